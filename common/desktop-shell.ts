@@ -1,0 +1,160 @@
+/**
+ * What the application needs of a desktop shell. Everything above `desktop/` sees only this, so that
+ * another runtime can be put behind it.
+ */
+
+export interface DesktopShell {
+  readonly version: string;
+  /** True in an installed release, false when started from a checkout. */
+  readonly isPackaged: boolean;
+  /** The origin at which the interface's own pages are served, without a trailing "/". */
+  readonly origin: string;
+  readonly folders: ShellFolders;
+  createWindow(options: WindowOptions): Promise<ShellWindow>;
+  /** The open windows, oldest first. */
+  windows(): ShellWindow[];
+  setApplicationMenu(menu: MenuEntry[]): void;
+  showMessageBox(options: MessageBoxOptions, parent?: ShellWindow): Promise<{ button: number }>;
+  /** Null when the user cancels. */
+  pickFolder(options: PickOptions, parent?: ShellWindow): Promise<string | null>;
+  pickFile(options: PickFileOptions, parent?: ShellWindow): Promise<string | null>;
+  pickSavePath(options: SaveOptions, parent?: ShellWindow): Promise<string | null>;
+  /** Hands an http(s) or mailto address to the system. Any other scheme is refused. */
+  openExternal(address: string): Promise<void>;
+  onLastWindowClosed(listener: () => void): void;
+  /** Closes every window and the browser behind them. */
+  close(): Promise<void>;
+}
+
+export interface ShellFolders {
+  home: string;
+  /** Per-user application data. */
+  userData: string;
+  logs: string;
+  /** Files that ship beside the application, its Node runtime among them. */
+  resources: string;
+}
+
+export interface WindowOptions {
+  title: string;
+  width: number;
+  height: number;
+  minWidth?: number;
+  minHeight?: number;
+  resizable?: boolean;
+  /** No title bar and no window controls of the system. */
+  frameless?: boolean;
+  transparent?: boolean;
+  alwaysOnTop?: boolean;
+  centred?: boolean;
+  /** Created hidden; `show` reveals it. */
+  hidden?: boolean;
+  /** Gives the page the bridge object. Without it the page has no way to the services. */
+  bridge?: BridgeEndpoint;
+}
+
+export interface BridgeEndpoint {
+  /** The operations that the page may name; the page's own side of the bridge refuses the others. */
+  allowed: readonly string[];
+  invoke(name: string, argumentList: unknown[]): Promise<unknown>;
+}
+
+export interface Rectangle {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface ShellWindow {
+  readonly isClosed: boolean;
+  /** Resolves when the page has loaded or failed to load; neither is an error. */
+  load(address: string): Promise<void>;
+  show(): Promise<void>;
+  focus(): Promise<void>;
+  close(): Promise<void>;
+  /** One event to the page; dropped when the window is gone. Events and replies keep their order. */
+  send(stream: string, payload: unknown): void;
+  /** A rectangle of the page, in CSS pixels, as a PNG. */
+  capture(area: Rectangle): Promise<Uint8Array>;
+  frames(): ShellFrame[];
+  /** The page's first contents are drawn. */
+  onReadyToShow(listener: () => void): void;
+  onLoadFailed(listener: (reason: string) => void): void;
+  onPageProcessGone(listener: (reason: string) => void): void;
+  onClosed(listener: () => void): void;
+}
+
+export interface ShellFrame {
+  readonly url: string;
+  readonly name: string;
+  /** Runs an expression in the frame and answers its value. */
+  evaluate<Value>(expression: string): Promise<Value>;
+}
+
+export type MenuRole =
+  | 'quit'
+  | 'close'
+  | 'minimize'
+  | 'zoom'
+  | 'front'
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'selectAll'
+  | 'reload'
+  | 'forceReload'
+  | 'toggleDevTools'
+  | 'resetZoom'
+  | 'zoomIn'
+  | 'zoomOut'
+  | 'togglefullscreen'
+  | 'services'
+  | 'hide'
+  | 'hideOthers'
+  | 'unhide';
+
+export type MenuItem =
+  | { separator: true }
+  | { role: MenuRole }
+  | { label: string; accelerator?: string; choose(window: ShellWindow | null): void };
+
+export interface MenuEntry {
+  label: string;
+  items: MenuItem[];
+}
+
+export interface MessageBoxOptions {
+  kind?: 'none' | 'info' | 'warning' | 'error' | 'question';
+  title: string;
+  message: string;
+  detail?: string;
+  /** "OK" alone when left out. */
+  buttons?: string[];
+  defaultButton?: number;
+  /** The button that Escape and the close control stand for; the last one when left out. */
+  cancelButton?: number;
+}
+
+export interface PickOptions {
+  title: string;
+  buttonLabel?: string;
+  /** The folder shown first; the home folder when left out. */
+  startIn?: string;
+}
+
+export interface PickFileOptions extends PickOptions {
+  filters?: FileFilter[];
+}
+
+export interface SaveOptions extends PickFileOptions {
+  suggestedName: string;
+}
+
+export interface FileFilter {
+  name: string;
+  /** Without the dot. */
+  extensions: string[];
+}

@@ -1,0 +1,58 @@
+import { accessSync, constants, statSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const NAMES_ON_PATH = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'chrome',
+  'microsoft-edge-stable',
+  'microsoft-edge',
+];
+
+const USUAL_PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
+  darwin: [
+    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+    '/Applications/Chromium.app/Contents/MacOS/Chromium',
+    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+  ],
+  win32: ['ProgramFiles', 'ProgramFiles(x86)', 'LOCALAPPDATA'].flatMap((variable) => {
+    const folder = process.env[variable];
+    return folder
+      ? [
+          join(folder, 'Google', 'Chrome', 'Application', 'chrome.exe'),
+          join(folder, 'Microsoft', 'Edge', 'Application', 'msedge.exe'),
+        ]
+      : [];
+  }),
+};
+
+export const NO_BROWSER =
+  'Corvalen needs Chromium, Chrome or Edge. Install one of them, or set CORVALEN_BROWSER to the path of its executable.';
+
+/** The installed browser that carries the application's windows, or null. */
+export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
+  const named = env.CORVALEN_BROWSER?.trim();
+  if (named) return isExecutable(named) ? named : null;
+  const onPath = (env.PATH ?? '')
+    .split(delimiter)
+    .filter(Boolean)
+    .flatMap((folder) => NAMES_ON_PATH.map((name) => join(folder, name)));
+  return [...onPath, ...(USUAL_PLACES[process.platform] ?? [])].find(isExecutable) ?? null;
+}
+
+export function browserOrExplain(env: NodeJS.ProcessEnv = process.env): string {
+  const browser = findBrowser(env);
+  if (!browser) throw new Error(NO_BROWSER);
+  return browser;
+}
+
+function isExecutable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}

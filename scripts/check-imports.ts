@@ -1,0 +1,141 @@
+/**
+ * Keeps the walls between the rooms of this repository: who may import whom, and no import cycles.
+ * The compiler already keeps Node out of the interface and the DOM out of the services.
+ */
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, relative, resolve, sep } from 'node:path';
+import { parseSync } from 'oxc-parser';
+
+/** Areas of `lib/`, each free to import those before it. */
+const LIB_AREAS = [
+  'files',
+  'process',
+  'settings',
+  'account',
+  'diagnostics',
+  'updates',
+  'layout',
+  'tokens',
+  'platforms',
+  'components',
+  'projects',
+  'agent',
+  'canvas',
+  'extensions',
+  'guidance',
+  'sync',
+  'git',
+  'releases',
+];
+
+const MAY_IMPORT: Record<string, string[]> = {
+  common: [],
+  desktop: ['common'],
+  'ipc-handlers': ['common', 'lib'],
+  main: ['common', 'desktop', 'lib', 'ipc-handlers'],
+  headless: ['common', 'lib'],
+  'stand-ins': ['common'],
+  'ui/bridge': ['common'],
+  'ui/kit': ['common'],
+};
+
+/** Rooms whose files may import anything: they look at the whole from outside. */
+const FREE = ['e2e', 'bench', 'scripts'];
+
+export interface Source {
+  /** Relative to the root, with "/" on every system. */
+  path: string;
+  imports: string[];
+}
+
+export function findBreaches(sources: Source[]): string[] {
+  return [
+    ...sources.flatMap((source) => source.imports.flatMap((target) => breach(source.path, target))),
+    ...cycles(sources),
+  ];
+}
+
+function breach(from: string, to: string): string[] {
+  const source = room(from);
+  const target = room(to);
+  const fromOutside = FREE.includes(source) || /\.test\.tsx?$/.test(from);
+  if (source === target || fromOutside) return [];
+  const refused = [`${from} may not import ${to}`];
+  if (source.startsWith('lib/')) {
+    if (target === 'common') return [];
+    const [own, other] = [source, target].map((name) => LIB_AREAS.indexOf(name.slice(4)));
+    if (own === -1) return [`${source} is missing in the list of areas in scripts/check-imports.ts`];
+    return target.startsWith('lib/') && other !== -1 && (other as number) < (own as number) ? [] : refused;
+  }
+  const allowed = MAY_IMPORT[source];
+  if (allowed) return allowed.includes(target.startsWith('lib/') ? 'lib' : target) ? [] : refused;
+  if (source.startsWith('ui')) {
+    if (['common', 'ui/bridge'].includes(target)) return [];
+    // Another area, the kit included, is entered through the file that bears its name.
+    return target.startsWith('ui/') && isEntryFile(target, to) ? [] : refused;
+  }
+  return [];
+}
+
+function isEntryFile(area: string, path: string): boolean {
+  const name = area.slice('ui/'.length);
+  return path === `${area}/${name}.ts` || path === `${area}/${name}.tsx` || path === `${area}/${name}.css`;
+}
+
+function room(path: string): string {
+  const [first = '', second = ''] = path.split('/');
+  return (first === 'lib' || first === 'ui') && path.split('/').length > 2 ? `${first}/${second}` : first;
+}
+
+function cycles(sources: Source[]): string[] {
+  const graph = new Map(sources.map((source) => [source.path, source.imports]));
+  const done = new Set<string>();
+  const found: string[] = [];
+  const visit = (path: string, trail: string[]): void => {
+    const start = trail.indexOf(path);
+    if (start !== -1) {
+      found.push(`import cycle: ${[...trail.slice(start), path].join(' -> ')}`);
+      return;
+    }
+    if (done.has(path)) return;
+    for (const next of graph.get(path) ?? []) visit(next, [...trail, path]);
+    done.add(path);
+  };
+  for (const path of graph.keys()) visit(path, []);
+  return found;
+}
+
+export function readSources(root: string): Source[] {
+  const rooms = [...Object.keys(MAY_IMPORT), 'lib', 'ui', ...FREE].filter((name) => !name.includes('/'));
+  return rooms.flatMap((name) => {
+    let files: string[];
+    try {
+      files = readdirSync(join(root, name), { recursive: true, encoding: 'utf8' });
+    } catch {
+      return [];
+    }
+    return files
+      .filter((file) => /\.tsx?$/.test(file) && !file.split(sep).includes('node_modules'))
+      .map((file) => readSource(root, join(root, name, file)));
+  });
+}
+
+function readSource(root: string, file: string): Source {
+  const { module } = parseSync(file, readFileSync(file, 'utf8'));
+  const specifiers = [
+    ...module.staticImports.map((entry) => entry.moduleRequest.value),
+    ...module.staticExports.flatMap((entry) => entry.entries.flatMap((item) => item.moduleRequest?.value ?? [])),
+  ];
+  const local = specifiers.filter((specifier) => specifier.startsWith('.'));
+  const toPath = (path: string) => relative(root, path).split(sep).join('/');
+  return {
+    path: toPath(file),
+    imports: [...new Set(local.map((specifier) => toPath(resolve(dirname(file), specifier.replace(/\?.*$/, '')))))],
+  };
+}
+
+if (import.meta.main) {
+  const breaches = findBreaches(readSources(resolve(import.meta.dirname, '..')));
+  for (const line of breaches) console.error(line);
+  if (breaches.length > 0) process.exit(1);
+}
