@@ -1,0 +1,83 @@
+import { chmod, mkdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, resolve } from 'node:path';
+
+export interface WriteOptions {
+  /** Of the file. Without it a file keeps the mode it has. */
+  mode?: number;
+  /** Of the folder that holds the file, applied again at each write. */
+  folderMode?: number;
+}
+
+/** The last write of each path. Two writers of one file share its temporary name and must not meet. */
+const turns = new Map<string, Promise<unknown>>();
+
+/** Replaces a file so that a reader meets the old text or the new, never a part. Creates missing folders. */
+export function writeFileAtomic(path: string, content: string | Uint8Array, options: WriteOptions = {}): Promise<void> {
+  return inTurn(path, () => replace(path, content, options));
+}
+
+/**
+ * Changes a file as one step that no other write can interrupt. `change` gets the text, or null when there is
+ * no file, and answers the new text, or null to leave the file as it is. It must not write the same file itself.
+ */
+export function updateFile(
+  path: string,
+  change: (current: string | null) => string | null | Promise<string | null>,
+  options: WriteOptions = {},
+): Promise<void> {
+  return inTurn(path, async () => {
+    const next = await change(await readTextFile(path));
+    if (next !== null) await replace(path, next, options);
+  });
+}
+
+/** Null only when there is no such file; any other failure is the caller's. */
+export async function readTextFile(path: string): Promise<string | null> {
+  try {
+    return await readFile(path, 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    throw error;
+  }
+}
+
+function inTurn<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
+  const key = resolve(path);
+  const turn = (turns.get(key) ?? Promise.resolve()).then(work, work);
+  turns.set(key, turn);
+  const leave = () => {
+    if (turns.get(key) === turn) turns.delete(key);
+  };
+  turn.then(leave, leave);
+  return turn;
+}
+
+async function replace(path: string, content: string | Uint8Array, { mode, folderMode }: WriteOptions): Promise<void> {
+  // A rename over a link would cut the link and leave the file behind it as it was.
+  const target = await realpath(path).catch(() => path);
+  const folder = dirname(target);
+  await mkdir(folder, { recursive: true, mode: folderMode });
+  if (folderMode !== undefined) await chmod(folder, folderMode).catch(() => {});
+
+  const temporary = `${target}.tmp`;
+  const finalMode = mode ?? (await modeOf(target));
+  try {
+    // One left by a crash may have another mode, or be a link.
+    await rm(temporary, { force: true });
+    await writeFile(temporary, content, { flag: 'wx', mode: finalMode });
+    // The process's umask has narrowed the mode. Some file systems know no modes.
+    if (finalMode !== undefined) await chmod(temporary, finalMode).catch(() => {});
+    await rename(temporary, target);
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {});
+    throw error;
+  }
+}
+
+async function modeOf(path: string): Promise<number | undefined> {
+  try {
+    return (await stat(path)).mode & 0o777;
+  } catch {
+    return undefined;
+  }
+}

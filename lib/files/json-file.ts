@@ -1,0 +1,61 @@
+import { readTextFile, updateFile, type WriteOptions, writeFileAtomic } from './atomic-file.ts';
+
+/** A file that should hold JSON and holds something else. */
+export class InvalidJsonError extends Error {
+  override readonly name = 'InvalidJsonError';
+  readonly path: string;
+
+  constructor(path: string) {
+    super(`${path} is not valid JSON. Fix or delete it to let Corvalen recreate it.`);
+    this.path = path;
+  }
+}
+
+export function formatJson(value: unknown): string {
+  return `${JSON.stringify(value, null, 2)}\n`;
+}
+
+export function writeJson(path: string, value: unknown, options?: WriteOptions): Promise<void> {
+  return writeFileAtomic(path, formatJson(value), options);
+}
+
+/** Undefined when there is no such file. Fails when it can't be read or holds no JSON. */
+export async function readJson(path: string): Promise<unknown> {
+  return parse(path, await readTextFile(path));
+}
+
+/** For what is only shown: undefined for a missing, unreadable or broken file. */
+export async function readJsonLeniently(path: string): Promise<unknown> {
+  return readJson(path).catch(() => undefined);
+}
+
+/**
+ * Changes a JSON file as one step that no other write can interrupt, and answers what `change` answered.
+ * `change` gets undefined when there is no file; answering undefined leaves the file as it is. A file that
+ * can't be read or holds no JSON fails the update and stays as it is.
+ */
+export async function updateJson<Value>(
+  path: string,
+  change: (current: unknown) => Value | Promise<Value>,
+  options?: WriteOptions,
+): Promise<Value> {
+  let next: Value | undefined;
+  await updateFile(
+    path,
+    async (text) => {
+      next = await change(parse(path, text));
+      return next === undefined ? null : formatJson(next);
+    },
+    options,
+  );
+  return next as Value;
+}
+
+function parse(path: string, text: string | null): unknown {
+  if (text === null) return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new InvalidJsonError(path);
+  }
+}

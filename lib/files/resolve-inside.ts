@@ -1,0 +1,47 @@
+import { lstat, realpath } from 'node:fs/promises';
+import { basename, dirname, join, resolve, sep } from 'node:path';
+
+/**
+ * The absolute path of a name from outside, or null when it leaves the base folder. Compares text only:
+ * for a recursive delete, or for writing what comes from outside, use `resolveInsideThroughLinks`.
+ */
+export function resolveAndValidatePath(relativePath: string, baseDir: string): string | null {
+  const base = resolve(baseDir);
+  const path = resolve(base, relativePath);
+  return contains(base, path) ? path : null;
+}
+
+/** As `resolveAndValidatePath`, and null as well when a link on the way leads out of the base folder. */
+export async function resolveInsideThroughLinks(relativePath: string, baseDir: string): Promise<string | null> {
+  const path = resolveAndValidatePath(relativePath, baseDir);
+  if (path === null) return null;
+  const [realBase, realPath] = await Promise.all([locate(resolve(baseDir)), locate(path)]);
+  return realBase !== null && realPath !== null && contains(realBase, realPath) ? path : null;
+}
+
+function contains(folder: string, path: string): boolean {
+  return path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+}
+
+/** Where a path lies with all links followed, its end possibly not there yet; null when that can't be told. */
+async function locate(path: string): Promise<string | null> {
+  try {
+    return await realpath(path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return null;
+  }
+  // A link to nothing yet: a write would create the file that it points to.
+  if (await isThere(path)) return null;
+  const parent = dirname(path);
+  const realParent = parent === path ? null : await locate(parent);
+  return realParent === null ? null : join(realParent, basename(path));
+}
+
+async function isThere(path: string): Promise<boolean> {
+  try {
+    await lstat(path);
+    return true;
+  } catch {
+    return false;
+  }
+}
