@@ -1,0 +1,4 @@
+/** A value of a parsed document that has named members: no list, no null. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}

@@ -1,0 +1,172 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { readCorvalenConfig, requireReadableConfig } from './corvalen-config.ts';
+import { resolveTokenLayout } from './token-layout.ts';
+import {
+  brandDirPath,
+  directoryBelow,
+  modeFilePath,
+  modeMediaQuery,
+  projectRelative,
+  stagedFileName,
+  tokenFilePath,
+} from './token-paths.ts';
+
+let root: string;
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'token-layout-'));
+});
+afterEach(() => rmSync(root, { recursive: true, force: true }));
+
+function write(path: string, content: string | object): void {
+  mkdirSync(dirname(join(root, path)), { recursive: true });
+  writeFileSync(join(root, path), typeof content === 'string' ? content : JSON.stringify(content));
+}
+
+function layoutOf(tokens: object) {
+  return resolveTokenLayout(root, { tokens }, { configPath: join(root, 'corvalen.yml') });
+}
+
+const inProject = (path: string | null) => path && projectRelative(root, path);
+
+describe('the layout of a project', () => {
+  it('is the built-in one without any configuration', () => {
+    const layout = resolveTokenLayout(root);
+    expect(layout).toMatchObject({
+      baseDir: join(root, 'tokens'),
+      brandsManifestPath: join(root, 'tokens/brands.json'),
+      stagingDir: join(root, 'tokens/.build'),
+      hostOwned: false,
+      requiresStaging: false,
+      brandsLocked: false,
+      modes: null,
+      cssPrefix: '',
+      notes: [],
+    });
+    expect(layout.layers.map((layer) => [layer.id, layer.label, layer.shared, layer.shareKeys])).toEqual([
+      ['primitive', 'Primitive', true, false],
+      ['semantic', 'Semantic', false, false],
+      ['component', 'Component', false, true],
+    ]);
+    expect(inProject(tokenFilePath(layout, 'acme', 'primitive'))).toBe('tokens/default/primitive.tokens.json');
+    expect(inProject(tokenFilePath(layout, 'acme', 'semantic'))).toBe('tokens/acme/semantic.tokens.json');
+  });
+
+  it('leaves a tree of the host repository alone and keeps its own state beside it', () => {
+    write('corvalen.yml', 'tokens:\n  dir: design/tokens\n  cssPrefix: --acme-\n');
+    expect(resolveTokenLayout(root)).toMatchObject({
+      baseDir: join(root, 'design/tokens'),
+      brandsManifestPath: join(root, '.corvalen/brands.json'),
+      stagingDir: join(root, '.corvalen/build'),
+      hostOwned: true,
+      cssPrefix: 'acme',
+    });
+    write('corvalen.yml', 'platforms: {}\n');
+    expect(resolveTokenLayout(root)).toMatchObject({ hostOwned: false, configPath: join(root, 'corvalen.yml') });
+  });
+
+  it('ignores keys of the wrong form', () => {
+    const layout = layoutOf({ dir: 5, layers: 'x', brands: 'a', modes: 'dark', builtCss: [1], build: { command: [] } });
+    expect(layout).toEqual({ ...resolveTokenLayout(root), configPath: join(root, 'corvalen.yml') });
+  });
+
+  it('puts the default mode first and gives it no overlay', () => {
+    const layout = layoutOf({ modes: { contexts: ['light', 'dark', 'light', 'high-contrast'], default: 'dark' } });
+    expect(layout.modes?.contexts).toEqual(['dark', 'light', 'high-contrast']);
+    expect(inProject(modeFilePath(layout, 'acme', 'semantic', 'light'))).toBe('tokens/acme/semantic.light.tokens.json');
+    expect(modeFilePath(layout, 'acme', 'semantic', 'dark')).toBeNull();
+    expect(modeMediaQuery(layout, 'light')).toBe('(prefers-color-scheme: light)');
+    expect(modeMediaQuery(layout, 'high-contrast')).toBeNull();
+  });
+
+  it('says why a mode axis cannot be had', () => {
+    const layout = layoutOf({ modes: { contexts: ['light', 'dark'], layers: ['primitive', 'brand'] } });
+    expect(layout.modes).toBeNull();
+    expect(layout.notes).toEqual([
+      'tokens.modes.layers names "primitive", a shared layer. The palette is mode-agnostic; put mode values in a semantic layer instead — skipped.',
+      'tokens.modes.layers names "brand", which this project does not declare — skipped.',
+      'tokens.modes has no layer to overlay — ignored.',
+    ]);
+  });
+
+  it('follows a resolver document, or says that it cannot', () => {
+    write('tokens/resolver.json', {
+      sets: { base: { sources: ['a.json'] } },
+      modifiers: { brand: { contexts: { acme: ['acme.json'], Globex: [] }, default: 'Globex' } },
+    });
+    const layout = resolveTokenLayout(root);
+    expect(layout).toMatchObject({
+      brandDirPattern: '',
+      fixedBrands: ['acme', 'Globex'],
+      defaultBrand: 'Globex',
+      brandsLocked: true,
+      requiresStaging: true,
+      hostOwned: false,
+    });
+    expect(inProject(tokenFilePath(layout, 'acme', 'brand'))).toBe('tokens/acme.json');
+
+    write('tokens/resolver.json', '[');
+    const broken = resolveTokenLayout(root);
+    expect(broken.notes).toEqual([
+      `Could not read the resolver at ${join(root, 'tokens/resolver.json')} — falling back to the configured layers.`,
+    ]);
+    expect(broken.brandDirPattern).toBe('{brand}');
+  });
+});
+
+describe('a broken corvalen.yml', () => {
+  it.each(['tokens:\n  dir: [design\n', 'tokens: {}\ntokens: {}\n', '- a list\n'])(
+    'shows the built-in layout with a note, and refuses writers: %j',
+    (text) => {
+      write('corvalen.yml', text);
+      const layout = resolveTokenLayout(root);
+      expect(layout.baseDir).toBe(join(root, 'tokens'));
+      expect(layout.notes).toEqual([expect.stringContaining(join(root, 'corvalen.yml'))]);
+      expect(() => requireReadableConfig(root)).toThrow(/corvalen\.yml cannot be read: [^\n]+ Fix it first/);
+    },
+  );
+
+  it('is told from a missing or empty one', () => {
+    requireReadableConfig(root);
+    write('corvalen.yml', '# nothing declared yet\n');
+    requireReadableConfig(root);
+    expect(readCorvalenConfig(root)).toEqual({ config: {}, path: null, fault: null });
+  });
+});
+
+describe('names from files', () => {
+  it.each(['..', '.', '', '../tokens-old', '/etc', 'a/../..'])('cannot lead a folder astray: %j', (name) => {
+    expect(() => directoryBelow(join(root, 'tokens'), name)).toThrow('cannot name a folder');
+    expect(() => brandDirPath(resolveTokenLayout(root), name)).toThrow('cannot name a folder');
+  });
+
+  it('may be any folder name', () => {
+    expect(inProject(brandDirPath(resolveTokenLayout(root), 'Dark'))).toBe('tokens/Dark');
+    expect(tokenFilePath(resolveTokenLayout(root), 'constructor', 'semantic')).toContain('constructor');
+  });
+
+  it('keep token files inside the project or the token directory', () => {
+    const layout = layoutOf({
+      dir: 'design/tokens',
+      layers: [
+        { id: 'near', file: '../../shared/{layer}.json' },
+        { id: 'far', file: '../../../../outside.json' },
+        { id: 'mapped', files: { acme: '../../../../outside.json' } },
+      ],
+      modes: { contexts: ['light', 'dark'], layers: ['near'], file: '../../../../{mode}.json' },
+    });
+    expect(inProject(tokenFilePath(layout, 'acme', 'near'))).toBe('design/shared/near.json');
+    expect(() => tokenFilePath(layout, 'acme', 'far')).toThrow('lies outside this project');
+    expect(() => tokenFilePath(layout, 'acme', 'mapped')).toThrow('lies outside this project');
+    expect(() => modeFilePath(layout, 'acme', 'near', 'dark')).toThrow('lies outside this project');
+    const elsewhere = layoutOf({ dir: dirname(root) });
+    expect(tokenFilePath(elsewhere, 'acme', 'semantic')).toBe(join(dirname(root), 'acme/semantic.tokens.json'));
+  });
+
+  it('open no folder in a build input', () => {
+    expect(stagedFileName('core/base')).toBe('core%2Fbase.tokens.json');
+  });
+});

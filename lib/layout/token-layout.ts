@@ -1,0 +1,197 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join, normalize, resolve } from 'node:path';
+import { isRecord } from '../../common/records.ts';
+import {
+  DEFAULT_BRAND,
+  DEFAULT_FILE_PATTERN,
+  DEFAULT_MODE_FILE_PATTERN,
+  DEFAULT_MODE_SELECTOR,
+  type TokenBuildCommand,
+  type TokenLayer,
+  type TokenLayout,
+  type TokenModeAxis,
+  titleCase,
+} from '../../common/token-layout.ts';
+import { readCorvalenConfig } from './corvalen-config.ts';
+import { deriveFromResolver, type ResolverDerivation } from './resolver-document.ts';
+
+const DEFAULT_TOKENS_DIR = 'tokens';
+const DEFAULT_BRAND_DIR = '{brand}';
+const DEFAULT_MODE_LAYER = 'semantic';
+const DEFAULT_SHARE_KEYS_LAYER = 'component';
+
+/**
+ * Reads `corvalen.yml` and the resolver document afresh on every call. Never fails and writes nothing; what the
+ * configuration asks for and cannot have stands in `notes`.
+ *
+ * @param override a whole config, as `corvalen.yml` would parse, to try in the file's place
+ */
+export function resolveTokenLayout(
+  projectRoot: string,
+  override?: Record<string, unknown>,
+  options: { configPath?: string } = {},
+): TokenLayout {
+  const {
+    config,
+    path: configPath,
+    fault,
+  } = override ? { config: override, path: options.configPath ?? null, fault: null } : readCorvalenConfig(projectRoot);
+  const tokens = isRecord(config.tokens) ? config.tokens : {};
+  const notes = fault ? [fault] : [];
+
+  const dir = text(tokens.dir);
+  const baseDir = resolve(projectRoot, dir ?? DEFAULT_TOKENS_DIR);
+  const resolver = readResolver(baseDir, tokens, notes);
+  notes.push(...(resolver?.notes ?? []));
+
+  const layers = normalizeLayers(tokens.layers) ?? (resolver?.layers.length ? resolver.layers : defaultLayers());
+  const brandDirPattern = brandDirectory(tokens.brandDir) ?? (resolver ? '' : DEFAULT_BRAND_DIR);
+  const brands = texts(tokens.brands);
+  const fixedBrands = brands.length ? brands : resolver?.brands.length ? resolver.brands : null;
+  const defaultBrand = text(tokens.defaultBrand) ?? resolver?.preferredBrand ?? fixedBrands?.[0] ?? DEFAULT_BRAND;
+  const hasModes = tokens.modes !== undefined && tokens.modes !== null;
+  const hostOwned = configPath !== null && (dir !== null || resolver !== null);
+  const manifest =
+    text(tokens.brandsManifest) ??
+    (hostOwned ? join('.corvalen', 'brands.json') : join(dir ?? DEFAULT_TOKENS_DIR, 'brands.json'));
+
+  return {
+    baseDir,
+    brandsManifestPath: resolve(projectRoot, manifest),
+    brandDirPattern,
+    defaultBrand,
+    layers,
+    fixedBrands,
+    preferredBrand: resolver?.preferredBrand ?? fixedBrands?.[0] ?? defaultBrand,
+    modes: hasModes ? normalizeModes(tokens.modes, layers, notes) : (resolver?.modes ?? null),
+    brandsLocked: fixedBrands !== null,
+    resolverPath: resolver?.path ?? null,
+    requiresStaging: brandDirPattern === '' || layers.some((layer) => layer.files),
+    configPath,
+    hostOwned,
+    cssPrefix: typeof tokens.cssPrefix === 'string' ? tokens.cssPrefix.replace(/^-+|-+$/g, '') : '',
+    builtCss: texts(tokens.builtCss).map((path) => resolve(projectRoot, path)),
+    stagingDir: hostOwned ? resolve(projectRoot, '.corvalen', 'build') : join(baseDir, '.build'),
+    build: normalizeBuild(tokens.build),
+    notes,
+    projectRoot: resolve(projectRoot),
+  };
+}
+
+/** Whether a folder holds tokens that Corvalen can open as they are. */
+export function hasTokenTree(directory: string): boolean {
+  const layout = resolveTokenLayout(directory);
+  return existsSync(layout.brandsManifestPath) || (layout.configPath !== null && existsSync(layout.baseDir));
+}
+
+function readResolver(
+  baseDir: string,
+  tokens: Record<string, unknown>,
+  notes: string[],
+): (ResolverDerivation & { path: string }) | null {
+  const named = text(tokens.resolver);
+  const path = resolve(baseDir, named ?? 'resolver.json');
+  if (!named && (Array.isArray(tokens.layers) || !existsSync(path))) return null;
+  try {
+    const document: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    if (isRecord(document)) return { ...deriveFromResolver(document), path };
+  } catch {
+    // Told below, like a document that is no record.
+  }
+  notes.push(`Could not read the resolver at ${path} — falling back to the configured layers.`);
+  return null;
+}
+
+function defaultLayers(): TokenLayer[] {
+  return ['primitive', 'semantic', 'component'].map((id) => ({
+    id,
+    label: titleCase(id),
+    file: DEFAULT_FILE_PATTERN,
+    shared: id === 'primitive',
+    shareKeys: id === DEFAULT_SHARE_KEYS_LAYER,
+  }));
+}
+
+function normalizeLayers(value: unknown): TokenLayer[] | null {
+  if (!Array.isArray(value)) return null;
+  return value.filter(isRecord).flatMap((entry) => {
+    const id = text(entry.id);
+    if (id === null) return [];
+    const files = Object.entries(isRecord(entry.files) ? entry.files : {}).filter(([, file]) => text(file) !== null);
+    return [
+      {
+        id,
+        label: text(entry.label) ?? titleCase(id),
+        file: text(entry.file) ?? DEFAULT_FILE_PATTERN,
+        ...(files.length > 0 && { files: Object.fromEntries(files) as Record<string, string> }),
+        shared: entry.shared === true,
+        shareKeys: typeof entry.shareKeys === 'boolean' ? entry.shareKeys : id === DEFAULT_SHARE_KEYS_LAYER,
+      },
+    ];
+  });
+}
+
+function normalizeModes(value: unknown, layers: TokenLayer[], notes: string[]): TokenModeAxis | null {
+  if (!isRecord(value)) return null;
+  const declared = [...new Set(texts(value.contexts))];
+  const defaultContext = declared.find((context) => context === value.default) ?? declared[0];
+  if (defaultContext === undefined || declared.length < 2) {
+    notes.push('tokens.modes needs at least two contexts (e.g. [light, dark]) — ignored.');
+    return null;
+  }
+  const named = Array.isArray(value.layers) ? texts(value.layers) : [DEFAULT_MODE_LAYER];
+  const layerIds = [...new Set(named)].filter((id) => {
+    const layer = layers.find((one) => one.id === id);
+    if (!layer) {
+      notes.push(`tokens.modes.layers names "${id}", which this project does not declare — skipped.`);
+    } else if (layer.shared) {
+      notes.push(
+        `tokens.modes.layers names "${id}", a shared layer. The palette is mode-agnostic; put mode values in a semantic layer instead — skipped.`,
+      );
+    }
+    return layer && !layer.shared;
+  });
+  if (layerIds.length === 0) {
+    notes.push('tokens.modes has no layer to overlay — ignored.');
+    return null;
+  }
+  const css = isRecord(value.css) ? value.css : {};
+  return {
+    contexts: [defaultContext, ...declared.filter((context) => context !== defaultContext)],
+    defaultContext,
+    layerIds,
+    filePattern: text(value.file) ?? DEFAULT_MODE_FILE_PATTERN,
+    css: {
+      selector: text(typeof css.selector === 'string' && css.selector.trim()) ?? DEFAULT_MODE_SELECTOR,
+      mediaQuery: css.mediaQuery !== false,
+    },
+  };
+}
+
+function normalizeBuild(value: unknown): TokenBuildCommand | null {
+  if (!isRecord(value)) return null;
+  const command = text(value.command);
+  if (command === null) return null;
+  const cwd = text(value.cwd);
+  return {
+    command,
+    args: Array.isArray(value.args) ? value.args.map(String) : [],
+    ...(cwd !== null && { cwd }),
+    ...(typeof value.timeout === 'number' && { timeout: value.timeout }),
+  };
+}
+
+/** Empty for a flat layout, which "." asks for as well. */
+function brandDirectory(value: unknown): string | null {
+  if (typeof value !== 'string') return null;
+  return ['.', './', '.\\'].includes(normalize(value)) ? '' : value;
+}
+
+/** Keys of the wrong form count as not given, so that no path is built from them. */
+function text(value: unknown): string | null {
+  return typeof value === 'string' && value !== '' ? value : null;
+}
+
+function texts(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter((entry): entry is string => text(entry) !== null) : [];
+}

@@ -1,0 +1,117 @@
+import { join, relative, resolve, sep } from 'node:path';
+import {
+  COLOR_SCHEME_MODES,
+  DEFAULT_MODE_SELECTOR,
+  type TokenBuildCommand,
+  type TokenLayer,
+  type TokenLayout,
+} from '../../common/token-layout.ts';
+
+/**
+ * The only place that builds paths of token files. Names of brands and modes and the patterns of `corvalen.yml` come
+ * from files that others write; a path that they lead astray is refused with an error.
+ */
+
+/**
+ * A folder named by a brand or mode, strictly below its base. Imported brands may bear any name that a folder can have,
+ * so the name itself is not judged.
+ */
+export function directoryBelow(base: string, name: string): string {
+  const path = resolve(base, name);
+  if (!isBelow(base, path)) {
+    throw new Error(`"${name}" cannot name a folder inside ${base}. Rename it in this project's brands or modes.`);
+  }
+  return path;
+}
+
+function isBelow(base: string, path: string): boolean {
+  return path !== base && path.startsWith(base.endsWith(sep) ? base : base + sep);
+}
+
+export function brandDirPath(layout: TokenLayout, brand: string): string {
+  if (layout.brandDirPattern === '') return layout.baseDir;
+  return directoryBelow(layout.baseDir, fill(layout.brandDirPattern, { brand }));
+}
+
+export function findLayer(layout: TokenLayout, layerId: string): TokenLayer | null {
+  return layout.layers.find((layer) => layer.id === layerId) ?? null;
+}
+
+export function isSharedLayer(layout: TokenLayout, layerId: string): boolean {
+  return findLayer(layout, layerId)?.shared ?? false;
+}
+
+export function layerIds(layout: TokenLayout): string[] {
+  return layout.layers.map((layer) => layer.id);
+}
+
+export function layerFileName(layer: TokenLayer, brand: string): string {
+  return own(layer.files, brand) ?? fill(layer.file, { brand, layer: layer.id });
+}
+
+/** Null for a layer that the layout does not declare. */
+export function tokenFilePath(layout: TokenLayout, brand: string, layerId: string): string | null {
+  const layer = findLayer(layout, layerId);
+  if (!layer) return null;
+  const owner = layer.shared ? layout.defaultBrand : brand;
+  return documentPath(layout, owner, layerFileName(layer, owner));
+}
+
+export function layerHasModes(layout: TokenLayout, layerId: string): boolean {
+  return layout.modes?.layerIds.includes(layerId) ?? false;
+}
+
+/** Every mode but the default, whose values are the base documents. */
+export function overlayModes(layout: TokenLayout): string[] {
+  return layout.modes?.contexts.filter((mode) => mode !== layout.modes?.defaultContext) ?? [];
+}
+
+export function modeFileName(layout: TokenLayout, layer: TokenLayer, brand: string, mode: string): string | null {
+  if (!layout.modes || mode === layout.modes.defaultContext) return null;
+  return own(layout.modes.files, mode) ?? fill(layout.modes.filePattern, { brand, layer: layer.id, mode });
+}
+
+/** Null for an undeclared layer, a layer without modes and the default mode. */
+export function modeFilePath(layout: TokenLayout, brand: string, layerId: string, mode: string): string | null {
+  const layer = findLayer(layout, layerId);
+  const name = layer && layerHasModes(layout, layerId) ? modeFileName(layout, layer, brand, mode) : null;
+  return name === null ? null : documentPath(layout, brand, name);
+}
+
+export function modeSelector(layout: TokenLayout, mode: string): string {
+  return fill(layout.modes?.css.selector ?? DEFAULT_MODE_SELECTOR, { mode });
+}
+
+export function modeMediaQuery(layout: TokenLayout, mode: string): string | null {
+  return layout.modes?.css.mediaQuery && COLOR_SCHEME_MODES.includes(mode) ? `(prefers-color-scheme: ${mode})` : null;
+}
+
+/** The file name of a layer's copy in a build's input; a "/" in the id opens no folder. */
+export function stagedFileName(layerId: string): string {
+  return `${encodeURIComponent(layerId)}.tokens.json`;
+}
+
+export function tokenBuildArgs(build: TokenBuildCommand, brand: string): string[] {
+  return build.args.map((argument) => fill(argument, { brand }));
+}
+
+/** For people: relative to the project, with "/" on every system. */
+export function projectRelative(projectRoot: string, path: string): string {
+  return relative(projectRoot, path).split(sep).join('/');
+}
+
+function documentPath(layout: TokenLayout, brand: string, fileName: string): string {
+  const path = join(brandDirPath(layout, brand), fileName);
+  if (!isBelow(layout.baseDir, path) && !isBelow(layout.projectRoot, path)) {
+    throw new Error(`The token file "${fileName}" lies outside this project. Correct it in the token configuration.`);
+  }
+  return path;
+}
+
+function fill(pattern: string, values: Record<string, string>): string {
+  return pattern.replace(/\{(brand|layer|mode)\}/g, (placeholder, name) => values[name] ?? placeholder);
+}
+
+function own(files: Record<string, string> | undefined, key: string): string | undefined {
+  return files && Object.hasOwn(files, key) ? files[key] : undefined;
+}
