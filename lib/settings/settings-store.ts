@@ -1,0 +1,74 @@
+import { writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { filledText } from '../../common/filled-text.ts';
+import { isRecord } from '../../common/records.ts';
+import type { Settings } from '../../common/settings.ts';
+import { updateFile } from '../files/atomic-file.ts';
+import { formatJson, readJsonLeniently } from '../files/json-file.ts';
+
+/** The file holds credentials. */
+const OWNER_ONLY = { mode: 0o600, folderMode: 0o700 };
+
+/** The folder of everything that Corvalen keeps for the user beside projects. */
+export function userFolder(): string {
+  return join(homedir(), '.loom-desk');
+}
+
+/** The whole record, read afresh. A missing, unreadable or broken file reads as an empty one. */
+export async function readSettings(): Promise<Settings> {
+  const stored = await readJsonLeniently(settingsFile());
+  return isRecord(stored) ? stored : {};
+}
+
+/** Replaces the patch's keys and keeps all others. A key given as undefined is removed. */
+export async function writeSettings(patch: Partial<Settings>): Promise<void> {
+  await updateSettings(() => patch);
+}
+
+/**
+ * Writes what `change` makes of the stored record, with no other write in between; answers the new record.
+ * For every change that depends on what is stored: a list, a map, an id made on first use.
+ */
+export async function updateSettings(
+  change: (current: Settings) => Partial<Settings> | Promise<Partial<Settings>>,
+): Promise<Settings> {
+  let next: Settings = {};
+  await updateFile(
+    settingsFile(),
+    async (text) => {
+      const current = await readOrSetAside(text);
+      next = { ...current, ...(await change(current)) };
+      return formatJson(next);
+    },
+    OWNER_ONLY,
+  );
+  return next;
+}
+
+export async function getProjectRoot(): Promise<string> {
+  const projectRoot = filledText((await readSettings()).projectRoot);
+  if (!projectRoot) throw new Error('No project root configured. Open Settings to select your project directory.');
+  return projectRoot;
+}
+
+export async function getApiKey(): Promise<string | null> {
+  return filledText((await readSettings()).apiKey);
+}
+
+function settingsFile(): string {
+  return join(userFolder(), 'settings.json');
+}
+
+/** A broken file is about to be replaced: a copy keeps what it still holds, the user's keys among it. */
+async function readOrSetAside(text: string | null): Promise<Settings> {
+  if (text === null || text.trim() === '') return {};
+  try {
+    const stored: unknown = JSON.parse(text);
+    if (isRecord(stored)) return stored;
+  } catch {
+    // Set aside below.
+  }
+  await writeFile(`${settingsFile()}.broken-${Date.now()}`, text, { mode: OWNER_ONLY.mode });
+  return {};
+}
