@@ -6,6 +6,7 @@ import {
   type TokenLayer,
   type TokenLayout,
 } from '../../common/token-layout.ts';
+import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 
 /**
  * The only place that builds paths of token files. Names of brands and modes and the patterns of `corvalen.yml` come
@@ -17,15 +18,11 @@ import {
  * so the name itself is not judged.
  */
 export function directoryBelow(base: string, name: string): string {
-  const path = resolve(base, name);
-  if (!isBelow(base, path)) {
+  const path = resolveAndValidatePath(name, base);
+  if (path === null || path === resolve(base)) {
     throw new Error(`"${name}" cannot name a folder inside ${base}. Rename it in this project's brands or modes.`);
   }
   return path;
-}
-
-function isBelow(base: string, path: string): boolean {
-  return path !== base && path.startsWith(base.endsWith(sep) ? base : base + sep);
 }
 
 export function brandDirPath(layout: TokenLayout, brand: string): string {
@@ -102,7 +99,7 @@ export function projectRelative(projectRoot: string, path: string): string {
 
 function documentPath(layout: TokenLayout, brand: string, fileName: string): string {
   const path = join(brandDirPath(layout, brand), fileName);
-  if (!isBelow(layout.baseDir, path) && !isBelow(layout.projectRoot, path)) {
+  if (!resolveAndValidatePath(path, layout.baseDir) && !resolveAndValidatePath(path, layout.projectRoot)) {
     throw new Error(`The token file "${fileName}" lies outside this project. Correct it in the token configuration.`);
   }
   return path;
