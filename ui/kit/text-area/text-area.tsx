@@ -1,0 +1,89 @@
+import './text-area.css';
+import { type ChangeEvent, type ComponentProps, useId, useLayoutEffect, useState } from 'react';
+import { memberClass } from '../foundation/class-names.ts';
+import { idList } from '../foundation/ids.ts';
+import { isInvalid } from '../foundation/invalid.ts';
+import { useSharedRef } from '../foundation/refs.ts';
+
+export interface TextAreaProps extends Omit<ComponentProps<'textarea'>, 'value' | 'defaultValue'> {
+  size?: 'small' | 'medium' | 'large';
+  inverted?: boolean;
+  invalid?: boolean;
+  resize?: 'vertical' | 'both' | 'none';
+  autoGrow?: boolean;
+  showCharacterCount?: boolean;
+  value?: string;
+  defaultValue?: string;
+}
+
+export function TextArea({
+  size = 'medium',
+  inverted = false,
+  invalid,
+  readOnly = false,
+  resize = 'vertical',
+  autoGrow = false,
+  showCharacterCount = false,
+  rows = 4,
+  value,
+  defaultValue,
+  maxLength,
+  onChange,
+  className,
+  ref,
+  ...rest
+}: TextAreaProps) {
+  const wrong = isInvalid(invalid, rest['aria-invalid']);
+  const [field, attachField] = useSharedRef(ref);
+  const [typed, setTyped] = useState((value ?? defaultValue ?? '').length);
+  const count = value === undefined ? typed : value.length;
+  const counterId = useId();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes how high the text stands.
+  useLayoutEffect(() => {
+    const element = field.current;
+    if (!element || !autoGrow) return;
+    element.style.height = 'auto';
+    element.style.height = `${element.scrollHeight}px`;
+  }, [field, autoGrow, value, count, rows, size]);
+
+  const change = (event: ChangeEvent<HTMLTextAreaElement>) => {
+    setTyped(event.currentTarget.value.length);
+    onChange?.(event);
+  };
+
+  return (
+    <span className={memberClass('text-area-field', [inverted && 'inverted'])}>
+      <textarea
+        {...rest}
+        ref={attachField}
+        className={memberClass(
+          'text-area',
+          [
+            size,
+            inverted && 'inverted',
+            wrong && 'invalid',
+            readOnly && 'read-only',
+            `resize-${autoGrow ? 'none' : resize}`,
+            autoGrow && 'auto-grow',
+          ],
+          className,
+        )}
+        readOnly={readOnly}
+        rows={rows}
+        value={value}
+        defaultValue={defaultValue}
+        maxLength={maxLength}
+        onChange={change}
+        aria-invalid={wrong || undefined}
+        aria-describedby={idList(rest['aria-describedby'], showCharacterCount && counterId)}
+      />
+      {showCharacterCount && (
+        <output id={counterId} className="text-area-field__count" aria-live="off">
+          {maxLength === undefined ? count : `${count} / ${maxLength}`}
+        </output>
+      )}
+    </span>
+  );
+}
+TextArea.displayName = 'TextArea';
