@@ -13,9 +13,10 @@ const icon =
   `<rect x="24" y="24" width="464" height="464" rx="108" fill="${artworkColors['ink-navy']}"/>` +
   `<g transform="translate(114 98) scale(1.5)">${mark}</g></svg>`;
 
-writeFileSync(resolve(root, 'ui/public/mark.svg'), `${markOnLight}\n`);
-writeFileSync(resolve(root, 'ui/public/mark-on-dark.svg'), `${markOnDark}\n`);
-writeFileSync(resolve(root, 'ui/public/icon.svg'), `${icon}\n`);
+for (const [name, svg] of Object.entries({ mark: markOnLight, 'mark-on-dark': markOnDark, icon })) {
+  const titled = svg.replace('>', '><title>Corvalen</title>');
+  writeFileSync(resolve(root, `ui/public/${name}.svg`), `${titled}\n`);
+}
 
 const browser = await chromium.launch({ executablePath: browserOrExplain() });
 try {

@@ -4,11 +4,11 @@ import { artworkColors } from './artwork.ts';
 
 test('the artwork has the colours of the palette', () => {
   const css = readFileSync(new URL('../tokens.css', import.meta.url), 'utf8');
-  const valueOf = (token: string): string => {
+  const colorOf = (token: string): string => {
     const value = css.match(new RegExp(`${token}: ([^;]+);`))?.[1] ?? '';
     const other = value.match(/^var\((.+)\)$/)?.[1];
-    return other ? valueOf(other) : value;
+    return other ? colorOf(other) : value;
   };
-  const palette = Object.keys(artworkColors).map((ink) => [ink, valueOf(`--color-palette-${ink}`)]);
+  const palette = Object.keys(artworkColors).map((ink) => [ink, colorOf(`--color-palette-${ink}`)]);
   expect(artworkColors).toEqual(Object.fromEntries(palette));
 });

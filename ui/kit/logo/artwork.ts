@@ -7,7 +7,7 @@ export const artworkColors = {
   white: '#ffffff',
   'blue-bright': '#6c9bff',
   'arc-brand-navy': '#0a1425',
-  'arc-brand-cyan': '#009dc4',
+  'arc-brand-cyan': '#0090b8',
   'arc-brand-coral': '#ff5a3d',
 };
 
