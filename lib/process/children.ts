@@ -1,0 +1,64 @@
+import { type ChildProcess, spawnSync } from 'node:child_process';
+
+/** How long a child may take to end by itself once it is asked to. */
+const GRACE_MS = 3000;
+/** How long to wait for the system after a kill that no process can refuse. */
+const KILL_MS = 1000;
+
+/** Every child of the service half that may still run. Each leads a process group of its own. */
+const children = new Set<ChildProcess>();
+
+process.once('exit', killAllChildren);
+
+export function registerChild(child: ChildProcess): void {
+  if (child.pid === undefined) return;
+  children.add(child);
+  // Not at its exit: what it started may go on and hold its output open.
+  child.once('close', () => children.delete(child));
+}
+
+/** Ends a child and all that it started: first asks, then kills whatever is left. */
+export async function endChild(child: ChildProcess, graceMs = GRACE_MS): Promise<void> {
+  if (!children.has(child)) return;
+  signalGroup(child, 'SIGTERM');
+  await exitOf(child, graceMs);
+  signalGroup(child, 'SIGKILL');
+  await exitOf(child, KILL_MS);
+}
+
+/** For quitting. */
+export async function endAllChildren(graceMs = GRACE_MS): Promise<void> {
+  await Promise.all([...children].map((child) => endChild(child, graceMs)));
+}
+
+/** The last resort of a process that is about to end and can't wait; also runs by itself then. */
+export function killAllChildren(): void {
+  for (const child of children) signalGroup(child, 'SIGKILL');
+}
+
+export function signalGroup({ pid }: { pid?: number }, signal: NodeJS.Signals): void {
+  // Process 0 would mean our own group.
+  if (!pid) return;
+  if (process.platform === 'win32') {
+    spawnSync('taskkill', ['/pid', String(pid), '/t', '/f'], { windowsHide: true });
+    return;
+  }
+  try {
+    process.kill(-pid, signal);
+  } catch {
+    // Nobody is left in the group.
+  }
+}
+
+function exitOf(child: ChildProcess, limitMs: number): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return Promise.resolve();
+  return new Promise((resolve) => {
+    const done = () => {
+      clearTimeout(timer);
+      child.off('exit', done);
+      resolve();
+    };
+    const timer = setTimeout(done, limitMs);
+    child.once('exit', done);
+  });
+}

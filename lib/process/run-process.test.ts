@@ -1,0 +1,82 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { endAllChildren } from './children.ts';
+import { runProcess, startProcess } from './run-process.ts';
+
+const sh = (script: string, options = {}) => runProcess('sh', ['-c', script], options);
+
+/** Nobody may have collected an orphan yet: "Z" is one that has ended. */
+function isRunning(pid: number): boolean {
+  try {
+    return !execFileSync('ps', ['-o', 'stat=', '-p', String(pid)], { encoding: 'utf8' })
+      .trim()
+      .startsWith('Z');
+  } catch {
+    return false;
+  }
+}
+
+test('a command that does its work answers both streams', async () => {
+  expect(await sh('printf grün; printf "note\\n" >&2')).toEqual({ stdout: 'grün', stderr: 'note\n' });
+});
+
+test.each([
+  ['exits with another code', 'echo out; echo why >&2; exit 3', { code: 3, killed: false, stdout: 'out\n' }],
+  ['is ended by a signal', 'kill -KILL $$', { code: 'SIGKILL', killed: false, signal: 'SIGKILL' }],
+  ['exits with 0 when stopped', 'trap "exit 0" TERM; echo on; while :; do sleep 0.02; done', { code: 'ETIMEDOUT' }],
+  ['writes too much', 'printf 1234567890; sleep 9', { code: 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER', stdout: '12345678' }],
+])('a command that %s fails', async (_, script, expected) => {
+  await expect(sh(script, { timeout: 300, maxBuffer: 8 })).rejects.toMatchObject({
+    name: 'ProcessFailure',
+    ...expected,
+  });
+});
+
+test('a command that is not there fails with its reason', async () => {
+  await expect(runProcess('no-such-command', [])).rejects.toMatchObject({
+    code: 'ENOENT',
+    message: 'spawn no-such-command ENOENT',
+  });
+});
+
+const STUBBORN = 'trap "" TERM; sh -c \'trap "" TERM; while :; do sleep 0.1; done\' & echo $!; wait; exit 0';
+
+test('the time limit also ends what the command started, though both refuse to go', async () => {
+  const failure = await sh(STUBBORN, { timeout: 200 }).catch((error) => error);
+  expect(failure).toMatchObject({ code: 'ETIMEDOUT', killed: true, signal: 'SIGKILL' });
+  expect(isRunning(Number(failure.stdout))).toBe(false);
+});
+
+test('cancelling stops a command, or keeps it from starting', async () => {
+  const cancel = new AbortController();
+  const run = sh('sleep 9', { signal: cancel.signal });
+  cancel.abort();
+  await expect(run).rejects.toMatchObject({ code: 'ABORT_ERR', killed: true });
+  await expect(sh('exit 0', { signal: cancel.signal })).rejects.toMatchObject({ code: 'ABORT_ERR' });
+});
+
+test('quitting ends every child with all that it started', async () => {
+  const children = [startProcess('sh', ['-c', STUBBORN]), startProcess('sh', ['-c', 'sleep 9 & echo $!; wait'])];
+  const helpers = await Promise.all(
+    children.map(async ({ stdout }) => Number(String((await once(stdout as never, 'data'))[0]))),
+  );
+  expect(helpers.map(isRunning)).toEqual([true, true]);
+
+  await endAllChildren(200);
+
+  expect([...helpers, ...children.map(({ pid }) => pid as number)].filter(isRunning)).toEqual([]);
+});
+
+test('children do not outlive a process that ends without quitting', async () => {
+  const module = join(import.meta.dirname, 'run-process.ts');
+  const { stdout } = await runProcess(process.execPath, [
+    '--input-type=module',
+    '--eval',
+    `const { startProcess } = await import(${JSON.stringify(module)});
+     console.log(startProcess('sleep', ['9'], { stdio: 'ignore' }).pid);
+     process.exit(0);`,
+  ]);
+  await vi.waitFor(() => expect(isRunning(Number(stdout))).toBe(false));
+});

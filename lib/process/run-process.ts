@@ -1,0 +1,182 @@
+import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
+import { basename } from 'node:path';
+import type { Readable } from 'node:stream';
+import { endChild, registerChild, signalGroup } from './children.ts';
+import { interpreterArguments, needsShell } from './command-interpreter.ts';
+import { getBundledEnv } from './node-paths.ts';
+
+const DEFAULT_MAX_BUFFER = 1024 * 1024;
+/** From asking a child that ran too long to end, to killing it. */
+const STOP_GRACE_MS = 1000;
+/** Of a failed command's output, in its error's message. */
+const MESSAGE_OUTPUT_CHARS = 2000;
+
+interface StartOptions {
+  cwd?: string;
+  /** The child's whole environment. Without it, the merged one of `getBundledEnv`. */
+  env?: NodeJS.ProcessEnv;
+  /** In milliseconds; none when absent or 0. */
+  timeout?: number;
+  /** Ends the child and all that it started. */
+  signal?: AbortSignal;
+}
+
+export interface ProcessOptions extends StartOptions {
+  stdio?: StdioOptions;
+}
+
+export interface RunOptions extends StartOptions {
+  /** The most that either stream may write, in bytes: 1 MiB when absent. */
+  maxBuffer?: number;
+  /** Of the captured output: UTF-8 when absent. */
+  encoding?: BufferEncoding;
+}
+
+export interface ProcessOutput {
+  stdout: string;
+  stderr: string;
+}
+
+/** A command that could not be started, failed, or was stopped. Holds the output up to then. */
+export class ProcessFailure extends Error {
+  override readonly name = 'ProcessFailure';
+  readonly stdout: string;
+  readonly stderr: string;
+  /**
+   * The exit code, or a text for any other end: "ENOENT" and its like for a command that can't be started,
+   * "ETIMEDOUT", "ABORT_ERR", "ERR_CHILD_PROCESS_STDIO_MAXBUFFER", or the signal that ended the child.
+   */
+  readonly code: number | string;
+  /** Stopped from here: time limit, output cap or cancelling. */
+  readonly killed: boolean;
+  readonly signal: NodeJS.Signals | null;
+
+  constructor(
+    message: string,
+    details: ProcessOutput & { code: number | string; killed: boolean; signal: NodeJS.Signals | null },
+  ) {
+    super(message);
+    this.stdout = details.stdout;
+    this.stderr = details.stderr;
+    this.code = details.code;
+    this.killed = details.killed;
+    this.signal = details.signal;
+  }
+}
+
+/** Starts a child that goes on: a server, a tool whose output is followed. It ends at quit at the latest. */
+export function startProcess(command: string, args: readonly string[], options: ProcessOptions = {}): ChildProcess {
+  options.signal?.throwIfAborted();
+  const child = launch(command, args, options, options.stdio ?? 'pipe');
+  const unwatch = watch(options, () => endChild(child));
+  child.once('error', unwatch);
+  child.once('exit', () => {
+    unwatch();
+    // What it started has no one left to serve.
+    signalGroup(child, 'SIGKILL');
+  });
+  return child;
+}
+
+/** Runs a command to its end. Fails with a `ProcessFailure` unless it exits by itself, in time, with code 0. */
+export async function runProcess(
+  command: string,
+  args: readonly string[],
+  options: RunOptions = {},
+): Promise<ProcessOutput> {
+  const { maxBuffer = DEFAULT_MAX_BUFFER, encoding = 'utf8' } = options;
+  const name = basename(command);
+  if (options.signal?.aborted) {
+    const nothing = { stdout: '', stderr: '', killed: false, signal: null };
+    throw new ProcessFailure(`${name} was cancelled`, { ...nothing, code: 'ABORT_ERR' });
+  }
+
+  const child = launch(command, args, options, ['ignore', 'pipe', 'pipe']);
+  let stopped: { code: string; message: string } | undefined;
+
+  return new Promise((resolve, reject) => {
+    const stop = async (code: string, message: string) => {
+      if (stopped) return;
+      stopped = { code, message };
+      await endChild(child, STOP_GRACE_MS);
+      finish();
+    };
+    const overflow = () =>
+      stop('ERR_CHILD_PROCESS_STDIO_MAXBUFFER', `${name} wrote more than ${maxBuffer} bytes and was stopped`);
+    const streams = [child.stdout, child.stderr].map((stream) => collect(stream as Readable, maxBuffer, overflow));
+    const unwatch = watch(options, (code) =>
+      stop(code, code === 'ETIMEDOUT' ? `${name} was stopped after ${options.timeout} ms` : `${name} was cancelled`),
+    );
+
+    const finish = (startFailure?: NodeJS.ErrnoException) => {
+      unwatch();
+      // A process that left the group could hold these open.
+      child.stdout?.destroy();
+      child.stderr?.destroy();
+      const [stdout = '', stderr = ''] = streams.map((read) => read(encoding));
+      const { exitCode, signalCode } = child;
+      const fail = (message: string, code: number | string) =>
+        reject(new ProcessFailure(message, { stdout, stderr, code, killed: !!stopped, signal: signalCode }));
+
+      if (startFailure) fail(startFailure.message, startFailure.code ?? 'UNKNOWN');
+      // Even one that then exits with code 0 did not do its work.
+      else if (stopped) fail(stopped.message, stopped.code);
+      else if (exitCode === 0) resolve({ stdout, stderr });
+      else {
+        const end = signalCode ? `was ended by ${signalCode}` : `failed with exit code ${exitCode}`;
+        const output = (stderr.trim() || stdout.trim()).slice(-MESSAGE_OUTPUT_CHARS);
+        fail(`${name} ${end}${output && `: ${output}`}`, signalCode ?? exitCode ?? 'UNKNOWN');
+      }
+    };
+
+    child.once('error', (error) => {
+      if (child.pid === undefined) finish(error);
+    });
+    child.once('close', () => {
+      // A stopped child's helpers may still be ending.
+      if (!stopped) finish();
+    });
+  });
+}
+
+function launch(command: string, args: readonly string[], options: StartOptions, stdio: StdioOptions): ChildProcess {
+  const viaInterpreter = needsShell(command);
+  const child = spawn(
+    viaInterpreter ? (process.env.ComSpec ?? 'cmd.exe') : command,
+    viaInterpreter ? interpreterArguments(command, args) : args,
+    {
+      cwd: options.cwd,
+      env: options.env ?? getBundledEnv(),
+      stdio,
+      // A group of its own, so that all it starts can be ended with it. On Windows this would open a console.
+      detached: process.platform !== 'win32',
+      windowsHide: true,
+      windowsVerbatimArguments: viaInterpreter,
+    },
+  );
+  registerChild(child);
+  return child;
+}
+
+/** Calls `strike` when the time is up or the caller cancels. Answers how to stop watching. */
+function watch({ timeout, signal }: StartOptions, strike: (code: 'ETIMEDOUT' | 'ABORT_ERR') => void): () => void {
+  const timer = timeout ? setTimeout(strike, timeout, 'ETIMEDOUT') : undefined;
+  const cancel = () => strike('ABORT_ERR');
+  signal?.addEventListener('abort', cancel);
+  return () => {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', cancel);
+  };
+}
+
+/** Keeps what a stream writes, up to the cap. Answers how to read it. */
+function collect(stream: Readable, cap: number, overflow: () => void): (encoding: BufferEncoding) => string {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  stream.on('data', (chunk: Buffer) => {
+    chunks.push(chunk.subarray(0, cap - size));
+    size = Math.min(cap, size + chunk.length);
+    if (chunks.at(-1)?.length !== chunk.length) overflow();
+  });
+  return (encoding) => Buffer.concat(chunks).toString(encoding);
+}

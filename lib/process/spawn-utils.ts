@@ -1,0 +1,39 @@
+import type { ChildProcess } from 'node:child_process';
+import { type CommandLine, getBundledEnv, getNodeBin, getNpmBin, getNpxBin, type RuntimeChoice } from './node-paths.ts';
+import { type ProcessOptions, type ProcessOutput, type RunOptions, runProcess, startProcess } from './run-process.ts';
+
+/** `env` is the base that the merged environment is built on; without it, this process's own. */
+export type SpawnOptions = ProcessOptions & RuntimeChoice;
+export type ExecOptions = RunOptions & RuntimeChoice;
+
+export function spawnNode(args: readonly string[], options: SpawnOptions = {}): ChildProcess {
+  return start([getNodeBin(options)], args, options);
+}
+
+export function spawnNpm(args: readonly string[], options: SpawnOptions = {}): ChildProcess {
+  return start(getNpmBin(options), args, options);
+}
+
+export function spawnNpx(args: readonly string[], options: SpawnOptions = {}): ChildProcess {
+  return start(getNpxBin(options), args, options);
+}
+
+export function execNode(args: readonly string[], options: ExecOptions = {}): Promise<ProcessOutput> {
+  return run([getNodeBin(options)], args, options);
+}
+
+export function execNpm(args: readonly string[], options: ExecOptions = {}): Promise<ProcessOutput> {
+  return run(getNpmBin(options), args, options);
+}
+
+export function execNpx(args: readonly string[], options: ExecOptions = {}): Promise<ProcessOutput> {
+  return run(getNpxBin(options), args, options);
+}
+
+function start([command, ...leading]: CommandLine, args: readonly string[], options: SpawnOptions): ChildProcess {
+  return startProcess(command, [...leading, ...args], { ...options, env: getBundledEnv(options.env, options) });
+}
+
+function run([command, ...leading]: CommandLine, args: readonly string[], options: ExecOptions) {
+  return runProcess(command, [...leading, ...args], { ...options, env: getBundledEnv(options.env, options) });
+}
