@@ -1,0 +1,34 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+type Preferences = Record<string, unknown>;
+
+/** Settles what the browser would otherwise offer or allow by itself. It must not be running. */
+export function prepareProfile(folder: string, { developerTools }: { developerTools: boolean }): void {
+  const file = join(folder, 'Default', 'Preferences');
+  let preferences: Preferences = {};
+  try {
+    preferences = JSON.parse(readFileSync(file, 'utf8')) as Preferences;
+  } catch {
+    // A first start, or a file that the browser would discard as well.
+  }
+  const set = (path: string[], value: unknown) => {
+    const last = path.at(-1) as string;
+    let group = preferences;
+    for (const name of path.slice(0, -1)) {
+      const next = (group[name] ?? {}) as Preferences;
+      group[name] = next;
+      group = next;
+    }
+    group[last] = value;
+  };
+  const DISALLOWED = 2;
+  set(['devtools', 'availability'], developerTools ? 0 : DISALLOWED);
+  set(['translate', 'enabled'], false);
+  set(['credentials_enable_service'], false);
+  set(['autofill', 'profile_enabled'], false);
+  set(['autofill', 'credit_card_enabled'], false);
+  set(['profile', 'exit_type'], 'Normal');
+  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
+  writeFileSync(file, JSON.stringify(preferences), { mode: 0o600 });
+}

@@ -1,0 +1,41 @@
+import { spawn } from 'node:child_process';
+import { findBrowser } from './find-browser.ts';
+
+const OPENERS: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
+  darwin: ['open'],
+  // "start" belongs to the command interpreter; this does the same without one.
+  win32: ['rundll32', 'url.dll,FileProtocolHandler'],
+};
+
+export function isExternalAddress(address: string): boolean {
+  return /^(https?:\/\/|mailto:)/i.test(address) && URL.canParse(address);
+}
+
+/** Hands a web or mail address to the program that the system uses for it. */
+export async function openExternal(address: string, env: NodeJS.ProcessEnv = process.env): Promise<void> {
+  if (!isExternalAddress(address)) {
+    throw new Error(`Only web and mail addresses can be opened in another program, and "${address}" is neither.`);
+  }
+  const { href } = new URL(address);
+  const named = env.CORVALEN_OPEN_COMMAND?.trim();
+  const [program, ...before] = named ? [named] : (OPENERS[process.platform] ?? ['xdg-open']);
+  try {
+    await start(program, [...before, href], env);
+  } catch (error) {
+    // A bare Linux desktop without xdg-open: the browser that carries our own windows shows it too.
+    const browser = named ? null : findBrowser(env);
+    if (!browser) throw new Error(`"${program}" could not open ${href}.`, { cause: error });
+    await start(browser, [href], env);
+  }
+}
+
+function start(program: string, argumentList: string[], env: NodeJS.ProcessEnv): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, argumentList, { stdio: 'ignore', detached: true, env });
+    child.once('error', reject);
+    child.once('spawn', () => {
+      child.unref();
+      resolve();
+    });
+  });
+}

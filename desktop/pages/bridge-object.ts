@@ -1,0 +1,90 @@
+import type { BridgeObject, Listener } from '../../common/bridge-object.ts';
+import type { BridgeSetting } from '../bridge-setting.ts';
+
+interface PendingCall {
+  resolve(value: unknown): void;
+  reject(error: Error): void;
+}
+
+type Incoming =
+  { id: number; value?: unknown } | { id: number; failure: string } | { stream: string; payload?: unknown };
+
+/** Puts the bridge object into the interface's page, before the page's first script. */
+export function installBridge({ origin, address, platform, allowed, streams }: BridgeSetting): void {
+  if (window.top !== window || location.origin !== origin) return;
+
+  const names = new Set(allowed);
+  const pending = new Map<number, PendingCall>();
+  const listeners = new Map<string, Set<{ listener: Listener }>>();
+  /** Calls made before the socket is open. */
+  const waiting: string[] = [];
+  let lastId = 0;
+  let isLost = false;
+
+  const socket = new WebSocket(address);
+  socket.onopen = () => {
+    for (const message of waiting.splice(0)) socket.send(message);
+  };
+  socket.onmessage = ({ data }) => receive(JSON.parse(data) as Incoming);
+  socket.onclose = () => {
+    isLost = true;
+    for (const call of pending.values()) call.reject(lost());
+    pending.clear();
+  };
+
+  const lost = () => new Error('The connection to the application was lost. Reload the window to restore it.');
+
+  function receive(message: Incoming): void {
+    if ('stream' in message) {
+      for (const { listener } of [...(listeners.get(message.stream) ?? [])]) {
+        // One listener's failure must not keep the event from the others.
+        try {
+          listener(message.payload as never);
+        } catch (error) {
+          reportError(error);
+        }
+      }
+      return;
+    }
+    const call = pending.get(message.id);
+    pending.delete(message.id);
+    if ('failure' in message) call?.reject(new Error(message.failure));
+    else call?.resolve(message.value);
+  }
+
+  const invoke = (name: string, ...argumentList: unknown[]) =>
+    new Promise<unknown>((resolve, reject) => {
+      if (!names.has(name)) throw new Error(`IPC channel "${name}" is not allowed`);
+      if (isLost) throw lost();
+      // JSON would turn an argument that was left out into null.
+      while (argumentList.length > 0 && argumentList.at(-1) === undefined) argumentList.pop();
+      const id = ++lastId;
+      const message = JSON.stringify({ id, name, argumentList });
+      pending.set(id, { resolve, reject });
+      if (socket.readyState === socket.OPEN) socket.send(message);
+      else waiting.push(message);
+    });
+
+  const onStream = (stream: string, listener: Listener<never>) => {
+    const entry = { listener: listener as Listener };
+    const entries = listeners.get(stream) ?? new Set();
+    listeners.set(stream, entries.add(entry));
+    return () => {
+      entries.delete(entry);
+    };
+  };
+
+  const bridge: BridgeObject = {
+    isDesktop: true,
+    platform,
+    invoke,
+    onStream,
+    onPlatformJobEvent: (jobId, listener) => onStream(streams.platformJobPrefix + jobId, listener),
+    selectDirectory: (options) => invoke('selectDirectory', options) as Promise<string | null>,
+    onStorybookEvent: (listener) => onStream(streams.storybook, listener),
+    onCanvasEvent: (listener) => onStream(streams.canvas, listener),
+    onUpdaterEvent: (listener) => onStream(streams.updater, listener),
+    onMenuEvent: (listener) => onStream(streams.menu, listener),
+  };
+  Object.defineProperty(window, 'loomDesk', { value: Object.freeze(bridge), enumerable: true });
+}
