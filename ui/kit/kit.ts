@@ -1,6 +1,14 @@
 import './tokens.css';
 import './fonts.css';
 import './foundation/foundation.css';
+// The rules of the members that others are built from: first, so that a member can adapt its parts.
+import './icon/icon.css';
+import './label/label.css';
+import './heading/heading.css';
+import './badge/badge.css';
+import './button/button.css';
+import './text-input/text-input.css';
+import './avatar/avatar.css';
 
 export * from './accordion/accordion.tsx';
 export * from './avatar/avatar.tsx';
@@ -21,10 +29,15 @@ export * from './main-navigation/navigation-item.tsx';
 export * from './pagination-item/pagination-item.tsx';
 export * from './pane-title/pane-title.tsx';
 export * from './progress-bar/progress-bar.tsx';
+export * from './radio/radio.tsx';
+export * from './select/select.tsx';
 export * from './side-navigation/side-navigation.tsx';
 export * from './side-navigation/side-navigation-item.tsx';
 export * from './skeleton/skeleton.tsx';
 export * from './spinner/spinner.tsx';
+export * from './tabs/tabs.tsx';
 export * from './text-area/text-area.tsx';
 export * from './text-input/text-input.tsx';
 export * from './toggle/toggle.tsx';
+export * from './toggle-button/toggle-button.tsx';
+export * from './tooltip/tooltip.tsx';

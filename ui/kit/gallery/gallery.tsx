@@ -9,9 +9,19 @@ export interface GallerySection {
   Section: ComponentType;
 }
 
-const files = import.meta.glob<GallerySection>('./sections/*.tsx', { eager: true });
+const files = import.meta.glob<GallerySection>(['./sections/*.tsx', '!**/*.test.tsx']);
 
-export const sections = Object.values(files).toSorted((a, b) => a.title.localeCompare(b.title));
+/** What keeps a section from loading; the others are shown all the same. */
+export const failures: string[] = [];
+
+const loading = Object.entries(files).map(([path, load]) =>
+  load().catch((error) => {
+    failures.push(`${path}: ${error}`);
+    return [];
+  }),
+);
+
+export const sections = (await Promise.all(loading)).flat().toSorted((a, b) => a.title.localeCompare(b.title));
 
 export function Gallery() {
   const content = useRef<HTMLElement>(null);
@@ -38,6 +48,11 @@ export function Gallery() {
         ))}
       </nav>
       <main className="gallery__content" ref={content}>
+        {failures.map((failure) => (
+          <p key={failure} role="alert">
+            {failure}
+          </p>
+        ))}
         {sections.map(({ id, title, Section }) => (
           <section key={id} id={id} className="gallery__section" aria-labelledby={`${id}-title`}>
             <h2 id={`${id}-title`} className="gallery__section-title">

@@ -1,3 +1,4 @@
+import './specimen.css';
 import type { ReactNode } from 'react';
 
 export const specimenId = (name: string) => `member-${name.toLowerCase().replaceAll(/[^a-z0-9]+/g, '-')}`;

@@ -1,0 +1,18 @@
+import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { onTestFinished } from 'vitest';
+
+/** For browser tests: puts an element on the page until the test ends. A second call of `render` updates it. */
+export function mount(element: ReactNode) {
+  const host = document.createElement('div');
+  document.body.append(host);
+  const root = createRoot(host);
+  const render = (next: ReactNode) => flushSync(() => root.render(next));
+  onTestFinished(() => {
+    flushSync(() => root.unmount());
+    host.remove();
+  });
+  render(element);
+  return { host, render };
+}
