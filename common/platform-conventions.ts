@@ -1,0 +1,21 @@
+import { filledText } from './filled-text.ts';
+import { isRecord } from './records.ts';
+
+/** The parsed `platform.yml` of a platform. People write it by hand, so any key may be missing or hold anything. */
+export type PlatformConventions = Readonly<Record<string, unknown>>;
+
+export const DEFAULT_COMPONENTS_DIR = 'src/components';
+export const DEFAULT_RECIPES_DIR = 'src/recipes';
+
+/** What stands under a path of keys: `conventionValue(conventions, 'features', 'disabled')`. */
+export function conventionValue(conventions: PlatformConventions, ...keys: string[]): unknown {
+  return keys.reduce<unknown>(
+    (value, key) => (isRecord(value) && Object.hasOwn(value, key) ? value[key] : undefined),
+    conventions,
+  );
+}
+
+/** The text as written; null when nothing is declared there, or something blank or of another type. */
+export function conventionText(conventions: PlatformConventions, ...keys: string[]): string | null {
+  return filledText(conventionValue(conventions, ...keys));
+}

@@ -1,0 +1,76 @@
+import { access } from 'node:fs/promises';
+import { dirname, isAbsolute, join, posix, relative, resolve, sep, win32 } from 'node:path';
+import { conventionText, DEFAULT_COMPONENTS_DIR, type PlatformConventions } from '../../common/platform-conventions.ts';
+
+export const DEFAULT_LIBRARY_DIR = 'ds-lib';
+
+/** A platform declares a library folder that it can't have. */
+export class LibraryRootError extends Error {
+  override readonly name = 'LibraryRootError';
+}
+
+export function declaredLibraryRoot(conventions: PlatformConventions): string | null {
+  return conventionText(conventions, 'paths', 'libraryRoot')?.trim() ?? null;
+}
+
+/** The absolute folder of a platform's component library. */
+export function platformLibraryDir(platformsDir: string, platformId: string, conventions: PlatformConventions): string {
+  const root = declaredLibraryRoot(conventions);
+  if (root === null) return join(resolve(platformsDir), platformId, DEFAULT_LIBRARY_DIR);
+  // A project is shared between systems, so the other one's absolute paths are refused here too.
+  if (posix.isAbsolute(root) || win32.isAbsolute(root)) {
+    throw new LibraryRootError(
+      `The ${platformId} platform's paths.libraryRoot is "${root}", an absolute path. Write it relative to the project root, for example "packages/ui".`,
+    );
+  }
+  const projectRoot = dirname(resolve(platformsDir));
+  const library = resolve(projectRoot, root);
+  if (liesOutside(projectRoot, library)) {
+    throw new LibraryRootError(
+      `The ${platformId} platform's paths.libraryRoot "${root}" points outside the project. A library has to live inside the project folder so it can sync.`,
+    );
+  }
+  return library;
+}
+
+/** Whether a folder is where the system itself sets up a library: `<platforms>/<id>/ds-lib`. */
+export function isScaffoldedLibraryDir(platformsDir: string, directory: string): boolean {
+  const [id = '', name, ...deeper] = relative(platformsDir, directory).split(sep);
+  return id !== '' && !id.startsWith('.') && name === DEFAULT_LIBRARY_DIR && deeper.length === 0;
+}
+
+/** The folder that Storybook runs in: it holds `.storybook/`. */
+export function storybookCwd(libraryDir: string, conventions: PlatformConventions): string {
+  return resolve(libraryDir, conventionText(conventions, 'storybook', 'cwd')?.trim() ?? '');
+}
+
+/** Whether the library is set up. Components without a Storybook configuration are not enough. */
+export async function isPlatformInitialized(libraryDir: string, conventions: PlatformConventions): Promise<boolean> {
+  if (declaredLibraryRoot(conventions) !== null) return exists(libraryDir);
+
+  const storybook = storybookCwd(libraryDir, conventions);
+  const [manifest, ...configurations] = await Promise.all(
+    ['package.json', '.storybook/main.ts', '.storybook/main.js'].map((file) => exists(join(storybook, file))),
+  );
+  if (manifest && configurations.some(Boolean)) return true;
+
+  const components = resolve(
+    libraryDir,
+    conventionText(conventions, 'paths', 'componentsDir') ?? DEFAULT_COMPONENTS_DIR,
+  );
+  return liesOutside(libraryDir, components) && exists(components);
+}
+
+function liesOutside(folder: string, path: string): boolean {
+  const way = relative(folder, path);
+  return way.startsWith('..') || isAbsolute(way);
+}
+
+async function exists(path: string): Promise<boolean> {
+  try {
+    await access(path);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,98 @@
+import { readFile } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
+import { parse } from 'yaml';
+import {
+  conventionText,
+  DEFAULT_COMPONENTS_DIR,
+  DEFAULT_RECIPES_DIR,
+  type PlatformConventions,
+} from '../../common/platform-conventions.ts';
+import { DEFAULT_PLATFORM_ID, isValidPlatformId } from '../../common/platform-ids.ts';
+import { isRecord } from '../../common/records.ts';
+import { isPlatformInitialized, platformLibraryDir } from './library-root.ts';
+import { readPlatformsManifest } from './platforms-manifest.ts';
+
+/** The places of one platform. All paths are absolute. */
+export interface PlatformContext {
+  id: string;
+  /** Holds `platform.yml`. */
+  root: string;
+  /** The component library. */
+  dsLibDir: string;
+  componentsDir: string;
+  recipesDir: string;
+  /** What the agent's file operations start from. */
+  fileRootDir: string;
+  conventions: PlatformConventions;
+  /** The text of `platform.yml`; empty when it can't be read or parsed. */
+  conventionsRaw: string;
+}
+
+/** Fails when the file is missing or doesn't parse. One that holds no mapping declares nothing. */
+export async function readPlatformYaml(
+  platformsDir: string,
+  platformId: string,
+): Promise<{ text: string; conventions: PlatformConventions }> {
+  const text = await readFile(join(platformRoot(platformsDir, platformId), 'platform.yml'), 'utf8');
+  const parsed: unknown = parse(text, { logLevel: 'error' });
+  return { text, conventions: isRecord(parsed) ? parsed : {} };
+}
+
+/** A platform without a readable `platform.yml` gets the default places. Fails with a `LibraryRootError`. */
+export async function getPlatformContext(projectRoot: string, platformId: string): Promise<PlatformContext> {
+  const platformsDir = resolve(projectRoot, 'platforms');
+  const root = platformRoot(platformsDir, platformId);
+  const { text, conventions } = await readPlatformYaml(platformsDir, platformId).catch(() => ({
+    text: '',
+    conventions: {},
+  }));
+  const dsLibDir = platformLibraryDir(platformsDir, platformId, conventions);
+  const declared = (key: string) => conventionText(conventions, 'paths', key);
+  return {
+    id: platformId,
+    root,
+    dsLibDir,
+    componentsDir: join(dsLibDir, declared('componentsDir') ?? DEFAULT_COMPONENTS_DIR),
+    recipesDir: join(dsLibDir, declared('recipesDir') ?? DEFAULT_RECIPES_DIR),
+    fileRootDir: resolve(dsLibDir, declared('fileRoot') ?? ''),
+    conventions,
+    conventionsRaw: text,
+  };
+}
+
+export async function getActivePlatformContext(projectRoot: string): Promise<PlatformContext> {
+  const { active } = await readManifest(projectRoot);
+  return getPlatformContext(projectRoot, active || DEFAULT_PLATFORM_ID);
+}
+
+/** The platforms whose libraries exist, in the manifest's order; always the active one, set up or not. */
+export async function listSyncablePlatforms(projectRoot: string): Promise<string[]> {
+  const manifest = await readManifest(projectRoot);
+  const active = manifest.active || DEFAULT_PLATFORM_ID;
+  const candidates = manifest.platforms.filter(isValidPlatformId);
+  const present = await Promise.all(candidates.map((id) => id === active || hasLibrary(projectRoot, id)));
+  const found = candidates.filter((_, index) => present[index]);
+  return found.includes(active) ? found : [active, ...found];
+}
+
+function readManifest(projectRoot: string) {
+  return readPlatformsManifest(join(projectRoot, 'platforms', 'platforms.json'));
+}
+
+/** The operations that use a platform with an unusable library folder report it; here it is just absent. */
+async function hasLibrary(projectRoot: string, platformId: string): Promise<boolean> {
+  try {
+    const { dsLibDir, conventions } = await getPlatformContext(projectRoot, platformId);
+    return await isPlatformInitialized(dsLibDir, conventions);
+  } catch {
+    return false;
+  }
+}
+
+/** Ids come from the manifest and from callers outside; one that leads elsewhere names no platform. */
+function platformRoot(platformsDir: string, platformId: string): string {
+  const folder = resolve(platformsDir);
+  const root = join(folder, platformId);
+  if (dirname(root) !== folder) throw new Error('Invalid platform id');
+  return root;
+}

@@ -1,0 +1,50 @@
+import { BUILTIN_PLATFORM_IDS, DEFAULT_PLATFORM_ID } from '../../common/platform-ids.ts';
+import { isRecord } from '../../common/records.ts';
+import { readJson, updateJson, writeJson } from '../files/json-file.ts';
+
+/** `platforms/platforms.json`. Other keys that it holds are kept. */
+export interface PlatformsManifest {
+  /** The platform that reads and writes of components mean. */
+  active: string;
+  /** The platforms that the project offers. */
+  platforms: string[];
+}
+
+/** Creates a missing file. One that is broken fails the read and stays as it is. */
+export async function readPlatformsManifest(manifestPath: string): Promise<PlatformsManifest> {
+  const stored = await readJson(manifestPath);
+  return stored === undefined
+    ? updatePlatformsManifest(manifestPath, (manifest) => manifest)
+    : requireManifest(manifestPath, stored);
+}
+
+export function writePlatformsManifest(manifestPath: string, manifest: PlatformsManifest): Promise<void> {
+  return writeJson(manifestPath, manifest);
+}
+
+/** For a change that depends on what is stored. */
+export function updatePlatformsManifest(
+  manifestPath: string,
+  change: (manifest: PlatformsManifest) => PlatformsManifest,
+): Promise<PlatformsManifest> {
+  return updateJson(manifestPath, (stored) =>
+    change(
+      stored === undefined
+        ? { active: DEFAULT_PLATFORM_ID, platforms: [...BUILTIN_PLATFORM_IDS] }
+        : requireManifest(manifestPath, stored),
+    ),
+  );
+}
+
+function requireManifest(path: string, stored: unknown): PlatformsManifest {
+  if (isRecord(stored) && typeof stored.active === 'string' && isListOfTexts(stored.platforms)) {
+    return { ...stored, active: stored.active, platforms: stored.platforms };
+  }
+  throw new Error(
+    `${path} is missing an "active" platform id or a "platforms" list. Fix or delete it to let Corvalen recreate it.`,
+  );
+}
+
+function isListOfTexts(value: unknown): value is string[] {
+  return Array.isArray(value) && value.every((entry) => typeof entry === 'string');
+}
