@@ -1,0 +1,127 @@
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer, type IncomingHttpHeaders, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { fetchModels, type PluginModelSource } from './model-list.ts';
+import { formatProviderError } from './provider-errors.ts';
+import { writeSettings } from './settings-store.ts';
+
+let home: string;
+let server: Server;
+let baseUrl: string;
+let answer: { status: number; body: string };
+let asked: { url: string | undefined; headers: IncomingHttpHeaders }[];
+
+beforeAll(async () => {
+  home = await mkdtemp(join(tmpdir(), 'corvalen-models-'));
+  vi.stubEnv('HOME', home);
+  server = createServer(({ url, headers }, response) => {
+    asked.push({ url, headers });
+    response.writeHead(answer.status).end(answer.body);
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`;
+});
+
+beforeEach(() => {
+  asked = [];
+  answer = { status: 200, body: '{"data":[{"id":"m"}],"more":true}' };
+});
+
+afterAll(async () => {
+  vi.unstubAllEnvs();
+  server.closeAllConnections();
+  server.close();
+  await rm(home, { recursive: true });
+});
+
+const none = async () => null;
+const plugin =
+  (source: Partial<PluginModelSource> & { declaration?: PluginModelSource['declaration'] }) => async () => ({
+    declaration: { type: 'openai' },
+    baseUrl: '',
+    headers: {},
+    ...source,
+  });
+
+test.each([
+  ['anthropic', { 'x-api-key': 'k', 'anthropic-version': '2023-06-01', 'user-agent': 'Corvalen' }],
+  ['openai', { authorization: 'Bearer k', 'user-agent': 'Corvalen' }],
+])('the models of %s are those that its endpoint lists', async (provider, headers) => {
+  await writeSettings({ provider, apiKey: 'k', baseUrl: `${baseUrl}//` });
+  expect(await fetchModels(none)).toEqual({ data: [{ id: 'm' }], more: true });
+  expect(asked).toMatchObject([{ url: '/v1/models', headers }]);
+});
+
+test('the hosted provider offers its tier in effect, once signed in', async () => {
+  await writeSettings({ provider: 'corvalen', apiKey: '', model: 'fast', baseUrl });
+  await expect(fetchModels(none)).rejects.toThrow('No API key configured');
+  await writeSettings({ corvalenSessionToken: 't' });
+  expect(await fetchModels(none)).toEqual({ data: [{ id: 'fast' }] });
+  expect(asked).toEqual([]);
+});
+
+test('a plugin provider lists its own models or asks its endpoint', async () => {
+  await writeSettings({ provider: 'plugin:a:b', apiKey: '' });
+  expect(await fetchModels(plugin({ declaration: { type: 'openai', models: ['m1', 'm2'] } }))).toEqual({
+    data: [{ id: 'm1' }, { id: 'm2' }],
+  });
+  expect(await fetchModels(plugin({ declaration: { type: 'command' } }))).toEqual({ data: [] });
+  await expect(fetchModels(none)).rejects.toThrow('Unknown AI provider "plugin:a:b"');
+  await expect(fetchModels(plugin({}))).rejects.toThrow(
+    'AI provider "plugin:a:b" does not declare a baseUrl or static models',
+  );
+  await fetchModels(plugin({ baseUrl, headers: { 'user-agent': 'Mine', 'x-team': 't' } }));
+  expect(asked).toMatchObject([{ url: '/v1/models', headers: { 'user-agent': 'Mine', 'x-team': 't' } }]);
+});
+
+test.each(['openai', 'plugin:a:b'])('%s reports a refusal, a strange answer and no answer', async (provider) => {
+  await writeSettings({ provider, apiKey: 'k', baseUrl });
+  answer = { status: 401, body: '{"error":{"message":"bad key"}}' };
+  await expect(fetchModels(plugin({ baseUrl }))).rejects.toThrow('API error 401: bad key');
+  answer = { status: 200, body: '<html>' };
+  await expect(fetchModels(plugin({ baseUrl }))).rejects.toThrow('Invalid response from models endpoint');
+  const nobody = await closedAddress();
+  await writeSettings({ baseUrl: nobody });
+  await expect(fetchModels(plugin({ baseUrl: nobody }))).rejects.toThrow(/^Failed to fetch models: .*ECONNREFUSED/);
+});
+
+async function closedAddress(): Promise<string> {
+  const closed = createServer().listen(0, '127.0.0.1');
+  await once(closed, 'listening');
+  const { port } = closed.address() as AddressInfo;
+  await new Promise((resolve) => closed.close(resolve));
+  return `http://127.0.0.1:${port}`;
+}
+
+const LIMIT = 'Rate limit reached for this model/deployment.';
+const soon = `${LIMIT} Try again in a little while.`;
+
+test.each<[status: number | undefined, body: string, retryAfter: string | string[] | undefined, message: string]>([
+  [429, '{"error":{"message":"Slow down"}}', '30', `${LIMIT} Try again in about 30 seconds. Slow down`],
+  [429, '', ['1', '9'], `${LIMIT} Try again in about 1 second.`],
+  [429, '', '-5', soon],
+  [429, '', '', soon],
+  [429, '', new Date(Date.now() - 5000).toUTCString(), `${LIMIT} Try again in about 0 seconds.`],
+  [
+    400,
+    'Quota exceeded, retry after 59 minutes',
+    undefined,
+    `${LIMIT} Try again in about 59 minutes. Quota exceeded, retry after 59 minutes`,
+  ],
+  [429, '', '60', `${LIMIT} Try again in about 1 minute.`],
+  [429, '', '61', `${LIMIT} Try again in about 2 minutes.`],
+  [429, '', '3541', `${LIMIT} Try again in about 1 hour.`],
+  [429, '', '3601', `${LIMIT} Try again in about 2 hours.`],
+  [500, '{"error":{"code":"overloaded"},"message":"later"}', undefined, 'API error 500: overloaded'],
+  [500, '{"error":"down"}', undefined, 'API error 500: down'],
+  [500, '{"error":{},"message":"m"}', undefined, 'API error 500: m'],
+  [502, ' <html> ', undefined, 'API error 502: <html>'],
+  [500, '[1]', undefined, 'API error 500: [1]'],
+  [undefined, '', undefined, 'API error'],
+])('status %s with the body %j and the wait %j', (status, body, retryAfter, message) => {
+  expect(formatProviderError(status, body, { 'Retry-After': retryAfter }).message).toBe(message);
+});

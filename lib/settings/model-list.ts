@@ -1,0 +1,77 @@
+import type { ModelList } from '../../common/settings.ts';
+import { formatProviderError } from './provider-errors.ts';
+import { getProviderSettings, type ProviderSettings } from './provider-settings.ts';
+import { withoutTrailingSlashes } from './service-addresses.ts';
+
+const LIMIT_MS = 15_000;
+const USER_AGENT = { 'user-agent': 'Corvalen' };
+
+/** A provider that a plugin declares, the plugin's saved values filled in. */
+export interface PluginModelSource {
+  declaration: { type: string; models?: string[] };
+  /** Empty when the plugin declares none. */
+  baseUrl: string;
+  headers: Record<string, string>;
+}
+
+/** Null for an id that names no plugin provider; fails when the plugin can't serve it. */
+export type FindPluginProvider = (providerId: string) => Promise<PluginModelSource | null>;
+
+/** The models of the provider in effect. */
+export async function fetchModels(findPluginProvider: FindPluginProvider): Promise<ModelList> {
+  const settings = await getProviderSettings();
+  if (settings.provider.startsWith('plugin:')) {
+    return pluginModels(settings.provider, await findPluginProvider(settings.provider));
+  }
+  if (!settings.apiKey) throw new Error('No API key configured');
+  // The hosted service routes by tier and lists nothing.
+  if (settings.provider === 'corvalen') return listOf([settings.model]);
+  return requestModels(settings.baseUrl, credentials(settings.provider, settings.apiKey));
+}
+
+async function pluginModels(id: string, provider: PluginModelSource | null): Promise<ModelList> {
+  if (!provider) throw new Error(`Unknown AI provider "${id}"`);
+  const { declaration, baseUrl, headers } = provider;
+  if (declaration.models) return listOf(declaration.models);
+  if (declaration.type === 'command') return listOf([]);
+  if (!baseUrl) throw new Error(`AI provider "${id}" does not declare a baseUrl or static models`);
+  return requestModels(baseUrl, headers);
+}
+
+function credentials(provider: ProviderSettings['provider'], apiKey: string): Record<string, string> {
+  return provider === 'anthropic'
+    ? { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' }
+    : { authorization: `Bearer ${apiKey}` };
+}
+
+async function requestModels(baseUrl: string, headers: Record<string, string>): Promise<ModelList> {
+  let response: Response;
+  let body: string;
+  try {
+    response = await fetch(`${withoutTrailingSlashes(baseUrl)}/models`, {
+      headers: { ...USER_AGENT, ...headers },
+      signal: AbortSignal.timeout(LIMIT_MS),
+    });
+    body = await response.text();
+  } catch (error) {
+    throw new Error(`Failed to fetch models: ${reasonOf(error as Error)}`);
+  }
+  if (response.status >= 400) {
+    throw new Error(formatProviderError(response.status, body, Object.fromEntries(response.headers)).message);
+  }
+  try {
+    return JSON.parse(body);
+  } catch {
+    throw new Error('Invalid response from models endpoint');
+  }
+}
+
+/** `fetch` says only that it failed; what went wrong is the cause. */
+function reasonOf(error: Error): string {
+  if (error.name === 'TimeoutError') return `no answer within ${LIMIT_MS / 1000} s`;
+  return error.cause instanceof Error && error.cause.message ? error.cause.message : error.message;
+}
+
+function listOf(models: string[]): ModelList {
+  return { data: models.map((id) => ({ id })) };
+}

@@ -1,0 +1,72 @@
+import { isRecord } from '../../common/records.ts';
+
+/** A provider's failed HTTP answer. */
+export interface ProviderError {
+  statusCode: number | undefined;
+  /** A limit, a quota or a lack of capacity: worth waiting for. */
+  isRateLimited: boolean;
+  retryAfterSeconds?: number;
+  /** Begins with "Rate limit reached" or "API error"; the agent loop relies on it. */
+  message: string;
+}
+
+const UNIT_SECONDS: Record<string, number> = { second: 1, minute: 60, hour: 3600 };
+
+/** Never fails, whatever the body holds. */
+export function formatProviderError(
+  statusCode: number | undefined,
+  body: string,
+  headers: Record<string, string | string[] | undefined> = {},
+): ProviderError {
+  const text = providerText(body.trim());
+  const isRateLimited = statusCode === 429 || /rate[ -]limit|quota|capacity/i.test(text);
+  const wait = waitFromHeader(headers) ?? waitFromText(text);
+  const status = statusCode ? ` ${statusCode}` : '';
+  const when = wait === undefined ? 'in a little while' : `in about ${duration(wait)}`;
+  return {
+    statusCode,
+    isRateLimited,
+    ...(wait !== undefined && { retryAfterSeconds: wait }),
+    message: isRateLimited
+      ? `Rate limit reached for this model/deployment. Try again ${when}.${text && ` ${text}`}`
+      : `API error${status}${text && `: ${text}`}`,
+  };
+}
+
+/** Providers put their sentence in different places. */
+function providerText(body: string): string {
+  let parsed: unknown;
+  try {
+    parsed = JSON.parse(body);
+  } catch {
+    return body;
+  }
+  if (!isRecord(parsed)) return body;
+  const { error, message } = parsed;
+  const places = [error, ...(isRecord(error) ? [error.message, error.code] : []), message];
+  return places.find((place) => typeof place === 'string') ?? body;
+}
+
+function waitFromHeader(headers: Record<string, string | string[] | undefined>): number | undefined {
+  const found = Object.entries(headers).find(([name]) => name.toLowerCase() === 'retry-after')?.[1];
+  const value = (Array.isArray(found) ? found[0] : found)?.trim() ?? '';
+  if (/^\d+(\.\d+)?$/.test(value)) return Math.round(Number(value));
+  // The date parser makes a date of nearly everything, such as "-5".
+  const moment = /^(mon|tue|wed|thu|fri|sat|sun)/i.test(value) ? Date.parse(value) : Number.NaN;
+  return Number.isNaN(moment) ? undefined : Math.max(0, Math.round((moment - Date.now()) / 1000));
+}
+
+function waitFromText(text: string): number | undefined {
+  const [, count, unit = 'second'] = /retry after\s+(\d+)\s*(second|minute|hour)?/i.exec(text) ?? [];
+  return count === undefined ? undefined : Number(count) * (UNIT_SECONDS[unit.toLowerCase()] as number);
+}
+
+function duration(seconds: number): string {
+  if (seconds < 60) return counted(seconds, 'second');
+  const minutes = Math.ceil(seconds / 60);
+  return minutes < 60 ? counted(minutes, 'minute') : counted(Math.ceil(minutes / 60), 'hour');
+}
+
+function counted(count: number, unit: string): string {
+  return `${count} ${unit}${count === 1 ? '' : 's'}`;
+}
