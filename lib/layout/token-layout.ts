@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join, normalize, resolve } from 'node:path';
+import { filledText } from '../../common/filled-text.ts';
 import { isRecord } from '../../common/records.ts';
 import {
   DEFAULT_BRAND,
@@ -39,7 +40,7 @@ export function resolveTokenLayout(
   const tokens = isRecord(config.tokens) ? config.tokens : {};
   const notes = fault ? [fault] : [];
 
-  const dir = text(tokens.dir);
+  const dir = filledText(tokens.dir);
   const baseDir = resolve(projectRoot, dir ?? DEFAULT_TOKENS_DIR);
   const resolver = readResolver(baseDir, tokens, notes);
   notes.push(...(resolver?.notes ?? []));
@@ -48,11 +49,11 @@ export function resolveTokenLayout(
   const brandDirPattern = brandDirectory(tokens.brandDir) ?? (resolver ? '' : DEFAULT_BRAND_DIR);
   const brands = texts(tokens.brands);
   const fixedBrands = brands.length ? brands : resolver?.brands.length ? resolver.brands : null;
-  const defaultBrand = text(tokens.defaultBrand) ?? resolver?.preferredBrand ?? fixedBrands?.[0] ?? DEFAULT_BRAND;
+  const defaultBrand = filledText(tokens.defaultBrand) ?? resolver?.preferredBrand ?? fixedBrands?.[0] ?? DEFAULT_BRAND;
   const hasModes = tokens.modes !== undefined && tokens.modes !== null;
   const hostOwned = configPath !== null && (dir !== null || resolver !== null);
   const manifest =
-    text(tokens.brandsManifest) ??
+    filledText(tokens.brandsManifest) ??
     (hostOwned ? join('.corvalen', 'brands.json') : join(dir ?? DEFAULT_TOKENS_DIR, 'brands.json'));
 
   return {
@@ -89,7 +90,7 @@ function readResolver(
   tokens: Record<string, unknown>,
   notes: string[],
 ): (ResolverDerivation & { path: string }) | null {
-  const named = text(tokens.resolver);
+  const named = filledText(tokens.resolver);
   const path = resolve(baseDir, named ?? 'resolver.json');
   if (!named && (Array.isArray(tokens.layers) || !existsSync(path))) return null;
   try {
@@ -115,14 +116,16 @@ function defaultLayers(): TokenLayer[] {
 function normalizeLayers(value: unknown): TokenLayer[] | null {
   if (!Array.isArray(value)) return null;
   return value.filter(isRecord).flatMap((entry) => {
-    const id = text(entry.id);
+    const id = filledText(entry.id);
     if (id === null) return [];
-    const files = Object.entries(isRecord(entry.files) ? entry.files : {}).filter(([, file]) => text(file) !== null);
+    const files = Object.entries(isRecord(entry.files) ? entry.files : {}).filter(
+      ([, file]) => filledText(file) !== null,
+    );
     return [
       {
         id,
-        label: text(entry.label) ?? titleCase(id),
-        file: text(entry.file) ?? DEFAULT_FILE_PATTERN,
+        label: filledText(entry.label) ?? titleCase(id),
+        file: filledText(entry.file) ?? DEFAULT_FILE_PATTERN,
         ...(files.length > 0 && { files: Object.fromEntries(files) as Record<string, string> }),
         shared: entry.shared === true,
         shareKeys: typeof entry.shareKeys === 'boolean' ? entry.shareKeys : id === DEFAULT_SHARE_KEYS_LAYER,
@@ -160,9 +163,9 @@ function normalizeModes(value: unknown, layers: TokenLayer[], notes: string[]): 
     contexts: [defaultContext, ...declared.filter((context) => context !== defaultContext)],
     defaultContext,
     layerIds,
-    filePattern: text(value.file) ?? DEFAULT_MODE_FILE_PATTERN,
+    filePattern: filledText(value.file) ?? DEFAULT_MODE_FILE_PATTERN,
     css: {
-      selector: text(typeof css.selector === 'string' && css.selector.trim()) ?? DEFAULT_MODE_SELECTOR,
+      selector: filledText(css.selector)?.trim() ?? DEFAULT_MODE_SELECTOR,
       mediaQuery: css.mediaQuery !== false,
     },
   };
@@ -170,9 +173,9 @@ function normalizeModes(value: unknown, layers: TokenLayer[], notes: string[]): 
 
 function normalizeBuild(value: unknown): TokenBuildCommand | null {
   if (!isRecord(value)) return null;
-  const command = text(value.command);
+  const command = filledText(value.command);
   if (command === null) return null;
-  const cwd = text(value.cwd);
+  const cwd = filledText(value.cwd);
   return {
     command,
     args: Array.isArray(value.args) ? value.args.map(String) : [],
@@ -187,11 +190,7 @@ function brandDirectory(value: unknown): string | null {
   return ['.', './', '.\\'].includes(normalize(value)) ? '' : value;
 }
 
-/** Keys of the wrong form count as not given, so that no path is built from them. */
-function text(value: unknown): string | null {
-  return typeof value === 'string' && value !== '' ? value : null;
-}
-
+/** Entries of the wrong form count as not given, so that no path is built from them. */
 function texts(value: unknown): string[] {
-  return Array.isArray(value) ? value.filter((entry): entry is string => text(entry) !== null) : [];
+  return Array.isArray(value) ? value.filter((entry): entry is string => filledText(entry) !== null) : [];
 }

@@ -1,0 +1,56 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { TokenTreeCandidate } from '../../../common/token-import.ts';
+import { detectCssPrefix } from './css-prefix-inference.ts';
+import { DEFAULT_SCAN_LIMITS } from './scan-token-trees.ts';
+
+const NAMES = Array.from({ length: 10 }, (_, index) => `size.step${index}`);
+const TREE = { dir: '', shape: 'flat', brands: [] } as unknown as TokenTreeCandidate;
+
+let root: string;
+
+beforeEach(async () => {
+  root = await mkdtemp(join(tmpdir(), 'css-prefix-'));
+  const steps = Object.fromEntries(NAMES.map((name) => [name.slice(5), { value: 1 }]));
+  await writeFile(join(root, 'a.tokens.json'), JSON.stringify({ size: steps }));
+});
+afterEach(() => rm(root, { recursive: true }));
+
+async function infer(definitions: string[]) {
+  await writeFile(join(root, 'a.css'), `:root { ${definitions.map((name) => `--${name}: 0;`).join(' ')} }`);
+  return detectCssPrefix(root, TREE, ['gone.css', 'a.css'], DEFAULT_SCAN_LIMITS);
+}
+
+const steps = (prefix: string, count: number) =>
+  NAMES.slice(0, count).map((name) => `${prefix}${name.replace('.', '-')}`);
+
+it.each([
+  ['one prefix beside other properties', [...steps('ds-', 4), 'app-gutter'], 'ds', 4, null],
+  ['names without a prefix', steps('', 3), '', 3, null],
+  ['a clear majority', [...steps('ds-', 10), ...steps('old-', 4)], 'ds', 10, null],
+  [
+    'a close second',
+    [...steps('ds-', 10), ...steps('', 5)],
+    null,
+    10,
+    'Two prefixes fit about equally well ("ds" and "none") — left unset rather than guessed.',
+  ],
+  [
+    'a prefix for each',
+    [...steps('a-', 1), ...steps('b-', 1), ...steps('c-', 1)],
+    null,
+    1,
+    'Only 1 custom property matched — too few to infer a prefix.',
+  ],
+  [
+    'a stylesheet of other things',
+    [...steps('ds-', 3), 'x', 'y', 'z'],
+    null,
+    0,
+    'No stylesheet in this project looks like the output of a token build.',
+  ],
+])('judges %s', async (_, definitions, prefix, matched, reason) => {
+  expect(await infer(definitions)).toMatchObject({ prefix, matched, reason, tokenPaths: 10 });
+});

@@ -1,0 +1,188 @@
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { buildImportProposal } from './import-proposal.ts';
+import { DEFAULT_SCAN_LIMITS } from './scan-token-trees.ts';
+import { writeCorvalenConfig } from './write-config.ts';
+
+let root: string;
+
+beforeEach(async () => {
+  root = await mkdtemp(join(tmpdir(), 'token-import-'));
+});
+afterEach(() => rm(root, { recursive: true }));
+
+async function lay(files: Record<string, string | object>): Promise<void> {
+  for (const [path, content] of Object.entries(files)) {
+    await mkdir(dirname(join(root, path)), { recursive: true });
+    await writeFile(join(root, path), typeof content === 'string' ? content : JSON.stringify(content));
+  }
+}
+
+const token = (value: unknown) => ({ $value: value });
+const PALETTE = { color: { red: token({ colorSpace: 'srgb', components: [1, 0, 0], hex: '#ff0000' }) } };
+
+const BRANDED = {
+  'design/light/primitive.tokens.json': PALETTE,
+  'design/light/semantic.tokens.json': { color: { text: token('{color.red}'), bg: token('#fff') } },
+  'design/dark/semantic.tokens.json': { color: { text: token('#fff') } },
+  'design/package.json': { scripts: { 'build:tokens': 'node build.js', 'lint:tokens': 'lint .' } },
+  'design/build.js': '',
+  'design/css/vars.css': ':root { --ds-color-red: red; --ds-color-text: red; --ds-color-bg: #fff; }',
+};
+
+describe('a tree of brands', () => {
+  it('is proposed with all that Corvalen could find out', async () => {
+    await lay(BRANDED);
+    const { proposals, recommended } = await buildImportProposal(root, { docsUrl: 'https://docs.test/tokens' });
+    expect(recommended).toBe(true);
+    expect(proposals.map(({ candidate }) => [candidate.dir, candidate.shape, candidate.score])).toEqual([
+      ['design', 'brand-per-directory', 64],
+      ['design/light', 'flat', 18],
+      ['design/dark', 'flat', 8],
+    ]);
+    expect(proposals[0]?.dryRun).toMatchObject({
+      tokensRead: 3,
+      hostOwned: true,
+      brandsManifestPath: '.corvalen/brands.json',
+      brands: [
+        { name: 'dark', documentsFound: 2, isDefault: false },
+        { name: 'light', documentsFound: 2, isDefault: true },
+      ],
+      layers: [
+        { file: 'design/light/primitive.tokens.json', sample: { path: 'color.red', value: '#ff0000' }, error: null },
+        { file: 'design/light/semantic.tokens.json', tokenCount: 2 },
+      ],
+    });
+    expect(proposals[0]?.yaml).toBe(`# Corvalen project configuration.
+# Written by Corvalen from the token tree it found in this repo. Edit freely —
+# every key is optional, and omitting one restores its default.
+# Reference: https://docs.test/tokens
+
+tokens:
+  # Where the token tree lives, relative to the project root.
+  dir: design
+
+  # The brand that owns shared layers.
+  defaultBrand: light
+
+  # The layers, in cascade order. \`shared: true\` marks one document that every
+  # brand reads — a palette, typically.
+  layers:
+    - id: primitive
+      shared: true
+    - id: semantic
+
+  # The prefix your token build puts on every CSS custom property, without dashes:
+  # \`ds\` yields \`--ds-color-background-brand\`.
+  cssPrefix: ds
+
+  # The stylesheets your token build emits. These are what Corvalen checks a
+  # \`var(--x)\` reference against.
+  builtCss:
+    - design/css/vars.css
+
+  # How this project turns its token JSON into stylesheets — a script this repo
+  # already declares, not a command Corvalen invented. Without it, Corvalen would
+  # run its own Style Dictionary build, which a repo owning its pipeline does not
+  # have. Check it is the right one.
+  build:
+    command: npm
+    args: [run, build:tokens]
+    cwd: design
+`);
+  });
+
+  it('is written once, with its brands', async () => {
+    await lay(BRANDED);
+    const { proposals } = await buildImportProposal(root);
+    const { yaml = '', candidate } = proposals[0] ?? {};
+    const written = await writeCorvalenConfig(root, yaml, candidate?.brands);
+    expect(written).toEqual({
+      configPath: join(root, 'corvalen.yml'),
+      brandsManifestPath: join(root, '.corvalen/brands.json'),
+    });
+    expect(JSON.parse(await readFile(join(root, '.corvalen/brands.json'), 'utf8'))).toEqual({
+      active: 'light',
+      brands: ['dark', 'light'],
+    });
+    await expect(writeCorvalenConfig(root, 'tokens: {}')).rejects.toThrow(
+      'corvalen.yml already exists in this project. Corvalen will not overwrite it.',
+    );
+    expect(await readFile(join(root, 'corvalen.yml'), 'utf8')).toBe(yaml);
+    const after = await buildImportProposal(root);
+    expect(after).toMatchObject({ existingConfig: yaml, recommended: false, current: { tokensRead: 3 } });
+  });
+});
+
+it.each(['just text', '- a list', '', 'tokens: [', 'a: 1\na: 2'])(
+  'never writes a broken corvalen.yml: %j',
+  async (text) => {
+    await expect(writeCorvalenConfig(root, text)).rejects.toThrow();
+    await expect(readFile(join(root, 'corvalen.yml'))).rejects.toThrow('ENOENT');
+  },
+);
+
+describe('the walk', () => {
+  it('leaves out the built-in location, dependencies, output, links and what lies too deep', async () => {
+    const deep = Array.from({ length: 11 }, (_, level) => `level${level}`).join('/');
+    await lay({
+      'tokens/default/primitive.tokens.json': PALETTE,
+      'ui/node_modules/kit/a.tokens.json': PALETTE,
+      'ui/dist/a.tokens.json': PALETTE,
+      'platforms/react/a.tokens.json': PALETTE,
+      [`${deep}/a.tokens.json`]: PALETTE,
+      'ui/.tokens.json': PALETTE,
+    });
+    await symlink(join(root, 'tokens/default'), join(root, 'ui/linked'));
+    expect(await buildImportProposal(root)).toMatchObject({ proposals: [], truncated: true, recommended: false });
+  });
+
+  it('stops widening at its limit and says so', async () => {
+    await lay({ 'a/x.tokens.json': PALETTE, 'b/c/d.tokens.json': PALETTE });
+    const limits = { ...DEFAULT_SCAN_LIMITS, maxEntries: 2 };
+    const { proposals, truncated } = await buildImportProposal(root, { limits });
+    expect(truncated).toBe(true);
+    expect(proposals.every(({ candidate }) => !candidate.dir.startsWith('b'))).toBe(true);
+  });
+});
+
+it('takes the brand with most documents of its own for the owner of shared layers', async () => {
+  await lay({
+    'ui/a-small/button.tokens.json': PALETTE,
+    'ui/a-small/odd.tokens.json': PALETTE,
+    'ui/main/button.tokens.json': PALETTE,
+    'ui/main/card.tokens.json': PALETTE,
+    'ui/main/input.tokens.json': PALETTE,
+  });
+  const { proposals } = await buildImportProposal(root);
+  expect(proposals[0]?.candidate).toMatchObject({
+    sharedOwner: 'main',
+    sharedFiles: ['card.tokens.json', 'input.tokens.json'],
+  });
+  expect(proposals[0]?.dryRun.tokensRead).toBe(3);
+});
+
+it('tells per layer why it cannot be used', async () => {
+  await lay({
+    'design/a.tokens.json': '{',
+    'design/b.tokens.json': [PALETTE],
+    'design/c.tokens.json': { color: { red: { value: 'red' } } },
+    'design/resolver.json': {
+      sets: ['a.tokens.json', 'b.tokens.json', 'c.tokens.json', 'd.tokens.json', '../../outside.json'].map((file) => ({
+        name: file.slice(0, 1),
+        sources: [file],
+      })),
+    },
+  });
+  const { proposals } = await buildImportProposal(root);
+  expect(proposals[0]?.config).toEqual({ tokens: { dir: 'design' } });
+  expect(proposals[0]?.dryRun.layers.map((layer) => [layer.tokenCount, layer.error])).toEqual([
+    [0, expect.stringMatching(/^Not valid JSON: ./)],
+    [0, 'Read, but it contains no tokens.'],
+    [1, 'Read, but its tokens have a "value" where the editor needs a "$value".'],
+    [0, 'Not found.'],
+    [0, expect.stringContaining('lies outside this project')],
+  ]);
+});
