@@ -38,6 +38,6 @@ export * from './spinner/spinner.tsx';
 export * from './tabs/tabs.tsx';
 export * from './text-area/text-area.tsx';
 export * from './text-input/text-input.tsx';
-export * from './toggle/toggle.tsx';
 export * from './toggle-button/toggle-button.tsx';
+export * from './toggle/toggle.tsx';
 export * from './tooltip/tooltip.tsx';
