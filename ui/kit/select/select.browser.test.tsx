@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { mount } from '../foundation/mount.ts';
+import { Select } from '../kit.ts';
+
+test('a placeholder shows first, and the keyboard opens the list and chooses', async () => {
+  const onChange = vi.fn();
+  mount(
+    <Select placeholder="Select a brand" aria-label="Brand" onChange={(event) => onChange(event.target.value)}>
+      <option value="northwind">Northwind</option>
+      <option value="lighthouse">Lighthouse</option>
+    </Select>,
+  );
+  const select = page.getByRole('combobox', { name: 'Brand' });
+  await expect.element(select).toHaveDisplayValue('Select a brand');
+  await userEvent.keyboard('{Tab} {ArrowDown}{Enter}');
+  await expect.element(select).not.toHaveValue('');
+  expect(onChange).toHaveBeenCalledOnce();
+  expect(select.element().querySelector('option')).toBeDisabled();
+});
