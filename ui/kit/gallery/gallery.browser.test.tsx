@@ -9,7 +9,10 @@ test('every section loads', () => {
 
 test.for(sections)('$title has no accessibility fault on either surface', async ({ id }) => {
   const { host } = mount(<Gallery />);
-  const { violations } = await axe.run(host.querySelector(`#${id}`) as HTMLElement);
+  const { violations } = await axe.run(host.querySelector(`#${id}`) as HTMLElement, {
+    // The gallery shows every member twice, its landmarks too.
+    rules: { 'landmark-unique': { enabled: false } },
+  });
   const faults = violations.flatMap(({ id: rule, nodes }) =>
     nodes.map(({ target, failureSummary }) => `${place(String(target[0]))}: ${rule} at ${target}\n${failureSummary}`),
   );

@@ -1,0 +1,37 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { mount } from '../foundation/mount.ts';
+import { Button } from './button.tsx';
+
+test.each([{ disabled: true }, { loading: true }])(
+  'a link that is %o leads nowhere and calls nobody',
+  async (state) => {
+    const [onClick, outside] = [vi.fn(), vi.fn()];
+    const { host } = mount(
+      // biome-ignore lint/a11y: listens for what the button lets through.
+      <div onClick={outside}>
+        <Button href="#elsewhere" onClick={onClick} {...state}>
+          Open release
+        </Button>
+      </div>,
+    );
+    const link = host.querySelector('a') as HTMLAnchorElement;
+    expect([link.getAttribute('href'), link.tabIndex, link.ariaDisabled]).toEqual([null, -1, 'true']);
+    await userEvent.click(link, { force: true });
+    expect([onClick.mock.calls, outside.mock.calls, location.hash]).toEqual([[], [], '']);
+  },
+);
+
+test('while loading a ring stands in for the leading icon, and the trailing one is gone', () => {
+  const icons = { leadingIcon: <i>before</i>, trailingIcon: <i>after</i> };
+  const { host, render } = mount(<Button {...icons}>Publish</Button>);
+  const content = () => [...(host.querySelector('button')?.children ?? [])].map((part) => part.className);
+  expect(content()).toEqual(['button__icon', 'button__label', 'button__icon']);
+  render(
+    <Button {...icons} loading>
+      Publish
+    </Button>,
+  );
+  expect(content()).toEqual(['button__spinner', 'button__label']);
+  expect(host.querySelector('button')).toMatchObject({ disabled: true, ariaBusy: 'true' });
+});
