@@ -1,0 +1,121 @@
+import { isRecord } from '../../common/records.ts';
+import type { TokenFiles, TokenLayoutSummary } from '../../common/token-files.ts';
+import type { TokenLayer, TokenLayout } from '../../common/token-layout.ts';
+import type { TokenDocument } from '../../common/token-tree.ts';
+import { readTextFile } from '../files/atomic-file.ts';
+import { writeJson } from '../files/json-file.ts';
+import { readBrandsManifest } from '../layout/brands-manifest.ts';
+import { requireReadableConfig } from '../layout/corvalen-config.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import {
+  findLayer,
+  layerHasModes,
+  layerIds,
+  modeFilePath,
+  overlayModes,
+  tokenFilePath,
+} from '../layout/token-paths.ts';
+import { readBuiltCssVariables } from './built-css.ts';
+import { syncComponentTokensToOtherBrands } from './shared-keys.ts';
+
+/** Reads every layer and mode overlay of the active brand. A document that is broken fails the read. */
+export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> {
+  const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+  const { active } = await readBrandsManifest(brandsJsonPath, layout);
+  const layers = await readEach(layerIds(layout), (id) =>
+    readDocument(tokenFilePath(layout, active, id), `Token layer "${id}"`),
+  );
+  const varied = layerIds(layout).filter((id) => layerHasModes(layout, id));
+  const overlays = await readEach(overlayModes(layout), (mode) =>
+    readEach(varied, (id) =>
+      readDocument(modeFilePath(layout, active, id, mode), `Token overlay "${id}" for mode "${mode}"`),
+    ),
+  );
+  return {
+    primitive: {},
+    semantic: {},
+    component: {},
+    ...layers,
+    layers,
+    overlays: layout.modes ? overlays : undefined,
+    layout: describeLayout(layout),
+    cssVariables: await readBuiltCssVariables(projectRoot),
+  };
+}
+
+/** Replaces the active brand's document of a layer, or a mode's overlay of it. */
+export async function writeTokenLayer(
+  projectRoot: string,
+  layerId: string,
+  content: TokenDocument,
+  mode?: string,
+): Promise<void> {
+  if (!isRecord(content)) throw new Error(`No token document was given for the layer "${layerId}".`);
+  requireReadableConfig(projectRoot);
+  const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+  const layer = findLayer(layout, layerId);
+  if (!layer) {
+    throw new Error(`Unknown token layer "${layerId}". This project declares: ${layerIds(layout).join(', ')}.`);
+  }
+  const { active } = await readBrandsManifest(brandsJsonPath, layout);
+  if (mode && mode !== layout.modes?.defaultContext) {
+    await writeJson(overlayPath(layout, active, layer, mode), content);
+    return;
+  }
+  if (layer.shareKeys) {
+    await syncComponentTokensToOtherBrands(layout, content, active, brandsJsonPath, layerId);
+  }
+  await writeJson(tokenFilePath(layout, active, layerId) as string, content);
+}
+
+/** Where a mode's overlay is written, or why it cannot be. */
+function overlayPath(layout: TokenLayout, brand: string, layer: TokenLayer, mode: string): string {
+  if (!layout.modes) throw new Error(`This project declares no modes; "${mode}" cannot be written.`);
+  const { contexts, layerIds: varied } = layout.modes;
+  if (!contexts.includes(mode)) {
+    throw new Error(`Unknown mode "${mode}". This project declares: ${contexts.join(', ')}.`);
+  }
+  const path = modeFilePath(layout, brand, layer.id, mode);
+  if (path === null) {
+    const verb = varied.length > 1 ? 'do' : 'does';
+    throw new Error(`Layer "${layer.id}" does not vary by mode — only ${varied.join(', ')} ${verb}.`);
+  }
+  if (layerIds(layout).some((id) => tokenFilePath(layout, brand, id) === path)) {
+    throw new Error(`The overlays for mode "${mode}" have no file of their own. Name one in tokens.modes.file.`);
+  }
+  return path;
+}
+
+export function describeLayout(layout: TokenLayout): TokenLayoutSummary {
+  const { modes, brandsLocked, baseDir, cssPrefix, notes } = layout;
+  return {
+    layers: layout.layers.map(({ id, label, shared }) => ({ id, label, shared })),
+    ...(modes && { modes: { contexts: modes.contexts, default: modes.defaultContext, layers: modes.layerIds } }),
+    brandsLocked,
+    baseDir,
+    cssPrefix,
+    notes,
+  };
+}
+
+async function readEach<Value>(
+  names: string[],
+  read: (name: string) => Promise<Value>,
+): Promise<Record<string, Value>> {
+  return Object.fromEntries(await Promise.all(names.map(async (name) => [name, await read(name)] as const)));
+}
+
+/** Only a missing document is empty: what is read here gets edited and written back. */
+async function readDocument(path: string | null, what: string): Promise<TokenDocument> {
+  const text = path && (await readTextFile(path));
+  if (text === null) return {};
+  const invalid = (reason: string) => new Error(`${what} at ${path} is not valid JSON: ${reason}`);
+  let document: unknown;
+  try {
+    document = JSON.parse(text);
+  } catch (error) {
+    throw invalid((error as Error).message);
+  }
+  if (!isRecord(document)) throw invalid('it holds no tree of tokens.');
+  return document;
+}
