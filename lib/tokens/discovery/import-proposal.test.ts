@@ -164,6 +164,16 @@ it('takes the brand with most documents of its own for the owner of shared layer
   expect(proposals[0]?.dryRun.tokensRead).toBe(3);
 });
 
+it('prefers a tree that the editor can show', async () => {
+  await lay({
+    'old/a.tokens.json': { red: { value: 'red' } },
+    'old/b.tokens.json': { blue: { value: 'blue' } },
+    'new/a.tokens.json': PALETTE,
+  });
+  const { proposals } = await buildImportProposal(root);
+  expect(proposals.map(({ candidate }) => candidate.dir)).toEqual(['new', '', 'old']);
+});
+
 it('tells per layer why it cannot be used', async () => {
   await lay({
     'design/a.tokens.json': '{',

@@ -33,7 +33,7 @@ interface ProposalOptions {
 /** Looks for token trees in a folder and proposes a `corvalen.yml` for the best of them. Writes nothing. */
 export async function buildImportProposal(root: string, options: ProposalOptions = {}): Promise<TokenImportProposal> {
   const scan = await scanForTokenTrees(root, options.limits ?? DEFAULT_SCAN_LIMITS);
-  const candidates = candidatesFromScan(scan).slice(0, MAX_PROPOSALS);
+  const candidates = await editableFirst(root, candidatesFromScan(scan).slice(0, MAX_PROPOSALS));
   const [proposals, current, existingConfig] = await Promise.all([
     Promise.all(
       candidates.map((candidate, rank) =>
@@ -52,6 +52,17 @@ export async function buildImportProposal(root: string, options: ProposalOptions
     truncated: scan.truncated,
     scanned: scan.entriesScanned,
   };
+}
+
+/** A tree whose tokens the editor would not show is no good first choice, however many documents it holds. */
+async function editableFirst(root: string, candidates: TokenTreeCandidate[]): Promise<TokenTreeCandidate[]> {
+  const editable = await Promise.all(
+    candidates.map(async (candidate) => {
+      const { layers } = await dryRunConfig(root, proposeConfigForCandidate(candidate), candidate.brands);
+      return layers.some((layer) => layer.tokenCount > 0 && layer.error === null);
+    }),
+  );
+  return [...candidates.filter((_, index) => editable[index]), ...candidates.filter((_, index) => !editable[index])];
 }
 
 async function propose(
