@@ -1,0 +1,8 @@
+import type { Family } from './operation.ts';
+import { settings } from './settings.ts';
+
+/** Every family that the services answer, in the order of their registration. A new family joins here. */
+export const families: readonly Family[] = [settings];
+
+/** The operations that the page may invoke. */
+export const ALLOWED_CHANNELS: readonly string[] = families.flatMap((family) => Object.keys(family));

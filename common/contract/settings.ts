@@ -1,0 +1,12 @@
+import type { ModelList, NodeNpmCheck, Settings, SettingsView } from '../settings.ts';
+import { family, operation, outside } from './operation.ts';
+
+export const settings = family({
+  validateNodeNpm: operation<{ useSystemNode: boolean }, NodeNpmCheck>(outside.bridgeOnly),
+  getSettings: operation<void, SettingsView>(outside.get('/api/settings', 'fixed', 'Failed to fetch settings')),
+  saveSettings: operation<Partial<Settings>, { ok: true }>(
+    outside.post('/api/settings', 'fixed', 'Failed to save settings'),
+  ),
+  fetchModels: operation<void, ModelList>(outside.get('/api/models', 'lenient', 'Failed to fetch models')),
+  selectDirectory: operation<{ title?: string; buttonLabel?: string } | undefined, string | null>(outside.bridgeOnly),
+});

@@ -1,0 +1,4 @@
+/** What the application menu asks of the interface. */
+export interface MenuEvent {
+  type: 'start-tour' | 'show-changelog';
+}

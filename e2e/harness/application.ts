@@ -1,0 +1,53 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { inject, onTestFailed, onTestFinished } from 'vitest';
+import type { Settings } from '../../common/settings.ts';
+import { openDesktopShell, pageOf } from '../../desktop/shell.ts';
+import { APPLICATION_ROOT, applicationFolders } from '../../main/folders.ts';
+import { type Application, startApplication } from '../../main/start.ts';
+import type {} from '../../ui/bridge/shell.ts';
+
+export interface RunningApplication extends Application {
+  page: Page;
+  home: string;
+}
+
+/** A home folder of the test's own, removed after it. The process takes it for the user's. */
+export async function freshHome(settings?: Settings): Promise<string> {
+  const home = await mkdtemp(join(tmpdir(), 'corvalen-home-'));
+  const before = process.env.HOME;
+  process.env.HOME = home;
+  onTestFinished(async () => {
+    process.env.HOME = before;
+    await rm(home, { recursive: true, force: true });
+  });
+  if (settings) {
+    await mkdir(join(home, '.loom-desk'), { mode: 0o700 });
+    await writeFile(join(home, '.loom-desk', 'settings.json'), JSON.stringify(settings));
+  }
+  return home;
+}
+
+/** The whole application on the run's shared browser, ended with the test. A failed test keeps a screenshot. */
+export async function startForTest(settings?: Settings): Promise<RunningApplication> {
+  const home = await freshHome(settings);
+  const shell = await openDesktopShell({
+    name: 'Corvalen',
+    version: '0.0.0-test',
+    isPackaged: false,
+    interfaceFolder: join(APPLICATION_ROOT, 'dist'),
+    folders: applicationFolders(),
+    browser: inject('browserEndpoint'),
+  });
+  const application = await startApplication(shell, { minimumSplash: 0 });
+  onTestFinished(() => application.quit());
+  const page = pageOf(application.window);
+  await page.waitForURL('**/index.html*');
+  onTestFailed(async ({ task }) => {
+    const file = join(APPLICATION_ROOT, 'test-results', `${task.name.replace(/[^\w-]+/g, '-').slice(0, 80)}.png`);
+    await page.screenshot({ path: file }).catch(() => {});
+  });
+  return { ...application, page, home };
+}

@@ -1,0 +1,43 @@
+import { randomUUID } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
+import { chromium } from 'playwright-core';
+import type { TestProject } from 'vitest/node';
+import { browserOrExplain } from '../../desktop/find-browser.ts';
+
+declare module 'vitest' {
+  export interface ProvidedContext {
+    browserEndpoint: string;
+  }
+}
+
+/** Every child of the tests inherits it, however far it detaches itself. */
+const MARK = 'CORVALEN_TEST_RUN';
+
+/** One browser for the whole run; afterwards nothing that the tests started may be left. */
+export default async function setup(project: TestProject) {
+  const browser = await chromium.launchServer({ executablePath: browserOrExplain(), headless: true });
+  project.provide('browserEndpoint', browser.wsEndpoint());
+  const mark = randomUUID();
+  process.env[MARK] = mark;
+  return async () => {
+    await browser.close();
+    const left = processesMarked(mark);
+    if (left.length > 0) throw new Error(`Left running after the tests:\n${left.join('\n')}`);
+  };
+}
+
+function processesMarked(mark: string): string[] {
+  if (process.platform !== 'linux') return [];
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name) && name !== String(process.pid))
+    .flatMap((id) => {
+      try {
+        const marked = readFileSync(`/proc/${id}/environ`, 'utf8').includes(`${MARK}=${mark}`);
+        const command = readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ').trim();
+        // The test runner's own workers carry the mark too.
+        return marked && command && !command.includes('vitest') ? [`${id} ${command.slice(0, 200)}`] : [];
+      } catch {
+        return [];
+      }
+    });
+}

@@ -1,0 +1,25 @@
+import { settings } from '../common/contract/settings.ts';
+import { validateNodeNpm } from '../lib/process/node-check.ts';
+import { setUseSystemNode } from '../lib/process/node-paths.ts';
+import { fetchModels } from '../lib/settings/model-list.ts';
+import { recordRecentProject } from '../lib/settings/recent-projects.ts';
+import { writeSettings } from '../lib/settings/settings-store.ts';
+import { settingsView } from '../lib/settings/settings-view.ts';
+import { type Desktop, serve } from './serve.ts';
+
+export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
+  serve(settings, {
+    validateNodeNpm: ({ useSystemNode }) => validateNodeNpm(useSystemNode),
+    getSettings: () => settingsView([]),
+    saveSettings: async ({ gitEnabled: _legacy, ...patch }) => {
+      // Before the patch: a first list is made from the project that is being left.
+      if (patch.projectRoot) await recordRecentProject(patch.projectRoot);
+      await writeSettings(patch);
+      if (typeof patch.useSystemNode === 'boolean') setUseSystemNode(patch.useSystemNode);
+      return { ok: true };
+    },
+    // No plugin declares a provider yet.
+    fetchModels: () => fetchModels(async () => null),
+    selectDirectory: ({ title = 'Select Design System Project Root', buttonLabel = 'Choose' } = {}) =>
+      shell.pickFolder({ title, buttonLabel }, window),
+  });

@@ -1,0 +1,39 @@
+import { type AiProvider, BUILTIN_AI_PROVIDERS, type Settings, type SettingsView } from '../../common/settings.ts';
+import { getCorvalenSessionToken, getProviderSettings } from './provider-settings.ts';
+import { listRecentProjectsForRenderer } from './recent-projects.ts';
+import { readSettings } from './settings-store.ts';
+
+/** The settings as the interface sees them, with the AI providers that plugins add. */
+export async function settingsView(pluginProviders: AiProvider[]): Promise<SettingsView> {
+  const [{ provider, model, baseUrl, apiKey }, stored] = await Promise.all([getProviderSettings(), readSettings()]);
+  const text = (key: keyof Settings) => {
+    const value = stored[key];
+    return typeof value === 'string' ? value : null;
+  };
+  return {
+    hasApiKey: Boolean(apiKey),
+    corvalenSignedIn: Boolean(await getCorvalenSessionToken(stored)),
+    provider,
+    model,
+    baseUrl,
+    aiProviders: [...BUILTIN_AI_PROVIDERS, ...pluginProviders],
+    controlPlaneUrl: text('controlPlaneUrl'),
+    corvalenTeamName: text('corvalenTeamName'),
+    corvalenTeamSlug: text('corvalenTeamSlug'),
+    corvalenUserName: text('corvalenUserName'),
+    corvalenUserEmail: text('corvalenUserEmail'),
+    corvalenUserAvatar: text('corvalenUserAvatar'),
+    projectRoot: text('projectRoot') || null,
+    recentProjects: await listRecentProjectsForRenderer(stored),
+    useSystemNode: Boolean(stored.useSystemNode),
+    aiSetupCompleted: Boolean(stored.aiSetupCompleted),
+    workOrdersEnabled: Boolean(stored.workOrdersEnabled),
+    gitAutoCommit: stored.gitAutoCommit !== false,
+    agentGitEnabled: stored.agentGitEnabled !== false,
+    visualTestingEnabled: stored.visualTestingEnabled !== false,
+    usageStatsEnabled: stored.usageStatsEnabled !== false,
+    ghNudgeDismissed: stored.ghNudgeDismissed === true,
+    termsAcceptedVersion: text('termsAcceptedVersion'),
+    termsAcceptedAt: text('termsAcceptedAt'),
+  };
+}

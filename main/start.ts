@@ -1,0 +1,51 @@
+import { ALLOWED_CHANNELS } from '../common/contract/contract.ts';
+import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import { endAllChildren } from '../lib/process/children.ts';
+import { setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
+import { readSettings } from '../lib/settings/settings-store.ts';
+import { buildAppMenu } from './app-menu.ts';
+import { bridgeEndpoint } from './bridge-endpoint.ts';
+import { serviceFamilies } from './service-families.ts';
+import { createMainWindow, createSplashWindow, MIN_SPLASH_MS, revealAfterSplash } from './windows.ts';
+
+export interface Application {
+  window: ShellWindow;
+  /** Ends everything that the application started. Safe to call twice. */
+  quit(): Promise<void>;
+}
+
+export async function startApplication(
+  shell: DesktopShell,
+  { minimumSplash = MIN_SPLASH_MS } = {},
+): Promise<Application> {
+  setResourcesFolder(shell.folders.resources);
+  const settings = await readSettings();
+  buildAppMenu(shell, () => {});
+  const splash = await createSplashWindow(shell);
+  // After the splash, since it may capture the login shell's environment, which can take seconds.
+  if (settings.useSystemNode === true) setUseSystemNode(true);
+
+  // The services need the window that they report to, and the window needs the services' endpoint.
+  let services: BridgeEndpoint | null = null;
+  const window = await createMainWindow(shell, {
+    allowed: ALLOWED_CHANNELS,
+    invoke: async (name, argumentList) => services?.invoke(name, argumentList),
+  });
+  revealAfterSplash(window, splash, minimumSplash);
+  services = bridgeEndpoint(
+    ALLOWED_CHANNELS,
+    serviceFamilies.flatMap((register) => register({ shell, window })),
+  );
+  void window.load(`${shell.origin}/index.html`);
+
+  let quitting: Promise<void> | null = null;
+  const quit = () => {
+    quitting ??= quitInOrder(shell);
+    return quitting;
+  };
+  return { window, quit };
+}
+
+async function quitInOrder(shell: DesktopShell): Promise<void> {
+  await Promise.allSettled([endAllChildren(), shell.close()]);
+}

@@ -1,0 +1,66 @@
+import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+
+/** Long enough that the splash never flashes on a fast start. */
+export const MIN_SPLASH_MS = 5000;
+
+export interface Splash {
+  window: ShellWindow;
+  shownAt: number;
+}
+
+export async function createSplashWindow(shell: DesktopShell): Promise<Splash> {
+  const shownAt = Date.now();
+  const window = await shell.createWindow({
+    title: 'Corvalen',
+    width: 420,
+    height: 300,
+    resizable: false,
+    frameless: true,
+    transparent: true,
+    alwaysOnTop: true,
+    centred: true,
+    hidden: true,
+  });
+  window.onReadyToShow(() => void window.show());
+  const query = new URLSearchParams({ v: shell.version, year: String(new Date().getFullYear()) });
+  await window.load(`${shell.origin}/splash.html?${query}`);
+  return { window, shownAt };
+}
+
+export function createMainWindow(shell: DesktopShell, bridge: BridgeEndpoint): Promise<ShellWindow> {
+  return shell.createWindow({
+    title: 'Corvalen — Design System',
+    width: 1400,
+    height: 900,
+    // Keeps the page wider than 1180 px, the widest of the interface's responsive breakpoints.
+    minWidth: 1200,
+    minHeight: 700,
+    hidden: true,
+    bridge,
+  });
+}
+
+/**
+ * Replaces the splash with the main window once its page is ready or has failed to load, but no earlier
+ * than `MIN_SPLASH_MS` after the splash appeared.
+ */
+export function revealAfterSplash(main: ShellWindow, splash: Splash, minimum = MIN_SPLASH_MS): void {
+  const once = (reveal: () => void) => {
+    let done = false;
+    return () => {
+      if (done) return;
+      done = true;
+      reveal();
+    };
+  };
+  const reveal = async () => {
+    if (main.isClosed) return;
+    await new Promise((resolve) => setTimeout(resolve, Math.max(0, minimum - (Date.now() - splash.shownAt))));
+    if (!splash.window.isClosed) await splash.window.close();
+    if (main.isClosed) return;
+    await main.show();
+    await main.focus();
+  };
+  main.onReadyToShow(once(() => void reveal()));
+  main.onLoadFailed(once(() => void reveal()));
+}

@@ -1,0 +1,88 @@
+/** What the application and its tests need beside the packages. Each step says what it does, and does it once. */
+import { spawnSync } from 'node:child_process';
+import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { build } from 'vite';
+import { findBrowser, NO_BROWSER } from '../desktop/find-browser.ts';
+import { sourceFingerprint } from './source-fingerprint.ts';
+
+export const root = resolve(import.meta.dirname, '..');
+
+export function ensureBrowser(): void {
+  if (findBrowser()) return;
+  installDebianPackages('a browser for the windows', ['chromium']);
+  if (!findBrowser()) fail(NO_BROWSER);
+}
+
+/** A display without a screen, for tests that open real windows. */
+export function ensureVirtualDisplay(): void {
+  if (process.platform !== 'linux' || onPath('Xvfb')) return;
+  installDebianPackages('a display for the window tests', ['xvfb']);
+}
+
+/** The Node and npm that run the tools of the user's libraries, laid out as in an installed release. */
+export function ensureNodeRuntime(): void {
+  const version = process.version;
+  const resources = join(root, 'resources');
+  const runtime =
+    process.platform === 'darwin'
+      ? join(resources, 'node-runtime', `darwin-${process.arch}`)
+      : join(resources, 'node-runtime');
+  const stamp = join(runtime, '.version');
+  const npm = join(root, 'node_modules', 'npm');
+  const wanted = `${version} ${JSON.parse(readFileSync(join(npm, 'package.json'), 'utf8')).version}`;
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+
+  say(`Preparing the Node.js runtime (${version}) …`);
+  rmSync(runtime, { recursive: true, force: true });
+  const windows = process.platform === 'win32';
+  const executable = windows ? 'node.exe' : 'bin/node';
+  const modules = windows ? 'node_modules' : 'lib/node_modules';
+  cpSync(process.execPath, join(runtime, executable));
+  cpSync(npm, join(runtime, modules, 'npm'), { recursive: true, dereference: true });
+  writeFileSync(stamp, wanted);
+}
+
+/** Builds the interface when its sources changed since the last build. */
+export async function ensureInterface(): Promise<void> {
+  const stamp = join(root, 'dist', '.built-from');
+  const sources = sourceFingerprint(root, ['ui', 'common', 'vite.config.ts', 'package-lock.json']);
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return;
+  say('Building the interface …');
+  await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+  writeFileSync(stamp, sources);
+}
+
+function installDebianPackages(purpose: string, names: string[]): void {
+  if (process.platform !== 'linux' || !onPath('apt-get')) return;
+  const asRoot = process.getuid?.() === 0;
+  if (!asRoot && !onPath('sudo')) return;
+  say(`Installing ${purpose} (${names.join(', ')}) …`);
+  const apt = (...args: string[]) => {
+    const [command, ...rest] = [...(asRoot ? [] : ['sudo']), 'apt-get', '-qq', ...args];
+    return spawnSync(command as string, rest, {
+      stdio: ['inherit', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    });
+  };
+  apt('update');
+  apt('install', '-y', '--no-install-recommends', ...names);
+}
+
+function onPath(command: string): boolean {
+  return (process.env.PATH ?? '').split(':').some((folder) => existsSync(join(folder, command)));
+}
+
+function say(line: string): void {
+  console.log(line);
+}
+
+function fail(sentence: string): never {
+  console.error(sentence);
+  process.exit(1);
+}
+
+/** Programs of the packages are found without a shell's PATH. */
+export function packageProgram(name: string): string {
+  return join(dirname(dirname(import.meta.filename)), 'node_modules', '.bin', name);
+}
