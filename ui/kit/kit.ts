@@ -26,6 +26,8 @@ export * from './label/label.tsx';
 export * from './logo/logo.tsx';
 export * from './main-navigation/main-navigation.tsx';
 export * from './main-navigation/navigation-item.tsx';
+export * from './modal/modal.tsx';
+export * from './modal/modal-dialog.tsx';
 export * from './pagination-item/pagination-item.tsx';
 export * from './pane-title/pane-title.tsx';
 export * from './progress-bar/progress-bar.tsx';
