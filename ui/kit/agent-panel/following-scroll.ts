@@ -1,0 +1,67 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+
+/** How far from the end a reader may be, as a share of the visible height, and still follow the conversation. */
+const NEARNESS = 0.1;
+
+/**
+ * Keeps a scrolled list at its end while the reader is near it, and leaves the reader alone otherwise.
+ * `list` is what grows inside `scroller`.
+ */
+export function useFollowingScroll(
+  scroller: RefObject<HTMLElement | null>,
+  list: RefObject<HTMLElement | null>,
+  ids: string[],
+): () => void {
+  const last = useRef<{ following: boolean; ids: string[] | null; hidden: number }>({
+    following: true,
+    ids: null,
+    hidden: 0,
+  });
+
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (!element) return;
+    const { current } = last;
+    if (current.ids === null) current.following = isNearEnd(element);
+    else if (current.following && (isExtended(current.ids, ids) || hiddenHeight(element) > current.hidden)) {
+      scrollToEnd(element);
+    }
+    current.ids = ids;
+    current.hidden = hiddenHeight(element);
+  });
+
+  // Images load, panels open, a message is written word by word, the composer grows: none of it renders the list anew.
+  useEffect(() => {
+    const element = scroller.current;
+    if (!element || !list.current) return;
+    const { current } = last;
+    const observer = new ResizeObserver(() => {
+      if (current.following && hiddenHeight(element) > current.hidden) scrollToEnd(element);
+      current.hidden = hiddenHeight(element);
+    });
+    observer.observe(list.current);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [scroller, list]);
+
+  return () => {
+    if (scroller.current) last.current.following = isNearEnd(scroller.current);
+  };
+}
+
+function isNearEnd(element: HTMLElement): boolean {
+  return hiddenHeight(element) - element.scrollTop <= element.clientHeight * NEARNESS;
+}
+
+/** The height that doesn't fit: it grows with the content, and when the visible part shrinks. */
+function hiddenHeight(element: HTMLElement): number {
+  return element.scrollHeight - element.clientHeight;
+}
+
+function scrollToEnd(element: HTMLElement): void {
+  element.scrollTop = element.scrollHeight;
+}
+
+function isExtended(before: string[], now: string[]): boolean {
+  return now.length > before.length && before.every((id, index) => id === now[index]);
+}
