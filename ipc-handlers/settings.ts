@@ -1,4 +1,5 @@
 import { settings } from '../common/contract/settings.ts';
+import { signIn } from '../lib/account/sign-in.ts';
 import { validateNodeNpm } from '../lib/process/node-check.ts';
 import { setUseSystemNode } from '../lib/process/node-paths.ts';
 import { fetchModels } from '../lib/settings/model-list.ts';
@@ -22,4 +23,6 @@ export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
     fetchModels: () => fetchModels(async () => null),
     selectDirectory: ({ title = 'Select Design System Project Root', buttonLabel = 'Choose' } = {}) =>
       shell.pickFolder({ title, buttonLabel }, window),
+    startCorvalenAccountSignIn: (argument) =>
+      signIn(argument?.controlPlaneUrl, { openAddress: shell.openExternal, track: () => {} }),
   });

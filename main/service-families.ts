@@ -1,5 +1,13 @@
+import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
 import type { Desktop, Service } from '../ipc-handlers/serve.ts';
 import { registerSettingsHandlers } from '../ipc-handlers/settings.ts';
+import { registerTeamHandlers } from '../ipc-handlers/teams.ts';
+import { registerTermsHandlers } from '../ipc-handlers/terms.ts';
 
 /** Every service family, in the order of registration. A new one joins by a line here and one in the contract. */
-export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [registerSettingsHandlers];
+export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
+  registerSettingsHandlers,
+  registerTeamHandlers,
+  registerTermsHandlers,
+  registerFeedbackHandlers,
+];

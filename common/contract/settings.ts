@@ -1,3 +1,4 @@
+import type { AccountSession } from '../account.ts';
 import type { ModelList, NodeNpmCheck, Settings, SettingsView } from '../settings.ts';
 import { family, operation, outside } from './operation.ts';
 
@@ -9,4 +10,6 @@ export const settings = family({
   ),
   fetchModels: operation<void, ModelList>(outside.get('/api/models', 'lenient', 'Failed to fetch models')),
   selectDirectory: operation<{ title?: string; buttonLabel?: string } | undefined, string | null>(outside.bridgeOnly),
+  /** An ordinary browser signs in by a device code instead. */
+  startCorvalenAccountSignIn: operation<{ controlPlaneUrl: string }, AccountSession>(outside.bridgeOnly),
 });

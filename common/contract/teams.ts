@@ -1,0 +1,9 @@
+import type { Team } from '../account.ts';
+import { family, operation, outside } from './operation.ts';
+
+export const teams = family({
+  listCorvalenTeams: operation<void, { teams?: Team[] }>(outside.answers({ teams: [] })),
+  switchCorvalenTeam: operation<{ slug: string }, { team: { name: string | null; slug: string } }>(
+    outside.fails('Switching teams is only available in the desktop app.'),
+  ),
+});

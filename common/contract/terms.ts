@@ -1,0 +1,7 @@
+import { family, operation, outside } from './operation.ts';
+
+export const terms = family({
+  acceptTerms: operation<{ termsVersion: string }, { ok: true }>(
+    outside.post('/api/accept-terms', 'fixed', 'Failed to record terms acceptance'),
+  ),
+});

@@ -1,0 +1,9 @@
+import { teams } from '../common/contract/teams.ts';
+import { listTeams, switchTeam } from '../lib/account/teams.ts';
+import { serve } from './serve.ts';
+
+export const registerTeamHandlers = () =>
+  serve(teams, {
+    listCorvalenTeams: listTeams,
+    switchCorvalenTeam: (argument) => switchTeam(argument?.slug),
+  });

@@ -1,0 +1,40 @@
+import type { Team } from '../../common/account.ts';
+import { filledText } from '../../common/filled-text.ts';
+import { isRecord } from '../../common/records.ts';
+import { writeSettings } from '../settings/settings-store.ts';
+import { accountAccess, askControlPlane } from './control-plane.ts';
+
+const SIGNED_OUT = 'Sign in to Corvalen to switch teams.';
+
+export async function listTeams(): Promise<{ teams: Team[] }> {
+  const access = await accountAccess(SIGNED_OUT);
+  const { teams } = await askControlPlane(access, '/api/teams', { failure: 'Could not load your teams.' });
+  return { teams: Array.isArray(teams) ? (teams as Team[]) : [] };
+}
+
+/** A session belongs to one team: the other team's takes the place of the present one, which ends with the answer. */
+export async function switchTeam(wanted: unknown): Promise<{ team: { name: string | null; slug: string } }> {
+  const slug = filledText(wanted)?.trim();
+  if (!slug) throw new Error('No team was chosen.');
+  const access = await accountAccess(SIGNED_OUT);
+  const answer = await askControlPlane(access, `/api/teams/${encodeURIComponent(slug)}/session`, {
+    body: {},
+    failure: 'Could not switch teams.',
+  });
+  const sessionToken = filledText(answer.sessionToken);
+  if (!sessionToken) throw new Error('The control plane did not return a session for that team.');
+  const team = isRecord(answer.team) ? answer.team : {};
+  const user = isRecord(answer.user) ? answer.user : {};
+  const chosen = { name: filledText(team.name), slug: filledText(team.slug) ?? slug };
+  await writeSettings({
+    corvalenSessionToken: sessionToken,
+    corvalenTeamName: chosen.name ?? '',
+    corvalenTeamSlug: chosen.slug,
+    corvalenUserName: filledText(user.name) ?? '',
+    corvalenUserEmail: filledText(user.email) ?? '',
+    corvalenUserAvatar: filledText(user.avatar) ?? '',
+    // Older installations kept the session here, and that one has just ended.
+    ...(access.settings.provider === 'corvalen' && { apiKey: '' }),
+  });
+  return { team: chosen };
+}

@@ -1,0 +1,90 @@
+import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
+import { filledText } from '../../common/filled-text.ts';
+import { isRecord } from '../../common/records.ts';
+import type { Settings, TermsAcceptance } from '../../common/settings.ts';
+import { getCorvalenSessionToken } from '../settings/provider-settings.ts';
+import { controlPlaneAddress, withoutTrailingSlashes } from '../settings/service-addresses.ts';
+import { readSettings, updateSettings, writeSettings } from '../settings/settings-store.ts';
+
+const SEND_LIMIT_MS = 10_000;
+/** How long an acceptance waits to see its record arrive. The record is kept either way. */
+const PATIENCE_MS = 2000;
+
+/**
+ * Records that the user accepts the terms: here first, since nothing beyond this computer may keep the studio
+ * shut, then with the control plane. A record that doesn't get through stays parked for the next start.
+ */
+export async function acceptTerms(termsVersion: unknown, appVersion: string): Promise<{ ok: true }> {
+  if (typeof termsVersion !== 'string' || !termsVersion) throw new Error('termsVersion is required');
+  const settings = await readSettings();
+  const email = filledText(settings.corvalenUserEmail);
+  const acceptance: TermsAcceptance = {
+    install_id: await getOrCreateInstallId(settings),
+    terms_version: termsVersion,
+    accepted_at: new Date().toISOString(),
+    app_version: appVersion,
+    ...(email && { email }),
+  };
+  await writeSettings({
+    termsAcceptedVersion: termsVersion,
+    termsAcceptedAt: acceptance.accepted_at,
+    termsAcceptancePendingSync: acceptance,
+  });
+  await Promise.race([sendParkedAcceptance(), wait(PATIENCE_MS, undefined, { ref: false })]);
+  return { ok: true };
+}
+
+/** Identifies acceptances given while signed out. Not the id of usage events: the two must not be linked. */
+export async function getOrCreateInstallId(settings: Settings): Promise<string> {
+  const stored = filledText(settings.installId);
+  if (stored) return stored;
+  const { installId } = await updateSettings((current) => ({
+    installId: filledText(current.installId) ?? randomUUID(),
+  }));
+  return installId as string;
+}
+
+let lastSend: Promise<void> = Promise.resolve();
+
+/** Sends whatever acceptance is parked when its turn comes, one after another. Never fails. */
+export function sendParkedAcceptance(): Promise<void> {
+  lastSend = lastSend.then(sendParked).catch(() => {});
+  return lastSend;
+}
+
+async function sendParked(): Promise<void> {
+  const settings = await readSettings();
+  const parked = settings.termsAcceptancePendingSync;
+  if (!isRecord(parked)) return;
+  const token = await getCorvalenSessionToken(settings);
+  if (!(await postTermsAcceptance(controlPlaneAddress(settings), parked, token))) return;
+  await updateSettings(({ termsAcceptancePendingSync: current }) =>
+    // A newer acceptance may have been parked meanwhile.
+    current?.accepted_at === parked.accepted_at ? { termsAcceptancePendingSync: null } : {},
+  );
+}
+
+/** Whether the control plane took the record. Never fails. */
+export async function postTermsAcceptance(
+  address: string,
+  acceptance: TermsAcceptance,
+  token?: string | null,
+): Promise<boolean> {
+  try {
+    const response = await fetch(`${withoutTrailingSlashes(address)}/api/terms-acceptances`, {
+      method: 'POST',
+      headers: {
+        'content-type': 'application/json',
+        accept: 'application/json',
+        ...(token && { authorization: `Bearer ${token}` }),
+      },
+      body: JSON.stringify(acceptance),
+      signal: AbortSignal.timeout(SEND_LIMIT_MS),
+    });
+    await response.body?.cancel();
+    return response.ok;
+  } catch {
+    return false;
+  }
+}
