@@ -1,0 +1,47 @@
+import { parse } from 'yaml';
+import type { PlatformConventions } from '../../../common/platform-conventions.ts';
+import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../../common/platforms.ts';
+import { isRecord } from '../../../common/records.ts';
+import { createStore } from '../../store/store.ts';
+
+interface Platforms {
+  active: string;
+  /** The enabled ones, in the order in which they are offered. */
+  enabled: PlatformSummary[];
+  all: PlatformSummary[];
+  /** The active platform's `platform.yml`, as text and parsed. */
+  conventionsText: string;
+  conventions: PlatformConventions;
+  remote: RemotePlatforms | null;
+}
+
+export const platforms = createStore<Platforms>({
+  active: 'react',
+  enabled: [],
+  all: [],
+  conventionsText: '',
+  conventions: {},
+  remote: null,
+});
+
+export function fromPlatformList({ active, platforms: all, enabled = [active] }: PlatformList) {
+  return { active, all, enabled: all.filter(({ id }) => enabled.includes(id)) };
+}
+
+/** Text that can't be parsed counts as empty: people edit these files while the studio is open. */
+export function parseConventions(text: string): PlatformConventions {
+  try {
+    const parsed: unknown = parse(text);
+    return isRecord(parsed) ? parsed : {};
+  } catch {
+    return {};
+  }
+}
+
+/** Platforms that the project's cloud copy holds and this machine has no library for. */
+export function cloudOnlyPlatforms({ all, remote }: Platforms): { id: string; name: string }[] {
+  const isHere = (id: string) => all.some((one) => one.id === id && (one.initialized || one.awaitingSetup));
+  return (remote?.platforms ?? [])
+    .filter((id) => id !== remote?.defaultPlatform && !isHere(id))
+    .map((id) => ({ id, name: all.find((one) => one.id === id)?.name ?? id }));
+}

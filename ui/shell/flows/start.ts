@@ -1,0 +1,28 @@
+import { isDesktopShell } from '../../bridge/shell.ts';
+import { TERMS_VERSION } from '../terms/terms-version.ts';
+import { gates } from './gates.ts';
+import { checkNode } from './node-check.ts';
+import { setPage } from './page.ts';
+import { project } from './project.ts';
+import { refreshSettings } from './settings.ts';
+
+/** Reads what the gates and the header need. Once per page load. */
+export async function startStudio(): Promise<void> {
+  const read = await refreshSettings();
+  if (!read) {
+    gates.set({ hasReadSettings: true, ...(isDesktopShell() && { hasProject: false }) });
+    return;
+  }
+  if (!read.hasApiKey && read.aiSetupCompleted) setPage('settings');
+  gates.set({ hasReadSettings: true, hasAcceptedTerms: read.termsAcceptedVersion === TERMS_VERSION });
+  if (!isDesktopShell()) return;
+  void checkNode(read.useSystemNode);
+  const root = read.projectRoot;
+  if (!root) {
+    gates.set({ hasProject: false });
+    return;
+  }
+  project.set({ root });
+  const known = read.recentProjects.find(({ path }) => path === root);
+  gates.set({ hasProject: known?.exists !== false });
+}
