@@ -1,4 +1,6 @@
 import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
+import { registerFileHandlers } from '../ipc-handlers/project-files.ts';
+import { registerScriptHandlers } from '../ipc-handlers/scripts.ts';
 import type { Desktop, Service } from '../ipc-handlers/serve.ts';
 import { registerSettingsHandlers } from '../ipc-handlers/settings.ts';
 import { registerTeamHandlers } from '../ipc-handlers/teams.ts';
@@ -7,6 +9,8 @@ import { registerTermsHandlers } from '../ipc-handlers/terms.ts';
 /** Every service family, in the order of registration. A new one joins by a line here and one in the contract. */
 export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerSettingsHandlers,
+  registerFileHandlers,
+  registerScriptHandlers,
   registerTeamHandlers,
   registerTermsHandlers,
   registerFeedbackHandlers,

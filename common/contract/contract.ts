@@ -1,11 +1,13 @@
 import { feedback } from './feedback.ts';
 import type { Family } from './operation.ts';
+import { projectFiles } from './project-files.ts';
+import { scripts } from './scripts.ts';
 import { settings } from './settings.ts';
 import { teams } from './teams.ts';
 import { terms } from './terms.ts';
 
 /** Every family that the services answer, in the order of their registration. A new family joins here. */
-export const families: readonly Family[] = [settings, teams, terms, feedback];
+export const families: readonly Family[] = [settings, projectFiles, scripts, teams, terms, feedback];
 
 /** The operations that the page may invoke. */
 export const ALLOWED_CHANNELS: readonly string[] = families.flatMap((family) => Object.keys(family));

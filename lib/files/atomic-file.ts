@@ -41,7 +41,8 @@ export async function readTextFile(path: string): Promise<string | null> {
   }
 }
 
-function inTurn<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
+/** Runs work on a path alone: after all earlier work on it, whether that failed or not. */
+export function inTurn<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
   const key = resolve(path);
   const turn = (turns.get(key) ?? Promise.resolve()).then(work, work);
   turns.set(key, turn);

@@ -93,6 +93,7 @@ async function hasLibrary(projectRoot: string, platformId: string): Promise<bool
 function platformRoot(platformsDir: string, platformId: string): string {
   const folder = resolve(platformsDir);
   const root = join(folder, platformId);
-  if (dirname(root) !== folder) throw new Error('Invalid platform id');
+  // A backslash leads elsewhere on Windows only, but a project is shared between systems.
+  if (dirname(root) !== folder || platformId.includes('\\')) throw new Error('Invalid platform id');
   return root;
 }

@@ -1,0 +1,28 @@
+import type { DependencyRequest, DirectoryListing, FetchedImage, InstalledDependency } from '../project-files.ts';
+import { family, operation, outside } from './operation.ts';
+
+export const projectFiles = family({
+  readFile: operation<{ path: string }, { path: string; content: string }>(
+    outside.get(
+      ({ path }: { path: string }) => `/api/read-file?path=${encodeURIComponent(path)}`,
+      'error',
+      'Failed to read file',
+    ),
+  ),
+  writeFile: operation<{ path: string; content: string }, { ok: true; path: string }>(
+    outside.post('/api/write-file', 'error', 'Failed to write file'),
+  ),
+  fetchImage: operation<{ url: string; path: string }, FetchedImage>(
+    outside.post('/api/fetch-image', 'error', 'Failed to fetch image'),
+  ),
+  listDirectory: operation<{ path: string } | undefined, DirectoryListing>(
+    outside.get(
+      (asked?: { path: string }) => `/api/list-directory${asked ? `?path=${encodeURIComponent(asked.path)}` : ''}`,
+      'error',
+      'Failed to list directory',
+    ),
+  ),
+  installDependency: operation<DependencyRequest, InstalledDependency>(
+    outside.post('/api/install-dependency', 'error', 'Failed to install dependency'),
+  ),
+});

@@ -1,0 +1,28 @@
+/** One entry of `scripts:` in a `platform.yml`. People write it by hand; other keys pass through unchanged. */
+export interface ProjectScript {
+  id?: string;
+  command?: string;
+  args?: string[];
+  /** Relative to the project root, as is a request's. */
+  cwd?: string;
+  /** In milliseconds. */
+  timeout?: number;
+}
+
+/** With an `id` the declared script runs, and of the rest only `env` counts. */
+export interface ScriptRequest extends ProjectScript {
+  env?: Record<string, string>;
+}
+
+export interface ScriptResult {
+  /** Absent for a free command. */
+  id?: string;
+  command: string;
+  args: string[];
+  /** Absolute. */
+  cwd: string;
+  stdout: string;
+  stderr: string;
+  /** The command's own when it exited with one; 1 for any other failure. */
+  exitCode: number;
+}

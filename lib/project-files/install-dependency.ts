@@ -1,0 +1,35 @@
+import { validRange } from 'semver';
+import type { DependencyRequest, InstalledDependency } from '../../common/project-files.ts';
+import { inTurn } from '../files/atomic-file.ts';
+import { execNpm } from '../process/spawn-utils.ts';
+import { openProject } from './project-files.ts';
+
+const LIMITS = { timeout: 120_000, maxBuffer: 5 * 1024 * 1024 };
+
+/** Not "-" first: npm would take it for an option. */
+const PACKAGE_NAME = /^(?!-)(@[a-z0-9~-][a-z0-9._~-]*\/)?[a-z0-9~-][a-z0-9._~-]*$/;
+const DIST_TAG = /^[a-z][\w.-]*$/i;
+/** npm takes a name or version with such an ending for a file. */
+const ARCHIVE = /\.(tgz|tar|tar\.gz)$/i;
+
+/** Adds a package of the registry to the active platform's library. */
+export async function installDependency(request: DependencyRequest): Promise<InstalledDependency> {
+  const spec = packageSpec(request);
+  const { platform } = await openProject();
+  const args = ['install', spec, ...(request.isDev === true ? ['--save-dev'] : [])];
+  const env = { ...process.env, FORCE_COLOR: '0' };
+  // Two runs of npm in one folder undo each other's changes.
+  const { stderr } = await inTurn(platform.dsLibDir, () => execNpm(args, { ...LIMITS, cwd: platform.dsLibDir, env }));
+  return { ok: true, package: spec, ...(stderr && { stderr }) };
+}
+
+function packageSpec({ packageName, version }: DependencyRequest): string {
+  if (typeof packageName !== 'string' || packageName === '') throw new Error('Missing or invalid packageName');
+  if (!PACKAGE_NAME.test(packageName) || ARCHIVE.test(packageName)) throw new Error('Invalid package name');
+  if (!version) return packageName;
+  const isTag = DIST_TAG.test(version) && !ARCHIVE.test(version);
+  if (validRange(version) === null && !isTag) {
+    throw new Error('Invalid package version. Use a version range such as "^2.0.0", or a tag such as "latest".');
+  }
+  return `${packageName}@${version}`;
+}

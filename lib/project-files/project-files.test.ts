@@ -1,0 +1,107 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { StandInServer } from '../../stand-ins/stand-in-server.ts';
+import { writeSettings } from '../settings/settings-store.ts';
+import { fetchProjectImage, listProjectDirectory, readProjectFile, writeProjectFile } from './project-files.ts';
+
+const MEBIBYTE = 1024 * 1024;
+const PNG = Buffer.from('89504e470d0a1a0a', 'hex');
+const JPEG = Buffer.from('ffd8ffe0', 'hex');
+const SVG = Buffer.from('\n<?xml version="1.0"?>\n<svg/>');
+const sized = (start: Buffer, size: number) => Buffer.concat([start, Buffer.alloc(size - start.length)]);
+
+let home: string;
+let library: string;
+const images = new StandInServer();
+
+beforeAll(() => images.start());
+afterAll(() => images.stop());
+
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), 'corvalen-home-'));
+  vi.stubEnv('HOME', home);
+  await writeSettings({ projectRoot: join(home, 'ds') });
+  library = join(home, 'ds/platforms/react/ds-lib');
+  await store('ds/platforms/react/ds-lib/src/button.tsx', 'Button');
+  await store('secret', 'mine');
+  return async () => {
+    vi.unstubAllEnvs();
+    await rm(home, { recursive: true });
+  };
+});
+
+async function store(path: string, text: string): Promise<void> {
+  await mkdir(dirname(join(home, path)), { recursive: true });
+  await writeFile(join(home, path), text);
+}
+
+test('files are read, written and listed by their names in the library', async () => {
+  expect(await readProjectFile('src/button.tsx')).toEqual({ path: 'src/button.tsx', content: 'Button' });
+  await writeProjectFile('src/icons/close.svg', 'x');
+  expect(await readFile(join(library, 'src/icons/close.svg'), 'utf8')).toBe('x');
+  const listing = await listProjectDirectory();
+  expect(listing).toEqual({ path: '.', entries: [{ name: 'src', type: 'directory' }] });
+  await expect(readProjectFile('src')).rejects.toThrow('File not found: src');
+  await expect(listProjectDirectory('docs')).rejects.toThrow('Directory not found: docs');
+});
+
+test.each([
+  ['../outside.txt', ''],
+  ['/etc/hostname', ''],
+  ['secret', 'paths: {fileRoot: /}'],
+  ['secret', 'paths: {fileRoot: ../../../..}'],
+])('%j is refused, with platform.yml %j', async (path, yaml) => {
+  await store('ds/platforms/react/platform.yml', yaml);
+  const refused = 'Path outside project';
+  await expect(readProjectFile(path)).rejects.toThrow(refused);
+  await expect(writeProjectFile(path, 'x')).rejects.toThrow(refused);
+  await expect(listProjectDirectory(path)).rejects.toThrow(refused);
+});
+
+test.each([
+  ['hero.webp', PNG, 'hero.png', 'image/png'],
+  ['assets/logo', PNG, 'assets/logo.png', 'image/png'],
+  ['Logo.PNG', PNG, 'Logo.PNG', 'image/png'],
+  ['photo.jpeg', JPEG, 'photo.jpeg', 'image/jpeg'],
+  ['logo.png', JPEG, 'logo.jpg', 'image/jpeg'],
+  ['icon.svg', SVG, 'icon.svg', 'image/svg+xml'],
+  ['a.gif', Buffer.from('GIF89a'), 'a.gif', 'image/gif'],
+  ['a.webp', Buffer.from('RIFF\n\0\0\0WEBP'), 'a.webp', 'image/webp'],
+])('an image asked for as %s is kept as what it is', async (asked, bytes, path, mediaType) => {
+  images.on('GET', '/image', () => ({ headers: { 'content-type': 'image/webp' }, body: bytes }));
+  const image = await fetchProjectImage(`${images.address}/image`, asked);
+  const preview = mediaType === 'image/svg+xml' ? {} : { preview: bytes.toString('base64') };
+  expect(image).toEqual({ ok: true, path, mediaType, size: bytes.length, ...preview });
+  expect(await readFile(join(library, path))).toEqual(bytes);
+});
+
+test('a large image travels without a preview', async () => {
+  images.on('GET', '/image', () => ({ body: sized(PNG, 2 * MEBIBYTE) }));
+  expect(await fetchProjectImage(`${images.address}/image`, 'a.png')).not.toHaveProperty('preview');
+});
+
+const LARGE = 'The image is 11MB — larger than the 10MB limit.';
+
+test.each<[string, Parameters<typeof images.on>[2], string]>([
+  ['a declared size', () => ({ body: sized(PNG, 12_000_000) }), LARGE],
+  ['a size found out', () => ({ headers: { 'transfer-encoding': 'chunked' }, body: sized(PNG, 12_000_000) }), LARGE],
+  ['nothing', () => ({ body: '' }), 'The server returned an empty response.'],
+  ['an error', () => ({ status: 503 }), 'The server responded 503 for'],
+  [
+    'a page',
+    () => ({ headers: { 'content-type': 'text/html' }, body: '<!doctype html><svg>' }),
+    'The URL did not return a recognisable image (content-type: text/html). Supported: PNG, JPEG, GIF, WebP, SVG.',
+  ],
+])('a server that answers with %s is refused', async (_, answer, sentence) => {
+  images.on('GET', '/image', answer);
+  await expect(fetchProjectImage(`${images.address}/image`, 'a.png')).rejects.toThrow(sentence);
+});
+
+test.each([
+  ['logo', 'Not a valid URL: logo'],
+  ['ftp://x/y', 'Only http(s) URLs are supported, got ftp://'],
+])('the address %s is refused', async (url, sentence) => {
+  await expect(fetchProjectImage(url, 'a.png')).rejects.toThrow(sentence);
+});

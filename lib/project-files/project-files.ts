@@ -1,0 +1,77 @@
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { DirectoryListing, FetchedImage } from '../../common/project-files.ts';
+import { resolveAndValidatePath } from '../files/resolve-inside.ts';
+import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
+import { getProjectRoot } from '../settings/settings-store.ts';
+import { extensionForMediaType, fetchRemoteImage } from './remote-image.ts';
+
+/** The largest image whose bytes travel back for the model to see. */
+const PREVIEW_MAX_BYTES = 1.5 * 1024 * 1024;
+
+const OUTSIDE = 'Path outside project';
+
+export async function readProjectFile(path: string): Promise<{ path: string; content: string }> {
+  const file = locate(path, await openProject());
+  const content = await readFile(file, 'utf8').catch(() => {
+    throw new Error(`File not found: ${path}`);
+  });
+  return { path, content };
+}
+
+/** Answers the project's root beside the path, for what has to follow a change. */
+export async function writeProjectFile(path: string, content: string): Promise<{ path: string; projectRoot: string }> {
+  const project = await openProject();
+  await write(locate(path, project), content);
+  return { path, projectRoot: project.projectRoot };
+}
+
+export async function listProjectDirectory(path = '.'): Promise<DirectoryListing> {
+  const folder = locate(path, await openProject());
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => {
+    throw new Error(`Directory not found: ${path}`);
+  });
+  return {
+    path,
+    entries: entries.map((entry) => ({ name: entry.name, type: entry.isDirectory() ? 'directory' : 'file' })),
+  };
+}
+
+export async function fetchProjectImage(url: string, requestedPath: string): Promise<FetchedImage> {
+  const project = await openProject();
+  const { mediaType, data } = await fetchRemoteImage(url, { fetch });
+  const path = withFittingExtension(requestedPath, extensionForMediaType(mediaType));
+  await write(locate(path, project), data);
+  const hasPreview = data.length <= PREVIEW_MAX_BYTES && mediaType !== 'image/svg+xml';
+  return { ok: true, path, mediaType, size: data.length, ...(hasPreview && { preview: data.toString('base64') }) };
+}
+
+export interface OpenProject {
+  projectRoot: string;
+  platform: PlatformContext;
+}
+
+/** The open project with its active platform. A platform may name any file root; one elsewhere on the disk is refused. */
+export async function openProject(): Promise<OpenProject> {
+  const projectRoot = await getProjectRoot();
+  const platform = await getActivePlatformContext(projectRoot);
+  if (resolveAndValidatePath(platform.fileRootDir, projectRoot) === null) throw new Error(OUTSIDE);
+  return { projectRoot, platform };
+}
+
+function locate(path: string, { platform }: OpenProject): string {
+  const located = typeof path === 'string' ? resolveAndValidatePath(path, platform.fileRootDir) : null;
+  if (located === null) throw new Error(OUTSIDE);
+  return located;
+}
+
+async function write(file: string, content: string | Uint8Array): Promise<void> {
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, content);
+}
+
+function withFittingExtension(path: string, extension: string): string {
+  const fitting = extension === '.jpg' ? ['.jpg', '.jpeg'] : [extension];
+  if (fitting.some((ending) => path.toLowerCase().endsWith(ending))) return path;
+  return path.replace(/\.[a-z0-9]+$/i, '') + extension;
+}

@@ -1,0 +1,94 @@
+import type { ImageMediaType } from '../../common/project-files.ts';
+
+const MEBIBYTE = 1024 * 1024;
+const MAX_BYTES = 10 * MEBIBYTE;
+const TIMEOUT_MS = 20_000;
+
+/** Some image hosts refuse what doesn't look like a browser. */
+const HEADERS = {
+  'User-Agent':
+    'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/126.0 Safari/537.36',
+  Accept: 'image/*,*/*;q=0.8',
+};
+
+export interface RemoteImage {
+  mediaType: ImageMediaType;
+  data: Buffer;
+}
+
+export async function fetchRemoteImage(url: string, client: { fetch: typeof fetch }): Promise<RemoteImage> {
+  if (!URL.canParse(url)) throw new Error(`Not a valid URL: ${url}`);
+  const { protocol } = new URL(url);
+  if (protocol !== 'http:' && protocol !== 'https:') {
+    throw new Error(`Only http(s) URLs are supported, got ${protocol}//`);
+  }
+  const exchange = new AbortController();
+  try {
+    const response = await client.fetch(url, {
+      headers: HEADERS,
+      signal: AbortSignal.any([exchange.signal, AbortSignal.timeout(TIMEOUT_MS)]),
+    });
+    return await readImage(response, url);
+  } finally {
+    // An answer that is refused before its end would hold its connection.
+    exchange.abort();
+  }
+}
+
+async function readImage(response: Response, url: string): Promise<RemoteImage> {
+  if (!response.ok) throw new Error(`The server responded ${response.status} for ${url}`);
+  const declared = Number(response.headers.get('content-length'));
+  if (declared > MAX_BYTES) throw tooLarge(declared);
+
+  const data = await readBody(response);
+  if (data.length === 0) throw new Error('The server returned an empty response.');
+  const mediaType = sniffImageType(data);
+  if (!mediaType) {
+    const contentType = response.headers.get('content-type') ?? 'unknown';
+    throw new Error(
+      `The URL did not return a recognisable image (content-type: ${contentType}). Supported: PNG, JPEG, GIF, WebP, SVG.`,
+    );
+  }
+  return { mediaType, data };
+}
+
+/** Beyond the limit the rest is only counted, to name the size. */
+async function readBody(response: Response): Promise<Buffer> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  for await (const chunk of response.body ?? []) {
+    size += chunk.length;
+    if (size <= MAX_BYTES) chunks.push(chunk);
+    else chunks.length = 0;
+  }
+  if (size > MAX_BYTES) throw tooLarge(size);
+  return Buffer.concat(chunks);
+}
+
+function tooLarge(bytes: number): Error {
+  return new Error(`The image is ${Math.round(bytes / MEBIBYTE)}MB — larger than the 10MB limit.`);
+}
+
+/** By the first bytes, since servers label images wrongly. */
+export function sniffImageType(data: Uint8Array): ImageMediaType | null {
+  const bytes = Buffer.from(data.buffer, data.byteOffset, Math.min(data.length, 512));
+  const latin = bytes.toString('latin1');
+  if (latin.startsWith('\x89PNG\r\n\x1a\n')) return 'image/png';
+  if (latin.startsWith('\xff\xd8\xff')) return 'image/jpeg';
+  if (/^GIF8[79]a/.test(latin)) return 'image/gif';
+  if (/^RIFF.{4}WEBP/s.test(latin)) return 'image/webp';
+  const text = bytes.toString('utf8').trimStart().toLowerCase();
+  return text.startsWith('<svg') || (text.startsWith('<?xml') && text.includes('<svg')) ? 'image/svg+xml' : null;
+}
+
+const EXTENSIONS: Record<string, string> = {
+  'image/png': '.png',
+  'image/jpeg': '.jpg',
+  'image/gif': '.gif',
+  'image/webp': '.webp',
+  'image/svg+xml': '.svg',
+} satisfies Record<ImageMediaType, string>;
+
+export function extensionForMediaType(mediaType: string): string {
+  return EXTENSIONS[mediaType] ?? '';
+}
