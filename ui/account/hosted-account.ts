@@ -1,0 +1,51 @@
+import type { AccountSession } from '../../common/account.ts';
+import {
+  BUILT_IN_CONTROL_PLANE_URL,
+  BUILT_IN_HOSTED_AI_URL,
+  CORVALEN_HOSTED_MODEL,
+  type Settings,
+  type SettingsView,
+} from '../../common/settings.ts';
+
+/** Fixed when the interface is built. */
+export const DEFAULT_CONTROL_PLANE_URL =
+  import.meta.env.VITE_CORVALEN_CONTROL_PLANE_URL?.trim() || BUILT_IN_CONTROL_PLANE_URL;
+export const DEFAULT_HOSTED_AI_URL = import.meta.env.VITE_CORVALEN_HOSTED_BASE_URL?.trim() || BUILT_IN_HOSTED_AI_URL;
+
+export const HOSTED_DEFAULT_TIER = CORVALEN_HOSTED_MODEL;
+
+/** There is one tier to choose for now, whatever an older installation stored. */
+export function normalizeHostedTier(_model?: string | null): typeof HOSTED_DEFAULT_TIER {
+  return HOSTED_DEFAULT_TIER;
+}
+
+type StoredProvider = Pick<SettingsView, 'provider' | 'hasApiKey'>;
+
+/** Whether a sign-in also moves generation to the hosted AI: unless the user has a model of their own. */
+export function shouldUseHostedAi(settings?: StoredProvider | null): boolean {
+  const provider = settings?.provider || 'anthropic';
+  if (provider === 'corvalen') return true;
+  return !provider.startsWith('plugin:') && !settings?.hasApiKey;
+}
+
+/** What to save once a sign-in has answered its session. */
+export function hostedAccountSettings(
+  { sessionToken, team, user }: AccountSession,
+  settings: StoredProvider | null | undefined,
+  controlPlaneUrl: string,
+  usesHostedAi = shouldUseHostedAi(settings),
+): { fields: Partial<Settings>; usesHostedAi: boolean } {
+  const fields: Partial<Settings> = {
+    controlPlaneUrl,
+    corvalenSessionToken: sessionToken,
+    corvalenTeamName: team?.name ?? '',
+    corvalenTeamSlug: team?.slug ?? '',
+    corvalenUserName: user?.name ?? '',
+    corvalenUserEmail: user?.email ?? '',
+    corvalenUserAvatar: user?.avatar ?? '',
+    ...(usesHostedAi && { provider: 'corvalen', model: HOSTED_DEFAULT_TIER, baseUrl: DEFAULT_HOSTED_AI_URL }),
+    // An older session may be kept in place of the model key.
+    ...(settings?.provider === 'corvalen' && { apiKey: '' }),
+  };
+  return { fields, usesHostedAi };
+}
