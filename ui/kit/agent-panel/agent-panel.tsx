@@ -97,7 +97,10 @@ export function AgentPanel({
             Activity log
             {activityCount !== undefined && <span className="agent-panel__activity-count">{activityCount}</span>}
           </summary>
-          <div className="agent-panel__activity-content">{activity}</div>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to reach a log that scrolls. */}
+          <div className="agent-panel__activity-content" tabIndex={0}>
+            {activity}
+          </div>
         </details>
       )}
       <AgentFeed
