@@ -1,4 +1,7 @@
+import { registerProductMetrics } from '../ipc-handlers/diagnostics.ts';
+import { registerCrashReporting } from '../ipc-handlers/error-reports.ts';
 import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
+import { registerPreviewMetrics } from '../ipc-handlers/preview-readiness.ts';
 import { registerFileHandlers } from '../ipc-handlers/project-files.ts';
 import { registerScriptHandlers } from '../ipc-handlers/scripts.ts';
 import type { Desktop, Service } from '../ipc-handlers/serve.ts';
@@ -14,4 +17,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerTeamHandlers,
   registerTermsHandlers,
   registerFeedbackHandlers,
+  registerCrashReporting,
+  registerProductMetrics,
+  registerPreviewMetrics,
 ];

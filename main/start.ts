@@ -1,5 +1,7 @@
 import { ALLOWED_CHANNELS } from '../common/contract/contract.ts';
 import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import { captureRendererCrash } from '../lib/diagnostics/crash-reporting.ts';
+import { productMetrics, setUpDiagnostics, trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
 import { endAllChildren } from '../lib/process/children.ts';
 import { setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
@@ -18,6 +20,8 @@ export async function startApplication(
   shell: DesktopShell,
   { minimumSplash = MIN_SPLASH_MS } = {},
 ): Promise<Application> {
+  // First, so that the first failure is already treated as the user chose.
+  await setUpDiagnostics(shell.folders.userData, shell);
   setResourcesFolder(shell.folders.resources);
   const settings = await readSettings();
   buildAppMenu(shell, () => {});
@@ -36,6 +40,10 @@ export async function startApplication(
     ALLOWED_CHANNELS,
     serviceFamilies.flatMap((register) => register({ shell, window })),
   );
+  window.onPageProcessGone((reason) => {
+    void captureRendererCrash(reason);
+    trackProductEvent('app_crashed');
+  });
   void window.load(`${shell.origin}/index.html`);
 
   let quitting: Promise<void> | null = null;
@@ -47,5 +55,6 @@ export async function startApplication(
 }
 
 async function quitInOrder(shell: DesktopShell): Promise<void> {
+  productMetrics().stop();
   await Promise.allSettled([endAllChildren(), shell.close()]);
 }

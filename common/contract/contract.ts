@@ -1,5 +1,8 @@
+import { diagnostics } from './diagnostics.ts';
+import { errorReports } from './error-reports.ts';
 import { feedback } from './feedback.ts';
 import type { Family } from './operation.ts';
+import { previewReadiness } from './preview-readiness.ts';
 import { projectFiles } from './project-files.ts';
 import { scripts } from './scripts.ts';
 import { settings } from './settings.ts';
@@ -7,7 +10,17 @@ import { teams } from './teams.ts';
 import { terms } from './terms.ts';
 
 /** Every family that the services answer, in the order of their registration. A new family joins here. */
-export const families: readonly Family[] = [settings, projectFiles, scripts, teams, terms, feedback];
+export const families: readonly Family[] = [
+  settings,
+  projectFiles,
+  scripts,
+  teams,
+  terms,
+  feedback,
+  errorReports,
+  diagnostics,
+  previewReadiness,
+];
 
 /** The operations that the page may invoke. */
 export const ALLOWED_CHANNELS: readonly string[] = families.flatMap((family) => Object.keys(family));

@@ -1,0 +1,9 @@
+import { family, operation, outside } from './operation.ts';
+
+/** "cancelled": a newer observation took over, or the window closed. "unavailable": not an address to be observed. */
+export type PreviewOutcome = 'ready' | 'failed' | 'timeout' | 'cancelled' | 'unavailable';
+
+export const previewReadiness = family({
+  /** Takes the base address of the project's Storybook. */
+  observePreview: operation<string, PreviewOutcome>(outside.bridgeOnly),
+});

@@ -1,0 +1,14 @@
+import { diagnostics } from '../common/contract/diagnostics.ts';
+import { isRecord } from '../common/records.ts';
+import { productMetrics } from '../lib/diagnostics/product-metrics.ts';
+import { serve } from './serve.ts';
+
+export const registerProductMetrics = () => {
+  const metrics = productMetrics();
+  metrics.start();
+  return serve(diagnostics, {
+    getDiagnosticsPreferences: () => metrics.preferences(),
+    configureDiagnostics: (choice) => metrics.configure(choice),
+    trackUsageEvent: (name, details) => metrics.track(name, isRecord(details) ? details : {}),
+  });
+};
