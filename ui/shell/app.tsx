@@ -1,10 +1,18 @@
-import { Logo } from '../kit/kit.ts';
+import { acceptCurrentTerms, useGate } from './flows/gates.ts';
+import { useMenuCommands } from './flows/menu-commands.ts';
+import { TermsModal } from './terms/terms-modal.tsx';
+import { WelcomeGate } from './welcome/welcome-gate.tsx';
+import { Workspace } from './workspace.tsx';
 
-/** The studio's frame. */
+/** The studio's root: the gates on the way in, then the workspace. */
 export function App() {
+  useMenuCommands();
+  const gate = useGate();
   return (
-    <main>
-      <Logo />
-    </main>
+    <>
+      {gate === 'terms' && <TermsModal onAccept={acceptCurrentTerms} />}
+      {gate === 'welcome' && <WelcomeGate />}
+      {gate === 'studio' && <Workspace />}
+    </>
   );
 }

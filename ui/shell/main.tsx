@@ -1,5 +1,29 @@
+import '../kit/kit.ts';
+import './theme.css';
 import { createRoot } from 'react-dom/client';
+import { getShellPlatform, isDesktopShell } from '../bridge/shell.ts';
 import { App } from './app.tsx';
+import { AppErrorBoundary } from './app-error-boundary.tsx';
+import { AppStatusBar } from './app-status-bar.tsx';
+import { startStudio } from './flows/start.ts';
+import { installErrorReporting } from './start-up/error-reports.ts';
+import { openLinksOutside } from './start-up/outside-links.ts';
 
-const root = document.getElementById('root');
-if (root) createRoot(root).render(<App />);
+installErrorReporting();
+openLinksOutside();
+if (isDesktopShell()) {
+  const page = document.documentElement.dataset;
+  page.shell = 'desktop';
+  const platform = getShellPlatform();
+  if (platform) page.platform = platform;
+}
+void startStudio();
+
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <>
+    <AppErrorBoundary>
+      <App />
+    </AppErrorBoundary>
+    <AppStatusBar />
+  </>,
+);

@@ -1,3 +1,4 @@
 /** What the frame offers to the screens that it holds. It never imports the root, which imports those screens. */
 export type { PendingOpen, WelcomePhase } from './flows/gates.ts';
-export { TERMS_VERSION } from './terms/terms-version.ts';
+export { TermsModal, type TermsModalProps } from './terms/terms-modal.tsx';
+export { PRIVACY_POLICY_URL, TERMS_VERSION } from './terms/terms-version.ts';

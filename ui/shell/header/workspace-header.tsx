@@ -1,0 +1,60 @@
+import './workspace-header.css';
+import { AccountMenu } from '../../account/account.tsx';
+import { Button, Icon } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import { page, setPage } from '../flows/page.ts';
+import { baseName, project, projectSlug } from '../flows/project.ts';
+import { accountLabel, refreshSettings, settings } from '../flows/settings.ts';
+import { pageIcons } from './page-icons.ts';
+import { PageTabs } from './page-tabs.tsx';
+
+/** The window's title bar. */
+export function WorkspaceHeader() {
+  return (
+    <header className="app__header">
+      <PageTabs />
+      <div className="app__header-actions">
+        <Account />
+        <SettingsButton />
+      </div>
+    </header>
+  );
+}
+
+function Account() {
+  const account = useStore(settings, (now) => now);
+  const root = useStore(project, (now) => now.root);
+  if (!accountLabel(account)) return null;
+  const onAccountChanged = async () => {
+    await refreshSettings();
+    setPage('settings');
+  };
+  return (
+    <AccountMenu
+      name={account.corvalenUserName}
+      email={account.corvalenUserEmail}
+      avatar={account.corvalenUserAvatar}
+      teamName={account.corvalenTeamName}
+      controlPlaneUrl={account.controlPlaneUrl}
+      projectSlug={root && projectSlug(baseName(root))}
+      onAccountChanged={onAccountChanged}
+    />
+  );
+}
+
+function SettingsButton() {
+  const isShown = useStore(page, (now) => now.id === 'settings');
+  return (
+    <Button
+      className={`app__settings-btn ${isShown ? 'app__settings-btn--active' : ''}`.trim()}
+      variant="tertiary"
+      size="small"
+      inverted
+      leadingIcon={<Icon icon={pageIcons.settings} />}
+      aria-label="Settings"
+      title="Settings"
+      aria-pressed={isShown}
+      onClick={() => setPage('settings')}
+    />
+  );
+}

@@ -1,0 +1,59 @@
+import { type ReactNode, useState } from 'react';
+import { useStore } from '../../store/store.ts';
+import { page } from '../flows/page.ts';
+import { project } from '../flows/project.ts';
+import { isSignedIn, settings } from '../flows/settings.ts';
+import { ComingPage } from './coming-page.tsx';
+
+/** One of them is shown. Tokens and guidance stay mounted after their first visit, with whatever was being edited. */
+export function Pages() {
+  const shown = useStore(page, (now) => now.id);
+  const hasTokens = useStore(project, (now) => now.hasTokens);
+  const signedIn = useStore(settings, isSignedIn);
+  const hasWorkOrders = useStore(settings, (now) => now.workOrdersEnabled);
+  return (
+    <>
+      <KeptPage isShown={shown === 'guidance'}>
+        <ComingPage id="guidance" />
+      </KeptPage>
+      <KeptPage isShown={shown === 'tokens' && hasTokens}>
+        <ComingPage id="tokens" />
+      </KeptPage>
+      {shown === 'matrix' && (
+        <Page>
+          <ComingPage id="matrix" />
+        </Page>
+      )}
+      {shown === 'releases' && signedIn && (
+        <Page>
+          <ComingPage id="releases" />
+        </Page>
+      )}
+      {shown === 'work-orders' && hasWorkOrders && (
+        <Page>
+          <ComingPage id="work-orders" />
+        </Page>
+      )}
+      {shown === 'settings' && (
+        <Page>
+          <ComingPage id="settings" />
+        </Page>
+      )}
+      {shown === 'components' && (
+        <Page className="app__workspace--studio">
+          <ComingPage id="components" />
+        </Page>
+      )}
+    </>
+  );
+}
+
+function Page({ className = '', children }: { className?: string; children: ReactNode }) {
+  return <main className={`app__workspace app__workspace--full app__appear ${className}`.trim()}>{children}</main>;
+}
+
+function KeptPage({ isShown, children }: { isShown: boolean; children: ReactNode }) {
+  const [isMounted, setIsMounted] = useState(isShown);
+  if (isShown && !isMounted) setIsMounted(true);
+  return isMounted && <Page className={isShown ? '' : 'app__workspace--hidden'}>{children}</Page>;
+}

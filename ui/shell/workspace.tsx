@@ -1,0 +1,16 @@
+import './workspace.css';
+import { NodeWarning } from './header/node-warning.tsx';
+import { WorkspaceHeader } from './header/workspace-header.tsx';
+import { usePageGuards } from './pages/page-guards.ts';
+import { Pages } from './pages/pages.tsx';
+
+export function Workspace() {
+  usePageGuards();
+  return (
+    <>
+      <NodeWarning />
+      <WorkspaceHeader />
+      <Pages />
+    </>
+  );
+}
