@@ -8,6 +8,7 @@ import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import {
+  brandDirPath,
   findLayer,
   layerHasModes,
   layerIds,
@@ -16,6 +17,7 @@ import {
   tokenFilePath,
 } from '../layout/token-paths.ts';
 import { readBuiltCssVariables } from './built-css.ts';
+import { ensureBrandFontConfigFromPrimitive } from './font-support.ts';
 import { syncComponentTokensToOtherBrands } from './shared-keys.ts';
 
 /** Reads every layer and mode overlay of the active brand. A document that is broken fails the read. */
@@ -40,6 +42,7 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
     overlays: layout.modes ? overlays : undefined,
     layout: describeLayout(layout),
     cssVariables: await readBuiltCssVariables(projectRoot),
+    fonts: await ensureBrandFontConfigFromPrimitive(brandDirPath(layout, active), layout).catch(() => undefined),
   };
 }
 

@@ -1,0 +1,104 @@
+import { copyFile, cp, mkdir, readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isRecord } from '../../../common/records.ts';
+import type { TokenLayout } from '../../../common/token-layout.ts';
+import { readJsonLeniently, writeJson } from '../../files/json-file.ts';
+import { resolveInsideThroughLinks } from '../../files/resolve-inside.ts';
+import {
+  brandDirPath,
+  directoryBelow,
+  layerHasModes,
+  layerIds,
+  modeFilePath,
+  overlayModes,
+  stagedFileName,
+  tokenFilePath,
+} from '../../layout/token-paths.ts';
+import { FONT_CONFIG_FILENAME } from '../font-support.ts';
+import { mergeLegacyPrimitivesIntoShared } from './legacy-palette.ts';
+import { applyModeOverlay, type ModeOrphan } from './mode-overlay.ts';
+
+/** What every library's build of a brand reads. Its folders hold one document a layer, under uniform names. */
+export interface BuildInput {
+  layout: TokenLayout;
+  brand: string;
+  dir: string;
+  modes: ModeInput[];
+}
+
+export interface ModeInput {
+  mode: string;
+  dir: string;
+  /** Number of tokens that the mode changes. */
+  changes: number;
+  orphans: ModeOrphan[];
+}
+
+export async function composeBuildInput(layout: TokenLayout, brand: string): Promise<BuildInput> {
+  const dir = await composeBrandBuildDir(layout, brand);
+  const modes: ModeInput[] = [];
+  if (layerIds(layout).some((id) => layerHasModes(layout, id))) {
+    for (const mode of overlayModes(layout)) modes.push(await composeModeBuildDir(layout, brand, mode));
+  }
+  return { layout, brand, dir, modes };
+}
+
+/** Answers the brand's own folder when the build can read it as it is, else a staged copy. */
+export async function composeBrandBuildDir(layout: TokenLayout, brand: string): Promise<string> {
+  const own = brandDirPath(layout, brand);
+  if (!layout.modes && brand === layout.defaultBrand && (await holdsExactlyTheLayers(layout, own))) return own;
+  if (!layout.requiresStaging) await mergeLegacyPrimitivesIntoShared(layout, brand);
+
+  const staged = directoryBelow(layout.stagingDir, brand);
+  await emptyFolder(layout, staged);
+  for (const id of layerIds(layout)) {
+    await copyFile(tokenFilePath(layout, brand, id) as string, join(staged, stagedFileName(id))).catch(unlessMissing);
+  }
+  await copyFile(join(own, FONT_CONFIG_FILENAME), join(staged, FONT_CONFIG_FILENAME)).catch(unlessMissing);
+  await cp(join(own, 'fonts'), join(staged, 'fonts'), { recursive: true }).catch(unlessMissing);
+  return staged;
+}
+
+/** The layers' documents with a mode's overlays applied. */
+async function composeModeBuildDir(layout: TokenLayout, brand: string, mode: string): Promise<ModeInput> {
+  const dir = directoryBelow(join(directoryBelow(layout.stagingDir, brand), 'modes'), mode);
+  await emptyFolder(layout, dir);
+  const orphans: ModeOrphan[] = [];
+  let changes = 0;
+  for (const layer of layerIds(layout)) {
+    const base = await readJsonLeniently(tokenFilePath(layout, brand, layer) as string);
+    if (!isRecord(base)) continue;
+    const overlayPath = modeFilePath(layout, brand, layer, mode);
+    const overlay = overlayPath && (await readJsonLeniently(overlayPath));
+    const merged = applyModeOverlay(base, isRecord(overlay) ? overlay : {}, mode);
+    changes += merged.applied.length;
+    orphans.push(...merged.orphans.map((path) => ({ mode, layer, path })));
+    await writeJson(join(dir, stagedFileName(layer)), merged.tree);
+  }
+  return { mode, dir, changes, orphans };
+}
+
+/** The build reads every `*.tokens.json` of its folder: none may be missing and none may be another's. */
+async function holdsExactlyTheLayers(layout: TokenLayout, folder: string): Promise<boolean> {
+  const ids = layerIds(layout);
+  if (ids.some((id) => tokenFilePath(layout, layout.defaultBrand, id) !== join(folder, stagedFileName(id)))) {
+    return false;
+  }
+  const names = await readdir(folder).catch(() => []);
+  const expected = new Set(ids.map(stagedFileName));
+  return names.every((name) => !name.endsWith('.tokens.json') || expected.has(name));
+}
+
+/** Names of brands and modes come from files, and so may a link on the way. */
+async function emptyFolder(layout: TokenLayout, folder: string): Promise<void> {
+  const owner = layout.hostOwned ? layout.projectRoot : layout.baseDir;
+  if ((await resolveInsideThroughLinks(folder, owner)) === null) {
+    throw new Error(`${folder} leads out of this project, so no tokens are built there. Remove the link on its way.`);
+  }
+  await rm(folder, { recursive: true, force: true });
+  await mkdir(folder, { recursive: true });
+}
+
+function unlessMissing(error: NodeJS.ErrnoException): void {
+  if (error.code !== 'ENOENT') throw error;
+}

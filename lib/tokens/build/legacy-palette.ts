@@ -1,0 +1,61 @@
+import { createHash } from 'node:crypto';
+import { join, relative, sep } from 'node:path';
+import { isRecord } from '../../../common/records.ts';
+import type { TokenLayout } from '../../../common/token-layout.ts';
+import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../../common/token-tree.ts';
+import { readTextFile } from '../../files/atomic-file.ts';
+import { readJsonLeniently, updateJson, writeJson } from '../../files/json-file.ts';
+import { brandDirPath, layerFileName, tokenFilePath } from '../../layout/token-paths.ts';
+
+/**
+ * Brands made before the palette was shared may still hold a copy of it, with tokens that only their other layers know.
+ * Those are added to the shared palette; answers how many. Each state of a copy is folded in once, so that a token that
+ * is deleted from the palette afterwards stays deleted.
+ */
+export async function mergeLegacyPrimitivesIntoShared(layout: TokenLayout, brand: string): Promise<number> {
+  const layer = layout.layers.find((one) => one.shared);
+  const sharedPath = layer && tokenFilePath(layout, layout.defaultBrand, layer.id);
+  if (!layer || !sharedPath || brand === layout.defaultBrand) return 0;
+  const copyPath = join(brandDirPath(layout, brand), layerFileName(layer, brand));
+  const text = copyPath === sharedPath ? null : await readTextFile(copyPath);
+  const copy = text === null ? undefined : parseLeniently(text);
+  if (text === null || !isRecord(copy)) return 0;
+
+  const recordPath = join(layout.projectRoot, '.corvalen', 'folded-palettes.json');
+  const key = relative(layout.projectRoot, copyPath).split(sep).join('/');
+  const hash = createHash('sha256').update(text).digest('hex');
+  const folded = await readJsonLeniently(recordPath);
+  if (isRecord(folded) && folded[key] === hash) return 0;
+
+  let added = 0;
+  await updateJson(sharedPath, (shared) => {
+    if (!isRecord(shared)) throw new Error(`${sharedPath} holds no tokens, but every brand needs them. Restore it.`);
+    const merged = addMissing(shared, copy);
+    added = merged.added;
+    return added > 0 ? merged.tree : undefined;
+  });
+  await writeJson(recordPath, { ...(isRecord(folded) ? folded : {}), [key]: hash });
+  return added;
+}
+
+function addMissing(shared: TokenDocument, copy: TokenDocument): { tree: TokenDocument; added: number } {
+  const changes = Object.entries(copy).flatMap(([key, value]) => {
+    if (key.startsWith('$') || !isRecord(value)) return [];
+    const current = Object.hasOwn(shared, key) ? shared[key] : undefined;
+    if (current === undefined) return [{ key, tree: value, added: flattenTokens({ [key]: value }).length }];
+    const bothGroups = isRecord(current) && !isTokenLeaf(current) && !isTokenLeaf(value);
+    return bothGroups ? [{ key, ...addMissing(current, value) }] : [];
+  });
+  return {
+    tree: { ...shared, ...Object.fromEntries(changes.map(({ key, tree }) => [key, tree])) },
+    added: changes.reduce((sum, { added }) => sum + added, 0),
+  };
+}
+
+function parseLeniently(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

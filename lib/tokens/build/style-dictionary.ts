@@ -1,0 +1,93 @@
+import { readFile } from 'node:fs/promises';
+import { findPackageJSON } from 'node:module';
+import { availableParallelism } from 'node:os';
+import { dirname, join, relative, sep } from 'node:path';
+import { renderStyleDictionaryConfig } from '../../../common/css-prefix.ts';
+import { isRecord } from '../../../common/records.ts';
+import type { TokenLayout } from '../../../common/token-layout.ts';
+import { writeFileAtomic } from '../../files/atomic-file.ts';
+import { modeSelector } from '../../layout/token-paths.ts';
+import { ProcessFailure, type ProcessOutput } from '../../process/run-process.ts';
+import { execNode, execNpx } from '../../process/spawn-utils.ts';
+import { resolveTemplatePath } from '../../settings/template-path.ts';
+
+export const STYLE_DICTIONARY_CONFIG = 'style-dictionary.config.js';
+const ARGUMENTS = ['build', '-c', STYLE_DICTIONARY_CONFIG, '--verbose'];
+const TIME_LIMIT_MS = 30_000;
+const MAX_OUTPUT = 2 * 1024 * 1024;
+
+/** Gives a library the configuration of its token build, in place of any that it has. */
+export async function writeStyleDictionaryConfig(libraryDir: string, prefix: string): Promise<void> {
+  const template = await readFile(resolveTemplatePath('platforms', STYLE_DICTIONARY_CONFIG), 'utf8');
+  await writeFileAtomic(join(libraryDir, STYLE_DICTIONARY_CONFIG), renderStyleDictionaryConfig(template, prefix));
+}
+
+/** Runs a library's own Style Dictionary on a folder of token documents; with a mode, for that mode's tokens only. */
+export async function runStyleDictionary(
+  layout: TokenLayout,
+  libraryDir: string,
+  inputDir: string,
+  mode?: string,
+): Promise<ProcessOutput> {
+  const options = {
+    cwd: libraryDir,
+    timeout: TIME_LIMIT_MS,
+    maxBuffer: MAX_OUTPUT,
+    env: {
+      ...process.env,
+      FORCE_COLOR: '0',
+      // npx would otherwise download what the library lacks.
+      npm_config_yes: 'false',
+      SD_BRAND_DIR: relative(libraryDir, inputDir).split(sep).join('/'),
+      SD_PREFIX: layout.cssPrefix,
+      SD_MODE: mode,
+      SD_MODE_SELECTOR: mode === undefined ? undefined : modeSelector(layout, mode),
+    },
+  };
+  // npx takes longer to find the tool than the tool takes to build.
+  const tool = await installedTool(libraryDir);
+  return inSlot(async () => {
+    try {
+      return await (tool
+        ? execNode([tool, ...ARGUMENTS], options)
+        : execNpx(['style-dictionary', ...ARGUMENTS], options));
+    } catch (error) {
+      const hint = tool ? '' : ` If its packages are missing, run "npm install" in ${libraryDir}.`;
+      throw new Error(`Style Dictionary ${reason(error)}${hint}`, { cause: error });
+    }
+  });
+}
+
+async function installedTool(libraryDir: string): Promise<string | null> {
+  try {
+    const manifest = findPackageJSON('style-dictionary', join(libraryDir, 'package.json')) as string;
+    const { bin } = JSON.parse(await readFile(manifest, 'utf8'));
+    return join(dirname(manifest), isRecord(bin) ? (bin['style-dictionary'] as string) : bin);
+  } catch {
+    return null;
+  }
+}
+
+/** Of a failed run only what it says is wrong, without the stack that follows. */
+function reason(error: unknown): string {
+  if (!(error instanceof ProcessFailure)) return `failed: ${(error as Error).message}`;
+  if (error.killed) return error.message.replace(/^\S+ /, '');
+  const told = /^\w*Error: \s*([\s\S]*?)\n\s+at /m.exec(error.stderr)?.[1]?.trim();
+  return `failed: ${told ?? error.message}`;
+}
+
+/** More runs at once would only slow each other down, towards their time limit. */
+let freeSlots = availableParallelism();
+const waiting: (() => void)[] = [];
+
+async function inSlot<Result>(work: () => Promise<Result>): Promise<Result> {
+  if (freeSlots > 0) freeSlots -= 1;
+  else await new Promise<void>((resolve) => waiting.push(resolve));
+  try {
+    return await work();
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else freeSlots += 1;
+  }
+}

@@ -1,0 +1,140 @@
+import { existsSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { TokenLayout } from '../../../common/token-layout.ts';
+import { inTurn, readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
+import { readBrandsManifest } from '../../layout/brands-manifest.ts';
+import { requireReadableConfig } from '../../layout/corvalen-config.ts';
+import { declaredLibraryRoot, isScaffoldedLibraryDir } from '../../layout/library-root.ts';
+import { getActivePlatformContext, getPlatformContext } from '../../layout/platform-context.ts';
+import { readPlatformsManifest } from '../../layout/platforms-manifest.ts';
+import { type ProjectPaths, resolveProjectPaths } from '../../layout/project-paths.ts';
+import { directoryBelow, stagedFileName } from '../../layout/token-paths.ts';
+import type { ProcessOutput } from '../../process/run-process.ts';
+import { buildFontArtifacts } from '../font-support.ts';
+import { writeBrandResolver } from './brand-resolver.ts';
+import { type BuildInput, composeBuildInput } from './build-input.ts';
+import { runConfiguredTokenBuild } from './configured-build.ts';
+import { formatOrphanWarning } from './mode-overlay.ts';
+import { composeModeStylesheet } from './mode-stylesheet.ts';
+import { runStyleDictionary, STYLE_DICTIONARY_CONFIG } from './style-dictionary.ts';
+
+/**
+ * Builds a brand's stylesheets, the active brand's by default, into every library of the project. Tries them all and
+ * then fails with what went wrong in each.
+ */
+export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): Promise<void> {
+  return inBuildTurn(projectRoot, brand, async (paths, builtBrand) => {
+    const { tokenLayout: layout } = paths;
+    if (layout.build) {
+      await runConfiguredTokenBuild(projectRoot, layout, builtBrand);
+      return;
+    }
+    const { platforms } = await readPlatformsManifest(paths.platformsManifestPath);
+    let input: Promise<PreparedInput> | undefined;
+    const outcomes = await Promise.all(
+      [...new Set(platforms)].map(async (id) => {
+        try {
+          const { dsLibDir, conventions } = await getPlatformContext(projectRoot, id);
+          // A library at a declared place has a token build of its own; one without a configuration isn't set up.
+          if (declaredLibraryRoot(conventions) !== null || !isConfigured(dsLibDir)) return [];
+          input ??= prepareInput(layout, builtBrand);
+          await buildLibrary(await input, dsLibDir);
+          return [];
+        } catch (error) {
+          return [`[${id}] ${(error as Error).message}`];
+        }
+      }),
+    );
+    const failures = outcomes.flat();
+    if (failures.length > 0) throw new Error(failures.join('\n\n'));
+  });
+}
+
+/** Builds a brand's stylesheets into one library, by default the active platform's. */
+export function runStyleDictionaryBuild(
+  projectRoot: string,
+  brand?: string,
+  libraryDir?: string,
+): Promise<ProcessOutput> {
+  return inBuildTurn(projectRoot, brand, async ({ tokenLayout: layout, platformsDir }, builtBrand) => {
+    if (layout.build) return runConfiguredTokenBuild(projectRoot, layout, builtBrand);
+    const library = libraryDir ?? (await getActivePlatformContext(projectRoot)).dsLibDir;
+    if (!isScaffoldedLibraryDir(platformsDir, library)) {
+      throw new Error(
+        `No token build for this platform: its library at ${library} is not one Corvalen scaffolded. Declare the project's own build as tokens.build in corvalen.yml.`,
+      );
+    }
+    if (!isConfigured(library)) {
+      throw new Error(
+        `No token build for this platform: ${join(library, STYLE_DICTIONARY_CONFIG)} does not exist. This project builds its tokens itself; run its own build to regenerate the stylesheets.`,
+      );
+    }
+    return buildLibrary(await prepareInput(layout, builtBrand), library);
+  });
+}
+
+type PreparedInput = BuildInput & { warning: string | null };
+
+/** Builds of one project share its staging folders and libraries, so that each waits for those before it. */
+function inBuildTurn<Result>(
+  projectRoot: string,
+  brand: string | undefined,
+  build: (paths: ProjectPaths, brand: string) => Promise<Result>,
+): Promise<Result> {
+  return inTurn(projectRoot, async () => {
+    requireReadableConfig(projectRoot);
+    const paths = resolveProjectPaths(projectRoot);
+    return build(paths, brand ?? (await readBrandsManifest(paths.brandsJsonPath, paths.tokenLayout)).active);
+  });
+}
+
+async function prepareInput(layout: TokenLayout, brand: string): Promise<PreparedInput> {
+  const input = await composeBuildInput(layout, brand);
+  await writeBrandResolver(layout, brand);
+  const warning = formatOrphanWarning(
+    layout,
+    brand,
+    input.modes.flatMap(({ orphans }) => orphans),
+  );
+  if (warning) console.warn(`[tokens] ${warning}`);
+  return { ...input, warning };
+}
+
+async function buildLibrary(input: PreparedInput, libraryDir: string): Promise<ProcessOutput> {
+  const { layout, dir, warning } = input;
+  const { stdout, stderr } = await buildStylesheets(input, libraryDir);
+  const shared = layout.layers.find((layer) => layer.shared);
+  await buildFontArtifacts(dir, libraryDir, stagedFileName(shared?.id ?? 'primitive'), layout.cssPrefix);
+  return { stdout, stderr: [stderr, warning].filter(Boolean).join('\n') };
+}
+
+/** Writes variables.css and each mode's own stylesheet, and folds these into it. */
+async function buildStylesheets({ layout, dir, modes }: BuildInput, libraryDir: string): Promise<ProcessOutput> {
+  const stylesheets = join(libraryDir, 'src', 'tokens');
+  const outputs = modes.map(({ mode }) => directoryBelow(stylesheets, `variables.${mode}.css`));
+  await Promise.all(outputs.map((path) => rm(path, { force: true })));
+
+  const changed = modes.filter(({ changes }) => changes > 0);
+  const runs = await Promise.allSettled([
+    runStyleDictionary(layout, libraryDir, dir),
+    ...changed.map((mode) => runStyleDictionary(layout, libraryDir, mode.dir, mode.mode)),
+  ]);
+  const failure = runs.find((run) => run.status === 'rejected');
+  if (failure) throw failure.reason;
+  let [output] = runs.flatMap((run) => (run.status === 'fulfilled' ? [run.value] : []));
+
+  const texts = await Promise.all(outputs.map(readTextFile));
+  const built = modes.flatMap(({ mode }, index) => (texts[index] ? [{ mode, css: texts[index] }] : []));
+  // A configuration that knows no modes has written theirs over the default one.
+  if (built.length < changed.length) output = await runStyleDictionary(layout, libraryDir, dir);
+  if (built.length > 0) {
+    const composed = join(stylesheets, 'variables.css');
+    await writeFileAtomic(composed, composeModeStylesheet(layout, await readFile(composed, 'utf8'), built));
+  }
+  return output as ProcessOutput;
+}
+
+function isConfigured(libraryDir: string): boolean {
+  return existsSync(join(libraryDir, STYLE_DICTIONARY_CONFIG));
+}

@@ -1,0 +1,95 @@
+import { readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { renderStyleDictionaryConfig } from '../../common/css-prefix.ts';
+import type { FontConfig } from '../../common/font-config.ts';
+import { isRecord } from '../../common/records.ts';
+import type { TokenLayout } from '../../common/token-layout.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
+import { InvalidJsonError, readJsonLeniently, updateJson } from '../files/json-file.ts';
+import { readCorvalenConfig } from '../layout/corvalen-config.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
+
+export const FONT_CONFIG_FILENAME = 'fonts.json';
+/** Tells a font script that Corvalen wrote, and may replace, from the project's own. */
+export const FONT_BUILD_SCRIPT_MARKER = 'Generated from tokens/<brand>/fonts.json.';
+
+/** The script that libraries carry: the one place that knows how fonts.css is written. */
+interface FontScript {
+  readFontAssets(from: { brandDir: string; stackDocument: string; prefix: string }): Promise<FontAssets>;
+  writeFontAssets(outputDir: string, assets: FontAssets): Promise<void>;
+  normalizeFontConfig(stored: unknown): FontConfig;
+}
+
+interface FontAssets {
+  css: string;
+  /** `path` as configured, `source` on disk. */
+  files: { path: string; source: string; asset: string }[];
+}
+
+const SCRIPT_PATH = resolveTemplatePath('platforms', 'build-font-assets.mjs');
+const fontScript = (): Promise<FontScript> => import(pathToFileURL(SCRIPT_PATH).href);
+
+export function createDefaultFontConfig(): FontConfig {
+  return { imports: [], faces: [] };
+}
+
+/** Never fails: a missing or broken file reads as the fallback. */
+export async function readBrandFontConfig(
+  brandDir: string,
+  fallback: FontConfig = createDefaultFontConfig(),
+): Promise<FontConfig> {
+  const stored = await readJsonLeniently(join(brandDir, FONT_CONFIG_FILENAME));
+  return stored === undefined ? fallback : (await fontScript()).normalizeFontConfig(stored);
+}
+
+/** Keeps a file that holds no JSON: it may have taken its owner some work. */
+export async function writeBrandFontConfig(brandDir: string, config: FontConfig): Promise<void> {
+  if (!isRecord(config)) throw new Error('No font configuration was given.');
+  await updateJson(join(brandDir, FONT_CONFIG_FILENAME), () => config);
+}
+
+/** The brand's fonts. In a token tree of Corvalen's own, a missing file is created and an untidy one put in order. */
+export async function ensureBrandFontConfigFromPrimitive(brandDir: string, layout: TokenLayout): Promise<FontConfig> {
+  const isOurs = !layout.hostOwned && readCorvalenConfig(layout.projectRoot).fault === null;
+  if (isOurs && (await isDirectory(brandDir))) {
+    const { normalizeFontConfig } = await fontScript();
+    await updateJson(join(brandDir, FONT_CONFIG_FILENAME), (stored) => {
+      const normal = normalizeFontConfig(stored);
+      return JSON.stringify(normal) === JSON.stringify(stored) ? undefined : normal;
+    }).catch(passOverBrokenFile);
+  }
+  return readBrandFontConfig(brandDir);
+}
+
+/** Writes a library's fonts.css and the font files beside it. */
+export async function buildFontArtifacts(
+  brandDir: string,
+  libraryDir: string,
+  stackDocument = 'primitive.tokens.json',
+  prefix = '',
+): Promise<void> {
+  const { readFontAssets, writeFontAssets } = await fontScript();
+  const assets = await readFontAssets({ brandDir, stackDocument, prefix });
+  for (const { path, source } of assets.files) {
+    if (!(await stat(source).catch(() => null))?.isFile()) throw new Error(`Missing font source: ${path}`);
+  }
+  await writeFontAssets(join(libraryDir, 'src', 'tokens'), assets);
+}
+
+/** Gives a library the script that writes its fonts without Corvalen. */
+export async function ensureFontBuildScript(libraryDir: string, prefix = ''): Promise<void> {
+  const script = await readFile(SCRIPT_PATH, 'utf8');
+  await writeFileAtomic(
+    join(libraryDir, 'scripts', 'build-font-assets.mjs'),
+    renderStyleDictionaryConfig(script, prefix),
+  );
+}
+
+async function isDirectory(path: string): Promise<boolean> {
+  return (await stat(path).catch(() => null))?.isDirectory() ?? false;
+}
+
+function passOverBrokenFile(error: unknown): void {
+  if (!(error instanceof InvalidJsonError)) throw error;
+}

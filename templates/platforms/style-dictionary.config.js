@@ -1,0 +1,106 @@
+/**
+ * Builds the design tokens into src/tokens/variables.css: `npm run build:tokens`.
+ *
+ * SD_BRAND_DIR      folder with the brand's token documents
+ * SD_PREFIX         prefix of the custom properties; empty for none
+ * SD_MODE           writes variables.<mode>.css with only what this mode changes
+ * SD_MODE_SELECTOR  where that mode applies
+ */
+const brandDir = process.env.SD_BRAND_DIR || '../../../tokens/default';
+const prefix = process.env.SD_PREFIX ?? '{{cssPrefix}}';
+const mode = process.env.SD_MODE ?? '';
+const modeSelector = process.env.SD_MODE_SELECTOR || `[data-theme='${mode}']`;
+
+/** The one rule for names of custom properties, which Corvalen applies as well. */
+function customProperty(path) {
+  const name = path
+    .replace(/\./g, '-')
+    .replace(/([a-z0-9])([A-Z])/g, '$1-$2')
+    .replace(/([A-Z]+)([A-Z][a-z])/g, '$1-$2')
+    .toLowerCase()
+    .replace(/-*[^\w\u0080-\uffff-][^\w\u0080-\uffff]*/g, (run, at, whole) =>
+      at === 0 || at + run.length === whole.length ? '' : '-',
+    );
+  return prefix ? `${prefix}-${name}` : name;
+}
+
+const isObject = (value) => typeof value === 'object' && value !== null && !Array.isArray(value);
+
+function readDocument({ contents, filePath }) {
+  try {
+    return withOwnTypes(JSON.parse(contents));
+  } catch (error) {
+    throw new Error(`${filePath} is not valid JSON: ${error.message}`);
+  }
+}
+
+/** Each document's groups give their type to its own tokens only: Style Dictionary merges the documents first. */
+function withOwnTypes(tree, inherited) {
+  const $type = tree.$type ?? inherited;
+  if (Object.hasOwn(tree, '$value')) {
+    // The description becomes a comment of the stylesheet and must not end it.
+    const $description = tree.$description && String(tree.$description).replaceAll('*/', '* /');
+    return { ...tree, ...($type && { $type }), ...($description && { $description }) };
+  }
+  const children = Object.entries(tree).filter(([key, value]) => !key.startsWith('$') && isObject(value));
+  return Object.fromEntries(children.map(([key, value]) => [key, withOwnTypes(value, $type)]));
+}
+
+/**
+ * Writes references inside shadows, type styles and other composite values as var(). Left to itself, Style Dictionary
+ * looks for the resolved value in the finished text and can replace part of another: "10px" becomes "1var(--size-0)".
+ */
+function linkComposites(tokens) {
+  const isToken = (path) => path.split('.').reduce((group, key) => group?.[key], tokens)?.$value !== undefined;
+  const link = (value) => {
+    if (typeof value === 'string') {
+      return value.replace(/\{([^{}]+)\}/g, (reference, path) =>
+        isToken(path) ? `var(--${customProperty(path)})` : reference,
+      );
+    }
+    if (Array.isArray(value)) return value.map(link);
+    if (!isObject(value) || 'unit' in value || 'colorSpace' in value) return value;
+    return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, link(part)]));
+  };
+  const walk = (tree) =>
+    Object.fromEntries(
+      Object.entries(tree).map(([key, value]) => {
+        if (!isObject(value)) return [key, value];
+        if (!Object.hasOwn(value, '$value')) return [key, walk(value)];
+        return [key, typeof value.$value === 'string' ? value : { ...value, $value: link(value.$value) }];
+      }),
+    );
+  return walk(tokens);
+}
+
+export default {
+  // A folder's name may hold characters that mean something in a pattern.
+  source: [`${brandDir.replace(/[?*()[\]]/g, '[$&]')}/*.tokens.json`],
+  usesDtcg: true,
+  log: { warnings: 'warn' },
+  hooks: {
+    parsers: { 'token-document': { pattern: /\.tokens\.json$/, parser: readDocument } },
+    preprocessors: { 'composite-references': linkComposites },
+    transforms: {
+      'name/custom-property': { type: 'name', transform: (token) => customProperty(token.path.join('.')) },
+    },
+  },
+  parsers: ['token-document'],
+  preprocessors: ['composite-references'],
+  platforms: {
+    css: {
+      transformGroup: 'css',
+      transforms: ['name/custom-property'],
+      ...(prefix && { prefix }),
+      buildPath: 'src/tokens/',
+      files: [
+        {
+          destination: mode ? `variables.${mode}.css` : 'variables.css',
+          format: 'css/variables',
+          ...(mode && { filter: (token) => token.$extensions?.['com.corvalen']?.mode === mode }),
+          options: { outputReferences: true, ...(mode && { selector: modeSelector }) },
+        },
+      ],
+    },
+  },
+};
