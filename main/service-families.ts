@@ -1,3 +1,4 @@
+import { registerBrandHandlers } from '../ipc-handlers/brands.ts';
 import { registerProductMetrics } from '../ipc-handlers/diagnostics.ts';
 import { registerCrashReporting } from '../ipc-handlers/error-reports.ts';
 import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
@@ -8,10 +9,13 @@ import type { Desktop, Service } from '../ipc-handlers/serve.ts';
 import { registerSettingsHandlers } from '../ipc-handlers/settings.ts';
 import { registerTeamHandlers } from '../ipc-handlers/teams.ts';
 import { registerTermsHandlers } from '../ipc-handlers/terms.ts';
+import { registerTokenHandlers } from '../ipc-handlers/tokens.ts';
 
 /** Every service family, in the order of registration. A new one joins by a line here and one in the contract. */
 export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerSettingsHandlers,
+  registerTokenHandlers,
+  registerBrandHandlers,
   registerFileHandlers,
   registerScriptHandlers,
   registerTeamHandlers,

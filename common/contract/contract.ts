@@ -1,3 +1,4 @@
+import { brands } from './brands.ts';
 import { diagnostics } from './diagnostics.ts';
 import { errorReports } from './error-reports.ts';
 import { feedback } from './feedback.ts';
@@ -8,10 +9,13 @@ import { scripts } from './scripts.ts';
 import { settings } from './settings.ts';
 import { teams } from './teams.ts';
 import { terms } from './terms.ts';
+import { tokens } from './tokens.ts';
 
 /** Every family that the services answer, in the order of their registration. A new family joins here. */
 export const families: readonly Family[] = [
   settings,
+  tokens,
+  brands,
   projectFiles,
   scripts,
   teams,

@@ -1,0 +1,16 @@
+import type { BrandList } from '../brands.ts';
+import { family, operation, outside } from './operation.ts';
+
+export const brands = family({
+  listBrands: operation<void, BrandList>(outside.get('/api/brands', 'fixed', 'Failed to list brands')),
+  createBrand: operation<{ name: string; fromBrand?: string }, { ok: true }>(
+    outside.post('/api/brands/create', 'error', 'Failed to create brand'),
+  ),
+  /** `buildError` tells why the stylesheets still show the brand before. */
+  switchBrand: operation<{ name: string }, { ok: true; buildError?: string }>(
+    outside.post('/api/brands/switch', 'error', 'Failed to switch brand'),
+  ),
+  deleteBrand: operation<{ name: string }, { ok: true }>(
+    outside.post('/api/brands/delete', 'error', 'Failed to delete brand'),
+  ),
+});

@@ -1,0 +1,151 @@
+import { constants, copyFile, cp, mkdir, rm, rmdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { isValidBrandName } from '../../common/brand-names.ts';
+import type { BrandList } from '../../common/brands.ts';
+import type { TokenLayout } from '../../common/token-layout.ts';
+import { readTextFile } from '../files/atomic-file.ts';
+import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
+import { readBrandsManifest, updateBrandsManifest } from '../layout/brands-manifest.ts';
+import { requireReadableConfig } from '../layout/corvalen-config.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { brandDirPath, modeFilePath, overlayModes, tokenFilePath } from '../layout/token-paths.ts';
+import { rebuildTokensAllPlatforms } from './build/token-build.ts';
+import { ensureBrandFontConfigFromPrimitive, FONT_CONFIG_FILENAME } from './font-support.ts';
+
+export async function listBrands(projectRoot: string): Promise<BrandList> {
+  const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+  return { ...(await readBrandsManifest(brandsJsonPath, tokenLayout)), locked: tokenLayout.brandsLocked };
+}
+
+/** Adds a brand that starts as a copy of another, by default the active one. Files that it already has are kept. */
+export async function createBrand(projectRoot: string, name: string, fromBrand?: string): Promise<void> {
+  if (!name || !isValidBrandName(name)) {
+    throw new Error('Invalid brand name. Use lowercase alphanumeric and hyphens only.');
+  }
+  const { layout, manifestPath, active, brands } = await brandsToChange(projectRoot, 'created');
+  const refuseTaken = (taken: string[]) => {
+    if (taken.includes(name)) throw new Error(`Brand "${name}" already exists`);
+  };
+  refuseTaken(brands);
+  const source = fromBrand && brands.includes(fromBrand) ? fromBrand : active;
+  const created: string[] = [];
+  try {
+    await copyBrand(layout, source, name, created);
+    await ensureBrandFontConfigFromPrimitive(brandDirPath(layout, name), layout);
+    await updateBrandsManifest(manifestPath, layout, (manifest) => {
+      refuseTaken(manifest.brands);
+      return { ...manifest, brands: [...manifest.brands, name] };
+    });
+  } catch (error) {
+    for (const path of created.reverse()) await rm(path, { recursive: true, force: true });
+    throw error;
+  }
+}
+
+/** Makes a brand the active one and rebuilds the stylesheets; a failed build leaves it active. */
+export async function switchBrand(projectRoot: string, name: string): Promise<{ buildError?: string }> {
+  requireReadableConfig(projectRoot);
+  const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+  await updateBrandsManifest(brandsJsonPath, tokenLayout, (manifest) => {
+    requireListed(manifest.brands, name);
+    return { ...manifest, active: name };
+  });
+  try {
+    await rebuildTokensAllPlatforms(projectRoot, name);
+    return {};
+  } catch (error) {
+    console.error('[brands] token rebuild after brand switch failed:', error);
+    return { buildError: (error as Error).message };
+  }
+}
+
+/** Removes a brand with the files that belong to it alone. */
+export async function deleteBrand(projectRoot: string, name: string): Promise<void> {
+  const { layout, manifestPath, active, brands } = await brandsToChange(projectRoot, 'deleted');
+  requireListed(brands, name);
+  if (name === active) throw new Error('Cannot delete the active brand. Switch to another brand first.');
+  await removeBrandFiles(
+    layout,
+    name,
+    brands.filter((brand) => brand !== name),
+  );
+  await updateBrandsManifest(manifestPath, layout, (manifest) => ({
+    ...manifest,
+    brands: manifest.brands.filter((brand) => brand !== name),
+  }));
+}
+
+async function brandsToChange(projectRoot: string, change: 'created' | 'deleted') {
+  requireReadableConfig(projectRoot);
+  const { tokenLayout: layout, brandsJsonPath: manifestPath } = resolveProjectPaths(projectRoot);
+  if (layout.brandsLocked) {
+    throw new Error(`This project's brands come from its token layout config, so they cannot be ${change} here.`);
+  }
+  return { layout, manifestPath, ...(await readBrandsManifest(manifestPath, layout)) };
+}
+
+function requireListed(brands: string[], name: string): void {
+  if (!brands.includes(name)) throw new Error(`Brand "${name}" not found`);
+}
+
+/** Notes in `created` what wasn't there before, for undoing. */
+async function copyBrand(layout: TokenLayout, source: string, name: string, created: string[]): Promise<void> {
+  const makeFolder = async (path: string) => {
+    const first = await mkdir(path, { recursive: true });
+    if (first) created.push(first);
+  };
+  const [from, to] = [brandDirPath(layout, source), brandDirPath(layout, name)];
+  await makeFolder(to);
+  for (const { id } of layout.layers.filter((layer) => !layer.shared)) {
+    const text = await readTextFile(tokenFilePath(layout, source, id) as string);
+    const path = tokenFilePath(layout, name, id) as string;
+    if (text === null) continue;
+    await makeFolder(dirname(path));
+    await writeFile(path, text, { flag: 'wx' }).then(() => created.push(path), unless('EEXIST'));
+  }
+  const fonts = join(to, FONT_CONFIG_FILENAME);
+  await copyFile(join(from, FONT_CONFIG_FILENAME), fonts, constants.COPYFILE_EXCL).then(
+    () => created.push(fonts),
+    () => {},
+  );
+  // A brand does without its font files sooner than not be made.
+  await cp(join(from, 'fonts'), join(to, 'fonts'), { recursive: true, force: false }).catch(() => {});
+}
+
+async function removeBrandFiles(layout: TokenLayout, name: string, others: string[]): Promise<void> {
+  const folder = brandDirPath(layout, name);
+  const needed = new Set([
+    layout.brandsManifestPath,
+    ...others.flatMap((brand) => [...filesOf(layout, brand, true), brandDirPath(layout, brand)]),
+    ...layout.layers.filter((layer) => layer.shared).map(({ id }) => tokenFilePath(layout, name, id) as string),
+  ]);
+  const isItsOwn = ![...needed].some((path) => resolveAndValidatePath(path, folder) !== null);
+  if (isItsOwn && !layout.hostOwned) {
+    if ((await resolveInsideThroughLinks(dirname(folder), layout.baseDir)) === null) {
+      throw new Error(`${folder} leads out of this project through a link. Remove the brand's files there yourself.`);
+    }
+    await rm(folder, { recursive: true, force: true });
+    return;
+  }
+  for (const path of filesOf(layout, name, layout.hostOwned)) {
+    if (!needed.has(path)) await rm(path, { force: true });
+  }
+  // The host repository may keep more than tokens there.
+  if (isItsOwn) await rmdir(folder).catch(unless('ENOTEMPTY', 'ENOENT', 'EEXIST'));
+}
+
+/** The brand's documents; with `all`, also its mode overlays and font configuration. */
+function filesOf(layout: TokenLayout, brand: string, all: boolean): string[] {
+  const layers = layout.layers.filter((layer) => !layer.shared).map(({ id }) => id);
+  const overlays = layers.flatMap((id) => overlayModes(layout).map((mode) => modeFilePath(layout, brand, id, mode)));
+  return [
+    ...layers.map((id) => tokenFilePath(layout, brand, id)),
+    ...(all ? [...overlays, join(brandDirPath(layout, brand), FONT_CONFIG_FILENAME)] : []),
+  ].filter((path) => path !== null);
+}
+
+function unless(...codes: string[]) {
+  return (error: NodeJS.ErrnoException): void => {
+    if (!codes.includes(error.code ?? '')) throw error;
+  };
+}

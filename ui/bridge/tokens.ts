@@ -1,0 +1,12 @@
+import { tokens } from '../../common/contract/tokens.ts';
+import type { FontConfig } from '../../common/font-config.ts';
+import type { TokenDocument } from '../../common/token-tree.ts';
+import { client } from './client.ts';
+
+export const readTokenFiles = client(tokens.readTokenFiles);
+export const writeTokenLayer = client(
+  tokens.writeTokenLayer,
+  (layer: string, content: TokenDocument, mode?: string) => ({ layer, content, ...(mode && { mode }) }),
+);
+export const writeFontConfig = client(tokens.writeFontConfig, (content: FontConfig) => ({ content }));
+export const rebuildTokens = client(tokens.rebuildTokens);
