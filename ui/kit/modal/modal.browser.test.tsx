@@ -1,3 +1,4 @@
+import axe from 'axe-core';
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -61,6 +62,7 @@ test('holds the page and the focus while open, and gives both back', async () =>
   await open();
   expect(document.body.style.overflow).toBe('hidden');
   await vi.waitFor(() => expect(name()).toBe('Close dialog'));
+  expect((await axe.run(dialog())).violations).toEqual([]);
   await userEvent.keyboard('{Tab}');
   expect(name()).toBe('Save');
   await userEvent.keyboard('{Tab}');

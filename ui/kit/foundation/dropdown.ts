@@ -1,0 +1,32 @@
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react';
+
+/** Tells of every press outside the element while `active`. */
+export function useOutsidePress(element: RefObject<Element | null>, active: boolean, onPress: () => void) {
+  const press = useEffectEvent(onPress);
+  useEffect(() => {
+    if (!active) return;
+    const onPointerDown = (event: PointerEvent) => {
+      if (!element.current?.contains(event.target as Node)) press();
+    };
+    // A press inside a frame never reaches this page: it shows only by the focus that the frame takes.
+    const onBlur = () => {
+      if (document.activeElement instanceof HTMLIFrameElement) press();
+    };
+    document.addEventListener('pointerdown', onPointerDown, { capture: true });
+    window.addEventListener('blur', onBlur);
+    return () => {
+      document.removeEventListener('pointerdown', onPointerDown, { capture: true });
+      window.removeEventListener('blur', onBlur);
+    };
+  }, [active, element]);
+}
+
+/** Gives the focus back to the trigger when a panel goes away that holds it. For the component that draws the panel. */
+export function useFocusReturn(panel: RefObject<HTMLElement | null>, trigger: RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => {
+    const element = panel.current;
+    return () => {
+      if (element?.contains(document.activeElement)) trigger.current?.focus();
+    };
+  }, [panel, trigger]);
+}
