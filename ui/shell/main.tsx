@@ -2,15 +2,14 @@ import '../kit/kit.ts';
 import './theme.css';
 import { createRoot } from 'react-dom/client';
 import { getShellPlatform, isDesktopShell } from '../bridge/shell.ts';
+import { BetaHelpControls } from '../diagnostics/diagnostics.tsx';
 import { App } from './app.tsx';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { AppStatusBar } from './app-status-bar.tsx';
 import { startStudio } from './flows/start.ts';
 import { installErrorReporting } from './start-up/error-reports.ts';
-import { openLinksOutside } from './start-up/outside-links.ts';
 
 installErrorReporting();
-openLinksOutside();
 if (isDesktopShell()) {
   const page = document.documentElement.dataset;
   page.shell = 'desktop';
@@ -24,6 +23,6 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     <AppErrorBoundary>
       <App />
     </AppErrorBoundary>
-    <AppStatusBar />
+    <AppStatusBar actions={<BetaHelpControls />} />
   </>,
 );
