@@ -68,6 +68,13 @@ test('a value that no tab stands for leaves the list within reach of the keyboar
   expect(onValueChange).toHaveBeenCalledExactlyOnceWith('colour');
 });
 
+test('under the pointer a folded tab shows its label, and keeps its name', async () => {
+  draw();
+  await userEvent.hover(page.getByRole('tab', { name: 'Type' }));
+  await expect.element(page.getByRole('tooltip', { name: 'Type' })).toBeVisible();
+  await expect.element(page.getByRole('tab', { name: 'Type' })).toHaveAccessibleName('Type');
+});
+
 test('a caller that prevents the default keeps the tab from acting', async () => {
   const onValueChange = vi.fn();
   mount(

@@ -142,6 +142,8 @@ export function Tab({ value, icon, disabled = false, className, onClick, onKeyDo
       id={id('tab')}
       aria-selected={selected}
       aria-controls={tabs.hasPanel(value) ? id('panel') : undefined}
+      // Else the name of a tab under the pointer would take in the tooltip, and say the label twice.
+      aria-labelledby={hasTooltip && !rest['aria-label'] ? id('label') : rest['aria-labelledby']}
       aria-describedby={idList(rest['aria-describedby'], hasTooltip && id('tooltip'))}
       tabIndex={tabs.tabStop === value ? 0 : -1}
       disabled={disabled}
@@ -152,7 +154,9 @@ export function Tab({ value, icon, disabled = false, className, onClick, onKeyDo
       <span className="tabs__icon" aria-hidden="true">
         <Icon icon={icon} size={tabs.size} />
       </span>
-      <span className="tabs__label">{children}</span>
+      <span className="tabs__label" id={id('label')}>
+        {children}
+      </span>
       {hasTooltip && (
         <span className="tabs__tooltip" role="tooltip" id={id('tooltip')}>
           {children}
