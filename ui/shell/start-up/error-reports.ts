@@ -1,4 +1,8 @@
-import { getBridge, isDesktopShell } from '../../bridge/shell.ts';
+import { errorReports } from '../../../common/contract/error-reports.ts';
+import { client } from '../../bridge/client.ts';
+import { isDesktopShell } from '../../bridge/shell.ts';
+
+const report = client(errorReports.reportRendererError);
 
 const LEAST_MS_BETWEEN_REPORTS = 1000;
 let lastReport = 0;
@@ -11,9 +15,7 @@ export function reportRendererError(value: unknown): void {
   if (now - lastReport < LEAST_MS_BETWEEN_REPORTS) return;
   lastReport = now;
   const stack = value instanceof Error ? value.stack : undefined;
-  getBridge()
-    .invoke('reportRendererError', { stack })
-    .catch(() => {});
+  report({ stack }).catch(() => {});
 }
 
 export function installErrorReporting(): void {
