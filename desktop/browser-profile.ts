@@ -4,7 +4,7 @@ import { join } from 'node:path';
 type Preferences = Record<string, unknown>;
 
 /** Settles what the browser would otherwise offer or allow by itself. It must not be running. */
-export function prepareProfile(folder: string, { developerTools }: { developerTools: boolean }): void {
+export function prepareProfile(folder: string): void {
   const file = join(folder, 'Default', 'Preferences');
   let preferences: Preferences = {};
   try {
@@ -22,8 +22,6 @@ export function prepareProfile(folder: string, { developerTools }: { developerTo
     }
     group[last] = value;
   };
-  const DISALLOWED = 2;
-  set(['devtools', 'availability'], developerTools ? 0 : DISALLOWED);
   set(['translate', 'enabled'], false);
   set(['credentials_enable_service'], false);
   set(['autofill', 'profile_enabled'], false);

@@ -27,7 +27,6 @@ export interface BrowserOptions {
   /** Leads the fixed origin to the port of this run. */
   hostRules: string;
   headless: boolean;
-  developerTools: boolean;
 }
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
@@ -36,7 +35,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   if (!options.headless && process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
     throw new Error(NO_DISPLAY);
   }
-  prepareProfile(options.profileFolder, options);
+  prepareProfile(options.profileFolder);
 
   // Chromium refuses to run as root inside its sandbox.
   const chromiumSandbox = process.getuid?.() !== 0;

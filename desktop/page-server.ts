@@ -48,6 +48,9 @@ export interface PageServerOptions {
   /** The origin whose pages may open a bridge. */
   bridgeOrigin(): string;
   channelOf(secret: string): BridgeChannel | undefined;
+  /** A later start of the application asks for this one's windows at this path. */
+  frontPath: string;
+  onFront(): void;
 }
 
 /** Serves the pages on a free port of the loopback interface, and accepts the bridge's sockets. */
@@ -86,6 +89,11 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
 export const bridgePath = (secret: string) => BRIDGE_PATH + secret;
 
 async function serve(options: PageServerOptions, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  if (request.method === 'POST' && request.url === options.frontPath) {
+    options.onFront();
+    response.writeHead(204).end();
+    return;
+  }
   const hostname = request.headers.host?.replace(/:\d+$/, '') ?? '';
   // A name that an outside page has pointed at this computer must not read the interface's files.
   if (!hostname.endsWith('.localhost')) return refuse(response, 403);

@@ -1,30 +1,43 @@
-import type { CDPSession, Frame, Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { streamNames } from '../common/bridge-object.ts';
 import type { Rectangle, ShellFrame, ShellWindow, WindowOptions } from '../common/desktop-shell.ts';
 import type { BridgeChannel } from './bridge-channel.ts';
-import type { BridgeSetting } from './bridge-setting.ts';
+import { DeskLayer } from './desk-layer.ts';
+import { listeners, listenersOnce } from './listeners.ts';
+import { NavigationGuard } from './navigation-guard.ts';
+import type { BridgeSetting } from './page-protocol.ts';
 import { injectedScript } from './page-source.ts';
+import { PageZoom } from './page-zoom.ts';
+import { WindowFrame, type WindowState } from './window-frame.ts';
 
 export interface WindowSurroundings {
+  /** Where the interface's own pages are served. */
   origin: string;
   /** Where the window's page connects its bridge. */
   bridgeAddress: string;
-  hasSystemWindow: boolean;
+  /** The shell's own page with the menu and the dialogs. */
+  deskAddress: string;
+  /** False when the page has no window of the system around it. */
+  hasFrame: boolean;
+  hasMenu: boolean;
   /** The page wanted to leave for this address. */
   onLeaving(address: string): void;
-  /** Frames that belong to the shell and not to the page. */
-  isOwnFrame(frame: Frame): boolean;
+  onMenuButton(window: DesktopWindow): void;
+  toggleDeveloperTools(page: Page): Promise<void>;
 }
 
 /** One window and its page. */
 export class DesktopWindow implements ShellWindow {
   readonly page: Page;
-  readonly channel: BridgeChannel | null;
+  readonly desk: DeskLayer;
+  readonly zoom: PageZoom;
   private readonly session: CDPSession;
-  private readonly options: WindowOptions;
+  private readonly channel: BridgeChannel | null;
+  private readonly frame: WindowFrame | null;
+  private readonly guard: NavigationGuard;
   private readonly surroundings: WindowSurroundings;
-  private document = '';
-  private readonly ready = once<[]>();
+  private hasPage = false;
+  private readonly ready = listenersOnce<[]>();
   private readonly loadFailed = listeners<[string]>();
   private readonly processGone = listeners<[string]>();
   private readonly closed = listeners<[]>();
@@ -36,25 +49,55 @@ export class DesktopWindow implements ShellWindow {
     surroundings: WindowSurroundings,
   ): Promise<DesktopWindow> {
     const session = await page.context().newCDPSession(page);
-    const window = new DesktopWindow(page, session, channel, options, surroundings);
-    await window.prepare();
+    const frame = surroundings.hasFrame ? await WindowFrame.place(page, session, options) : null;
+    if (!frame) await page.setViewportSize({ width: options.width, height: options.height });
+    await session.send('Page.enable');
+    const { frameTree } = await session.send('Page.getFrameTree');
+    const mainFrameId = frameTree.frame.id;
+    const guard = await NavigationGuard.install(session, mainFrameId, surroundings.onLeaving);
+    if (options.bridge) {
+      // Through the page's own session, since the context's scripts would reach foreign frames too.
+      await session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: injectedScript('bridge-object.ts', bridgeSetting(options.bridge.allowed, surroundings)),
+      });
+    }
+    const desk = await DeskLayer.install(page, session, mainFrameId, {
+      deskAddress: surroundings.deskAddress,
+      hasMenu: surroundings.hasMenu,
+      onMenuButton: () => surroundings.onMenuButton(window),
+      onResized: () => void frame?.growToMinimum().catch(() => {}),
+    });
+    const zoom = new PageZoom(page, session, frame ? null : options);
+    const window = new DesktopWindow(page, session, { channel, frame, guard, desk, zoom, surroundings });
+    session.on('Page.lifecycleEvent', ({ name, frameId }) => {
+      if (name === 'firstPaint' && frameId === mainFrameId && window.hasPage) window.ready.call();
+    });
+    await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
     return window;
   }
 
   private constructor(
     page: Page,
     session: CDPSession,
-    channel: BridgeChannel | null,
-    options: WindowOptions,
-    surroundings: WindowSurroundings,
+    parts: {
+      channel: BridgeChannel | null;
+      frame: WindowFrame | null;
+      guard: NavigationGuard;
+      desk: DeskLayer;
+      zoom: PageZoom;
+      surroundings: WindowSurroundings;
+    },
   ) {
     this.page = page;
     this.session = session;
-    this.channel = channel;
-    this.options = options;
-    this.surroundings = surroundings;
+    this.channel = parts.channel;
+    this.frame = parts.frame;
+    this.guard = parts.guard;
+    this.desk = parts.desk;
+    this.zoom = parts.zoom;
+    this.surroundings = parts.surroundings;
     page.on('close', () => {
-      channel?.close();
+      this.channel?.close();
       this.closed.call();
     });
     page.on('crash', () => this.processGone.call('crashed'));
@@ -64,90 +107,57 @@ export class DesktopWindow implements ShellWindow {
     return this.page.isClosed();
   }
 
-  private async prepare(): Promise<void> {
-    const { session, options } = this;
-    await this.placeOnScreen();
-    if (this.channel && options.bridge) {
-      const setting: BridgeSetting = {
-        origin: this.surroundings.origin,
-        address: this.surroundings.bridgeAddress,
-        platform: process.platform,
-        allowed: [...options.bridge.allowed],
-        streams: {
-          platformJobPrefix: streamNames.platformJob(''),
-          storybook: streamNames.storybook,
-          canvas: streamNames.canvas,
-          updater: streamNames.updater,
-          menu: streamNames.menu,
-        },
-      };
-      // Through the page's own session, since the context's scripts would reach foreign frames too.
-      await session.send('Page.enable');
-      await session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: injectedScript('bridge-object.ts', setting),
-      });
-    }
-    session.on('Page.lifecycleEvent', ({ name, frameId }) => {
-      if (name === 'firstPaint' && frameId === this.mainFrameId && this.document) this.ready.call();
-    });
-    await session.send('Page.enable');
-    const { frameTree } = await session.send('Page.getFrameTree');
-    this.mainFrameId = frameTree.frame.id;
-    await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
-    // Documents alone are held up, and only long enough to look at their address.
-    session.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
-      const isAllowed = frameId !== this.mainFrameId || sameDocument(request.url, this.document);
-      const answer = isAllowed
-        ? session.send('Fetch.continueRequest', { requestId })
-        : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-      answer.catch(() => {});
-      if (!isAllowed) this.surroundings.onLeaving(request.url);
-    });
-    await session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] });
-  }
-
-  private mainFrameId = '';
-
-  private async placeOnScreen(): Promise<void> {
-    const { width, height, hidden } = this.options;
-    if (!this.surroundings.hasSystemWindow) {
-      await this.page.setViewportSize({ width, height });
-      return;
-    }
-    const screen = await this.page.evaluate(
-      '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
-    );
-    await this.setBounds(centred({ width, height }, screen as Bounds));
-    // Hidden after it has its size: it comes back with its page already drawn, without a blank moment.
-    if (hidden) await this.setBounds({ windowState: 'minimized' });
-  }
-
-  private async setBounds(bounds: Partial<Bounds> & { windowState?: 'minimized' | 'normal' }): Promise<void> {
-    const { windowId } = await this.session.send('Browser.getWindowForTarget');
-    await this.session.send('Browser.setWindowBounds', { windowId, bounds });
+  /** Whether the user can see the page, and with it whatever is drawn over it. */
+  get isOnScreen(): boolean {
+    return !this.isClosed && this.hasPage && (this.frame?.isShown ?? true);
   }
 
   async load(address: string): Promise<void> {
-    this.document = address;
+    this.guard.moveTo(address);
+    this.hasPage = true;
     try {
       const response = await this.page.goto(address, { timeout: 0 });
       if (response && !response.ok()) throw new Error(`${address} answered ${response.status()}.`);
+      await this.guard.forgetHistory();
       this.ready.call();
     } catch (error) {
-      if (!this.isClosed) this.loadFailed.call((error as Error).message);
+      if (!this.isClosed) this.loadFailed.call((error as Error).message.split('\n')[0] ?? '');
     }
   }
 
   async show(): Promise<void> {
-    if (this.surroundings.hasSystemWindow && !this.isClosed) await this.setBounds({ windowState: 'normal' });
+    if (!this.isClosed) await this.frame?.show();
   }
 
   async focus(): Promise<void> {
-    if (!this.isClosed) await this.page.bringToFront();
+    if (this.isClosed) return;
+    if (this.frame) await this.frame.focus();
+    else await this.page.bringToFront();
   }
 
   async close(): Promise<void> {
     if (!this.isClosed) await this.page.close();
+  }
+
+  async setState(state: WindowState): Promise<void> {
+    await this.frame?.setState(state);
+  }
+
+  async toggleState(state: WindowState): Promise<void> {
+    await this.frame?.toggleState(state);
+  }
+
+  async reload({ withCache }: { withCache: boolean }): Promise<void> {
+    await this.session.send('Page.reload', { ignoreCache: !withCache });
+  }
+
+  async toggleDeveloperTools(): Promise<void> {
+    await this.surroundings.toggleDeveloperTools(this.page);
+  }
+
+  /** Runs an editing command where the focus is, as its key would. */
+  async edit(command: string): Promise<void> {
+    await this.session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
   }
 
   send(stream: string, payload: unknown): void {
@@ -165,7 +175,7 @@ export class DesktopWindow implements ShellWindow {
   frames(): ShellFrame[] {
     return this.page
       .frames()
-      .filter((frame) => !this.surroundings.isOwnFrame(frame))
+      .filter((frame) => !frame.url().startsWith(this.surroundings.deskAddress))
       .map((frame) => ({
         url: frame.url(),
         name: frame.name(),
@@ -190,51 +200,18 @@ export class DesktopWindow implements ShellWindow {
   }
 }
 
-interface Bounds {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-}
-
-function centred(wanted: { width: number; height: number }, screen: Bounds): Bounds {
-  const width = Math.min(wanted.width, screen.width);
-  const height = Math.min(wanted.height, screen.height);
+function bridgeSetting(allowed: readonly string[], { origin, bridgeAddress }: WindowSurroundings): BridgeSetting {
   return {
-    left: screen.left + Math.round((screen.width - width) / 2),
-    top: screen.top + Math.round((screen.height - height) / 2),
-    width,
-    height,
-  };
-}
-
-/** Whether an address is the same page, whatever its query and fragment. */
-function sameDocument(address: string, document: string): boolean {
-  if (!document) return true;
-  const [first, second] = [new URL(address), new URL(document)];
-  return first.origin === second.origin && first.pathname === second.pathname;
-}
-
-function listeners<Values extends unknown[]>() {
-  const all: ((...values: Values) => void)[] = [];
-  return {
-    add: (listener: (...values: Values) => void) => void all.push(listener),
-    call: (...values: Values) => {
-      for (const listener of all) listener(...values);
-    },
-  };
-}
-
-/** Calls its listeners at the first call only. */
-function once<Values extends unknown[]>() {
-  const { add, call } = listeners<Values>();
-  let done = false;
-  return {
-    add,
-    call: (...values: Values) => {
-      if (done) return;
-      done = true;
-      call(...values);
+    origin,
+    address: bridgeAddress,
+    platform: process.platform,
+    allowed: [...allowed],
+    streams: {
+      platformJobPrefix: streamNames.platformJob(''),
+      storybook: streamNames.storybook,
+      canvas: streamNames.canvas,
+      updater: streamNames.updater,
+      menu: streamNames.menu,
     },
   };
 }

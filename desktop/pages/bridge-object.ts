@@ -1,5 +1,5 @@
 import type { BridgeObject, Listener } from '../../common/bridge-object.ts';
-import type { BridgeSetting } from '../bridge-setting.ts';
+import type { BridgeSetting } from '../page-protocol.ts';
 
 interface PendingCall {
   resolve(value: unknown): void;

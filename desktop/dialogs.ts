@@ -1,0 +1,63 @@
+import { existsSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { MessageBoxOptions, PickFileOptions, PickOptions, SaveOptions } from '../common/desktop-shell.ts';
+import type { ServeDesk } from './desk-layer.ts';
+import { pathOf, serveFolders } from './folder-view.ts';
+import type { FilesView, Place, Question } from './page-protocol.ts';
+
+/** Shows a question over a window, or in a window of its own, and answers null when it went away unanswered. */
+export type AskUser = (question: Question, serve: ServeDesk) => Promise<unknown>;
+
+export async function askMessage(ask: AskUser, options: MessageBoxOptions): Promise<{ button: number }> {
+  const buttons = options.buttons?.length ? options.buttons : ['OK'];
+  const cancelButton = options.cancelButton ?? buttons.length - 1;
+  const message = {
+    kind: options.kind ?? 'none',
+    title: options.title,
+    message: options.message,
+    detail: options.detail ?? '',
+    buttons,
+    defaultButton: options.defaultButton ?? 0,
+    cancelButton,
+  };
+  const button = await ask({ kind: 'message', message }, async () => null);
+  return { button: typeof button === 'number' ? button : cancelButton };
+}
+
+export function askFolder(ask: AskUser, home: string, options: PickOptions): Promise<string | null> {
+  return askFiles(ask, home, options, { wants: 'folder', filters: [], suggestedName: '' });
+}
+
+export function askFile(ask: AskUser, home: string, options: PickFileOptions): Promise<string | null> {
+  return askFiles(ask, home, options, { wants: 'file', filters: options.filters ?? [], suggestedName: '' });
+}
+
+export function askSavePath(ask: AskUser, home: string, options: SaveOptions): Promise<string | null> {
+  const { filters = [], suggestedName } = options;
+  return askFiles(ask, home, options, { wants: 'new file', filters, suggestedName });
+}
+
+async function askFiles(
+  ask: AskUser,
+  home: string,
+  options: PickOptions,
+  kind: Pick<FilesView, 'wants' | 'filters' | 'suggestedName'>,
+): Promise<string | null> {
+  const places = [
+    { label: 'Home', path: home },
+    ...['Desktop', 'Documents', 'Downloads'].map((label) => ({ label, path: join(home, label) })),
+  ];
+  const files: FilesView = {
+    ...kind,
+    title: options.title,
+    buttonLabel: options.buttonLabel ?? (kind.wants === 'new file' ? 'Save' : 'Open'),
+    startIn: nearestFolder(options.startIn ?? home),
+    places: places.filter(({ path }) => existsSync(path)),
+  };
+  const place = (await ask({ kind: 'files', files }, serveFolders(home))) as Place | null;
+  return place && pathOf(place, home);
+}
+
+function nearestFolder(path: string): string {
+  return existsSync(path) || dirname(path) === path ? path : nearestFolder(dirname(path));
+}

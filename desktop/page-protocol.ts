@@ -1,0 +1,116 @@
+/** What the service half and the scripts that it puts into pages say to each other. */
+
+/** What the page's end of the bridge is told. */
+export interface BridgeSetting {
+  /** The only origin that gets the bridge. */
+  origin: string;
+  /** Holds the window's secret, so it must stay inside this function. */
+  address: string;
+  platform: string;
+  allowed: string[];
+  streams: { platformJobPrefix: string; storybook: string; canvas: string; updater: string; menu: string };
+}
+
+export interface FrameWatchSetting {
+  /** The name under which the way to the shell lies in the frame until this script takes it away. */
+  binding: string;
+  isPackaged: boolean;
+  isMac: boolean;
+}
+
+export type FrameReport = { open: string } | { keys: string } | { menu: string };
+
+export interface DeskHostSetting {
+  /** The shell's own page, which holds the menu and the dialogs. */
+  deskAddress: string;
+  /** The name of the function that takes a `DeskHostReport`. */
+  binding: string;
+  hasMenu: boolean;
+}
+
+export type DeskHostReport = 'menu' | 'resized';
+
+/**
+ * What the service half calls in the desk's page. A desk is the layer above a window's page that holds the
+ * menu and the dialogs. It is asked one thing, and asks back for folders meanwhile.
+ */
+export interface Desk {
+  ask(question: Question): void;
+  /** The next step; waits for it. */
+  next(): Promise<Step>;
+  reply(reply: DeskReply): void;
+}
+
+export type Question =
+  | { kind: 'menu'; menu: MenuView[]; open: number }
+  | { kind: 'message'; message: MessageView }
+  | { kind: 'files'; files: FilesView };
+
+export type Step = { answer: unknown } | { request: DeskRequest };
+
+export interface DeskRequest {
+  id: number;
+  name: 'list' | 'createFolder' | 'exists';
+  argument: Place;
+}
+
+export type AskService = (name: DeskRequest['name'], argument: Place) => Promise<unknown>;
+
+export type DeskReply = { id: number; value: unknown } | { id: number; failure: string };
+
+export interface MenuView {
+  label: string;
+  items: (MenuItemView | null)[];
+}
+
+export interface MenuItemView {
+  label: string;
+  accelerator: string;
+}
+
+/** The entry and the item in it; null when the menu was left. */
+export type MenuAnswer = [entry: number, item: number] | null;
+
+export interface MessageView {
+  kind: 'none' | 'info' | 'warning' | 'error' | 'question';
+  title: string;
+  message: string;
+  detail: string;
+  buttons: string[];
+  defaultButton: number;
+  cancelButton: number;
+}
+
+export interface FilesView {
+  wants: 'folder' | 'file' | 'new file';
+  title: string;
+  buttonLabel: string;
+  startIn: string;
+  places: { label: string; path: string }[];
+  filters: { name: string; extensions: string[] }[];
+  suggestedName: string;
+}
+
+/** A name in a folder, or what the user typed there: absolute, relative or beginning with "~". */
+export interface Place {
+  folder: string;
+  name: string;
+}
+
+export interface FolderView {
+  path: string;
+  parent: string | null;
+  /** Folders first, each group by name. */
+  entries: EntryView[];
+  /** The file that was asked for, when it was one. */
+  selected: string | null;
+}
+
+export interface EntryView {
+  name: string;
+  isFolder: boolean;
+  /** In bytes; 0 for folders. */
+  size: number;
+  /** In milliseconds since 1970. */
+  modified: number;
+}

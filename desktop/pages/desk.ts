@@ -1,0 +1,45 @@
+import type { Desk, DeskReply, DeskRequest, Place, Question, Step } from '../page-protocol.ts';
+import { askForFiles } from './file-dialog.ts';
+import { askMenu } from './menu-bar.ts';
+import { askMessage } from './message-box.ts';
+
+const steps: Step[] = [];
+let wake = () => {};
+const say = (step: Step) => {
+  steps.push(step);
+  wake();
+};
+
+const replies = new Map<number, (reply: DeskReply) => void>();
+let lastId = 0;
+function requestPlace(name: DeskRequest['name'], argument: Place): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    const id = ++lastId;
+    replies.set(id, (reply) => ('failure' in reply ? reject(new Error(reply.failure)) : resolve(reply.value)));
+    say({ request: { id, name, argument } });
+  });
+}
+
+const answerTo = (question: Question): Promise<unknown> => {
+  if (question.kind === 'menu') return askMenu(question.menu, question.open);
+  if (question.kind === 'message') return askMessage(question.message);
+  return askForFiles(question.files, requestPlace);
+};
+
+const desk: Desk = {
+  ask: (question) => void answerTo(question).then((answer) => say({ answer })),
+  next: async () => {
+    while (steps.length === 0) {
+      await new Promise<void>((resolve) => {
+        wake = resolve;
+      });
+    }
+    return steps.shift() as Step;
+  },
+  reply: (reply) => {
+    replies.get(reply.id)?.(reply);
+    replies.delete(reply.id);
+  },
+};
+
+Object.assign(window, { desk });

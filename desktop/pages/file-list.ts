@@ -1,0 +1,102 @@
+import type { EntryView } from '../page-protocol.ts';
+import { element, icon } from './element.ts';
+
+const FOLDER =
+  'M2.5 5.5c0-.8.7-1.5 1.5-1.5h3.4l1.8 2H16c.8 0 1.5.7 1.5 1.5v7c0 .8-.7 1.5-1.5 1.5H4c-.8 0-1.5-.7-1.5-1.5v-9Z';
+const FILE = 'M5 3.5h6l4 4v9H5v-13Zm6 0v4h4';
+/** A letter typed sooner than this after the one before continues the word. */
+const TYPING_MS = 800;
+
+const date = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+
+export interface FileListEvents {
+  onSelect(entry: EntryView | null): void;
+  /** Double click or Enter. */
+  onOpen(entry: EntryView): void;
+}
+
+/** The contents of one folder, as a list with one selected row. */
+export function createFileList({ onSelect, onOpen }: FileListEvents) {
+  const list = element('div', { className: 'files__list', role: 'listbox', tabIndex: 0, ariaLabel: 'Contents' });
+  let entries: EntryView[] = [];
+  let rows: HTMLElement[] = [];
+  let selected = -1;
+  let typed = { text: '', at: 0 };
+
+  function select(index: number): void {
+    rows[selected]?.setAttribute('aria-selected', 'false');
+    selected = index;
+    const row = rows[index];
+    row?.setAttribute('aria-selected', 'true');
+    row?.scrollIntoView({ block: 'nearest' });
+    if (row) list.setAttribute('aria-activedescendant', row.id);
+    else list.removeAttribute('aria-activedescendant');
+    onSelect(entries[index] ?? null);
+  }
+
+  list.addEventListener('click', (event) => {
+    const row = (event.target as Element).closest<HTMLElement>('.files__row');
+    select(row ? rows.indexOf(row) : -1);
+  });
+  list.addEventListener('dblclick', () => {
+    const entry = entries[selected];
+    if (entry) onOpen(entry);
+  });
+  list.addEventListener('keydown', (event) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    const page = Math.max(1, Math.floor(list.clientHeight / 32) - 1);
+    const last = entries.length - 1;
+    const target = {
+      ArrowDown: selected + 1,
+      ArrowUp: selected === -1 ? last : selected - 1,
+      PageDown: selected + page,
+      PageUp: selected - page,
+      Home: 0,
+      End: last,
+    }[event.key];
+    const entry = entries[selected];
+    if (target !== undefined) {
+      event.preventDefault();
+      if (last >= 0) select(Math.min(last, Math.max(0, target)));
+    } else if (event.key === 'Enter' && entry) {
+      event.preventDefault();
+      onOpen(entry);
+    } else if (event.key.length === 1) {
+      event.preventDefault();
+      typed = { text: (event.timeStamp - typed.at < TYPING_MS ? typed.text : '') + event.key, at: event.timeStamp };
+      const match = entries.findIndex(({ name }) => name.toLowerCase().startsWith(typed.text.toLowerCase()));
+      if (match !== -1) select(match);
+    }
+  });
+
+  return {
+    element: list,
+    selected: () => entries[selected] ?? null,
+    show(next: EntryView[], name: string | null, emptyText: string): void {
+      entries = next;
+      rows = entries.map((entry, index) => rowOf(entry, index));
+      list.replaceChildren(...(rows.length > 0 ? rows : [element('p', { className: 'files__empty' }, emptyText)]));
+      list.scrollTop = 0;
+      select(name === null ? -1 : entries.findIndex((entry) => entry.name === name));
+    },
+  };
+}
+
+function rowOf(entry: EntryView, index: number): HTMLElement {
+  const row = element(
+    'div',
+    { className: 'files__row', role: 'option', id: `entry-${index}`, title: entry.name },
+    icon(entry.isFolder ? FOLDER : FILE, entry.isFolder ? 'icon--folder' : ''),
+    element('span', { className: 'files__name' }, entry.name),
+    element('span', { className: 'files__size' }, entry.isFolder ? '' : sizeText(entry.size)),
+    element('time', { className: 'files__date' }, entry.modified ? date.format(entry.modified) : ''),
+  );
+  row.setAttribute('aria-selected', 'false');
+  return row;
+}
+
+function sizeText(bytes: number): string {
+  const step = Math.min(3, Math.floor(Math.log10(Math.max(1, bytes)) / 3));
+  const value = bytes / 1000 ** step;
+  return `${step === 0 || value >= 10 ? Math.round(value) : value.toFixed(1)} ${['B', 'KB', 'MB', 'GB'][step]}`;
+}

@@ -1,0 +1,101 @@
+import type { FrameReport, FrameWatchSetting } from '../page-protocol.ts';
+
+/** The browser's own commands, which would open tabs, its pages or its tools. */
+const BROWSER_KEYS =
+  /^(Ctrl\+(N|T|H|J|U|S|O|P|D|L|K|E)|Ctrl\+Shift\+(N|T|B|O|D|M|A|W|Delete)|Alt\+(Home|ArrowLeft|ArrowRight|D)|F1|F3|F6|F7|BrowserBack|BrowserForward|BrowserHome)$/;
+const DEVELOPER_KEYS = /^(F12|Ctrl\+Shift\+(I|J|C))$/;
+
+/**
+ * Runs in every frame, before its own scripts: sends links and new windows to the shell, keeps dropped files
+ * from replacing the page, and reports the keys of the menu.
+ */
+export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): void {
+  const globals = window as unknown as Record<string, unknown>;
+  const report = globals[binding] as ((report: FrameReport) => Promise<void>) | undefined;
+  delete globals[binding];
+  if (!report) return;
+  const isMainFrame = window.top === window;
+  const tell = (message: FrameReport) => void report(message).catch(() => {});
+
+  const openElsewhere = window.open.bind(window);
+  window.open = (address, target, features) => {
+    if (staysInside(target ?? '')) return openElsewhere(address, target, features);
+    if (address) tell({ open: new URL(address, document.baseURI).href });
+    return null;
+  };
+
+  const followLink = (event: MouseEvent) => {
+    if (event.defaultPrevented || event.button === 2) return;
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href);
+    if (!(link instanceof HTMLAnchorElement) || link.hasAttribute('download')) return;
+    const asksForWindow =
+      event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey || !staysInside(link.target || '_self');
+    const leaves = isMainFrame && link.origin !== location.origin && link.protocol !== 'javascript:';
+    if (!asksForWindow && !leaves && link.protocol !== 'mailto:') return;
+    event.preventDefault();
+    tell({ open: link.href });
+  };
+  window.addEventListener('click', followLink);
+  window.addEventListener('auxclick', followLink);
+
+  for (const type of ['dragover', 'drop'] as const) {
+    window.addEventListener(type, (event) => {
+      const takesFiles = event.target instanceof HTMLInputElement && event.target.type === 'file';
+      if (event.defaultPrevented || takesFiles || !event.dataTransfer?.types.includes('Files')) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'none';
+    });
+  }
+
+  window.addEventListener('contextmenu', (event) => {
+    const target = event.composedPath()[0];
+    const isField =
+      target instanceof HTMLInputElement ||
+      target instanceof HTMLTextAreaElement ||
+      (target instanceof HTMLElement && target.isContentEditable);
+    if (isPackaged && !isField) event.preventDefault();
+  });
+
+  let isAltAlone = false;
+  window.addEventListener('keydown', (event) => {
+    isAltAlone = event.key === 'Alt' && !event.repeat && !event.ctrlKey && !event.shiftKey;
+    if (event.defaultPrevented || !event.isTrusted) return;
+    const keys = keysOf(event);
+    if (BROWSER_KEYS.test(keys) || (isPackaged && DEVELOPER_KEYS.test(keys))) event.preventDefault();
+    const mnemonic = isMac ? null : /^Alt\+([A-Z])$/.exec(keys);
+    if (keys === 'F10' || mnemonic) {
+      event.preventDefault();
+      tell({ menu: mnemonic?.[1] ?? '' });
+    } else if (!event.repeat && /^(Ctrl|Alt|F\d)/.test(keys)) {
+      tell({ keys });
+    }
+  });
+  window.addEventListener('keyup', (event) => {
+    if (event.key === 'Alt' && isAltAlone && !isMac && !event.defaultPrevented && event.isTrusted) {
+      event.preventDefault();
+      tell({ menu: '' });
+    }
+    isAltAlone = false;
+  });
+  for (const type of ['mousedown', 'wheel', 'blur'] as const) {
+    window.addEventListener(
+      type,
+      () => {
+        isAltAlone = false;
+      },
+      { capture: true, passive: true },
+    );
+  }
+
+  /** Whether a target names this frame, one around it, or another that the page holds. */
+  function staysInside(target: string): boolean {
+    if (/^_(self|top|parent)$/i.test(target)) return true;
+    return target !== '' && !target.startsWith('_') && document.getElementsByName(target).length > 0;
+  }
+
+  function keysOf(event: KeyboardEvent): string {
+    const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
+    const isModified = event.ctrlKey || event.metaKey;
+    return [isModified && 'Ctrl', event.altKey && 'Alt', event.shiftKey && 'Shift', key].filter(Boolean).join('+');
+  }
+}
