@@ -266,17 +266,13 @@ function Tooltips({ inverted }: { inverted: boolean }) {
         </Tooltip>
         , never from the palette.
       </p>
-      <div className="menu-stage--notes">
-        <Tooltip
-          defaultOpen
-          placement="top-start"
-          content="Published packages keep their version. Only the next release carries this name."
-        >
+      <Row>
+        <Tooltip defaultOpen placement="right" content="Only the next release carries the new name.">
           <Button size="small" variant="secondary" inverted={inverted}>
             Rename package
           </Button>
         </Tooltip>
-      </div>
+      </Row>
     </>
   );
 }
@@ -323,7 +319,7 @@ function UserMenus({ inverted }: { inverted: boolean }) {
       </Row>
       <Row label="Small, open">
         <div className="menu-stage">
-          <UserMenu name="Ana Ferreira" size="small" placement="bottom-start" inverted={inverted} defaultOpen>
+          <UserMenu name="Ana Ferreira" size="small" placement="bottom-start" inverted={inverted} open>
             {entries}
           </UserMenu>
         </div>
@@ -341,16 +337,23 @@ const PROJECTS = [
 
 function ProjectMenus({ inverted }: { inverted: boolean }) {
   const [current, setCurrent] = useState(PROJECTS[0] as (typeof PROJECTS)[number]);
+  const shared = {
+    inverted,
+    currentProject: current,
+    recentProjects: PROJECTS.filter((project) => project !== current),
+    onProjectSelect: setCurrent,
+  };
   return (
-    <div className="menu-stage">
-      <ProjectMenu
-        inverted={inverted}
-        currentProject={current}
-        recentProjects={PROJECTS.filter((project) => project !== current)}
-        onProjectSelect={setCurrent}
-        defaultOpen
-      />
-    </div>
+    <>
+      <Row label="Small">
+        <ProjectMenu {...shared} size="sm" />
+      </Row>
+      <Row label="Medium, open">
+        <div className="menu-stage">
+          <ProjectMenu {...shared} open />
+        </div>
+      </Row>
+    </>
   );
 }
 
