@@ -23,6 +23,5 @@ export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
     fetchModels: () => fetchModels(async () => null),
     selectDirectory: ({ title = 'Select Design System Project Root', buttonLabel = 'Choose' } = {}) =>
       shell.pickFolder({ title, buttonLabel }, window),
-    startCorvalenAccountSignIn: (argument) =>
-      signIn(argument?.controlPlaneUrl, { openAddress: shell.openExternal, track: () => {} }),
+    startCorvalenAccountSignIn: (argument) => signIn(argument?.controlPlaneUrl, shell.openExternal),
   });

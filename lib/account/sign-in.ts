@@ -1,25 +1,17 @@
 import type { AccountSession } from '../../common/account.ts';
 import { filledText } from '../../common/filled-text.ts';
+import { trackProductEvent } from '../diagnostics/product-metrics.ts';
 import { controlPlaneAddress } from '../settings/service-addresses.ts';
 import { readSettings } from '../settings/settings-store.ts';
 import { type OpenAddress, startCorvalenLoopbackAuth } from './loopback-sign-in.ts';
 
-/** Records one usage event. */
-type Track = (
-  name: 'signin_started' | 'signin_completed' | 'signin_failed',
-  details: { workflow: 'signin'; durationMs?: number },
-) => void;
-
 /** Without an address the stored control plane is used, else the default one. */
-export async function signIn(
-  controlPlaneUrl: unknown,
-  { openAddress, track }: { openAddress: OpenAddress; track: Track },
-): Promise<AccountSession> {
+export async function signIn(controlPlaneUrl: unknown, openAddress: OpenAddress): Promise<AccountSession> {
   const address = filledText(controlPlaneUrl)?.trim() ?? controlPlaneAddress(await readSettings());
-  track('signin_started', { workflow: 'signin' });
+  trackProductEvent('signin_started', { workflow: 'signin' });
   const started = Date.now();
   const ended = (name: 'signin_completed' | 'signin_failed') =>
-    track(name, { workflow: 'signin', durationMs: Date.now() - started });
+    trackProductEvent(name, { workflow: 'signin', durationMs: Date.now() - started });
   try {
     const session = await startCorvalenLoopbackAuth(address, openAddress);
     ended('signin_completed');

@@ -64,9 +64,7 @@ export function AccountMenu({
         <TeamSection teams={teams} currentName={teamName} switching={switching} onChoose={switchTo} />
         {error && (
           <UserMenuSection>
-            <p className="account-menu__error" role="alert">
-              {error}
-            </p>
+            <p className="account-menu__error">{error}</p>
           </UserMenuSection>
         )}
         <UserMenuSection>
@@ -86,6 +84,10 @@ export function AccountMenu({
           </UserMenuItem>
         </UserMenuSection>
       </UserMenu>
+      {/* A menu may hold nothing that speaks up by itself. */}
+      <span className="visually-hidden" role="alert">
+        {error}
+      </span>
       {sendsFeedback && <FeedbackDialog projectSlug={projectSlug} onClose={() => setSendsFeedback(false)} />}
     </>
   );

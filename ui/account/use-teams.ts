@@ -1,25 +1,26 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { Team } from '../../common/account.ts';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { listCorvalenTeams, switchCorvalenTeam } from '../bridge/teams.ts';
+import { createTurns } from '../store/store.ts';
 
 /** The teams of an account menu that opens and closes. */
 export function useTeams() {
   const [teams, setTeams] = useState<Team[]>([]);
   const [switching, setSwitching] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
-  const lastLoad = useRef(0);
+  const [turn] = useState(createTurns);
 
   /** Drops the answer that is still awaited and, for a menu that opens, asks anew. */
   const load = async (opens: boolean) => {
-    const turn = ++lastLoad.current;
+    const isNewest = turn();
     if (!opens || !isDesktopShell()) return;
     setError(null);
     try {
       const found = await listCorvalenTeams();
-      if (turn === lastLoad.current) setTeams(found);
+      if (isNewest()) setTeams(found);
     } catch (reason) {
-      if (turn !== lastLoad.current) return;
+      if (!isNewest()) return;
       setTeams([]);
       setError((reason as Error).message || 'Could not load your teams.');
     }

@@ -12,12 +12,15 @@ interface DeviceStart {
 const NOT_APPROVED = 'Corvalen sign-in was not approved';
 
 /** The sign-in of a page in an ordinary browser: the user approves a code on the control plane's own page. */
-export async function runDeviceSignIn(controlPlaneUrl: string): Promise<AccountSession> {
+export async function runDeviceSignIn(
+  controlPlaneUrl: string,
+  openPage: (address: string) => void = (address) => window.open(address, '_blank', 'noopener,noreferrer'),
+): Promise<AccountSession> {
   const base = withoutTrailingSlashes(controlPlaneUrl);
   const start = await post(`${base}/corvalen/device/start`, { client: 'corvalen-app' });
   if (!start.ok) throw new Error(await responseErrorText(start, 'Failed to start Corvalen sign-in'));
   const { deviceCode, verificationUrl, expiresIn, interval = 2 } = (await start.json()) as DeviceStart;
-  window.open(verificationUrl, '_blank', 'noopener,noreferrer');
+  openPage(verificationUrl);
 
   const deadline = Date.now() + Math.max(expiresIn, 30) * 1000;
   while (Date.now() < deadline) {
