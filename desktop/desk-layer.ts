@@ -1,20 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { CDPSession, Frame, Page } from 'playwright-core';
-import type { Desk, DeskHostReport, DeskHostSetting, DeskReply, DeskRequest, Question } from './page-protocol.ts';
+import type { Desk, DeskHostSetting, DeskReply, DeskRequest, Question } from './page-protocol.ts';
 import { injectedScript } from './page-source.ts';
 
 const WORLD = 'corvalen-desk';
-const BINDING = 'corvalenDeskReport';
 
 export type ServeDesk = (request: DeskRequest) => Promise<unknown>;
-
-export interface DeskLayerOptions {
-  deskAddress: string;
-  hasMenu: boolean;
-  onMenuButton(): void;
-  /** The window has kept a new size for a moment. */
-  onResized(): void;
-}
 
 /** The layer above a window's page in which the menu and the dialogs are drawn. */
 export class DeskLayer {
@@ -24,23 +15,7 @@ export class DeskLayer {
   private turn: Promise<unknown> = Promise.resolve();
   private inUse = 0;
 
-  static async install(
-    page: Page,
-    session: CDPSession,
-    frameId: string,
-    options: DeskLayerOptions,
-  ): Promise<DeskLayer> {
-    const setting: DeskHostSetting = {
-      deskAddress: options.deskAddress,
-      binding: BINDING,
-      hasMenu: options.hasMenu,
-    };
-    session.on('Runtime.bindingCalled', ({ name, payload }) => {
-      if (name !== BINDING) return;
-      if ((payload as DeskHostReport) === 'menu') options.onMenuButton();
-      else options.onResized();
-    });
-    await session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD });
+  static async install(page: Page, session: CDPSession, frameId: string, setting: DeskHostSetting): Promise<DeskLayer> {
     await session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: injectedScript('desk-host.ts', setting),
       worldName: WORLD,

@@ -18,17 +18,22 @@ export interface FrameWatchSetting {
   isMac: boolean;
 }
 
-export type FrameReport = { open: string } | { keys: string } | { menu: string };
+export type FrameReport =
+  /** An address that asks for another program or a window. */
+  | { open: string }
+  /** A key with Ctrl, or a function key. */
+  | { keys: string }
+  /** The menu with this letter, or the bar alone. */
+  | { menu: string }
+  | 'menu button'
+  /** The main frame has kept a new size for a moment. */
+  | 'resized';
 
 export interface DeskHostSetting {
   /** The shell's own page, which holds the menu and the dialogs. */
   deskAddress: string;
-  /** The name of the function that takes a `DeskHostReport`. */
-  binding: string;
   hasMenu: boolean;
 }
-
-export type DeskHostReport = 'menu' | 'resized';
 
 /**
  * What the service half calls in the desk's page. A desk is the layer above a window's page that holds the

@@ -94,16 +94,19 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     const answer = await window.desk.ask({ kind: 'menu', menu: menu.views, open }, async () => null);
     menu.choose(answer as MenuAnswer, window, windows);
   };
-  await watchFrames(browser.context, options.isPackaged, (page, report) => {
+  const answerReport = (page: Page, report: FrameReport) => {
     const window = windows.find((candidate) => candidate.page === page);
-    if ('open' in report) openOutside(report.open);
-    else if (!window || window.desk.isBusy) return;
+    if (typeof report === 'object' && 'open' in report) openOutside(report.open);
+    else if (!window) return;
+    else if (report === 'resized') window.keepMinimumSize().catch(() => {});
+    else if (report === 'menu button') void showMenu(window, 0);
     else if ('menu' in report) void showMenu(window, menu.indexOf(report.menu));
-    else {
+    else if (!window.desk.isBusy) {
       if (report.keys === 'Ctrl+0') window.zoom.forget().catch(() => {});
       menu.press(report.keys, window, windows);
     }
-  });
+  };
+  await watchFrames(browser.context, options.isPackaged, answerReport);
 
   const createWindow = async (windowOptions: WindowOptions): Promise<DesktopWindow> => {
     const channel = windowOptions.bridge ? new BridgeChannel(windowOptions.bridge) : null;
@@ -115,7 +118,6 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
       hasFrame: browser.hasWindows,
       hasMenu: !windowOptions.frameless,
       onLeaving: openOutside,
-      onMenuButton: (pressed) => void showMenu(pressed, 0),
       toggleDeveloperTools: developerTools.toggle,
     });
     window.onClosed(() => {

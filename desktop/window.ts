@@ -22,7 +22,6 @@ export interface WindowSurroundings {
   hasMenu: boolean;
   /** The page wanted to leave for this address. */
   onLeaving(address: string): void;
-  onMenuButton(window: DesktopWindow): void;
   toggleDeveloperTools(page: Page): Promise<void>;
 }
 
@@ -61,12 +60,8 @@ export class DesktopWindow implements ShellWindow {
         source: injectedScript('bridge-object.ts', bridgeSetting(options.bridge.allowed, surroundings)),
       });
     }
-    const desk = await DeskLayer.install(page, session, mainFrameId, {
-      deskAddress: surroundings.deskAddress,
-      hasMenu: surroundings.hasMenu,
-      onMenuButton: () => surroundings.onMenuButton(window),
-      onResized: () => void frame?.growToMinimum().catch(() => {}),
-    });
+    const { deskAddress, hasMenu } = surroundings;
+    const desk = await DeskLayer.install(page, session, mainFrameId, { deskAddress, hasMenu });
     const zoom = new PageZoom(page, session, frame ? null : options);
     const window = new DesktopWindow(page, session, { channel, frame, guard, desk, zoom, surroundings });
     session.on('Page.lifecycleEvent', ({ name, frameId }) => {
@@ -137,6 +132,10 @@ export class DesktopWindow implements ShellWindow {
 
   async close(): Promise<void> {
     if (!this.isClosed) await this.page.close();
+  }
+
+  async keepMinimumSize(): Promise<void> {
+    await this.frame?.growToMinimum();
   }
 
   async setState(state: WindowState): Promise<void> {

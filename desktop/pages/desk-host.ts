@@ -1,4 +1,4 @@
-import type { DeskHostReport, DeskHostSetting } from '../page-protocol.ts';
+import type { DeskHostSetting } from '../page-protocol.ts';
 
 interface DeskHost {
   /** Covers the page with the desk; `token` tells its frame from any other. */
@@ -7,9 +7,7 @@ interface DeskHost {
 }
 
 /** Room that the interface's header leaves free at its left for the menu button. */
-const MENU_SPACE = '48px';
-/** Long enough that a window isn't pulled out of the user's hand. */
-const RESIZE_PAUSE_MS = 400;
+const MENU_SPACE = '56px';
 
 const STYLE = `
   :host { all: initial !important; }
@@ -32,10 +30,9 @@ const STYLE = `
  * Puts the shell's layer over the page. Runs in a world of its own: the page's scripts see neither these
  * functions nor the closed tree, and the desk itself is a frame of another origin.
  */
-export function installDeskHost({ deskAddress, binding, hasMenu }: DeskHostSetting): void {
+export function installDeskHost({ deskAddress, hasMenu }: DeskHostSetting): void {
   if (window.top !== window) return;
-  const report = (window as unknown as Record<string, (report: DeskHostReport) => void>)[binding] ?? (() => {});
-  const host = document.createElement('div');
+  const host = document.createElement('corvalen-desk');
   const root = host.attachShadow({ mode: 'closed' });
   const style = new CSSStyleSheet();
   style.replaceSync(STYLE);
@@ -45,8 +42,10 @@ export function installDeskHost({ deskAddress, binding, hasMenu }: DeskHostSetti
   dialog.addEventListener('cancel', (event) => event.preventDefault());
   root.append(dialog);
 
+  let focused: Element | null = null;
   const desk: DeskHost = {
     open(token) {
+      focused = document.activeElement;
       document.documentElement.append(host);
       const frame = document.createElement('iframe');
       frame.src = `${deskAddress}#${token}`;
@@ -57,6 +56,8 @@ export function installDeskHost({ deskAddress, binding, hasMenu }: DeskHostSetti
     close() {
       dialog.close();
       dialog.replaceChildren();
+      // The dialog gives the focus back too, but not to a frame.
+      if (focused instanceof HTMLElement) focused.focus();
     },
   };
   Object.assign(window, { corvalenDesk: desk });
@@ -70,17 +71,8 @@ export function installDeskHost({ deskAddress, binding, hasMenu }: DeskHostSetti
       '<svg width="18" height="18" viewBox="0 0 18 18" fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" aria-hidden="true"><path d="M3 5h12M3 9h12M3 13h12"/></svg>';
     // Keeps the focus where the menu's editing commands are meant to act.
     button.addEventListener('mousedown', (event) => event.preventDefault());
-    button.addEventListener('click', (event) => {
-      if (event.isTrusted) report('menu');
-    });
     root.prepend(button);
   }
-
-  let resized: ReturnType<typeof setTimeout> | undefined;
-  window.addEventListener('resize', () => {
-    clearTimeout(resized);
-    resized = setTimeout(() => report('resized'), RESIZE_PAUSE_MS);
-  });
 
   const attach = () => {
     if (!document.documentElement) return false;

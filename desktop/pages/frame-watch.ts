@@ -3,7 +3,9 @@ import type { FrameReport, FrameWatchSetting } from '../page-protocol.ts';
 /** The browser's own commands, which would open tabs, its pages or its tools. */
 const BROWSER_KEYS =
   /^(Ctrl\+(N|T|H|J|U|S|O|P|D|L|K|E)|Ctrl\+Shift\+(N|T|B|O|D|M|A|W|Delete)|Alt\+(Home|ArrowLeft|ArrowRight|D)|F1|F3|F6|F7|BrowserBack|BrowserForward|BrowserHome)$/;
-const DEVELOPER_KEYS = /^(F12|Ctrl\+Shift\+(I|J|C))$/;
+/** Long enough that a window isn't pulled out of the user's hand. */
+const RESIZE_PAUSE_MS = 400;
+const DEVELOPER_KEYS = /^(F5|F12|Ctrl\+R|Ctrl\+Shift\+(I|J|C|R))$/;
 
 /**
  * Runs in every frame, before its own scripts: sends links and new windows to the shell, keeps dropped files
@@ -85,6 +87,18 @@ export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): v
       },
       { capture: true, passive: true },
     );
+  }
+
+  if (isMainFrame) {
+    // The button stands in a closed tree, so its host is all that can be seen of it from here.
+    window.addEventListener('click', (event) => {
+      if (event.isTrusted && (event.target as Element).localName === 'corvalen-desk') tell('menu button');
+    });
+    let resized: ReturnType<typeof setTimeout> | undefined;
+    window.addEventListener('resize', () => {
+      clearTimeout(resized);
+      resized = setTimeout(() => tell('resized'), RESIZE_PAUSE_MS);
+    });
   }
 
   /** Whether a target names this frame, one around it, or another that the page holds. */

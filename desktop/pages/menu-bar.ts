@@ -24,7 +24,7 @@ export function askMenu(menus: MenuView[], open: number): Promise<MenuAnswer> {
           role: 'menuitem',
           ariaHasPopup: 'menu',
           onpointerdown: () => (isOpen(index) ? cancel() : show(index)),
-          onpointerenter: () => list && !isOpen(index) && show(index),
+          onpointermove: (event) => list && hasMoved(event) && !isOpen(index) && show(index),
         },
         menu.label,
       );
@@ -45,7 +45,7 @@ export function askMenu(menus: MenuView[], open: number): Promise<MenuAnswer> {
                 className: 'menu__item',
                 role: 'menuitem',
                 onclick: () => leave([index, position]),
-                onpointermove: (event) => (event.currentTarget as HTMLElement).focus(),
+                onpointermove: (event) => hasMoved(event) && (event.currentTarget as HTMLElement).focus(),
               },
               element('span', {}, item.label),
               element('kbd', {}, item.accelerator),
@@ -122,4 +122,9 @@ export function askMenu(menus: MenuView[], open: number): Promise<MenuAnswer> {
     if (open >= 0) show(open);
     else entryAt(0).focus();
   });
+}
+
+/** A menu that opens below a resting pointer gets a move too, but one of no length. */
+function hasMoved(event: PointerEvent): boolean {
+  return event.movementX !== 0 || event.movementY !== 0;
 }
