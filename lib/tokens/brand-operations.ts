@@ -1,11 +1,11 @@
-import { constants, copyFile, cp, mkdir, rm, rmdir, writeFile } from 'node:fs/promises';
+import { cp, mkdir, rm, rmdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isValidBrandName } from '../../common/brand-names.ts';
 import type { BrandList } from '../../common/brands.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
-import { readTextFile } from '../files/atomic-file.ts';
+import { inTurn, readTextFile } from '../files/atomic-file.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
-import { readBrandsManifest, updateBrandsManifest } from '../layout/brands-manifest.ts';
+import { type BrandsManifest, readBrandsManifest, updateBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { brandDirPath, modeFilePath, overlayModes, tokenFilePath } from '../layout/token-paths.ts';
@@ -22,34 +22,22 @@ export async function createBrand(projectRoot: string, name: string, fromBrand?:
   if (!name || !isValidBrandName(name)) {
     throw new Error('Invalid brand name. Use lowercase alphanumeric and hyphens only.');
   }
-  const { layout, manifestPath, active, brands } = await brandsToChange(projectRoot, 'created');
-  const refuseTaken = (taken: string[]) => {
-    if (taken.includes(name)) throw new Error(`Brand "${name}" already exists`);
-  };
-  refuseTaken(brands);
-  const source = fromBrand && brands.includes(fromBrand) ? fromBrand : active;
-  const created: string[] = [];
-  try {
-    await copyBrand(layout, source, name, created);
-    await ensureBrandFontConfigFromPrimitive(brandDirPath(layout, name), layout);
-    await updateBrandsManifest(manifestPath, layout, (manifest) => {
-      refuseTaken(manifest.brands);
-      return { ...manifest, brands: [...manifest.brands, name] };
-    });
-  } catch (error) {
-    for (const path of created.reverse()) await rm(path, { recursive: true, force: true });
-    throw error;
-  }
+  await changeBrands(projectRoot, 'created', async ({ layout, active, brands }) => {
+    if (brands.includes(name)) throw new Error(`Brand "${name}" already exists`);
+    await copyBrand(layout, fromBrand && brands.includes(fromBrand) ? fromBrand : active, name);
+    return [...brands, name];
+  });
 }
 
 /** Makes a brand the active one and rebuilds the stylesheets; a failed build leaves it active. */
 export async function switchBrand(projectRoot: string, name: string): Promise<{ buildError?: string }> {
   requireReadableConfig(projectRoot);
   const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
-  await updateBrandsManifest(brandsJsonPath, tokenLayout, (manifest) => {
+  const activate = (manifest: BrandsManifest) => {
     requireListed(manifest.brands, name);
     return { ...manifest, active: name };
-  });
+  };
+  await inTurn(tokenLayout.baseDir, () => updateBrandsManifest(brandsJsonPath, tokenLayout, activate));
   try {
     await rebuildTokensAllPlatforms(projectRoot, name);
     return {};
@@ -61,55 +49,62 @@ export async function switchBrand(projectRoot: string, name: string): Promise<{ 
 
 /** Removes a brand with the files that belong to it alone. */
 export async function deleteBrand(projectRoot: string, name: string): Promise<void> {
-  const { layout, manifestPath, active, brands } = await brandsToChange(projectRoot, 'deleted');
-  requireListed(brands, name);
-  if (name === active) throw new Error('Cannot delete the active brand. Switch to another brand first.');
-  await removeBrandFiles(
-    layout,
-    name,
-    brands.filter((brand) => brand !== name),
-  );
-  await updateBrandsManifest(manifestPath, layout, (manifest) => ({
-    ...manifest,
-    brands: manifest.brands.filter((brand) => brand !== name),
-  }));
+  await changeBrands(projectRoot, 'deleted', async ({ layout, active, brands }) => {
+    requireListed(brands, name);
+    if (name === active) throw new Error('Cannot delete the active brand. Switch to another brand first.');
+    const others = brands.filter((brand) => brand !== name);
+    await removeBrandFiles(layout, name, others);
+    return others;
+  });
 }
 
-async function brandsToChange(projectRoot: string, change: 'created' | 'deleted') {
-  requireReadableConfig(projectRoot);
-  const { tokenLayout: layout, brandsJsonPath: manifestPath } = resolveProjectPaths(projectRoot);
-  if (layout.brandsLocked) {
-    throw new Error(`This project's brands come from its token layout config, so they cannot be ${change} here.`);
-  }
-  return { layout, manifestPath, ...(await readBrandsManifest(manifestPath, layout)) };
+/** Stores the brands that `change` answers. Two changes of one project never mix. */
+function changeBrands(
+  projectRoot: string,
+  verb: 'created' | 'deleted',
+  change: (current: BrandsManifest & { layout: TokenLayout }) => Promise<string[]>,
+): Promise<void> {
+  const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+  return inTurn(layout.baseDir, async () => {
+    requireReadableConfig(projectRoot);
+    if (layout.brandsLocked) {
+      throw new Error(`This project's brands come from its token layout config, so they cannot be ${verb} here.`);
+    }
+    const brands = await change({ layout, ...(await readBrandsManifest(brandsJsonPath, layout)) });
+    await updateBrandsManifest(brandsJsonPath, layout, (manifest) => ({ ...manifest, brands }));
+  });
 }
 
 function requireListed(brands: string[], name: string): void {
   if (!brands.includes(name)) throw new Error(`Brand "${name}" not found`);
 }
 
-/** Notes in `created` what wasn't there before, for undoing. */
-async function copyBrand(layout: TokenLayout, source: string, name: string, created: string[]): Promise<void> {
+/** Keeps files that are already there. After a failure only those are left. */
+async function copyBrand(layout: TokenLayout, source: string, name: string): Promise<void> {
+  const [from, to] = [brandDirPath(layout, source), brandDirPath(layout, name)];
+  const created: string[] = [];
   const makeFolder = async (path: string) => {
     const first = await mkdir(path, { recursive: true });
     if (first) created.push(first);
   };
-  const [from, to] = [brandDirPath(layout, source), brandDirPath(layout, name)];
-  await makeFolder(to);
-  for (const { id } of layout.layers.filter((layer) => !layer.shared)) {
-    const text = await readTextFile(tokenFilePath(layout, source, id) as string);
-    const path = tokenFilePath(layout, name, id) as string;
-    if (text === null) continue;
-    await makeFolder(dirname(path));
-    await writeFile(path, text, { flag: 'wx' }).then(() => created.push(path), unless('EEXIST'));
+  try {
+    await makeFolder(to);
+    for (const { id } of layout.layers.filter((layer) => !layer.shared)) {
+      const text = await readTextFile(tokenFilePath(layout, source, id) as string);
+      const path = tokenFilePath(layout, name, id) as string;
+      if (text === null) continue;
+      await makeFolder(dirname(path));
+      await writeFile(path, text, { flag: 'wx' }).then(() => created.push(path), unless('EEXIST'));
+    }
+  } catch (error) {
+    for (const path of created.reverse()) await rm(path, { recursive: true, force: true });
+    throw error;
   }
-  const fonts = join(to, FONT_CONFIG_FILENAME);
-  await copyFile(join(from, FONT_CONFIG_FILENAME), fonts, constants.COPYFILE_EXCL).then(
-    () => created.push(fonts),
-    () => {},
-  );
-  // A brand does without its font files sooner than not be made.
-  await cp(join(from, 'fonts'), join(to, 'fonts'), { recursive: true, force: false }).catch(() => {});
+  // A brand does without its fonts sooner than not be made.
+  for (const fonts of [FONT_CONFIG_FILENAME, 'fonts']) {
+    await cp(join(from, fonts), join(to, fonts), { recursive: true, force: false }).catch(() => {});
+  }
+  await ensureBrandFontConfigFromPrimitive(to, layout).catch(() => {});
 }
 
 async function removeBrandFiles(layout: TokenLayout, name: string, others: string[]): Promise<void> {

@@ -52,8 +52,7 @@ export async function runStyleDictionary(
         ? execNode([tool, ...ARGUMENTS], options)
         : execNpx(['style-dictionary', ...ARGUMENTS], options));
     } catch (error) {
-      const hint = tool ? '' : ` If its packages are missing, run "npm install" in ${libraryDir}.`;
-      throw new Error(`Style Dictionary ${reason(error)}${hint}`, { cause: error });
+      throw new Error(explain(error, libraryDir), { cause: error });
     }
   });
 }
@@ -68,12 +67,14 @@ async function installedTool(libraryDir: string): Promise<string | null> {
   }
 }
 
-/** Of a failed run only what it says is wrong, without the stack that follows. */
-function reason(error: unknown): string {
-  if (!(error instanceof ProcessFailure)) return `failed: ${(error as Error).message}`;
-  if (error.killed) return error.message.replace(/^\S+ /, '');
-  const told = /^\w*Error: \s*([\s\S]*?)\n\s+at /m.exec(error.stderr)?.[1]?.trim();
-  return `failed: ${told ?? error.message}`;
+function explain(error: unknown, libraryDir: string): string {
+  const stderr = error instanceof ProcessFailure ? error.stderr : '';
+  if (stderr.includes('npx canceled due to missing packages')) {
+    return `Style Dictionary is not installed in ${libraryDir}. Run "npm install" there.`;
+  }
+  // The tool prints what is wrong between its own source line and the stack.
+  const told = /^\w*Error: \s*([\s\S]*?)\n\s+at /m.exec(stderr)?.[1]?.trim();
+  return told ? `Style Dictionary failed: ${told}` : `Style Dictionary did not finish: ${(error as Error).message}`;
 }
 
 /** More runs at once would only slow each other down, towards their time limit. */

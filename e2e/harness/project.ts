@@ -1,0 +1,50 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { onTestFinished } from 'vitest';
+
+export class Project {
+  readonly root: string;
+
+  constructor(root: string) {
+    this.root = root;
+  }
+
+  /** Writes files by their path in the project; records as JSON. */
+  async lay(files: Record<string, string | object>): Promise<void> {
+    for (const [path, content] of Object.entries(files)) {
+      await mkdir(dirname(this.at(path)), { recursive: true });
+      await writeFile(this.at(path), typeof content === 'string' ? content : JSON.stringify(content));
+    }
+  }
+
+  at(path: string): string {
+    return join(this.root, path);
+  }
+
+  text(path: string): Promise<string> {
+    return readFile(this.at(path), 'utf8');
+  }
+
+  async json(path: string) {
+    return JSON.parse(await this.text(path));
+  }
+
+  /** Every file below a folder, in order; empty when there is no such folder. */
+  async files(folder = '.'): Promise<string[]> {
+    const entries = await readdir(this.at(folder), { recursive: true, withFileTypes: true }).catch(() => []);
+    const below = (path: string) => path.slice(this.at(folder).length + 1);
+    return entries
+      .filter((entry) => !entry.isDirectory())
+      .map((entry) => below(join(entry.parentPath, entry.name)))
+      .sort();
+  }
+}
+
+/** A project folder of the test's own, removed after it. */
+export async function freshProject(files: Record<string, string | object> = {}, parent = tmpdir()): Promise<Project> {
+  const project = new Project(await mkdtemp(join(parent, 'corvalen-project-')));
+  onTestFinished(() => rm(project.root, { recursive: true, force: true }));
+  await project.lay(files);
+  return project;
+}

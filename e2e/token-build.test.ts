@@ -1,0 +1,231 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium } from 'playwright-core';
+import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import { setResourcesFolder } from '../lib/process/node-paths.ts';
+import { execNpm, execNpx } from '../lib/process/spawn-utils.ts';
+import { writeStyleDictionaryConfig } from '../lib/tokens/build/style-dictionary.ts';
+import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from '../lib/tokens/build/token-build.ts';
+import { applicationFolders } from '../main/folders.ts';
+import { startForTest } from './harness/application.ts';
+import { freshProject, type Project } from './harness/project.ts';
+
+/** Holds the one installed Style Dictionary; every library in a project below finds it there. */
+let packages: string;
+let browser: Browser;
+
+beforeAll(async () => {
+  setResourcesFolder(applicationFolders().resources);
+  packages = await mkdtemp(join(tmpdir(), 'corvalen-packages-'));
+  await writeFile(join(packages, 'package.json'), '{ "private": true }');
+  await execNpm(['install', 'style-dictionary@^5.2.0', '--no-audit', '--no-fund'], { cwd: packages });
+  browser = await chromium.connect(inject('browserEndpoint'));
+});
+afterAll(async () => {
+  await browser.close();
+  await rm(packages, { recursive: true, force: true });
+});
+
+const TOKENS = {
+  'tokens/default/primitive.tokens.json': {
+    $schema: 'https://example.org/a',
+    color: {
+      $type: 'color',
+      blue: { 30: { $value: '#93b4ff' }, 60: { $value: '#2563eb' } },
+      red: { $value: '#dc2626' },
+    },
+    size: { $type: 'dimension', none: { $value: '0px' }, body: { $value: { value: 1.5, unit: 'rem' } } },
+    leading: { $type: 'number', body: { $value: 1.5 } },
+  },
+  'tokens/default/semantic.tokens.json': {
+    $schema: 'https://example.org/b',
+    color: { primary: { $value: '{color.blue.60}', $description: 'Buttons */ links' } },
+    // Resolved values that are part of others: "0px" in "10px", "1.5" in "1.5rem".
+    shadow: {
+      $type: 'shadow',
+      card: {
+        $value: { color: '{color.primary}', offsetX: '10px', offsetY: '{size.none}', blur: '4px', spread: '0px' },
+      },
+    },
+    text: {
+      $type: 'typography',
+      body: { $value: { lineHeight: '{leading.body}', fontSize: '{size.body}', fontWeight: 400, fontFamily: 'serif' } },
+    },
+  },
+  'tokens/default/component.tokens.json': { button: { IOSBackground: { $value: '{color.primary}' } } },
+};
+
+async function projectWith(files: Record<string, string | object>, platforms = ['react']): Promise<Project> {
+  const libraries = platforms.map((id) => `platforms/${id}/ds-lib`);
+  const project = await freshProject(
+    {
+      'platforms/platforms.json': { active: platforms[0], platforms },
+      ...Object.fromEntries(libraries.map((library) => [`${library}/package.json`, { type: 'module' }])),
+      ...TOKENS,
+      ...files,
+    },
+    packages,
+  );
+  for (const library of libraries) await writeStyleDictionaryConfig(project.at(library), 'baked');
+  return project;
+}
+
+const variables = (project: Project, platform = 'react', name = 'variables') =>
+  project.text(`platforms/${platform}/ds-lib/src/tokens/${name}.css`);
+
+/** What a browser makes of a stylesheet for each system preference and each choice on the root element. */
+async function computedIn(css: string, declarations: Record<string, string>) {
+  const probe = await browser.newPage();
+  const style = Object.entries(declarations).map(([name, value]) => `${name}: ${value}`);
+  await probe.setContent(`<style>${css}</style><p style="${style.join(';')}">`);
+  const look = async (colorScheme: 'light' | 'dark', theme: string) => {
+    await probe.emulateMedia({ colorScheme });
+    return probe.evaluate(
+      ([theme, names]) => {
+        document.documentElement.removeAttribute('data-theme');
+        if (theme) document.documentElement.setAttribute('data-theme', theme as string);
+        const computed = getComputedStyle(document.querySelector('p') as Element);
+        return (names as string[]).map((name) => computed.getPropertyValue(name)).join(' | ');
+      },
+      [theme, Object.keys(declarations)],
+    );
+  };
+  const seen = {
+    light: await look('light', ''),
+    dark: await look('dark', ''),
+    darkChosen: await look('light', 'dark'),
+    lightChosen: await look('dark', 'light'),
+  };
+  await probe.close();
+  return seen;
+}
+
+test('edits over the bridge reach the browser in every brand, library and mode', async () => {
+  const project = await projectWith(
+    {
+      'corvalen.yml': 'tokens: { cssPrefix: ds, modes: { contexts: [light, dark] } }',
+      'tokens/brands.json': { active: 'default', brands: ['default', 'acme'] },
+      'tokens/acme/semantic.tokens.json': { color: { primary: { $value: '{color.red}' } } },
+    },
+    ['react', 'vue'],
+  );
+  const { page } = await startForTest({ projectRoot: project.root });
+  const invoke = (name: string, argument?: object) =>
+    page.evaluate(([name, argument]) => window.loomDesk?.invoke(name as string, argument), [name, argument] as const);
+
+  const content = { color: { primary: { $value: '{color.blue.30}' } } };
+  await invoke('writeTokenLayer', { layer: 'semantic', content, mode: 'dark' });
+  expect(await invoke('rebuildTokens')).toEqual({ ok: true });
+  const css = await variables(project, 'vue');
+  expect(css).toContain('\n  --ds-color-primary: var(--ds-color-blue-60);');
+  const declaration = '--ds-color-primary: var(--ds-color-blue-30); /** Buttons * / links */';
+  expect(css.slice(css.indexOf(':root {\n  color-scheme'))).toBe(`:root {
+  color-scheme: light dark;
+}
+
+/* Mode: dark */
+[data-theme='dark'] {
+  ${declaration}
+}
+
+@media (prefers-color-scheme: dark) {
+  :root:not([data-theme]) {
+    ${declaration}
+  }
+}
+`);
+  expect(await variables(project, 'vue', 'variables.dark')).toContain(declaration);
+
+  const used = {
+    'background-color': 'var(--ds-button-ios-background)',
+    'box-shadow': 'var(--ds-shadow-card)',
+    font: 'var(--ds-text-body)',
+  };
+  const font = '24px / 36px serif';
+  const light = `rgb(37, 99, 235) | rgb(37, 99, 235) 10px 0px 4px 0px | ${font}`;
+  const dark = `rgb(147, 180, 255) | rgb(147, 180, 255) 10px 0px 4px 0px | ${font}`;
+  expect(await computedIn(css, used)).toEqual({ light, dark, darkChosen: dark, lightChosen: light });
+
+  expect(await invoke('readTokenFiles')).toMatchObject({
+    overlays: { dark: { semantic: content } },
+    cssVariables: expect.arrayContaining(['--ds-button-ios-background']),
+    fonts: { imports: [], faces: [] },
+  });
+  expect(await invoke('switchBrand', { name: 'acme' })).toEqual({ ok: true });
+  expect(await invoke('listBrands')).toEqual({ active: 'acme', brands: ['default', 'acme'], locked: false });
+  for (const platform of ['react', 'vue']) {
+    expect(
+      Object.values(await computedIn(await variables(project, platform), { color: 'var(--ds-color-primary)' })),
+    ).toEqual(Array(4).fill('rgb(220, 38, 38)'));
+  }
+});
+
+test('a library is told where the tokens lie and which prefix holds, even none', async () => {
+  const project = await projectWith({
+    'platforms/react/ds-lib/told.js': `import { writeFileSync } from 'node:fs';
+      const { SD_BRAND_DIR, SD_PREFIX, SD_MODE, npm_config_yes } = process.env;
+      writeFileSync('told.json', JSON.stringify([SD_BRAND_DIR, SD_PREFIX, SD_MODE ?? null, npm_config_yes]));`,
+  });
+  const config = 'platforms/react/ds-lib/style-dictionary.config.js';
+  await project.lay({ [config]: `import './told.js';\n${await project.text(config)}` });
+  await runStyleDictionaryBuild(project.root);
+  expect(await project.json('platforms/react/ds-lib/told.json')).toEqual([
+    '../../../tokens/default',
+    '',
+    null,
+    'false',
+  ]);
+  expect(await variables(project)).toContain('\n  --color-primary: var(--color-blue-60);');
+
+  await runStyleDictionaryBuild(project.root, 'acme');
+  expect((await project.json('platforms/react/ds-lib/told.json'))[0]).toBe('../../../tokens/.build/acme');
+
+  // By hand, as `npm run build:tokens` does it.
+  await execNpx(['style-dictionary', 'build', '-c', 'style-dictionary.config.js'], {
+    cwd: project.at('platforms/react/ds-lib'),
+  });
+  expect(await variables(project)).toContain('\n  --baked-color-primary: var(--baked-color-blue-60);');
+});
+
+test('one platform that fails keeps no other from its stylesheets', async () => {
+  const project = await projectWith({ 'corvalen.yml': 'tokens: { cssPrefix: ds }' }, ['lit', 'react', 'vue']);
+  const broken = (sentence: string) => `throw new Error('${sentence}');`;
+  await project.lay({
+    'platforms/lit/ds-lib/style-dictionary.config.js': broken('first'),
+    'platforms/vue/ds-lib/style-dictionary.config.js': broken('second'),
+  });
+  await expect(rebuildTokensAllPlatforms(project.root)).rejects.toThrow(
+    '[lit] Style Dictionary failed: first\n\n[vue] Style Dictionary failed: second',
+  );
+  expect(await variables(project)).toContain('--ds-color-primary');
+});
+
+test('a broken reference is named', async () => {
+  const project = await projectWith({ 'tokens/default/component.tokens.json': { a: { $value: '{b.c}' } } });
+  await expect(runStyleDictionaryBuild(project.root)).rejects.toThrow(
+    '{a} tries to reference {b.c}, which is not defined.',
+  );
+});
+
+test("a library's own configuration that knows no modes keeps the default values", async () => {
+  const project = await projectWith({
+    'corvalen.yml': 'tokens: { modes: { contexts: [light, dark] } }',
+    'tokens/default/semantic.dark.tokens.json': { color: { primary: { $value: '#000000' } } },
+  });
+  const config = 'platforms/react/ds-lib/style-dictionary.config.js';
+  await project.lay({ [config]: (await project.text(config)).replace('process.env.SD_MODE ??', '') });
+  await runStyleDictionaryBuild(project.root);
+  const css = await variables(project);
+  expect(css).toContain('--color-primary: var(--color-blue-60)');
+  expect(css).not.toContain('dark');
+});
+
+test('a library without Style Dictionary gets nothing installed behind its back', async () => {
+  const project = await freshProject({ 'platforms/react/ds-lib/package.json': {}, ...TOKENS });
+  const library = project.at('platforms/react/ds-lib');
+  await writeStyleDictionaryConfig(library, '');
+  await expect(runStyleDictionaryBuild(project.root)).rejects.toThrow(
+    `Style Dictionary is not installed in ${library}. Run "npm install" there.`,
+  );
+});

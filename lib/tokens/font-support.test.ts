@@ -1,0 +1,175 @@
+import { describe, expect, it } from 'vitest';
+import { tokenPathToCssVar } from '../../common/token-names.ts';
+import { freshProject, type Project } from '../../e2e/harness/project.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
+import { runProcess } from '../process/run-process.ts';
+import {
+  buildFontArtifacts,
+  ensureBrandFontConfigFromPrimitive,
+  ensureFontBuildScript,
+  writeBrandFontConfig,
+} from './font-support.ts';
+
+const BRAND = 'tokens/default';
+const LIBRARY = 'platforms/react/ds-lib';
+const HEADER = '/* Generated from tokens/<brand>/fonts.json. */\n';
+const stacks = (fontFamily: object) => ({ [`${BRAND}/primitive.tokens.json`]: { fontFamily } });
+const faceWith = (face: object) => ({ faces: [{ family: 'Brand', sources: [{ path: 'fonts/a.woff2' }], ...face }] });
+
+const build = (project: Project, prefix = '') =>
+  buildFontArtifacts(project.at(BRAND), project.at(LIBRARY), undefined, prefix);
+const runScript = (project: Project, env = {}) =>
+  runProcess(process.execPath, ['scripts/build-font-assets.mjs'], { cwd: project.at(LIBRARY), env });
+
+async function builtCss(files: Record<string, string | object>): Promise<string> {
+  const project = await freshProject({ [`${BRAND}/fonts/a.woff2`]: '', ...files });
+  await build(project);
+  return project.text(`${LIBRARY}/src/tokens/fonts.css`);
+}
+
+describe('fonts.css', () => {
+  it('is the same from the studio and from the library itself', async () => {
+    const project = await freshProject({
+      ...stacks({ displayHeading: { $value: ["O'Brien Sans", 'Inter'] }, IOSText: { $value: 'serif' } }),
+      [`${BRAND}/fonts.json`]: {
+        imports: [{ url: " https://fonts.example/a?b='c' " }, {}],
+        faces: [
+          {
+            family: 'Brand Sans',
+            weight: 400,
+            sources: [{ path: './fonts/a.woff2', format: 'woff2' }, { path: "more\\b' #1.ttf" }],
+          },
+          { family: 'Nothing yet' },
+          { family: ' ' },
+        ],
+      },
+      [`${BRAND}/fonts/a.woff2`]: 'A',
+      [`${BRAND}/more/b' #1.ttf`]: 'B',
+      [`${LIBRARY}/src/tokens/fonts/old.woff2`]: '',
+    });
+    const expected = `${HEADER}
+@import url('https://fonts.example/a?b=%27c%27');
+
+@font-face {
+  font-family: 'Brand Sans';
+  src: url('./fonts/a.woff2') format('woff2'), url('./fonts/more/b%27 %231.ttf');
+  font-weight: 400;
+  font-display: swap;
+}
+
+:root {
+  --ds-font-family-display-heading: 'O\\'Brien Sans', Inter;
+  --ds-font-family-ios-text: serif;
+}
+`;
+    await build(project, 'ds');
+    const fromStudio = await project.text(`${LIBRARY}/src/tokens/fonts.css`);
+    expect(fromStudio).toBe(expected);
+    expect(await project.files(`${LIBRARY}/src/tokens`)).toEqual([
+      'fonts.css',
+      'fonts/a.woff2',
+      "fonts/more/b' #1.ttf",
+    ]);
+
+    await project.lay({ [`${LIBRARY}/src/tokens/fonts.css`]: '' });
+    await ensureFontBuildScript(project.at(LIBRARY), 'ds');
+    await runScript(project);
+    expect(await project.text(`${LIBRARY}/src/tokens/fonts.css`)).toBe(fromStudio);
+    await runScript(project, { SD_PREFIX: '' });
+    expect(await project.text(`${LIBRARY}/src/tokens/fonts.css`)).toBe(fromStudio.replaceAll('--ds-', '--'));
+  });
+
+  it('is there when a brand has no fonts', async () => {
+    expect(await builtCss({ [`${BRAND}/fonts.json`]: '{' })).toBe(`${HEADER}\n:root {}\n`);
+  });
+
+  it.each([
+    [['Inter', 'sans-serif'], 'Inter, sans-serif'],
+    ['\'Inter\', "JetBrains Mono", , -apple-system', "Inter, 'JetBrains Mono', -apple-system"],
+    ['8bit, A+B, Größe', "'8bit', 'A+B', Größe"],
+    ['a\\b', "'a\\\\b'"],
+  ])('writes the families %j as %s', async ($value, expected) => {
+    expect(await builtCss(stacks({ x: { $value } }))).toContain(`  --font-family-x: ${expected};\n`);
+  });
+
+  it('leaves out a stack that refers to another token, which variables.css has right', async () => {
+    const css = await builtCss(
+      stacks({ $type: 'fontFamily', base: { $value: 'Inter' }, sans: { $value: '{fontFamily.base}' } }),
+    );
+    expect(css).toBe(`${HEADER}\n:root {\n  --font-family-base: Inter;\n}\n`);
+  });
+
+  it('holds no rules that come in through a value', async () => {
+    const weight = '400; } body { display: none';
+    const css = await builtCss({ [`${BRAND}/fonts.json`]: faceWith({ weight, display: weight, family: "a'; }\n" }) });
+    expect(css).toContain("font-family: 'a\\'; }';\n  src: url('./fonts/a.woff2');\n  font-display: swap;");
+  });
+
+  it('names its properties as everything else does', async () => {
+    const keys = ['displayHeading', 'IOSText', '2xl', 'Brand Sans / Text', 'größe'];
+    const css = await builtCss(stacks(Object.fromEntries(keys.map((key) => [key, { $value: 'serif' }]))));
+    expect(css.match(/--[^:]+/g)).toEqual(keys.map((key) => tokenPathToCssVar(`fontFamily.${key}`)));
+  });
+});
+
+describe('font files', () => {
+  it.each([
+    ['../default-old/a.woff2', 'Font source path escapes brand directory: ../default-old/a.woff2'],
+    ['fonts/gone.woff2', 'Missing font source: fonts/gone.woff2'],
+  ])('refuse the source %s and leave the last build as it is', async (path, message) => {
+    const project = await freshProject({
+      'tokens/default-old/a.woff2': '',
+      [`${BRAND}/fonts/a.woff2`]: '',
+      [`${BRAND}/fonts.json`]: faceWith({ sources: [{ path: 'fonts/a.woff2' }, { path }] }),
+      [`${LIBRARY}/src/tokens/fonts/old.woff2`]: '',
+    });
+    await expect(build(project)).rejects.toThrow(message);
+    await ensureFontBuildScript(project.at(LIBRARY));
+    await expect(runScript(project)).rejects.toMatchObject({ code: 1 });
+    expect(await project.files(`${LIBRARY}/src`)).toEqual(['tokens/fonts/old.woff2']);
+  });
+
+  it('cannot land on another stylesheet', async () => {
+    const project = await freshProject({
+      [`${BRAND}/variables.css`]: 'font',
+      [`${BRAND}/fonts.json`]: faceWith({ sources: [{ path: 'fonts/../variables.css' }] }),
+      [`${LIBRARY}/src/tokens/variables.css`]: 'tokens',
+    });
+    await build(project);
+    expect(await project.text(`${LIBRARY}/src/tokens/variables.css`)).toBe('tokens');
+    expect(await project.text(`${LIBRARY}/src/tokens/fonts/variables.css`)).toBe('font');
+  });
+});
+
+describe('fonts.json', () => {
+  const read = (project: Project) =>
+    ensureBrandFontConfigFromPrimitive(project.at(BRAND), resolveTokenLayout(project.root));
+
+  it('is created when missing and put in order when untidy, without a shared palette', async () => {
+    const project = await freshProject({ [`${BRAND}/semantic.tokens.json`]: {} });
+    expect(await read(project)).toEqual({ imports: [], faces: [] });
+    expect(await project.json(`${BRAND}/fonts.json`)).toEqual({ imports: [], faces: [] });
+
+    await project.lay({ [`${BRAND}/fonts.json`]: { faces: [{ family: ' A ', weight: 400, style: '' }, {}] } });
+    const normal = { imports: [], faces: [{ family: 'A', weight: '400', sources: [] }] };
+    expect(await read(project)).toEqual(normal);
+    expect(await project.json(`${BRAND}/fonts.json`)).toEqual(normal);
+  });
+
+  it('is kept while it is broken, also from being written', async () => {
+    const project = await freshProject({ [`${BRAND}/fonts.json`]: '{"imports": [' });
+    expect(await read(project)).toEqual({ imports: [], faces: [] });
+    await expect(writeBrandFontConfig(project.at(BRAND), { imports: [], faces: [] })).rejects.toThrow('not valid JSON');
+    expect(await project.text(`${BRAND}/fonts.json`)).toBe('{"imports": [');
+  });
+
+  it.each([
+    ['a host repository', { 'corvalen.yml': 'tokens: { dir: tokens }', [`${BRAND}/a.json`]: {} }],
+    ['a project whose configuration is broken', { 'corvalen.yml': 'tokens: {', [`${BRAND}/a.json`]: {} }],
+    ['a folder without tokens', { 'corvalen.yml': '' }],
+  ])('is not put into %s', async (_, files) => {
+    const project = await freshProject(files);
+    expect(await read(project)).toEqual({ imports: [], faces: [] });
+    expect(await project.files()).toEqual(Object.keys(files).sort());
+  });
+});
