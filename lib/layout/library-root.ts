@@ -1,10 +1,15 @@
 import { access } from 'node:fs/promises';
 import { dirname, isAbsolute, join, posix, relative, resolve, sep, win32 } from 'node:path';
-import { conventionText, DEFAULT_COMPONENTS_DIR, type PlatformConventions } from '../../common/platform-conventions.ts';
+import {
+  conventionText,
+  DEFAULT_COMPONENTS_DIR,
+  DEFAULT_RECIPES_DIR,
+  type PlatformConventions,
+} from '../../common/platform-conventions.ts';
 
 export const DEFAULT_LIBRARY_DIR = 'ds-lib';
 
-/** A platform declares a library folder that it can't have. */
+/** A platform declares a folder that it can't have. */
 export class LibraryRootError extends Error {
   override readonly name = 'LibraryRootError';
 }
@@ -33,6 +38,28 @@ export function platformLibraryDir(platformsDir: string, platformId: string, con
   return library;
 }
 
+/** Where a platform's components and recipes lie: anywhere in the project, since the settings arrive by sync too. */
+export function platformSourceDirs(
+  platformsDir: string,
+  platformId: string,
+  conventions: PlatformConventions,
+): { dsLibDir: string; componentsDir: string; recipesDir: string } {
+  const dsLibDir = platformLibraryDir(platformsDir, platformId, conventions);
+  const folder = (key: string, usual: string) => {
+    const declared = conventionText(conventions, 'paths', key) ?? usual;
+    const path = resolve(join(dsLibDir, declared));
+    if (!liesOutside(dirname(resolve(platformsDir)), path)) return path;
+    throw new LibraryRootError(
+      `The ${platformId} platform's paths.${key} "${declared}" points outside the project. A library has to live inside the project folder so it can sync.`,
+    );
+  };
+  return {
+    dsLibDir,
+    componentsDir: folder('componentsDir', DEFAULT_COMPONENTS_DIR),
+    recipesDir: folder('recipesDir', DEFAULT_RECIPES_DIR),
+  };
+}
+
 /** Whether a folder is where the system itself sets up a library: `<platforms>/<id>/ds-lib`. */
 export function isScaffoldedLibraryDir(platformsDir: string, directory: string): boolean {
   const [id = '', name, ...deeper] = relative(platformsDir, directory).split(sep);
@@ -54,10 +81,7 @@ export async function isPlatformInitialized(libraryDir: string, conventions: Pla
   );
   if (manifest && configurations.some(Boolean)) return true;
 
-  const components = resolve(
-    libraryDir,
-    conventionText(conventions, 'paths', 'componentsDir') ?? DEFAULT_COMPONENTS_DIR,
-  );
+  const components = join(libraryDir, conventionText(conventions, 'paths', 'componentsDir') ?? DEFAULT_COMPONENTS_DIR);
   return liesOutside(libraryDir, components) && exists(components);
 }
 

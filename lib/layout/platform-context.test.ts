@@ -61,15 +61,27 @@ test.each<[yaml: string, library: string, components: string, recipes: string, f
   expect([dsLibDir, componentsDir, recipesDir, fileRootDir]).toEqual(places.map((place) => join(root, place)));
 });
 
+const OUTSIDE = 'points outside the project. A library has to live inside the project folder so it can sync.';
+
 test.each([
-  ['/srv/ui', 'is "/srv/ui", an absolute path. Write it relative to the project root, for example "packages/ui".'],
-  ['C:\\ui', 'is "C:\\ui", an absolute path. Write it relative to the project root, for example "packages/ui".'],
-  ['../ui', '"../ui" points outside the project. A library has to live inside the project folder so it can sync.'],
-])('the library folder %s is refused', async (libraryRoot, reason) => {
-  write('platforms/react/platform.yml', `paths:\n  libraryRoot: '${libraryRoot}'\n`);
+  [
+    'libraryRoot',
+    '/srv/ui',
+    'is "/srv/ui", an absolute path. Write it relative to the project root, for example "packages/ui".',
+  ],
+  [
+    'libraryRoot',
+    'C:\\ui',
+    'is "C:\\ui", an absolute path. Write it relative to the project root, for example "packages/ui".',
+  ],
+  ['libraryRoot', '../ui', `"../ui" ${OUTSIDE}`],
+  ['componentsDir', '../../../../ui', `"../../../../ui" ${OUTSIDE}`],
+  ['recipesDir', '/../../../../ui', `"/../../../../ui" ${OUTSIDE}`],
+])('%s %s is refused', async (key, folder, reason) => {
+  write('platforms/react/platform.yml', `paths:\n  ${key}: '${folder}'\n`);
   await expect(getPlatformContext(root, 'react')).rejects.toMatchObject({
     name: 'LibraryRootError',
-    message: `The react platform's paths.libraryRoot ${reason}`,
+    message: `The react platform's paths.${key} ${reason}`,
   });
 });
 
@@ -78,7 +90,7 @@ test.each(['..', '../../x', '..\\x', 'a/b', ''])('the platform id %j names no pl
 });
 
 test('only platforms with a library sync, and always the active one', async () => {
-  const listed = ['svelte', 'react', 'Vue', 'lit', 'half', 'outside', 'refused', 'declared'];
+  const listed = ['svelte', 'react', 'Vue', 'lit', 'half', 'outside', 'refused', 'declared', 'absolute'];
   const syncable = (active: string) => {
     write('platforms/platforms.json', JSON.stringify({ active, platforms: listed }));
     return listSyncablePlatforms(root);
@@ -91,6 +103,8 @@ test('only platforms with a library sync, and always the active one', async () =
   write('platforms/half/ds-lib/src/components/button.ts');
   write('platforms/outside/platform.yml', 'paths: {componentsDir: ../../../shared}');
   write('shared/button.ts');
+  // Lies in the library like every other, where nothing is yet.
+  write('platforms/absolute/platform.yml', `paths: {componentsDir: ${root}}`);
   write('platforms/refused/platform.yml', 'paths: {libraryRoot: ../x}');
   write('platforms/declared/platform.yml', 'paths: {libraryRoot: packages/ui}');
 

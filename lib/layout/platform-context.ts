@@ -1,15 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { parse } from 'yaml';
-import {
-  conventionText,
-  DEFAULT_COMPONENTS_DIR,
-  DEFAULT_RECIPES_DIR,
-  type PlatformConventions,
-} from '../../common/platform-conventions.ts';
+import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
 import { DEFAULT_PLATFORM_ID, isValidPlatformId } from '../../common/platform-ids.ts';
 import { isRecord } from '../../common/records.ts';
-import { isPlatformInitialized, platformLibraryDir } from './library-root.ts';
+import { isPlatformInitialized, platformSourceDirs } from './library-root.ts';
 import { readPlatformsManifest } from './platforms-manifest.ts';
 
 /** The places of one platform. All paths are absolute. */
@@ -46,15 +41,12 @@ export async function getPlatformContext(projectRoot: string, platformId: string
     text: '',
     conventions: {},
   }));
-  const dsLibDir = platformLibraryDir(platformsDir, platformId, conventions);
-  const declared = (key: string) => conventionText(conventions, 'paths', key);
+  const folders = platformSourceDirs(platformsDir, platformId, conventions);
   return {
     id: platformId,
     root,
-    dsLibDir,
-    componentsDir: join(dsLibDir, declared('componentsDir') ?? DEFAULT_COMPONENTS_DIR),
-    recipesDir: join(dsLibDir, declared('recipesDir') ?? DEFAULT_RECIPES_DIR),
-    fileRootDir: resolve(dsLibDir, declared('fileRoot') ?? ''),
+    ...folders,
+    fileRootDir: resolve(folders.dsLibDir, conventionText(conventions, 'paths', 'fileRoot') ?? ''),
     conventions,
     conventionsRaw: text,
   };
