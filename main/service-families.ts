@@ -4,6 +4,7 @@ import { registerCrashReporting } from '../ipc-handlers/error-reports.ts';
 import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
 import { registerPreviewMetrics } from '../ipc-handlers/preview-readiness.ts';
 import { registerFileHandlers } from '../ipc-handlers/project-files.ts';
+import { registerProjectScaffoldHandlers } from '../ipc-handlers/project-scaffold.ts';
 import { registerScriptHandlers } from '../ipc-handlers/scripts.ts';
 import type { Desktop, Service } from '../ipc-handlers/serve.ts';
 import { registerSettingsHandlers } from '../ipc-handlers/settings.ts';
@@ -18,6 +19,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerBrandHandlers,
   registerFileHandlers,
   registerScriptHandlers,
+  registerProjectScaffoldHandlers,
   registerTeamHandlers,
   registerTermsHandlers,
   registerFeedbackHandlers,

@@ -5,6 +5,7 @@ import { feedback } from './feedback.ts';
 import type { Family } from './operation.ts';
 import { previewReadiness } from './preview-readiness.ts';
 import { projectFiles } from './project-files.ts';
+import { projectScaffold } from './project-scaffold.ts';
 import { scripts } from './scripts.ts';
 import { settings } from './settings.ts';
 import { teams } from './teams.ts';
@@ -18,6 +19,7 @@ export const families: readonly Family[] = [
   brands,
   projectFiles,
   scripts,
+  projectScaffold,
   teams,
   terms,
   feedback,

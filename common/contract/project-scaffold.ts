@@ -1,0 +1,12 @@
+import type { ProjectDirectoryCheck } from '../project-directory.ts';
+import type { TokenImportProposal } from '../token-import.ts';
+import { family, operation, outside } from './operation.ts';
+
+export const projectScaffold = family({
+  validateProjectDirectory: operation<{ directory: string }, ProjectDirectoryCheck>(outside.bridgeOnly),
+  proposeTokenConfig: operation<{ directory: string }, TokenImportProposal>(outside.bridgeOnly),
+  writeTokenConfig: operation<
+    { directory: string; yaml: string; brands?: string[] },
+    { ok: true; configPath: string; brandsManifestPath: string | null }
+  >(outside.bridgeOnly),
+});

@@ -1,0 +1,11 @@
+import { projectScaffold } from '../../common/contract/project-scaffold.ts';
+import { client } from './client.ts';
+
+export const validateProjectDirectory = client(projectScaffold.validateProjectDirectory, (directory: string) => ({
+  directory,
+}));
+export const proposeTokenConfig = client(projectScaffold.proposeTokenConfig, (directory: string) => ({ directory }));
+export const writeTokenConfig = client(
+  projectScaffold.writeTokenConfig,
+  (directory: string, yaml: string, brands: string[] = []) => ({ directory, yaml, brands }),
+);
