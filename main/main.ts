@@ -6,6 +6,9 @@ import { startApplication } from './start.ts';
 
 const { version } = JSON.parse(readFileSync(join(APPLICATION_ROOT, 'package.json'), 'utf8')) as { version: string };
 
+// Work in the background that fails unheard must not end the application.
+process.on('unhandledRejection', (reason) => console.error(reason));
+
 try {
   const shell = await openDesktopShell({
     name: 'Corvalen',

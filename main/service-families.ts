@@ -11,6 +11,7 @@ import { registerSettingsHandlers } from '../ipc-handlers/settings.ts';
 import { registerTeamHandlers } from '../ipc-handlers/teams.ts';
 import { registerTermsHandlers } from '../ipc-handlers/terms.ts';
 import { registerTokenHandlers } from '../ipc-handlers/tokens.ts';
+import { registerUpdaterHandlers } from '../ipc-handlers/updater.ts';
 
 /** Every service family, in the order of registration. A new one joins by a line here and one in the contract. */
 export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
@@ -20,6 +21,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerFileHandlers,
   registerScriptHandlers,
   registerProjectScaffoldHandlers,
+  registerUpdaterHandlers,
   registerTeamHandlers,
   registerTermsHandlers,
   registerFeedbackHandlers,

@@ -5,8 +5,15 @@ import { productMetrics, setUpDiagnostics, trackProductEvent } from '../lib/diag
 import { endAllChildren } from '../lib/process/children.ts';
 import { setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
+import {
+  applicationUpdater,
+  checkForUpdatesNow,
+  checkForUpdatesOnStartup,
+  setUpUpdater,
+} from '../lib/updates/application-updater.ts';
 import { buildAppMenu } from './app-menu.ts';
 import { bridgeEndpoint } from './bridge-endpoint.ts';
+import { APPLICATION_ROOT } from './folders.ts';
 import { serviceFamilies } from './service-families.ts';
 import { createMainWindow, createSplashWindow, MIN_SPLASH_MS, revealAfterSplash } from './windows.ts';
 
@@ -23,8 +30,9 @@ export async function startApplication(
   // First, so that the first failure is already treated as the user chose.
   await setUpDiagnostics(shell.folders.userData, shell);
   setResourcesFolder(shell.folders.resources);
+  await setUpUpdater(shell, APPLICATION_ROOT);
   const settings = await readSettings();
-  buildAppMenu(shell, () => {});
+  buildAppMenu(shell, checkForUpdatesNow);
   const splash = await createSplashWindow(shell);
   // After the splash, since it may capture the login shell's environment, which can take seconds.
   if (settings.useSystemNode === true) setUseSystemNode(true);
@@ -45,6 +53,7 @@ export async function startApplication(
     trackProductEvent('app_crashed');
   });
   void window.load(`${shell.origin}/index.html`);
+  checkForUpdatesOnStartup();
 
   let quitting: Promise<void> | null = null;
   const quit = () => {
@@ -55,6 +64,9 @@ export async function startApplication(
 }
 
 async function quitInOrder(shell: DesktopShell): Promise<void> {
+  const updater = applicationUpdater();
+  updater?.install();
   productMetrics().stop();
   await Promise.allSettled([endAllChildren(), shell.close()]);
+  updater?.restart();
 }

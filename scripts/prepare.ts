@@ -39,7 +39,8 @@ export function ensureNodeRuntime(): void {
   const executable = windows ? 'node.exe' : 'bin/node';
   const modules = windows ? 'node_modules' : 'lib/node_modules';
   cpSync(process.execPath, join(runtime, executable));
-  cpSync(npm, join(runtime, modules, 'npm'), { recursive: true, dereference: true });
+  // Its links are relative, and stay so: the runtime travels with a release.
+  cpSync(npm, join(runtime, modules, 'npm'), { recursive: true, verbatimSymlinks: true });
   writeFileSync(stamp, wanted);
 }
 

@@ -11,6 +11,7 @@ import { settings } from './settings.ts';
 import { teams } from './teams.ts';
 import { terms } from './terms.ts';
 import { tokens } from './tokens.ts';
+import { updater } from './updater.ts';
 
 /** Every family that the services answer, in the order of their registration. A new family joins here. */
 export const families: readonly Family[] = [
@@ -20,6 +21,7 @@ export const families: readonly Family[] = [
   projectFiles,
   scripts,
   projectScaffold,
+  updater,
   teams,
   terms,
   feedback,

@@ -1,0 +1,135 @@
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import type { UpdateInfo, UpdaterEvent } from '../../common/updates.ts';
+import { interpreterArguments, needsShell } from '../process/command-interpreter.ts';
+import { download } from './download.ts';
+import type { Installation } from './installation.ts';
+import { type FeedSettings, readFeed } from './release-feed.ts';
+
+export interface UpdaterOptions {
+  /** The running one. Any other that the feed names is an update, an older one too. */
+  version: string;
+  feed: FeedSettings;
+  installation: Installation;
+  log: (line: string) => void;
+}
+
+/** Fetches the feed's release in the background and installs it when the application quits. */
+export class Updater {
+  /** Hears of everything, whoever asked for the check. */
+  onEvent: (event: UpdaterEvent) => void = () => {};
+  private readonly options: UpdaterOptions;
+  private checking: Promise<UpdateInfo> | null = null;
+  private fetching: Promise<void> | null = null;
+  /** Complete on disk. */
+  private ready: string | null = null;
+  private startsAgain = false;
+
+  constructor(options: UpdaterOptions) {
+    this.options = options;
+  }
+
+  /** Resolves with the feed's release; an update's download goes on. */
+  check(): Promise<UpdateInfo> {
+    this.checking ??= this.readRelease().finally(() => {
+      this.checking = null;
+    });
+    return this.checking;
+  }
+
+  /** Resolves when no download is under way. */
+  async settled(): Promise<void> {
+    await this.fetching;
+  }
+
+  /** Whether there is something to restart into. */
+  restartAfterQuit(): boolean {
+    this.options.log(`Restarting from version ${this.options.version} to install the update`);
+    this.startsAgain = this.ready !== null;
+    return this.startsAgain;
+  }
+
+  /** Lets the next start run the downloaded version. */
+  install(): void {
+    if (this.ready === null) return;
+    try {
+      this.options.installation.activate(this.ready);
+      this.options.log(`Installed version ${this.ready}`);
+    } catch (error) {
+      this.options.log(`Version ${this.ready} was not installed: ${(error as Error).message}`);
+    }
+  }
+
+  /** The last step of quitting: before it, the new start would find this one still running. */
+  restart(): void {
+    if (!this.startsAgain) return;
+    const { launcher } = this.options.installation;
+    const viaInterpreter = needsShell(launcher);
+    spawn(
+      viaInterpreter ? (process.env.ComSpec ?? 'cmd.exe') : launcher,
+      viaInterpreter ? interpreterArguments(launcher, []) : [],
+      { detached: true, stdio: 'ignore', windowsHide: true, windowsVerbatimArguments: viaInterpreter },
+    )
+      .on('error', (error) => this.options.log(`Could not start again: ${error.message}`))
+      .unref();
+  }
+
+  private async readRelease(): Promise<UpdateInfo> {
+    this.report({ type: 'checking' });
+    try {
+      const release = await readFeed(this.options.feed);
+      const { version } = release;
+      if (version === this.options.version) {
+        // One that was downloaded has been withdrawn.
+        this.ready = null;
+        this.report({ type: 'not-available', version });
+      } else {
+        this.report({ type: 'available', version, releaseNotes: notesOf(release) });
+        this.fetching ??= this.fetch(release).finally(() => {
+          this.fetching = null;
+        });
+      }
+      return release;
+    } catch (error) {
+      this.fail(error);
+      throw error;
+    }
+  }
+
+  private async fetch(release: UpdateInfo): Promise<void> {
+    const { installation, feed } = this.options;
+    const { version, files } = release;
+    const file = files[0] as (typeof files)[0];
+    try {
+      if (!(await installation.has(version, file.sha512))) {
+        // Another archive under the same version is about to take its place.
+        if (this.ready === version) this.ready = null;
+        const incoming = await installation.prepareIncoming();
+        const archive = join(incoming, 'archive');
+        await download(file, archive, feed, this.onEvent);
+        await installation.add(version, file.sha512, archive);
+      }
+      this.ready = version;
+      // Only now: until here a quit would have installed an earlier download.
+      await installation.removeAllBut([version, this.options.version]);
+      this.report({ type: 'downloaded', version, releaseNotes: notesOf(release) });
+    } catch (error) {
+      this.fail(error);
+    }
+  }
+
+  private fail(error: unknown): void {
+    this.report({ type: 'error', message: (error as Error).message || String(error) });
+  }
+
+  private report(event: UpdaterEvent): void {
+    const { type, ...details } = event;
+    const { version, message } = details as { version?: string; message?: string };
+    this.options.log([type, version ?? message].filter(Boolean).join(': '));
+    this.onEvent(event);
+  }
+}
+
+function notesOf({ releaseNotes }: UpdateInfo): string | null {
+  return typeof releaseNotes === 'string' ? releaseNotes : null;
+}

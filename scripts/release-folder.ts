@@ -1,0 +1,103 @@
+/** What a release holds, and how it lies in an installation. */
+import { chmodSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+/** The rooms that the service half runs from, with what it copies and serves. */
+const SERVICE_ROOMS = ['common', 'desktop', 'ipc-handlers', 'lib', 'main'];
+const ASSETS = ['build-assets', 'dist', 'resources', 'templates'];
+
+export interface ReleaseSettings {
+  version: string;
+  /** Where the installed release looks for its successors. */
+  feed: string;
+  /** Checks their signatures. */
+  publicKey: string;
+  /** Where error reports go. Without it none are sent. */
+  sentryDsn?: string | undefined;
+}
+
+/** Fills a folder with everything that the application needs to run. */
+export function writeReleaseFolder(root: string, folder: string, settings: ReleaseSettings): void {
+  const { version, feed, publicKey, sentryDsn } = settings;
+  mkdirSync(folder, { recursive: true });
+  for (const room of SERVICE_ROOMS) copy(join(root, room), join(folder, room), (path) => !/\.test\.tsx?$/.test(path));
+  for (const name of ASSETS.filter((name) => existsSync(join(root, name)))) copy(join(root, name), join(folder, name));
+  for (const name of shippedPackages(root)) {
+    const notNeeded = /\.(map|d\.[cm]?ts)$/;
+    copy(join(root, 'node_modules', name), join(folder, 'node_modules', name), (path) => !notNeeded.test(path));
+  }
+  const { name, productName, type } = readJson(join(root, 'package.json'));
+  writeJson(join(folder, 'package.json'), { name, productName, version, type });
+  writeJson(join(folder, 'release.json'), { feed, publicKey });
+  if (sentryDsn) writeJson(join(folder, 'observability.json'), { sentryDsn });
+  writeStarter(folder, {
+    posix: `exec "$here/${runtime()}" "$here/main/main.ts" "$@"`,
+    windows: `"%~dp0resources\\node-runtime\\node.exe" "%~dp0main\\main.ts" %*`,
+  });
+}
+
+/**
+ * Makes a release folder's surroundings: `versions/<version>`, the pointer `current` and the launcher. Updates never
+ * replace the launcher, so it only follows the pointer and leaves the rest to the release.
+ */
+export function writeInstallation(installation: string, version: string): void {
+  mkdirSync(join(installation, 'versions'), { recursive: true });
+  writeFileSync(join(installation, 'current'), `${version}\n`);
+  writeStarter(installation, {
+    posix: 'exec "$here/versions/$(cat "$here/current")/corvalen" "$@"',
+    windows: 'set /p version=<"%~dp0current"\r\n"%~dp0versions\\%version%\\corvalen.cmd" %*',
+  });
+}
+
+function writeStarter(folder: string, { posix, windows }: { posix: string; windows: string }): void {
+  if (process.platform === 'win32') {
+    writeFileSync(join(folder, 'corvalen.cmd'), `@echo off\r\n${windows}\r\n`);
+    return;
+  }
+  const file = join(folder, 'corvalen');
+  writeFileSync(file, `#!/bin/sh\nhere=$(dirname "$(readlink -f "$0")")\n${posix}\n`);
+  chmodSync(file, 0o755);
+}
+
+function runtime(): string {
+  const folder = process.platform === 'darwin' ? `darwin-${process.arch}/` : '';
+  return `resources/node-runtime/${folder}bin/node`;
+}
+
+/** The packages that the service half names in its sources, with all that they need in turn. */
+function shippedPackages(root: string): Set<string> {
+  const sources = SERVICE_ROOMS.flatMap((room) =>
+    readdirSync(join(root, room), { recursive: true, encoding: 'utf8' })
+      .filter((file) => /\.ts$/.test(file) && !/\.test\.ts$/.test(file))
+      .map((file) => readFileSync(join(root, room, file), 'utf8')),
+  );
+  const named = sources.flatMap((source) =>
+    [...source.matchAll(/(?:\bfrom |\bimport |\bimport\(|\bresolve\()'((?:@[\w-]+\/)?[\w-][\w.-]*)(?=['/])/g)].map(
+      (match) => match[1] as string,
+    ),
+  );
+  const shipped = new Set<string>();
+  const add = (name: string) => {
+    const manifest = join(root, 'node_modules', name, 'package.json');
+    // A package for another platform, or a module of Node itself.
+    if (shipped.has(name) || !existsSync(manifest)) return;
+    shipped.add(name);
+    const { dependencies, optionalDependencies, peerDependencies } = readJson(manifest);
+    for (const needed of Object.keys({ ...dependencies, ...optionalDependencies, ...peerDependencies })) add(needed);
+  };
+  for (const name of named) add(name);
+  return shipped;
+}
+
+function copy(from: string, to: string, filter: (path: string) => boolean = () => true): void {
+  cpSync(from, to, { recursive: true, filter, verbatimSymlinks: true });
+}
+
+function readJson(path: string) {
+  return JSON.parse(readFileSync(path, 'utf8'));
+}
+
+function writeJson(path: string, value: unknown): void {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, `${JSON.stringify(value, null, 2)}\n`);
+}
