@@ -1,4 +1,10 @@
 /** What the frame offers to the screens that it holds. It never imports the root, which imports those screens. */
 export type { PendingOpen, WelcomePhase } from './flows/gates.ts';
+export {
+  commitProjectOpen,
+  type OpenOutcome,
+  openProjectDirectory,
+  openValidatedProject,
+} from './flows/open-project.ts';
 export { TermsModal, type TermsModalProps } from './terms/terms-modal.tsx';
 export { PRIVACY_POLICY_URL, TERMS_VERSION } from './terms/terms-version.ts';

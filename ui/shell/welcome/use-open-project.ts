@@ -1,7 +1,6 @@
 import { useState } from 'react';
-import { saveSettings } from '../../bridge/settings.ts';
 import { getBridge } from '../../bridge/shell.ts';
-import { trackUsageEvent } from '../../bridge/usage-events.ts';
+import { commitProjectOpen } from '../flows/open-project.ts';
 
 /** Opens a folder as the project. The window then loads again, so a success has no end that could be seen here. */
 export function useOpenProject() {
@@ -18,12 +17,7 @@ export function useOpenProject() {
       setError((reason as Error).message);
     }
   };
-  const open = (path: string) =>
-    attempt(path, async () => {
-      await saveSettings({ projectRoot: path });
-      trackUsageEvent('project_imported', { workflow: 'import' });
-      window.location.reload();
-    });
+  const open = (path: string) => attempt(path, () => commitProjectOpen(path));
   const choose = () =>
     attempt(null, async () => {
       const folder = await getBridge().selectDirectory();

@@ -1,0 +1,52 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openProjectDirectory } from './open-project.ts';
+
+type Answers = Record<string, unknown>;
+
+let calls: unknown[][];
+
+function answerWith(answers: Answers) {
+  calls = [];
+  const invoke = async (name: string, argument: unknown) => {
+    calls.push([name, argument]);
+    if (answers[name] instanceof Error) throw answers[name];
+    return answers[name];
+  };
+  const reload = () => calls.push(['reload']);
+  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke }, location: { reload } });
+}
+
+beforeEach(() => () => vi.unstubAllGlobals());
+
+const project = { valid: true, tokensConfigured: false };
+const proposal = { recommended: true };
+
+test.each([
+  ['no project', { valid: false }, proposal, 'needs-confirm'],
+  ['a token tree that nothing points to', project, proposal, 'needs-token-import'],
+  ['tokens in their usual place', project, { recommended: false }, 'opened'],
+  ['a search for tokens that fails', project, new Error('EACCES'), 'opened'],
+  ['configured tokens', { ...project, tokensConfigured: true }, proposal, 'opened'],
+])('a folder with %s', async (_, validateProjectDirectory, proposeTokenConfig, status) => {
+  answerWith({ validateProjectDirectory, proposeTokenConfig });
+  expect(await openProjectDirectory('/home/ana/northwind')).toMatchObject({ status });
+  const opened = calls.slice(calls.findIndex(([name]) => name === 'saveSettings'));
+  if (status === 'opened') {
+    expect(opened).toEqual([
+      ['saveSettings', { projectRoot: '/home/ana/northwind' }],
+      ['trackUsageEvent', 'project_imported'],
+      ['reload'],
+    ]);
+  } else {
+    expect(calls.map(([name]) => name)).not.toContain('saveSettings');
+  }
+});
+
+test('a project that could not be saved does not load the window again', async () => {
+  answerWith({
+    validateProjectDirectory: { ...project, tokensConfigured: true },
+    saveSettings: new Error('disk full'),
+  });
+  await expect(openProjectDirectory('/home/ana/northwind')).rejects.toThrow('disk full');
+  expect(calls).not.toContainEqual(['reload']);
+});

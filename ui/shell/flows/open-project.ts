@@ -1,0 +1,30 @@
+import { proposeTokenConfig, validateProjectDirectory } from '../../bridge/project-scaffold.ts';
+import { saveSettings } from '../../bridge/settings.ts';
+import { trackUsageEvent } from '../../bridge/usage-events.ts';
+import type { PendingOpen } from './gates.ts';
+
+export type OpenOutcome = { status: 'opened' } | PendingOpen;
+
+/** Opens a folder as the project, or tells what has to be asked first. */
+export async function openProjectDirectory(folder: string): Promise<OpenOutcome> {
+  const { valid, tokensConfigured } = await validateProjectDirectory(folder);
+  return valid ? openValidatedProject(folder, tokensConfigured) : { status: 'needs-confirm', dir: folder };
+}
+
+/** For a folder that is known, or was confirmed, to be a project. */
+export async function openValidatedProject(folder: string, tokensConfigured: boolean): Promise<OpenOutcome> {
+  if (!tokensConfigured) {
+    // The project opens without its tokens too, so a search that fails keeps nobody out.
+    const proposal = await proposeTokenConfig(folder).catch(() => null);
+    if (proposal?.recommended) return { status: 'needs-token-import', dir: folder, proposal };
+  }
+  await commitProjectOpen(folder);
+  return { status: 'opened' };
+}
+
+/** Makes the folder the project. The window then loads again. */
+export async function commitProjectOpen(folder: string): Promise<void> {
+  await saveSettings({ projectRoot: folder });
+  trackUsageEvent('project_imported', { workflow: 'import' });
+  window.location.reload();
+}
