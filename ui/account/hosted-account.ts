@@ -44,8 +44,8 @@ export function hostedAccountSettings(
     corvalenUserEmail: user?.email ?? '',
     corvalenUserAvatar: user?.avatar ?? '',
     ...(usesHostedAi && { provider: 'corvalen', model: HOSTED_DEFAULT_TIER, baseUrl: DEFAULT_HOSTED_AI_URL }),
-    // An older session may be kept in place of the model key.
-    ...(settings?.provider === 'corvalen' && { apiKey: '' }),
+    // For the hosted provider this is where older installations keep a session: another provider's key may not stay.
+    ...((usesHostedAi || settings?.provider === 'corvalen') && { apiKey: '' }),
   };
   return { fields, usesHostedAi };
 }

@@ -1,5 +1,7 @@
+import { AiSetupScreen } from '../settings/settings.tsx';
 import { acceptCurrentTerms, useGate } from './flows/gates.ts';
 import { useMenuCommands } from './flows/menu-commands.ts';
+import { refreshSettings } from './flows/settings.ts';
 import { TermsModal } from './terms/terms-modal.tsx';
 import { WelcomeGate } from './welcome/welcome-gate.tsx';
 import { Workspace } from './workspace.tsx';
@@ -11,6 +13,7 @@ export function App() {
   return (
     <>
       {gate === 'terms' && <TermsModal onAccept={acceptCurrentTerms} />}
+      {gate === 'ai-setup' && <AiSetupScreen onDone={refreshSettings} />}
       {gate === 'welcome' && <WelcomeGate />}
       {gate === 'studio' && <Workspace />}
     </>

@@ -1,8 +1,10 @@
 import { type ReactNode, useState } from 'react';
+import { SettingsPage } from '../../settings/settings.tsx';
 import { useStore } from '../../store/store.ts';
+import { visitWelcomeToOpen } from '../flows/gates.ts';
 import { page } from '../flows/page.ts';
 import { project } from '../flows/project.ts';
-import { isSignedIn, settings } from '../flows/settings.ts';
+import { isSignedIn, mirrorSettings, refreshSettings, settings } from '../flows/settings.ts';
 import { ComingPage } from './coming-page.tsx';
 
 /** One of them is shown. Tokens and guidance stay mounted after their first visit, with whatever was being edited. */
@@ -36,7 +38,7 @@ export function Pages() {
       )}
       {shown === 'settings' && (
         <Page>
-          <ComingPage id="settings" />
+          <Settings />
         </Page>
       )}
       {shown === 'components' && (
@@ -45,6 +47,17 @@ export function Pages() {
         </Page>
       )}
     </>
+  );
+}
+
+function Settings() {
+  return (
+    <SettingsPage
+      settings={useStore(settings, (now) => now)}
+      refreshSettings={refreshSettings}
+      mirrorSettings={mirrorSettings}
+      onPendingOpen={visitWelcomeToOpen}
+    />
   );
 }
 

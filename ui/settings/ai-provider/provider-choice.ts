@@ -1,0 +1,98 @@
+import {
+  type AiProvider,
+  BUILTIN_AI_PROVIDERS,
+  DEFAULT_OPENAI_BASE_URL,
+  type Settings,
+  type SettingsView,
+} from '../../../common/settings.ts';
+import { DEFAULT_CONTROL_PLANE_URL, DEFAULT_HOSTED_AI_URL, normalizeHostedTier } from '../../account/account.tsx';
+
+/** What the settings tell about the AI provider and the account that may serve it. */
+export type AiSettings = Pick<
+  SettingsView,
+  | 'provider'
+  | 'model'
+  | 'baseUrl'
+  | 'hasApiKey'
+  | 'aiProviders'
+  | 'controlPlaneUrl'
+  | 'corvalenSignedIn'
+  | 'corvalenTeamName'
+>;
+
+/** A provider with its options as the user sees and changes them before they are saved. */
+export interface ProviderChoice {
+  provider: string;
+  model: string;
+  baseUrl: string;
+  /** As typed. The stored key never comes to the screen. */
+  apiKey: string;
+}
+
+export const isHosted = (provider: string) => provider === 'corvalen';
+export const isPlugin = (provider: string) => provider.startsWith('plugin:');
+export const usesOwnKey = (provider: string) => !isHosted(provider) && !isPlugin(provider);
+
+/** The saved options when the provider is the saved one, else those that it starts with. */
+export function choiceOf(provider: string, saved: AiSettings): ProviderChoice {
+  const isSaved = provider === saved.provider;
+  const model = isSaved ? saved.model : (providerEntry(provider, saved).defaultModel ?? '');
+  return {
+    provider,
+    model: isHosted(provider) ? normalizeHostedTier(model) : model,
+    baseUrl: (isSaved && saved.baseUrl) || DEFAULT_OPENAI_BASE_URL,
+    apiKey: '',
+  };
+}
+
+/** What to save for a choice. A key that belongs to another provider never stays behind for this one. */
+export function settingsFor(
+  { provider, model, baseUrl, apiKey }: ProviderChoice,
+  stored: AiSettings,
+): Partial<Settings> {
+  const newKey = apiKey.trim();
+  const dropsKey = provider !== stored.provider && { apiKey: '' };
+  if (isPlugin(provider)) return { provider, model, baseUrl: '' };
+  if (isHosted(provider)) {
+    return {
+      provider,
+      model: normalizeHostedTier(model),
+      baseUrl: DEFAULT_HOSTED_AI_URL,
+      controlPlaneUrl: controlPlaneOf(stored),
+      ...dropsKey,
+    };
+  }
+  return {
+    provider,
+    model,
+    baseUrl: provider === 'openai' ? baseUrl.trim() || DEFAULT_OPENAI_BASE_URL : '',
+    ...(newKey ? { apiKey: newKey } : dropsKey),
+  };
+}
+
+export function controlPlaneOf({ controlPlaneUrl }: Pick<AiSettings, 'controlPlaneUrl'>): string {
+  return controlPlaneUrl?.trim() || DEFAULT_CONTROL_PLANE_URL;
+}
+
+/** Whether the provider could answer right now, as it is saved. */
+export function isReady(provider: string, saved: AiSettings): boolean {
+  if (isHosted(provider)) return saved.corvalenSignedIn;
+  if (usesOwnKey(provider)) return provider === saved.provider && saved.hasApiKey;
+  const { enabled, connected } = providerEntry(provider, saved);
+  return enabled && connected;
+}
+
+export function providerEntry(provider: string, { aiProviders }: Pick<AiSettings, 'aiProviders'>): AiProvider {
+  const known = aiProviders.length > 0 ? aiProviders : BUILTIN_AI_PROVIDERS;
+  return (
+    known.find(({ id }) => id === provider) ?? {
+      id: provider,
+      name: provider,
+      description: '',
+      type: 'anthropic',
+      enabled: false,
+      connected: false,
+      error: 'This provider is no longer available. Select a different provider.',
+    }
+  );
+}

@@ -1,0 +1,89 @@
+import type { AiProvider } from '../../../common/settings.ts';
+import { Logo, Select, ToggleButton, ToggleButtonGroup } from '../../kit/kit.ts';
+import { Field, Hint } from '../field.tsx';
+import { type AiSettings, isHosted, isPlugin } from './provider-choice.ts';
+import type { AiProviderForm } from './use-ai-provider.ts';
+
+const BUILT_IN = [
+  { id: 'corvalen', name: 'Corvalen hosted' },
+  { id: 'anthropic', name: 'Anthropic' },
+  { id: 'openai', name: 'OpenAI Compatible' },
+];
+
+export function ProviderField({ settings, ai }: { settings: AiSettings; ai: AiProviderForm }) {
+  const { choice, entry, choose } = ai;
+  const team = settings.corvalenTeamName ? ` (${settings.corvalenTeamName})` : '';
+  return (
+    <Field label="Provider">
+      <ToggleButtonGroup
+        className="settings-page__toggle-group"
+        aria-label="Provider"
+        value={choice.provider}
+        onValueChange={choose}
+        collapseInactiveLabels={false}
+      >
+        {BUILT_IN.map(({ id, name }) => (
+          <ToggleButton key={id} value={id} className={toggleClass(id, choice.provider)}>
+            {isHosted(id) && <Logo mark="icon" surface="dark" aria-hidden="true" />}
+            {name}
+          </ToggleButton>
+        ))}
+      </ToggleButtonGroup>
+      <PluginSelect
+        providers={settings.aiProviders.filter(({ id }) => isPlugin(id))}
+        chosen={choice.provider}
+        onChoose={choose}
+      />
+      {entry.description && <Hint>{entry.description}</Hint>}
+      {entry.error && <Hint isError>{entry.error}</Hint>}
+      {!isHosted(choice.provider) && settings.corvalenSignedIn && (
+        <Hint>
+          Your Corvalen account{team} stays signed in for cloud sync and collaboration. Only generation uses this
+          provider.
+        </Hint>
+      )}
+    </Field>
+  );
+}
+
+function toggleClass(id: string, chosen: string): string {
+  const modifiers = [isHosted(id) && 'promoted', id === chosen && 'active'].filter(Boolean);
+  return ['settings-page__toggle', ...modifiers.map((name) => `settings-page__toggle--${name}`)].join(' ');
+}
+
+interface PluginSelectProps {
+  providers: AiProvider[];
+  chosen: string;
+  onChoose: (provider: string) => void;
+}
+
+function PluginSelect({ providers, chosen, onChoose }: PluginSelectProps) {
+  if (providers.length === 0 && !isPlugin(chosen)) return null;
+  const isUnknown = isPlugin(chosen) && !providers.some(({ id }) => id === chosen);
+  return (
+    <Select
+      className="settings-page__select"
+      size="small"
+      aria-label="Plugin providers"
+      placeholder="Plugin providers"
+      value={isPlugin(chosen) ? chosen : ''}
+      onChange={(event) => onChoose(event.currentTarget.value)}
+    >
+      {isUnknown && (
+        <option value={chosen} disabled>
+          Unknown provider ({chosen})
+        </option>
+      )}
+      {providers.map((provider) => (
+        <option key={provider.id} value={provider.id} disabled={!provider.enabled || !provider.connected}>
+          {optionLabel(provider)}
+        </option>
+      ))}
+    </Select>
+  );
+}
+
+function optionLabel({ name, pluginName, enabled, connected }: AiProvider): string {
+  const state = enabled ? (connected ? '' : ' (not connected)') : ' (disabled)';
+  return `${pluginName ? `${pluginName}: ` : ''}${name}${state}`;
+}

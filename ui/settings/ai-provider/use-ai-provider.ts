@@ -1,0 +1,103 @@
+import { useState } from 'react';
+import type { SettingsView } from '../../../common/settings.ts';
+import { signInToCorvalen } from '../../account/account.tsx';
+import { signOutOfCorvalen } from '../../bridge/account.ts';
+import { getSettings, saveSettings } from '../../bridge/settings.ts';
+import {
+  type AiSettings,
+  choiceOf,
+  controlPlaneOf,
+  isHosted,
+  isReady,
+  type ProviderChoice,
+  providerEntry,
+  settingsFor,
+} from './provider-choice.ts';
+import { useModelList } from './use-model-list.ts';
+
+export type AiProviderForm = ReturnType<typeof useAiProvider>;
+
+/**
+ * The choice of the AI provider on its way into the settings, and the account beside it. `refreshSettings` reads
+ * the settings again after each save; what it answers comes back as `settings`.
+ */
+export function useAiProvider(
+  settings: AiSettings,
+  refreshSettings: () => Promise<SettingsView | null>,
+  initialProvider: string = settings.provider,
+) {
+  const [edited, setEdited] = useState<ProviderChoice | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
+  const [isSigningIn, setIsSigningIn] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [saves, setSaves] = useState(0);
+  const [isSaved, setIsSaved] = useState(false);
+
+  const choice = edited ?? choiceOf(initialProvider, settings);
+  const { provider } = choice;
+  const ready = isReady(provider, settings);
+  const canListModels = ready && !isHosted(provider) && provider === settings.provider;
+  const models = useModelList(canListModels ? `${provider} ${saves}` : null);
+
+  /** Answers whether it went well. */
+  const attempt = async (setIsBusy: (busy: boolean) => void, work: () => Promise<void>) => {
+    setIsBusy(true);
+    setError(null);
+    setIsSaved(false);
+    try {
+      await work();
+      return true;
+    } catch (reason) {
+      setError((reason as Error).message);
+      return false;
+    } finally {
+      setIsBusy(false);
+    }
+  };
+
+  const takeOver = async () => {
+    if (!(await refreshSettings())) return;
+    // What was typed meanwhile stays.
+    setEdited((now) => (now === edited ? null : now));
+    setSaves((count) => count + 1);
+  };
+
+  return {
+    choice,
+    entry: providerEntry(provider, settings),
+    isReady: ready,
+    models,
+    canListModels,
+    isSaving,
+    isSigningIn,
+    error,
+    isSaved,
+    attempt,
+    change: (part: Partial<ProviderChoice>) => setEdited({ ...choice, ...part }),
+    choose: (next: string) => {
+      if (next === provider) return;
+      setEdited(choiceOf(next, settings));
+      setError(null);
+      setIsSaved(false);
+    },
+    save: () =>
+      attempt(setIsSaving, async () => {
+        // The stored key belongs to the provider that is stored now, whatever this page read earlier.
+        await saveSettings(settingsFor(choice, await getSettings()));
+        await takeOver();
+        setIsSaved(true);
+      }),
+    /** Left out, the sign-in moves generation to the hosted AI only for a user without a model of their own. */
+    signIn: (usesHostedAi?: boolean) =>
+      attempt(setIsSigningIn, async () => {
+        const moved = await signInToCorvalen(controlPlaneOf(settings), usesHostedAi);
+        if (moved.usesHostedAi) await takeOver();
+        else await refreshSettings();
+      }),
+    signOut: () =>
+      attempt(setIsSaving, async () => {
+        await signOutOfCorvalen();
+        await refreshSettings();
+      }),
+  };
+}

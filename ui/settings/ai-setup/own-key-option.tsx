@@ -1,0 +1,82 @@
+import { Button, Radio, RadioGroup } from '../../kit/kit.ts';
+import { ModelField } from '../ai-provider/model-field.tsx';
+import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
+import type { AiSettings } from '../ai-provider/provider-choice.ts';
+import type { AiProviderForm } from '../ai-provider/use-ai-provider.ts';
+import { FailureLine, Field, Hint, SuccessLine } from '../field.tsx';
+
+const OWN_KEY_PROVIDERS = [
+  {
+    value: 'anthropic',
+    label: 'Anthropic Claude',
+    description: 'Bring your own Claude key. Good for local BYOK setup.',
+  },
+  {
+    value: 'openai',
+    label: 'OpenAI Compatible',
+    description: 'Use OpenAI, Azure OpenAI, Ollama, LM Studio, or any other OpenAI-compatible endpoint.',
+  },
+];
+
+interface OwnKeyOptionProps {
+  settings: AiSettings;
+  form: AiProviderForm;
+}
+
+export function OwnKeyOption({ settings, form }: OwnKeyOptionProps) {
+  const { choice, isReady, isSaving, models } = form;
+  const hasTyped = choice.apiKey.trim() !== '';
+  const save = () => {
+    if (hasTyped && !isSaving) void form.save();
+  };
+  return (
+    <div className="onboarding__own-key">
+      <RadioGroup
+        className="onboarding__providers"
+        legend="Provider"
+        size="small"
+        value={choice.provider}
+        onValueChange={form.choose}
+      >
+        {OWN_KEY_PROVIDERS.map(({ value, label, description }) => (
+          <Radio key={value} value={value} className="onboarding__provider">
+            {label}
+            <span className="onboarding__provider-description">{description}</span>
+          </Radio>
+        ))}
+      </RadioGroup>
+      {choice.provider === 'openai' && <BaseUrlField form={form} />}
+      <ApiKeyField form={form} onEnter={save}>
+        <Button variant="secondary" disabled={isSaving || !(hasTyped || isReady)} onClick={() => form.save()}>
+          {isSaving ? 'Saving…' : isReady && !hasTyped ? 'Saved' : 'Save key'}
+        </Button>
+      </ApiKeyField>
+      <FailureLine>{form.error}</FailureLine>
+      {form.isSaved && models.isLoading && <SuccessLine>Saved. Loading available models…</SuccessLine>}
+      <ModelField form={form} unchosen="Select a model…" unready="Save your API key to load available models" />
+      <AccountField settings={settings} form={form} />
+    </div>
+  );
+}
+
+function AccountField({ settings: { corvalenSignedIn, corvalenTeamName }, form }: OwnKeyOptionProps) {
+  return (
+    <Field
+      label="Corvalen account"
+      state={corvalenSignedIn ? { variant: 'success', text: 'Logged in' } : { variant: 'neutral', text: 'Optional' }}
+      action={
+        !corvalenSignedIn && (
+          <Button variant="secondary" size="small" disabled={form.isSigningIn} onClick={() => form.signIn(false)}>
+            {form.isSigningIn ? 'Opening browser…' : 'Log in'}
+          </Button>
+        )
+      }
+    >
+      <Hint>
+        {corvalenSignedIn
+          ? `Logged in to ${corvalenTeamName || 'Corvalen'}. Cloud sync and team collaboration use your account; generation uses your own key.`
+          : 'Log in for cloud sync and team collaboration. Generation keeps using your own key.'}
+      </Hint>
+    </Field>
+  );
+}

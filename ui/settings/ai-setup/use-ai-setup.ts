@@ -1,0 +1,68 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { HOSTED_DEFAULT_TIER } from '../../account/account.tsx';
+import { getSettings, saveSettings } from '../../bridge/settings.ts';
+import { createTurns } from '../../store/store.ts';
+import { type AiSettings, usesOwnKey } from '../ai-provider/provider-choice.ts';
+import { useAiProvider } from '../ai-provider/use-ai-provider.ts';
+
+const NEW_INSTALLATION: AiSettings = {
+  provider: 'corvalen',
+  model: HOSTED_DEFAULT_TIER,
+  baseUrl: '',
+  hasApiKey: false,
+  aiProviders: [],
+  controlPlaneUrl: null,
+  corvalenSignedIn: false,
+  corvalenTeamName: null,
+};
+
+/**
+ * The first choice of an AI provider. Its copy of the settings is its own: the studio's would lead on as soon as it
+ * knew of a key, and there is still a model to choose.
+ */
+export function useAiSetup(onDone: () => unknown) {
+  const [settings, setSettings] = useState(NEW_INSTALLATION);
+  const [isFinishing, setIsFinishing] = useState(false);
+  const [turn] = useState(createTurns);
+
+  const readSettings = async () => {
+    const read = await getSettings().catch(() => null);
+    if (read) setSettings(read);
+    return read;
+  };
+  const start = useEffectEvent(readSettings);
+  useEffect(() => {
+    void start();
+  }, []);
+
+  const ownProvider = usesOwnKey(settings.provider) ? settings.provider : 'anthropic';
+  const form = useAiProvider(settings, readSettings, settings.hasApiKey ? ownProvider : 'corvalen');
+
+  const finish = () =>
+    form.attempt(setIsFinishing, async () => {
+      await saveSettings({ aiSetupCompleted: true });
+      await onDone();
+    });
+  return {
+    settings,
+    form,
+    isOwnKey: usesOwnKey(form.choice.provider),
+    isBusy: form.isSaving || isFinishing,
+    canContinue: form.isReady && form.choice.model.trim() !== '',
+    useOwnKey: () => {
+      turn();
+      form.choose(ownProvider);
+    },
+    useHosted: () => form.choose('corvalen'),
+    /** An approval that comes after the user turned to a key of their own only signs in. */
+    connectHosted: async () => {
+      const isNewest = turn();
+      const isSignedIn = settings.corvalenSignedIn || (await form.signIn(false));
+      if (isSignedIn && isNewest() && (await form.save())) await onDone();
+    },
+    skip: finish,
+    complete: async () => {
+      if (await form.save()) await finish();
+    },
+  };
+}

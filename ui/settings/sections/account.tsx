@@ -1,0 +1,45 @@
+import { CircleUserRound } from 'lucide-react';
+import { Button, Card } from '../../kit/kit.ts';
+import { isHosted } from '../ai-provider/provider-choice.ts';
+import { FailureLine, Field, Hint } from '../field.tsx';
+import type { SectionProps, SettingsSection } from '../settings-section.ts';
+
+export const account: SettingsSection = {
+  id: 'account',
+  label: 'Account',
+  description: 'Your Corvalen account and team. Cloud sync and collaboration use it whichever AI provider you choose.',
+  icon: CircleUserRound,
+  Body: AccountSection,
+};
+
+function AccountSection({ settings, ai }: Pick<SectionProps, 'settings' | 'ai'>) {
+  const { corvalenSignedIn: isSignedIn, corvalenTeamName: team } = settings;
+  const generation = isHosted(ai.choice.provider)
+    ? 'Generation runs on Corvalen hosted AI.'
+    : `Generation runs on ${ai.entry.name} with your own key.`;
+  return (
+    <Card surface="inverted" padding="compact" className="settings-page__account">
+      <Field
+        label="Corvalen account"
+        state={isSignedIn ? { variant: 'success', text: 'Signed in' } : { variant: 'warning', text: 'Signed out' }}
+        action={
+          <Button
+            variant={isSignedIn ? 'secondary' : 'primary'}
+            size="small"
+            disabled={ai.isSigningIn || ai.isSaving}
+            onClick={() => (isSignedIn ? ai.signOut() : ai.signIn())}
+          >
+            {ai.isSigningIn ? 'Waiting for approval…' : isSignedIn ? 'Log out' : 'Log in'}
+          </Button>
+        }
+      >
+        <Hint>
+          {isSignedIn
+            ? `Signed in to ${team || 'Corvalen'}. ${generation}`
+            : 'Sign in for cloud sync, releases, and team collaboration. You can keep generating with your own API key.'}
+        </Hint>
+      </Field>
+      <FailureLine>{ai.error}</FailureLine>
+    </Card>
+  );
+}

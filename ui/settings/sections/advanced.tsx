@@ -1,0 +1,52 @@
+import { RotateCcw, SlidersHorizontal } from 'lucide-react';
+import { Button, Card, Icon } from '../../kit/kit.ts';
+import { FailureLine, Field, Hint } from '../field.tsx';
+import { SettingSwitch } from '../setting-switch.tsx';
+import type { SectionProps, SettingsSection } from '../settings-section.ts';
+import { useSavedSwitch } from '../use-saved-switch.ts';
+
+export const advanced: SettingsSection = {
+  id: 'advanced',
+  label: 'Advanced',
+  description: 'Tune diagnostics and lower-level agent behaviour.',
+  icon: SlidersHorizontal,
+  Body: AdvancedSection,
+};
+
+type AdvancedSectionProps = Pick<SectionProps, 'settings' | 'mirrorSettings' | 'onStartTour'>;
+
+function AdvancedSection({ onStartTour, ...props }: AdvancedSectionProps) {
+  const { isOn, error, change } = useSavedSwitch('usageStatsEnabled', props);
+  return (
+    <Card surface="inverted" padding="compact">
+      <Field
+        label="Usage Stats"
+        state={isOn ? { variant: 'success', text: 'Enabled' } : { variant: 'warning', text: 'Disabled' }}
+      >
+        <SettingSwitch isOn={isOn} onChange={change}>
+          Show token usage and timing stats while the agent runs
+        </SettingSwitch>
+        <Hint>
+          Shows live token throughput, total token counts, cached input tokens, and model turn counts in the streaming
+          indicator. Some OpenAI-compatible proxies do not return usage metadata; when enabled, Corvalen shows an inline
+          unavailable message instead of silently hiding the stats.
+        </Hint>
+        <FailureLine>{error}</FailureLine>
+      </Field>
+      {onStartTour && (
+        <Field
+          label="Product Tour"
+          action={
+            <Button variant="secondary" size="small" leadingIcon={<Icon icon={RotateCcw} />} onClick={onStartTour}>
+              Replay tour
+            </Button>
+          }
+        >
+          <Hint>
+            A short walkthrough of creating components, updating them, theming with tokens, and configuring Corvalen.
+          </Hint>
+        </Field>
+      )}
+    </Card>
+  );
+}

@@ -1,0 +1,47 @@
+import { FolderOpen } from 'lucide-react';
+import { useState } from 'react';
+import { getBridge } from '../../bridge/shell.ts';
+import { Button, Card, Icon } from '../../kit/kit.ts';
+import { openProjectDirectory } from '../../shell/shell.ts';
+import { FailureLine, Field, Hint, SuccessLine } from '../field.tsx';
+import type { SectionProps } from '../settings-section.ts';
+
+export function ProjectRoot({ settings, onPendingOpen }: Pick<SectionProps, 'settings' | 'onPendingOpen'>) {
+  const [opened, setOpened] = useState<string | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const root = opened ?? settings.projectRoot;
+  const browse = async () => {
+    setError(null);
+    setOpened(null);
+    try {
+      const folder = await getBridge().selectDirectory();
+      if (!folder) return;
+      const outcome = await openProjectDirectory(folder);
+      if (outcome.status === 'opened') setOpened(folder);
+      else onPendingOpen(outcome);
+    } catch (reason) {
+      setError((reason as Error).message);
+    }
+  };
+  return (
+    <Card surface="inverted" padding="compact">
+      <Field
+        label="Project Root"
+        state={root ? { variant: 'success', text: 'Configured' } : { variant: 'warning', text: 'Not set' }}
+      >
+        <div className="settings-page__row">
+          {root ? <code className="settings-page__path">{root}</code> : <span>No directory selected</span>}
+          <Button variant="secondary" size="small" leadingIcon={<Icon icon={FolderOpen} />} onClick={browse}>
+            Browse…
+          </Button>
+        </div>
+        <FailureLine>{error}</FailureLine>
+        {opened && <SuccessLine>Project root saved. Reloading…</SuccessLine>}
+        <Hint>
+          The directory containing your design system, including <code>specs/</code>, <code>tokens/</code>, and{' '}
+          <code>platforms/</code>.
+        </Hint>
+      </Field>
+    </Card>
+  );
+}

@@ -1,0 +1,23 @@
+import { Folder } from 'lucide-react';
+import { isDesktopShell } from '../../bridge/shell.ts';
+import type { SectionProps, SettingsSection } from '../settings-section.ts';
+import { ProjectRoot } from './project-root.tsx';
+import { Runtime } from './runtime.tsx';
+
+export const project: SettingsSection = {
+  id: 'project',
+  label: 'Project',
+  description: 'Where Corvalen reads and writes your design system.',
+  icon: Folder,
+  Body: ProjectSection,
+};
+
+/** A card for each concern; further ones join here. */
+function ProjectSection(props: SectionProps) {
+  return (
+    <>
+      {isDesktopShell() && <ProjectRoot {...props} />}
+      {isDesktopShell() && <Runtime {...props} />}
+    </>
+  );
+}

@@ -1,0 +1,89 @@
+import { Sparkles } from 'lucide-react';
+import { Button, Card } from '../../kit/kit.ts';
+import { ModelField } from '../ai-provider/model-field.tsx';
+import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
+import { isHosted, isPlugin, usesOwnKey } from '../ai-provider/provider-choice.ts';
+import { ProviderField } from '../ai-provider/provider-field.tsx';
+import { FailureLine, Field, Hint, SuccessLine } from '../field.tsx';
+import type { SectionProps, SettingsSection } from '../settings-section.ts';
+
+export const provider: SettingsSection = {
+  id: 'provider',
+  label: 'AI Provider',
+  description: 'Choose the model that powers Corvalen — hosted with your account, or your own key.',
+  icon: Sparkles,
+  Body: ProviderSection,
+};
+
+type ProviderSectionProps = Pick<SectionProps, 'settings' | 'ai'>;
+
+function ProviderSection({ settings, ai }: ProviderSectionProps) {
+  const { provider } = ai.choice;
+  const save = () => {
+    if (!ai.isSaving) void ai.save();
+  };
+  return (
+    <Card surface="inverted" padding="compact">
+      <ProviderField settings={settings} ai={ai} />
+      {provider === 'openai' && <BaseUrlField form={ai} />}
+      {isHosted(provider) && <HostedField settings={settings} ai={ai} />}
+      {usesOwnKey(provider) && <ApiKeyField form={ai} onEnter={save} />}
+      {!isHosted(provider) && (
+        <ModelField
+          form={ai}
+          unchosen="Select a model..."
+          unready={
+            isPlugin(provider)
+              ? 'Enable and configure this plugin to load models'
+              : 'Save an API key to load available models'
+          }
+        />
+      )}
+      {isPlugin(provider) && <PluginField isReady={ai.isReady} />}
+      <div className="settings-page__actions">
+        <Button size="small" disabled={ai.isSaving} onClick={save}>
+          {ai.isSaving ? 'Saving…' : 'Save changes'}
+        </Button>
+        {ai.isSaved && <SuccessLine>Settings saved.</SuccessLine>}
+        <FailureLine>{ai.error}</FailureLine>
+      </div>
+    </Card>
+  );
+}
+
+function HostedField({ settings: { corvalenSignedIn, corvalenTeamName }, ai }: ProviderSectionProps) {
+  const owner = corvalenTeamName ? `${corvalenTeamName}'s` : 'your';
+  return (
+    <Field
+      label="Hosted AI"
+      state={corvalenSignedIn ? { variant: 'success', text: 'Ready' } : { variant: 'warning', text: 'Needs sign-in' }}
+      action={
+        !corvalenSignedIn && (
+          <Button size="small" disabled={ai.isSigningIn || ai.isSaving} onClick={() => ai.signIn(true)}>
+            {ai.isSigningIn ? 'Waiting for approval…' : 'Log in'}
+          </Button>
+        )
+      }
+    >
+      <Hint>
+        {corvalenSignedIn
+          ? `Runs on ${owner} Corvalen account.`
+          : 'Hosted AI runs on your Corvalen account. Sign in to use it.'}
+      </Hint>
+    </Field>
+  );
+}
+
+function PluginField({ isReady }: { isReady: boolean }) {
+  return (
+    <Field
+      label="Plugin Authentication"
+      state={isReady ? { variant: 'success', text: 'Ready' } : { variant: 'warning', text: 'Unavailable' }}
+    >
+      <Hint>
+        Configure this provider from Settings → Plugins. Command providers receive the full request on stdin and can run
+        local auth flows before streaming a response.
+      </Hint>
+    </Field>
+  );
+}

@@ -1,0 +1,20 @@
+import { Card } from '../../kit/kit.ts';
+import { FailureLine, Field, Hint } from '../field.tsx';
+import { SettingSwitch } from '../setting-switch.tsx';
+import type { SectionProps } from '../settings-section.ts';
+import { useSavedSwitch } from '../use-saved-switch.ts';
+
+export function Runtime(props: Pick<SectionProps, 'settings' | 'mirrorSettings'>) {
+  const { isOn, error, change } = useSavedSwitch('useSystemNode', props);
+  return (
+    <Card surface="inverted" padding="compact">
+      <Field label="Runtime">
+        <SettingSwitch isOn={isOn} onChange={change}>
+          Use system Node.js instead of bundled
+        </SettingSwitch>
+        <Hint>Enable this if Storybook fails to start. Requires Node.js 18+ on your system.</Hint>
+        <FailureLine>{error}</FailureLine>
+      </Field>
+    </Card>
+  );
+}

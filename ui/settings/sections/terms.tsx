@@ -1,0 +1,50 @@
+import { ScrollText } from 'lucide-react';
+import { useState } from 'react';
+import { Button, Card } from '../../kit/kit.ts';
+import { PRIVACY_POLICY_URL, TermsModal } from '../../shell/shell.ts';
+import { Field, Hint } from '../field.tsx';
+import type { SectionProps, SettingsSection } from '../settings-section.ts';
+
+export const terms: SettingsSection = {
+  id: 'terms',
+  label: 'Terms of Service',
+  description: 'The terms you agreed to when you started using Corvalen, and our privacy policy.',
+  icon: ScrollText,
+  Body: TermsSection,
+};
+
+function TermsSection({ settings }: Pick<SectionProps, 'settings'>) {
+  const [isReading, setIsReading] = useState(false);
+  const { termsAcceptedVersion: version, termsAcceptedAt: acceptedAt } = settings;
+  return (
+    <Card surface="inverted" padding="compact">
+      <Field
+        label="Terms of Service"
+        state={
+          version
+            ? { variant: 'success', text: `Accepted · v${version}` }
+            : { variant: 'warning', text: 'Not accepted' }
+        }
+      >
+        <Hint>
+          {version
+            ? `You accepted version ${version} of the Corvalen Terms of Service${acceptedAt ? ` on ${longDate(acceptedAt)}` : ''}.`
+            : 'You have not accepted the Terms of Service on this device yet. You will be asked to accept them before using the app.'}
+        </Hint>
+        <div className="settings-page__actions">
+          <Button variant="secondary" size="small" onClick={() => setIsReading(true)}>
+            View terms
+          </Button>
+          <Button variant="secondary" size="small" href={PRIVACY_POLICY_URL} target="_blank" rel="noreferrer">
+            Privacy policy
+          </Button>
+        </div>
+      </Field>
+      {isReading && <TermsModal onClose={() => setIsReading(false)} />}
+    </Card>
+  );
+}
+
+function longDate(time: string): string {
+  return new Date(time).toLocaleDateString(undefined, { year: 'numeric', month: 'long', day: 'numeric' });
+}

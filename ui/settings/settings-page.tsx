@@ -1,0 +1,65 @@
+import './settings-page.css';
+import { type MouseEvent, useEffect, useEffectEvent, useState } from 'react';
+import { Heading, SideNavigation } from '../kit/kit.ts';
+import { useAiProvider } from './ai-provider/use-ai-provider.ts';
+import { sectionOf, shownSections } from './sections.ts';
+import type { SettingsPageProps } from './settings-section.ts';
+
+const LINK_PREFIX = '#settings-';
+
+export function SettingsPage(props: SettingsPageProps) {
+  const [current, setCurrent] = useState('account');
+  const ai = useAiProvider(props.settings, props.refreshSettings);
+  useFreshSettings(props.refreshSettings);
+  const { id, label, description, Body } = sectionOf(current);
+
+  const follow = (event: MouseEvent<HTMLElement>) => {
+    const link = (event.target as Element).closest<HTMLElement>(`a[href^="${LINK_PREFIX}"]`);
+    if (!link) return;
+    event.preventDefault();
+    setCurrent(link.getAttribute('href')?.slice(LINK_PREFIX.length) ?? '');
+  };
+
+  return (
+    <div className="settings-page">
+      <SideNavigation
+        className="settings-page__sidebar"
+        aria-label="Settings sections"
+        onClick={follow}
+        sections={[
+          {
+            id: 'settings',
+            label: 'Settings',
+            collapsible: false,
+            items: shownSections().map((section) => ({
+              id: section.id,
+              label: section.label,
+              icon: section.icon,
+              href: LINK_PREFIX + section.id,
+              active: section.id === id,
+            })),
+          },
+        ]}
+      />
+      <div className="settings-page__content">
+        <header className="settings-page__header">
+          <Heading level="h1" size="subsection">
+            {label}
+          </Heading>
+          <p className="settings-page__subtitle">{description}</p>
+        </header>
+        <div className="settings-page__section" key={id}>
+          <Body {...props} ai={ai} />
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** Other windows and hands may have changed the file since the studio read it. */
+function useFreshSettings(refreshSettings: SettingsPageProps['refreshSettings']) {
+  const refresh = useEffectEvent(refreshSettings);
+  useEffect(() => {
+    void refresh();
+  }, []);
+}
