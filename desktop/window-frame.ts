@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import type { CDPSession, Page } from 'playwright-core';
 import type { WindowOptions } from '../common/desktop-shell.ts';
 
@@ -10,9 +11,15 @@ interface Bounds {
   height: number;
 }
 
+const DRAWING_MS = 200;
+
+/** Waits until the empty page is drawn, or its window would be white at first. */
+const LOOK_AT_SCREEN = `new Promise((resolve) => requestAnimationFrame(() => setTimeout(() => resolve({
+  left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight,
+}))))`;
+
 /** The system's window around a page: where it lies and whether it is seen. */
 export class WindowFrame {
-  private readonly page: Page;
   private readonly session: CDPSession;
   private readonly id: number;
   private readonly options: WindowOptions;
@@ -22,11 +29,9 @@ export class WindowFrame {
   static async place(page: Page, session: CDPSession, options: WindowOptions): Promise<WindowFrame> {
     const [{ windowId }, screen] = await Promise.all([
       session.send('Browser.getWindowForTarget'),
-      page.evaluate(
-        '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
-      ),
+      page.evaluate(LOOK_AT_SCREEN),
     ]);
-    const frame = new WindowFrame(page, session, windowId, options);
+    const frame = new WindowFrame(session, windowId, options);
     // Hidden after it has its size: it comes back with its page already drawn.
     await Promise.all([
       frame.setBounds(centred(options, screen as Bounds)),
@@ -35,8 +40,7 @@ export class WindowFrame {
     return frame;
   }
 
-  private constructor(page: Page, session: CDPSession, id: number, options: WindowOptions) {
-    this.page = page;
+  private constructor(session: CDPSession, id: number, options: WindowOptions) {
     this.session = session;
     this.id = id;
     this.options = options;
@@ -45,12 +49,13 @@ export class WindowFrame {
 
   async show(): Promise<void> {
     this.isShown = true;
-    if ((await this.state()) === 'minimized') await this.setState('normal');
-  }
-
-  async focus(): Promise<void> {
-    await this.show();
-    await this.page.bringToFront();
+    if ((await this.state()) !== 'minimized') return;
+    // Makes the browser draw the page now; the window would come up blank for a moment otherwise. Now and
+    // then a hidden page is not drawn at all.
+    const clip = { x: 0, y: 0, width: 8, height: 8, scale: 1 };
+    const drawn = this.session.send('Page.captureScreenshot', { clip }).catch(() => {});
+    await Promise.race([drawn, setTimeout(DRAWING_MS)]);
+    await this.setState('normal');
   }
 
   setState(windowState: WindowState): Promise<void> {

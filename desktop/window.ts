@@ -36,6 +36,8 @@ export class DesktopWindow implements ShellWindow {
   private readonly guard: NavigationGuard;
   private readonly surroundings: WindowSurroundings;
   private hasPage = false;
+  /** The user can reload a crashed page, but Playwright won't speak to it again. */
+  private hasCrashed = false;
   private readonly ready = listenersOnce<[]>();
   private readonly loadFailed = listeners<[string]>();
   private readonly processGone = listeners<[string]>();
@@ -95,7 +97,10 @@ export class DesktopWindow implements ShellWindow {
       this.channel?.close();
       this.closed.call();
     });
-    page.on('crash', () => this.processGone.call('crashed'));
+    page.on('crash', () => {
+      this.hasCrashed = true;
+      this.processGone.call('crashed');
+    });
   }
 
   get isClosed(): boolean {
@@ -104,7 +109,7 @@ export class DesktopWindow implements ShellWindow {
 
   /** Whether the user can see the page, and with it whatever is drawn over it. */
   get isOnScreen(): boolean {
-    return !this.isClosed && this.hasPage && (this.frame?.isShown ?? true);
+    return !this.isClosed && this.hasPage && !this.hasCrashed && (this.frame?.isShown ?? true);
   }
 
   async load(address: string): Promise<void> {
@@ -121,17 +126,27 @@ export class DesktopWindow implements ShellWindow {
   }
 
   async show(): Promise<void> {
-    if (!this.isClosed) await this.frame?.show();
+    await this.whileOpen(async () => this.frame?.show());
   }
 
   async focus(): Promise<void> {
-    if (this.isClosed) return;
-    if (this.frame) await this.frame.focus();
-    else await this.page.bringToFront();
+    await this.whileOpen(async () => {
+      await this.frame?.show();
+      await this.session.send('Page.bringToFront');
+    });
+  }
+
+  /** The user may close the window at any moment, which is no failure. */
+  private async whileOpen(act: () => Promise<unknown>): Promise<void> {
+    try {
+      if (!this.isClosed) await act();
+    } catch (error) {
+      if (!this.isClosed) throw error;
+    }
   }
 
   async close(): Promise<void> {
-    if (!this.isClosed) await this.page.close();
+    await this.whileOpen(() => this.page.close());
   }
 
   async keepMinimumSize(): Promise<void> {

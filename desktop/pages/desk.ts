@@ -20,11 +20,17 @@ function requestPlace(name: DeskRequest['name'], argument: Place): Promise<unkno
   });
 }
 
-const answerTo = (question: Question): Promise<unknown> => {
+function answerTo(question: Question): Promise<unknown> {
   if (question.kind === 'menu') return askMenu(question.menu, question.open);
-  if (question.kind === 'message') return askMessage(question.message);
+  // Without a page below, the window itself is the dialog.
+  if (window.top === window) document.documentElement.dataset.alone = '';
+  if (question.kind === 'message') {
+    document.title = question.message.title;
+    return askMessage(question.message);
+  }
+  document.title = question.files.title;
   return askForFiles(question.files, requestPlace);
-};
+}
 
 const desk: Desk = {
   ask: (question) => void answerTo(question).then((answer) => say({ answer })),
