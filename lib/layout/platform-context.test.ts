@@ -85,7 +85,7 @@ test.each([
   });
 });
 
-test.each(['..', '../../x', '..\\x', 'a/b', ''])('the platform id %j names no platform', async (id) => {
+test.each(['..', '../../x', '..\\x', 'a/b', 'a..b', ''])('the platform id %j names no platform', async (id) => {
   await expect(getPlatformContext(root, id)).rejects.toThrow('Invalid platform id');
 });
 

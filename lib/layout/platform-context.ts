@@ -86,6 +86,6 @@ function platformRoot(platformsDir: string, platformId: string): string {
   const folder = resolve(platformsDir);
   const root = join(folder, platformId);
   // A backslash leads elsewhere on Windows only, but a project is shared between systems.
-  if (dirname(root) !== folder || platformId.includes('\\')) throw new Error('Invalid platform id');
+  if (dirname(root) !== folder || /\\|\.\./.test(platformId)) throw new Error('Invalid platform id');
   return root;
 }
