@@ -1,3 +1,4 @@
+import { validateProjectDirectory } from '../../bridge/project-scaffold.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { TERMS_VERSION } from '../terms/terms-version.ts';
 import { gates } from './gates.ts';
@@ -23,6 +24,7 @@ export async function startStudio(): Promise<void> {
     return;
   }
   project.set({ root });
-  const known = read.recentProjects.find(({ path }) => path === root);
-  gates.set({ hasProject: known?.exists !== false });
+  const folder = await validateProjectDirectory(root).catch(() => null);
+  if (folder) project.set({ hasTokens: folder.hasBrandsJson, tokenLayers: folder.tokenLayers });
+  gates.set({ hasProject: folder?.exists !== false });
 }
