@@ -14,6 +14,8 @@ export class DeskLayer {
   private readonly mainFrameId: string;
   private turn: Promise<unknown> = Promise.resolve();
   private inUse = 0;
+  /** Where the menu or a dialog is shown now. */
+  frame: Frame | null = null;
 
   static async install(page: Page, session: CDPSession, frameId: string, setting: DeskHostSetting): Promise<DeskLayer> {
     await session.send('Page.addScriptToEvaluateOnNewDocument', {
@@ -50,10 +52,12 @@ export class DeskLayer {
     const frame = this.frameWith(token);
     try {
       await this.host(`open(${JSON.stringify(token)})`);
-      return await askDesk(await frame, question, serve);
+      this.frame = await frame;
+      return await askDesk(this.frame, question, serve);
     } catch {
       return null;
     } finally {
+      this.frame = null;
       await this.host('close()').catch(() => {});
     }
   }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { BrowserContext, Page } from 'playwright-core';
+import { setTimeout } from 'node:timers/promises';
+import type { BrowserContext, Frame, Page } from 'playwright-core';
 import type { DesktopShell, ShellFolders, ShellWindow, WindowOptions } from '../common/desktop-shell.ts';
 import { BridgeChannel } from './bridge-channel.ts';
 import { type Browser, joinBrowser, startBrowser } from './browser.ts';
@@ -178,6 +179,13 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
 /** The page in a window, for tests. */
 export function pageOf(window: ShellWindow): Page {
   return (window as DesktopWindow).page;
+}
+
+/** The frame that shows a window's menu or dialog, for tests. Waits until there is one. */
+export async function deskOf(window: ShellWindow): Promise<Frame> {
+  const { desk } = window as DesktopWindow;
+  while (!desk.frame) await setTimeout(10);
+  return desk.frame;
 }
 
 async function openBrowser(options: ShellOptions, port: number): Promise<Browser> {

@@ -23,7 +23,7 @@ export function askMenu(menus: MenuView[], open: number): Promise<MenuAnswer> {
           className: 'menu__entry',
           role: 'menuitem',
           ariaHasPopup: 'menu',
-          onpointerdown: () => (isOpen(index) ? cancel() : show(index)),
+          onpointerdown: () => press(index),
           onpointermove: (event) => list && hasMoved(event) && !isOpen(index) && show(index),
         },
         menu.label,
@@ -33,6 +33,14 @@ export function askMenu(menus: MenuView[], open: number): Promise<MenuAnswer> {
     const entryAt = (index: number) => entries[index]?.firstElementChild as HTMLButtonElement;
     const isOpen = (index: number) => entries[index]?.contains(list) ?? false;
     const current = () => entries.findIndex((entry) => entry.contains(document.activeElement));
+
+    // A second press closes a menu; one that the pointer only opened on its way stays.
+    let pressed = open;
+    const press = (index: number) => {
+      if (isOpen(index) && pressed === index) cancel();
+      else if (!isOpen(index)) show(index);
+      pressed = index;
+    };
 
     function show(index: number): void {
       list?.remove();

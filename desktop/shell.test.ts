@@ -1,0 +1,322 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { BridgeObject } from '../common/bridge-object.ts';
+import type { DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import { deskOf, openDesktopShell, pageOf, type ShellOptions } from './shell.ts';
+
+const root = mkdtempSync(join(tmpdir(), 'desktop-shell-'));
+const home = join(root, 'home');
+const openedFile = join(root, 'opened');
+const options: ShellOptions = {
+  name: 'Corvalen',
+  version: '1.2.3',
+  isPackaged: true,
+  interfaceFolder: join(root, 'pages'),
+  headless: true,
+  folders: { home, userData: join(root, 'data'), logs: root, resources: root },
+};
+
+let shell: DesktopShell;
+let window: ShellWindow;
+let page: Page;
+/** Stands for the project's Storybook: another origin in a frame of the page. */
+let storybook: Server;
+const chosen = vi.fn();
+const answers: Record<string, (...argumentList: never[]) => unknown> = {};
+
+beforeAll(async () => {
+  mkdirSync(join(root, 'pages'));
+  for (const folder of ['Projects/north "wind" <b>', 'Downloads']) mkdirSync(join(home, folder), { recursive: true });
+  writeFileSync(join(home, 'audit.json'), '{}');
+  writeFileSync(join(root, 'secret.txt'), 'not for the page');
+  const opener = join(root, 'open.sh');
+  writeFileSync(opener, `#!/bin/sh\necho "$1" >> '${openedFile}'\n`, { mode: 0o755 });
+  process.env.CORVALEN_OPEN_COMMAND = opener;
+
+  storybook = createServer((_, response) => {
+    response.setHeader('Content-Type', 'text/html');
+    response.end(
+      '<a id="own" href="/other">own</a><a id="top" target="_top" href="http://taken.test/">top</a><p id="bridge"></p>' +
+        '<script>bridge.textContent = typeof loomDesk</script>',
+    );
+  });
+  await new Promise<void>((resolve) => storybook.listen(0, '127.0.0.1', resolve));
+  const frame = `http://localhost:${(storybook.address() as AddressInfo).port}/`;
+  writeFileSync(
+    join(root, 'pages', 'index.html'),
+    `<!doctype html><title>Page</title><script>
+      window.atStart = typeof loomDesk;
+      window.early = [];
+      loomDesk.onStream('news', (item) => early.push(item));
+    </script>
+    <input id="field" value="some text">
+    <a id="web" href="http://web.test/">web</a> <a id="new" target="_blank" href="https://new.test/">new</a>
+    <a id="mail" href="mailto:a@b.test">mail</a> <a id="file" target="_blank" href="file:///etc/passwd">file</a>
+    <a id="lost" href="/nowhere">lost</a>
+    <iframe name="storybook" src="${frame}"></iframe>`,
+  );
+
+  shell = await openDesktopShell(options);
+  shell.setApplicationMenu([
+    { label: 'File', items: [{ role: 'quit' }] },
+    { label: 'Edit', items: [{ role: 'selectAll' }, { role: 'cut' }] },
+    { label: 'Help', items: [{ label: 'Product Tour', accelerator: 'Ctrl+Shift+Y', choose: chosen }] },
+  ]);
+  window = await shell.createWindow({
+    title: 'Page',
+    width: 1200,
+    height: 700,
+    bridge: {
+      allowed: ['echo', 'fail', 'slow'],
+      invoke: async (name, argumentList) => answers[name]?.(...(argumentList as never[])),
+    },
+  });
+  page = pageOf(window);
+});
+
+afterAll(async () => {
+  await shell.close();
+  storybook.closeAllConnections();
+  storybook.close();
+  rmSync(root, { recursive: true, force: true });
+});
+
+beforeEach(async () => {
+  rmSync(openedFile, { force: true });
+  await window.load(`${shell.origin}/index.html`);
+});
+
+const opened = () => readFileSync(openedFile, 'utf8').trim().split('\n');
+
+describe('bridge', () => {
+  const invoke = (name: string, ...argumentList: unknown[]) =>
+    page.evaluate(
+      ([operation, given]) =>
+        (globalThis as unknown as { loomDesk: BridgeObject }).loomDesk.invoke(operation, ...given).then(
+          (value) => ({ value }),
+          (error: Error) => ({ failure: error.message }),
+        ),
+      [name, argumentList] as const,
+    );
+
+  test('stands before the first script, in the interface’s own frame only', async () => {
+    expect(await page.evaluate('atStart')).toBe('object');
+    expect(await page.frame('storybook')?.textContent('#bridge')).toBe('undefined');
+    expect(window.frames().map(({ name }) => name)).toEqual(['', 'storybook']);
+  });
+
+  test('carries calls, failures, nothing and large values', async () => {
+    answers.echo = (...given: unknown[]) => given;
+    answers.fail = () => {
+      throw new Error('The token file is read-only.');
+    };
+    expect(await invoke('echo', 1, { a: [null] }, undefined)).toEqual({ value: [1, { a: [null] }] });
+    expect(await page.evaluate(`loomDesk.invoke('echo', 'x'.repeat(2e7)).then(([text]) => text.length)`)).toBe(2e7);
+    expect(await invoke('fail')).toEqual({ failure: 'The token file is read-only.' });
+    answers.echo = () => undefined;
+    expect(await invoke('echo')).toEqual({ value: undefined });
+  });
+
+  test('refuses names that are not operations, on both sides', async () => {
+    const reached = vi.fn();
+    answers.secret = reached;
+    expect(await invoke('secret')).toEqual({ failure: 'IPC channel "secret" is not allowed' });
+    expect(reached).not.toHaveBeenCalled();
+  });
+
+  test('keeps events and replies in order, and events for a page that is not there yet', async () => {
+    const invokeBy = async () => {
+      other.send('news', 'before the reply');
+      return 'reply';
+    };
+    const bridge = { allowed: ['tell'], invoke: invokeBy };
+    const other = await shell.createWindow({ title: 'Other', width: 1200, height: 700, bridge });
+    other.send('news', 'before the page');
+    await other.load(`${shell.origin}/index.html`);
+    const heard = await pageOf(other).evaluate(`loomDesk.invoke('tell').then((reply) => [...early, reply])`);
+    expect(heard).toEqual(['before the page', 'before the reply', 'reply']);
+    await other.close();
+  });
+
+  test('removes exactly the listener that was unsubscribed', async () => {
+    answers.echo = () => window.send('canvas', { step: 1 });
+    const counts = await page.evaluate(async () => {
+      const { loomDesk } = globalThis as unknown as { loomDesk: BridgeObject };
+      const heard = { first: 0, second: 0 };
+      const count = (name: 'first' | 'second') => () => {
+        heard[name] += 1;
+      };
+      const stop = loomDesk.onCanvasEvent(count('first'));
+      loomDesk.onStream('canvas', count('second'));
+      await loomDesk.invoke('echo');
+      stop();
+      stop();
+      await loomDesk.invoke('echo');
+      return heard;
+    });
+    expect(counts).toEqual({ first: 1, second: 2 });
+  });
+
+  test('fails pending calls in one sentence when the connection is lost', async () => {
+    answers.slow = () => new Promise(() => {});
+    const connecting = page.waitForEvent('websocket');
+    await page.reload();
+    const address = (await connecting).url();
+    const call = invoke('slow');
+    // A second connection of the window takes the place of the first.
+    await page.evaluate((url) => void new WebSocket(url), address);
+    const failure = 'The connection to the application was lost. Reload the window to restore it.';
+    expect(await call).toEqual({ failure });
+    expect(await invoke('echo')).toEqual({ failure });
+  });
+});
+
+describe('navigation', () => {
+  test('hands web and mail addresses to the system and keeps the page', async () => {
+    for (const id of ['web', 'new', 'mail', 'file', 'lost']) await page.click(`#${id}`);
+    await page.frame('storybook')?.click('#top');
+    await page.evaluate(`open('http://opened.test/')`);
+    await page.evaluate(`void (location.href = 'http://scripted.test/')`);
+    await expect
+      .poll(opened)
+      .toEqual([
+        'http://web.test/',
+        'https://new.test/',
+        'mailto:a@b.test',
+        'http://taken.test/',
+        'http://opened.test/',
+        'http://scripted.test/',
+      ]);
+    expect(new URL(page.url()).pathname).toBe('/index.html');
+    expect(page.context().pages()).toHaveLength(1);
+  });
+
+  test('lets embedded frames move about', async () => {
+    const frame = page.frame('storybook');
+    await frame?.click('#own');
+    await expect.poll(() => frame?.url()).toMatch(/\/other$/);
+    expect(await frame?.textContent('#bridge')).toBe('undefined');
+  });
+
+  test('serves nothing outside the interface’s folder', async () => {
+    const answers = await page.evaluate(async () => {
+      const paths = ['/../secret.txt', '/%2e%2e/secret.txt', '/..%2fsecret.txt', '/..%5csecret.txt', '/%00'];
+      return Promise.all(paths.map(async (path) => (await fetch(path)).status));
+    });
+    expect(answers).toEqual([404, 404, 404, 404, 404]);
+  });
+});
+
+describe('menu', () => {
+  test('opens with Alt, follows the keys and acts on the field that had the focus', async () => {
+    await page.focus('#field');
+    await page.keyboard.press('Alt');
+    const desk = await deskOf(window);
+    await desk.waitForSelector('[role=menubar] :focus');
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press('s');
+    await expect.poll(() => page.evaluate('getSelection().toString()')).toBe('some text');
+    await page.keyboard.press('Alt+E');
+    await (await deskOf(window)).click('text=Cut');
+    await expect.poll(() => page.inputValue('#field')).toBe('');
+  });
+
+  test('runs an item by the mouse, by its accelerator, and not at all when left', async () => {
+    chosen.mockClear();
+    await page.mouse.click(28, 32);
+    await (await deskOf(window)).click('text=Help');
+    await (await deskOf(window)).click('text=Product Tour');
+    await expect.poll(() => chosen.mock.calls).toEqual([[window]]);
+    await page.keyboard.press('Control+Shift+Y');
+    await expect.poll(() => chosen.mock.calls).toHaveLength(2);
+    await page.keyboard.press('F10');
+    await (await deskOf(window)).waitForSelector('[role=menubar] :focus');
+    await page.keyboard.press('Escape');
+    await expect.poll(() => page.evaluate('document.hasFocus()')).toBe(true);
+    expect(chosen).toHaveBeenCalledTimes(2);
+  });
+});
+
+describe('dialogs', () => {
+  test('a message answers with the button, Escape with the one that cancels', async () => {
+    const box = { title: 'Discard', message: '<b>Discard?</b>', buttons: ['Discard', 'Keep'], defaultButton: 0 };
+    const first = shell.showMessageBox(box, window);
+    expect(await (await deskOf(window)).textContent('h1')).toBe('<b>Discard?</b>');
+    await page.keyboard.press('Enter');
+    expect(await first).toEqual({ button: 0 });
+    const second = shell.showMessageBox(box, window);
+    await (await deskOf(window)).waitForSelector(':focus');
+    await page.keyboard.press('Escape');
+    expect(await second).toEqual({ button: 1 });
+  });
+
+  test('a folder is picked by keys, whatever its name holds', async () => {
+    await page.focus('#field');
+    const picked = shell.pickFolder({ title: 'Open project' }, window);
+    const desk = await deskOf(window);
+    await desk.waitForSelector('[role=option]');
+    await page.keyboard.type('pro');
+    await page.keyboard.press('Enter');
+    await desk.waitForSelector('text=north "wind" <b>');
+    await page.keyboard.press('ArrowDown');
+    await desk.click('button:text("Open")');
+    expect(await picked).toBe(join(home, 'Projects', 'north "wind" <b>'));
+    expect(await page.evaluate('document.activeElement.id')).toBe('field');
+  });
+
+  test('a folder can be made, and a typed path is followed or explained', async () => {
+    const picked = shell.pickFolder({ title: 'New project', startIn: join(home, 'Gone', 'away') }, window);
+    const desk = await deskOf(window);
+    await desk.fill('[aria-label=Folder]', '~/nowhere');
+    await page.keyboard.press('Enter');
+    await desk.waitForSelector('text=There is no “nowhere”.');
+    await desk.fill('[aria-label=Folder]', '~/Downloads');
+    await page.keyboard.press('Enter');
+    await desk.waitForSelector('text=No folders in here.');
+    await desk.click('text=New Folder');
+    await desk.fill('[aria-label=Name]', 'fresh');
+    await page.keyboard.press('Enter');
+    await desk.waitForSelector('[aria-selected=true] >> text=fresh');
+    await desk.click('button:text("Open")');
+    expect(await picked).toBe(join(home, 'Downloads', 'fresh'));
+  });
+
+  test('saving asks before it replaces a file', async () => {
+    const filters = [{ name: 'JSON', extensions: ['json'] }];
+    const saved = shell.pickSavePath({ title: 'Export', suggestedName: 'audit', filters }, window);
+    const desk = await deskOf(window);
+    await desk.waitForSelector('[role=option]');
+    await desk.click('button:text("Save")');
+    await desk.click('[role=alertdialog] >> text=Cancel');
+    await desk.fill('#name', 'audit-2');
+    await page.keyboard.press('Enter');
+    expect(await saved).toBe(join(home, 'audit-2.json'));
+  });
+
+  test('a reload leaves the question unanswered', async () => {
+    const picked = shell.pickFolder({ title: 'Open project' }, window);
+    await deskOf(window);
+    await page.reload();
+    expect(await picked).toBeNull();
+  });
+});
+
+test('a second start refuses, and a third after the first has closed keeps what the page stored', async () => {
+  await expect(openDesktopShell(options)).rejects.toThrow('Corvalen is already running.');
+  await page.evaluate(`localStorage.setItem('layout', 'wide')`);
+  const lastClosed = vi.fn();
+  shell.onLastWindowClosed(lastClosed);
+  await window.close();
+  expect(lastClosed).toHaveBeenCalledOnce();
+  await shell.close();
+  shell = await openDesktopShell(options);
+  const next = await shell.createWindow({ title: 'Page', width: 1200, height: 700 });
+  await next.load(`${shell.origin}/index.html`);
+  expect(await pageOf(next).evaluate(`localStorage.getItem('layout')`)).toBe('wide');
+});
