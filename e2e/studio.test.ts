@@ -1,3 +1,5 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import type { Settings } from '../common/settings.ts';
@@ -9,10 +11,28 @@ const ready: Settings = { termsAcceptedVersion: '2.0', apiKey: 'sk-test' };
 async function startStudio(settings: Settings = ready) {
   const application = await startForTest(settings);
   const { page, home } = application;
+  await mkdir(join(home, 'tokens'));
+  await writeFile(join(home, 'tokens', 'brands.json'), '{ "active": "default", "brands": ["default"] }');
   await page.evaluate((projectRoot) => window.loomDesk?.invoke('saveSettings', { projectRoot }), home);
   await page.reload();
   return application;
 }
+
+test('a new user passes the terms, the AI set-up and the welcome screen, in this order', async () => {
+  const { page } = await startForTest();
+  const terms = page.getByRole('dialog', { name: 'Terms of Service' });
+  await terms.waitFor();
+  await page.keyboard.press('Escape');
+  expect(await page.locator('#root main').count()).toBe(0);
+  await terms.getByRole('button', { name: 'I agree' }).click();
+
+  await page.getByRole('button', { name: 'Skip for now' }).click();
+  await page.getByRole('button', { name: 'Open folder…' }).waitFor();
+  expect(await page.getByRole('tab').count()).toBe(0);
+
+  await page.reload();
+  await page.getByRole('button', { name: 'Open folder…' }).waitFor();
+});
 
 const pageNamed = (page: Page) => new URL(page.url()).searchParams.get('page');
 
@@ -41,6 +61,11 @@ test('a start without a model key, after the set-up was skipped, leads to the se
   const { page } = await startStudio({ termsAcceptedVersion: '2.0', aiSetupCompleted: true });
   await page.getByRole('button', { name: 'Settings', pressed: true }).waitFor();
   expect(pageNamed(page)).toBe('settings');
+});
+
+test('a project whose folder is gone leads to the welcome screen', async () => {
+  const { page } = await startForTest({ ...ready, projectRoot: '/no/such/folder' });
+  await page.getByRole('button', { name: 'Open folder…' }).waitFor();
 });
 
 test('a page that fails to render leaves the status bar and a way back', async () => {
