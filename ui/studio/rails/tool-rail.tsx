@@ -1,0 +1,32 @@
+import { LayoutGrid, MessageSquarePlus, MousePointer2, MoveHorizontal, SquareDashedMousePointer } from 'lucide-react';
+import { Fragment } from 'react';
+import { Rail, RailButton, RailSeparator } from './rail.tsx';
+
+/** Stand in for the canvas's own tools until it has a component to use them on. */
+export const RAIL_TOOLS = [
+  { label: 'Select', icon: MousePointer2 },
+  { label: 'Inspect', icon: SquareDashedMousePointer },
+  { label: 'Pin feedback', icon: MessageSquarePlus },
+  { label: 'View', icon: LayoutGrid, startsGroup: true },
+  { label: 'Stage width', icon: MoveHorizontal },
+];
+
+interface ToolRailProps {
+  /** The canvas fills the rail with its tools. */
+  hasCanvas: boolean;
+  onElement: (element: HTMLElement | null) => void;
+}
+
+export function ToolRail({ hasCanvas, onElement }: ToolRailProps) {
+  return (
+    <Rail className="studio__tool-rail" aria-label="Tools" data-tour="tool-rail" onElement={onElement}>
+      {!hasCanvas &&
+        RAIL_TOOLS.map(({ label, icon, startsGroup }) => (
+          <Fragment key={label}>
+            {startsGroup && <RailSeparator />}
+            <RailButton icon={icon} aria-label={label} title={`${label}: open a component to use it`} disabled />
+          </Fragment>
+        ))}
+    </Rail>
+  );
+}
