@@ -1,8 +1,10 @@
 import { AiSetupScreen } from '../settings/settings.tsx';
+import { useStore } from '../store/store.ts';
 import { acceptCurrentTerms, useGate } from './flows/gates.ts';
-import { useMenuCommands } from './flows/menu-commands.ts';
+import { overlays, useMenuCommands } from './flows/menu-commands.ts';
 import { refreshSettings } from './flows/settings.ts';
 import { TermsModal } from './terms/terms-modal.tsx';
+import { ChangelogModal } from './updates/changelog-modal.tsx';
 import { WelcomeGate } from './welcome/welcome-gate.tsx';
 import { Workspace } from './workspace.tsx';
 
@@ -16,6 +18,12 @@ export function App() {
       {gate === 'ai-setup' && <AiSetupScreen onDone={refreshSettings} />}
       {gate === 'welcome' && <WelcomeGate />}
       {gate === 'studio' && <Workspace />}
+      {(gate === 'welcome' || gate === 'studio') && <Changelog />}
     </>
   );
+}
+
+function Changelog() {
+  const isOpen = useStore(overlays, (now) => now.changelog);
+  return <ChangelogModal open={isOpen} onClose={() => overlays.set({ changelog: false })} />;
 }

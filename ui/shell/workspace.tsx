@@ -3,11 +3,13 @@ import { NodeWarning } from './header/node-warning.tsx';
 import { WorkspaceHeader } from './header/workspace-header.tsx';
 import { usePageGuards } from './pages/page-guards.ts';
 import { Pages } from './pages/pages.tsx';
+import { UpdateBanner } from './updates/update-banner.tsx';
 
 export function Workspace() {
   usePageGuards();
   return (
     <>
+      <UpdateBanner />
       <NodeWarning />
       <WorkspaceHeader />
       <Pages />

@@ -2,9 +2,11 @@ import './workspace-header.css';
 import { AccountMenu } from '../../account/account.tsx';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { visitWelcome, visitWelcomeToOpen } from '../flows/gates.ts';
 import { page, setPage } from '../flows/page.ts';
 import { baseName, project, projectSlug } from '../flows/project.ts';
-import { accountLabel, refreshSettings, settings } from '../flows/settings.ts';
+import { accountLabel, isSignedIn, refreshSettings, settings } from '../flows/settings.ts';
+import { ProjectPicker } from '../pickers/project-picker.tsx';
 import { pageIcons } from './page-icons.ts';
 import { PageTabs } from './page-tabs.tsx';
 
@@ -12,12 +14,27 @@ import { PageTabs } from './page-tabs.tsx';
 export function WorkspaceHeader() {
   return (
     <header className="app__header">
+      <OpenProject />
       <PageTabs />
       <div className="app__header-actions">
         <Account />
         <SettingsButton />
       </div>
     </header>
+  );
+}
+
+function OpenProject() {
+  const root = useStore(project, (now) => now.root);
+  const signedIn = useStore(settings, isSignedIn);
+  if (!root) return null;
+  return (
+    <ProjectPicker
+      projectRoot={root}
+      onSwitchToWelcome={visitWelcome}
+      onPendingOpen={visitWelcomeToOpen}
+      cloudProjectsEnabled={signedIn}
+    />
   );
 }
 

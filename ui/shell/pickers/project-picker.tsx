@@ -1,0 +1,138 @@
+import './project-picker.css';
+import { Cloud, Folder, FolderOpen, FolderPlus, LoaderCircle } from 'lucide-react';
+import { useState } from 'react';
+import type { RecentProjectView } from '../../../common/settings.ts';
+import { getSettings } from '../../bridge/settings.ts';
+import { getBridge } from '../../bridge/shell.ts';
+import { ProjectMenuItem } from '../../kit/kit.ts';
+import { createTurns } from '../../store/store.ts';
+import type { PendingOpen, WelcomePhase } from '../flows/gates.ts';
+import { openProjectDirectory } from '../flows/open-project.ts';
+import { baseName } from '../flows/project.ts';
+import { HeaderMenu, HeaderMenuError, HeaderMenuSection } from './header-menu.tsx';
+
+const RECENT_SHOWN = 5;
+
+export interface ProjectPickerProps {
+  projectRoot: string;
+  onSwitchToWelcome: (phase: WelcomePhase) => void;
+  onPendingOpen: (pending: PendingOpen) => void;
+  cloudProjectsEnabled?: boolean;
+}
+
+/** Names the open project and leads to others. */
+export function ProjectPicker({
+  projectRoot,
+  onSwitchToWelcome,
+  onPendingOpen,
+  cloudProjectsEnabled = false,
+}: ProjectPickerProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  const { recent, loadRecent } = useRecentProjects(projectRoot);
+  const { opening, error, clearError, open, choose } = useOpening((pending) => {
+    setIsOpen(false);
+    onPendingOpen(pending);
+  });
+  const changeOpen = (next: boolean) => {
+    setIsOpen(next);
+    clearError();
+    if (next) void loadRecent();
+  };
+  const leaveFor = (phase: WelcomePhase) => () => {
+    setIsOpen(false);
+    onSwitchToWelcome(phase);
+  };
+  const isBusy = opening !== null;
+  return (
+    <HeaderMenu
+      block="project-picker"
+      label="Project"
+      name={baseName(projectRoot)}
+      icon={Folder}
+      // The folder dialog takes the focus, which closes the list; a failure after it still has to show.
+      isOpen={isOpen || error !== null}
+      isWorking={isBusy && !isOpen}
+      onOpenChange={changeOpen}
+    >
+      <HeaderMenuSection label="Current Project">
+        <p className="project-picker__path">{projectRoot}</p>
+      </HeaderMenuSection>
+      {recent.length > 0 && (
+        <HeaderMenuSection label="Recent">
+          {recent.map(({ path, name, cloudSlug }) => (
+            <ProjectMenuItem
+              key={path}
+              className={opening === path ? 'project-picker__opening' : ''}
+              icon={opening === path ? LoaderCircle : cloudSlug ? Cloud : Folder}
+              path={path}
+              title={path}
+              aria-busy={opening === path || undefined}
+              disabled={isBusy}
+              onClick={() => open(path)}
+            >
+              {name}
+            </ProjectMenuItem>
+          ))}
+        </HeaderMenuSection>
+      )}
+      <HeaderMenuSection>
+        <ProjectMenuItem icon={FolderOpen} disabled={isBusy} onClick={choose}>
+          Open Project...
+        </ProjectMenuItem>
+        <ProjectMenuItem icon={FolderPlus} disabled={isBusy} onClick={leaveFor('naming')}>
+          New Project...
+        </ProjectMenuItem>
+        {cloudProjectsEnabled && (
+          <ProjectMenuItem icon={Cloud} disabled={isBusy} onClick={leaveFor('cloud-projects')}>
+            Cloud Projects...
+          </ProjectMenuItem>
+        )}
+      </HeaderMenuSection>
+      {error && <HeaderMenuError>{error}</HeaderMenuError>}
+    </HeaderMenu>
+  );
+}
+
+function useRecentProjects(projectRoot: string) {
+  const [recent, setRecent] = useState<RecentProjectView[]>([]);
+  const [turn] = useState(createTurns);
+  const loadRecent = async () => {
+    const isNewest = turn();
+    const known = await getSettings().then(
+      ({ recentProjects }) => recentProjects,
+      () => [],
+    );
+    const others = known.filter(({ path, exists }) => exists && path !== projectRoot);
+    if (isNewest()) setRecent(others.slice(0, RECENT_SHOWN));
+  };
+  return { recent, loadRecent };
+}
+
+function useOpening(onPendingOpen: (pending: PendingOpen) => void) {
+  /** The path that is being opened. */
+  const [opening, setOpening] = useState<string | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const reporting = (work: Promise<void>) => work.catch((reason: Error) => setError(reason.message));
+
+  const open = async (path: string) => {
+    setError(null);
+    setOpening(path);
+    try {
+      const outcome = await openProjectDirectory(path);
+      if (outcome.status !== 'opened') onPendingOpen(outcome);
+    } finally {
+      setOpening(null);
+    }
+  };
+  const choose = async () => {
+    const folder = await getBridge().selectDirectory();
+    if (folder) await open(folder);
+  };
+  return {
+    opening,
+    error,
+    clearError: () => setError(null),
+    open: (path: string) => reporting(open(path)),
+    choose: () => reporting(choose()),
+  };
+}

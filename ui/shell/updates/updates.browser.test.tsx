@@ -1,0 +1,125 @@
+import axe from 'axe-core';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { UpdaterEvent } from '../../../common/updates.ts';
+import packageFile from '../../../package.json' with { type: 'json' };
+import { mount } from '../../kit/foundation/mount.ts';
+import { ModalDialog } from '../../kit/kit.ts';
+import { ChangelogModal } from './changelog-modal.tsx';
+import { UpdateBanner } from './update-banner.tsx';
+
+let report: (event: UpdaterEvent) => void;
+let called: string[];
+
+function start(version: Promise<string> | string = '0.0.0-unknown') {
+  called = [];
+  window.loomDesk = {
+    isDesktop: true,
+    invoke: async (name: string) => {
+      called.push(name);
+      return name === 'getCurrentVersion' ? version : undefined;
+    },
+    onUpdaterEvent: (listener: typeof report) => {
+      report = listener;
+      return () => {};
+    },
+  } as unknown as typeof window.loomDesk;
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  return () => {
+    delete window.loomDesk;
+  };
+});
+
+const banner = () => document.querySelector('.update-banner');
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const downloaded = (releaseNotes: string | null = null) =>
+  report({ type: 'downloaded', version: '2.0.0', releaseNotes });
+
+test('tells of an installed version once, and nothing of one without notes', async () => {
+  start(packageFile.version);
+  const { render } = mount(<UpdateBanner />);
+  await expect.element(page.getByText(`Corvalen ${packageFile.version} is installed.`)).toBeVisible();
+  await expect.element(button('Hide what’s new')).toBeVisible();
+  expect((await axe.run(banner() as HTMLElement)).violations).toEqual([]);
+
+  render(<UpdateBanner key="next start" />);
+  await vi.waitFor(() => expect(called).toHaveLength(2));
+  expect(banner()).toBeNull();
+  start();
+  render(<UpdateBanner key="next version" />);
+  await vi.waitFor(() => expect(localStorage.getItem('corvalen:last-seen-version')).toBe('0.0.0-unknown'));
+  expect(banner()).toBeNull();
+});
+
+test('an error covers a ready update until it is dismissed', async () => {
+  start();
+  mount(<UpdateBanner />);
+  downloaded();
+  await expect.element(page.getByText('Corvalen 2.0.0 is ready to install.')).toBeVisible();
+  expect(button('What’s new').query()).toBeNull();
+  report({ type: 'error', message: 'net::ERR_INTERNET_DISCONNECTED' });
+  await expect.element(page.getByText('Update check failed: net::ERR_INTERNET_DISCONNECTED')).toBeVisible();
+  expect(button('Restart now').query()).toBeNull();
+  await userEvent.click(button('Dismiss'));
+  await userEvent.click(button('Restart now'));
+  expect(called).toContain('installUpdate');
+  await userEvent.click(button('Later'));
+  expect(banner()).toBeNull();
+});
+
+test('the late answer about the running version does not replace the notes of a ready one', async () => {
+  const version = Promise.withResolvers<string>();
+  start(version.promise);
+  mount(<UpdateBanner />);
+  downloaded('Sharper previews.');
+  version.resolve(packageFile.version);
+  await vi.waitFor(() => expect(localStorage.getItem('corvalen:last-seen-version')).toBe(packageFile.version));
+  await userEvent.click(button('What’s new'));
+  await expect.element(page.getByText('Sharper previews.')).toBeVisible();
+});
+
+test('release notes can neither run nor cover anything, and their links leave the window', async () => {
+  start();
+  mount(<UpdateBanner />);
+  downloaded(`
+[All changes](https://corvalen.app/changes) [trap](javascript:alert(1))
+
+<img src="x" onerror="document.title='run'"><style>.update-banner { display: none }</style>
+<div style="position: fixed; inset: 0">cover</div>`);
+  await userEvent.click(button('What’s new'));
+  const link = page.getByRole('link', { name: 'All changes' });
+  await expect.element(link).toHaveAttribute('target', '_blank');
+  expect(document.querySelector('.update-banner__notes')?.innerHTML).not.toMatch(/onerror|javascript:|<style|style=/);
+});
+
+test('stays in reach above a dialog, and survives it', async () => {
+  start();
+  const screen = (hasDialog: boolean) => (
+    <>
+      <UpdateBanner />
+      {hasDialog && <ModalDialog title="Rename brand" onClose={() => {}} />}
+    </>
+  );
+  const { render } = mount(screen(false));
+  downloaded('Sharper previews.');
+  await expect.element(button('What’s new')).toBeVisible();
+  render(screen(true));
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  await userEvent.click(button('What’s new'));
+  render(screen(false));
+  await userEvent.click(button('Hide what’s new'));
+});
+
+test('the changelog closes on Escape and is gone while closed', async () => {
+  const onClose = vi.fn();
+  const { render } = mount(<ChangelogModal open onClose={onClose} />);
+  const dialog = page.getByRole('dialog', { name: 'Changelog' });
+  await expect.element(dialog.getByRole('heading', { name: new RegExp(`^${packageFile.version}`) })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).toHaveBeenCalledOnce();
+  render(<ChangelogModal open={false} onClose={onClose} />);
+  expect(dialog.query()).toBeNull();
+});
