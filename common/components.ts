@@ -1,0 +1,96 @@
+/** What the screens and the agent see of a component, a recipe, and how well each platform follows the spec. */
+
+/** The texts of one component. One that isn't there is empty. */
+export interface ComponentFiles {
+  name: string;
+  /** The source file, in whatever language the platform has. */
+  tsx: string;
+  css: string;
+  stories: string;
+  spec: string;
+  template: string;
+  schema: string;
+}
+
+export type RecipeFiles = Omit<ComponentFiles, 'template' | 'schema'>;
+
+/** An empty or absent text leaves the file as it is. */
+export interface ComponentWrite {
+  name: string;
+  tsx: string;
+  css: string;
+  stories: string;
+  template?: string;
+  schema?: string;
+}
+
+/** An absent text leaves the file as it is; an empty one empties it. */
+export interface RecipeWrite {
+  name: string;
+  tsx: string;
+  css?: string;
+  stories?: string;
+  spec?: string;
+}
+
+/** A component as a named platform holds it: what a port to another platform starts from. */
+export interface RenderingSource extends ComponentFiles {
+  platform: string;
+  /** Links the renderings of one component, however each platform spells its name. */
+  componentId: string;
+  /** The text of the platform's `platform.yml`. */
+  platformYaml: string;
+  metadata: ImplementationMetadata | null;
+  files: ExtraComponentFile[];
+}
+
+/** A source file of a component that the platform's patterns don't name. */
+export interface ExtraComponentFile {
+  /** In the component's folder, with "/" on every system. */
+  path: string;
+  content: string;
+}
+
+/** The conformance record beside a rendering. People edit it, so any key may be missing or hold anything. */
+export type ImplementationMetadata = Readonly<Record<string, unknown>>;
+
+export type ConformanceStatus = 'unknown' | 'stale' | 'failing' | 'deviated' | 'synced';
+
+/** How one rendering stands to the current spec. */
+export interface ConformanceSummary {
+  name: string;
+  componentId: string;
+  status: ConformanceStatus;
+  /** Of the current spec; null when there is none. */
+  specHash: string | null;
+  /** Of the spec that the rendering was last recorded against. */
+  implementedSpecHash: string | null;
+  implementation?: { libraries?: string[]; adaptations?: Adaptation[] };
+  deviations: Deviation[];
+}
+
+/** A means of one platform that keeps the public contract. */
+export interface Adaptation {
+  reason?: string;
+}
+
+/** A difference from the spec that users of the component see. */
+export interface Deviation {
+  type?: string;
+  /** Of the spec. */
+  section?: string;
+  reason?: string;
+  impact?: string;
+  approved?: boolean;
+}
+
+export interface PlatformComponentListing {
+  name: string;
+  framework: string;
+  initialized: boolean;
+  /** Components have arrived, the library's tools have not. */
+  awaitingSetup: boolean;
+  components: string[];
+  /** By component name. */
+  componentStatus: Record<string, ConformanceSummary>;
+}

@@ -1,0 +1,56 @@
+import type {
+  ComponentFiles,
+  ComponentWrite,
+  PlatformComponentListing,
+  RecipeFiles,
+  RecipeWrite,
+  RenderingSource,
+} from '../components.ts';
+import { family, operation, outside } from './operation.ts';
+
+const named =
+  (route: string) =>
+  ({ name }: { name: string }) =>
+    `${route}?name=${encodeURIComponent(name)}`;
+
+export const components = family({
+  listComponents: operation<void, { components: string[] }>(
+    outside.get('/api/list-components', 'fixed', 'Failed to list components'),
+  ),
+  readComponent: operation<{ name: string }, ComponentFiles>(
+    outside.get(named('/api/read-component'), 'fixed', 'Failed to read component'),
+  ),
+  writeComponentFiles: operation<ComponentWrite, { ok: true; path: string }>(
+    outside.post('/api/write-component', 'fixed', 'Failed to write component files'),
+  ),
+  listRecipes: operation<void, { recipes: string[] }>(
+    outside.get('/api/list-recipes', 'fixed', 'Failed to list recipes'),
+  ),
+  readRecipe: operation<{ name: string }, RecipeFiles>(
+    outside.get(named('/api/read-recipe'), 'fixed', 'Failed to read recipe'),
+  ),
+  writeRecipeFiles: operation<RecipeWrite, { ok: true; path: string; specPath: string }>(
+    outside.post('/api/write-recipe', 'readable', 'Failed to write recipe files'),
+  ),
+  deleteComponent: operation<{ name: string }, { ok: true; removed: string[] }>(
+    outside.post('/api/delete-component', 'readable', 'Failed to delete component'),
+  ),
+  writeSpec: operation<{ name: string; yaml: string }, { ok: true }>(
+    outside.post('/api/write-spec', 'text', 'Failed to write spec'),
+  ),
+  recordComponentConformance: operation<
+    { platform: string; name: string; componentId?: string },
+    { ok: true; path: string }
+  >(outside.post('/api/record-component-conformance', 'readable', 'Failed to record component conformance')),
+  readComponentFrom: operation<{ platform: string; name: string }, RenderingSource>(
+    outside.get(
+      ({ platform, name }: { platform: string; name: string }) =>
+        `/api/read-component-from?platform=${encodeURIComponent(platform)}&name=${encodeURIComponent(name)}`,
+      'fixed',
+      'Failed to read component from platform',
+    ),
+  ),
+  listAllPlatformComponents: operation<void, { platforms: Record<string, PlatformComponentListing> }>(
+    outside.get('/api/all-platform-components', 'fixed', 'Failed to list all platform components'),
+  ),
+});

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { assertValidYaml, formatYamlProblems, validateYaml } from './yaml-validation.ts';
+
+const date = (value: string) => `The unquoted value "${value}" reads as a date on the server; wrap it in quotes.`;
+const number = (value: string) =>
+  `The unquoted value "${value}" reads as a different number on the server; wrap it in quotes.`;
+const tag = (name: string) => `The tag "${name}" is not supported; remove it or quote the value.`;
+const complexKey = 'Complex keys ("? key") are not supported; write "key: value".';
+const notMapping = 'The document must be a mapping of keys to values (e.g. "name: Button").';
+
+test.each([
+  ['date: 2024-01-05', `1:7 ${date('2024-01-05')}`],
+  [
+    '2024-1-5 : 2024-01-05 10:30:00.5 +01:00',
+    `1:1 ${date('2024-1-5')}`,
+    `1:12 ${date('2024-01-05 10:30:00.5 +01:00')}`,
+  ],
+  ['a: [0755, -012]', `1:5 ${number('0755')}`, `1:11 ${number('-012')}`],
+  ['a: 1_000\nb: 1_000.5', `1:4 ${number('1_000')}`, `2:4 ${number('1_000.5')}`],
+  ['a: {<<: {b: 1}}', '1:5 Merge keys ("<<") are not supported; write the keys out in full.'],
+  ['? key\n: !!int 5\n', `1:1 ${complexKey}`, `2:3 ${tag('!!int')}`],
+  ['a: !component x', `1:4 ${tag('!component')}`],
+  ['a: *gone', '1:4 The alias "*gone" has no anchor before it.'],
+  ['\uFEFFa: 0755\na: 1', '1:1 The file starts with a byte-order mark; save it as UTF-8 without a BOM.'],
+  [
+    'a: 0755\n---\nb: 1\nb: 2',
+    '2:1 Only one YAML document is allowed per file; remove the extra "---" separator.',
+    '4:1 Map keys must be unique',
+  ],
+  ['# nothing\n', 'The document is empty; expected a mapping of keys to values.'],
+  ['- a', `1:1 ${notMapping}`],
+])('%j is refused, each problem at its place', (text, ...expected) => {
+  const found = validateYaml(text, { requireMapping: true });
+  expect(found.map(({ line, column, message }) => (line ? `${line}:${column} ${message}` : message))).toEqual(expected);
+});
+
+test.each([
+  'a: [0, 0.5, 1.10, 12, yes, \'2024-01-05\', "0755", !!str 0755, ! 1_000, 2024-01-05-rc, _1]',
+  'a: |\n  !!int ? <<\n  2024-01-05\nb: &x 1\nc: *x',
+])('%j passes', (text) => expect(validateYaml(text, { requireMapping: true })).toEqual([]));
+
+test('without a mapping asked for, nothing and a list pass', () => {
+  expect([...validateYaml(''), ...validateYaml('- a')]).toEqual([]);
+});
+
+test('all problems make one message', () => {
+  expect(formatYamlProblems('This spec', [{ message: 'one', line: 3, column: 7 }, { message: 'two' }])).toBe(
+    'This spec is not valid YAML:\n- line 3, column 7: one\n- two',
+  );
+  expect(() => assertValidYaml('This spec', 'a: 01')).toThrow(`This spec is not valid YAML:\n- line 1, column 4: `);
+});

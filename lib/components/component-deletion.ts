@@ -1,0 +1,96 @@
+import { readdir, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { isSafeComponentName, NAME_TOKENS } from '../../common/component-names.ts';
+import { componentSpecFile } from '../../common/component-spec.ts';
+import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { getActivePlatformContext, getPlatformContext } from '../layout/platform-context.ts';
+import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { flatComponentFiles, listComponentsIn } from './component-listing.ts';
+import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
+import {
+  canonicalComponentName,
+  componentDirFor,
+  componentMetadataPath,
+  isFlatComponentLayout,
+} from './component-paths.ts';
+import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
+import { requireInside } from './rendering-files.ts';
+import { findSpecFile, listSpecFiles } from './spec-files.ts';
+
+/** Answers what was removed. The spec stays as long as another platform's rendering follows it. */
+export async function deleteComponent(projectRoot: string, name: string): Promise<string[]> {
+  if (!isSafeComponentName(name)) throw new Error('Invalid component name');
+  const { conventions, componentsDir, dsLibDir } = await getActivePlatformContext(projectRoot);
+  const barrels = [join(componentsDir, 'index.ts'), publicBarrelPath(dsLibDir)];
+  await Promise.all([componentsDir, ...barrels].map((path) => requireInside(projectRoot, path)));
+
+  const removed = await deleteComponentFiles(conventions, componentsDir, name);
+  const listedName = canonicalComponentName(conventions, name);
+  await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, name, listedName)));
+
+  const { specsDir } = resolveProjectPaths(projectRoot);
+  const spec = componentSpecFile(name);
+  if (await isSpecInUse(projectRoot, specsDir, spec)) return removed;
+  await rm(join(specsDir, spec), { force: true });
+  return [...removed, join(specsDir, spec)];
+}
+
+/** Removes a component's own files and its conformance record; answers their paths. */
+export async function deleteComponentFiles(
+  conventions: PlatformConventions,
+  componentsDir: string,
+  name: string,
+): Promise<string[]> {
+  if (!isSafeComponentName(name)) throw new Error('Invalid component name');
+  if (isFlatComponentLayout(conventions)) return deleteFlatFiles(conventions, componentsDir, name);
+
+  const directory = componentDirFor(conventions, componentsDir, name);
+  const pattern = conventionText(conventions, 'paths', 'componentDir');
+  // A folder that isn't named after the component holds the others too.
+  if (directory === componentsDir || (pattern !== null && !NAME_TOKENS.test(pattern))) return [];
+  // A link in the folder's own place is only unlinked; one above it would have its target emptied.
+  await requireInside(componentsDir, dirname(directory));
+  await rm(directory, { recursive: true, force: true });
+  return [directory];
+}
+
+async function deleteFlatFiles(conventions: PlatformConventions, folder: string, name: string): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const files = entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
+  const paths = flatComponentFiles(conventions, files, name).map((file) => join(folder, file));
+  const record = componentMetadataPath(conventions, folder, name);
+  await requireInside(folder, record);
+  for (const path of paths) await rm(path);
+  try {
+    await rm(record);
+    return [...paths, record];
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return paths;
+    throw error;
+  }
+}
+
+/** Whether a component of any platform that the project lists follows the spec. */
+async function isSpecInUse(projectRoot: string, specsDir: string, spec: string): Promise<boolean> {
+  const specFiles = await listSpecFiles(specsDir);
+  const { platforms } = await readPlatformsManifest(resolveProjectPaths(projectRoot).platformsManifestPath);
+  const uses = await Promise.all(
+    platforms.map(async (id) => {
+      // A library that can't be found can't say what it holds.
+      const platform = await getPlatformContext(projectRoot, id).catch(() => null);
+      if (!platform) return false;
+      const { conventions, componentsDir } = platform;
+      const names = await listComponentsIn(conventions, componentsDir);
+      const followed = await Promise.all(
+        names.map(async (name) => {
+          const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, name));
+          // Some disks take "Button" and "button" for one file.
+          return findSpecFile(specFiles, name, componentIdOf(record, name))?.toLowerCase() === spec;
+        }),
+      );
+      return followed.includes(true);
+    }),
+  );
+  return uses.includes(true);
+}

@@ -1,0 +1,104 @@
+/** Which components a folder holds, and which files belong to each. */
+import { readdir, readFile, stat } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import { namesMatch } from '../../common/component-names.ts';
+import type { ExtraComponentFile } from '../../common/components.ts';
+import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import { isComponentDirectory, isFlatComponentLayout, matchComponentFile } from './component-paths.ts';
+
+export interface ComponentEntry {
+  name: string;
+  /** False for a link to a folder. */
+  isDirectory: boolean;
+  /** The names in the folder itself. */
+  files: string[];
+}
+
+/** A component's further files are read into a prompt, so there have to be limits. */
+const MAX_EXTRA_FILES = 30;
+const MAX_EXTRA_FILE_BYTES = 100 * 1024;
+const MAX_EXTRA_FILE_DEPTH = 3;
+const EXTRA_SOURCE_EXTENSIONS = new Set(
+  '.ts .tsx .js .jsx .mjs .cjs .vue .svelte .css .scss .sass .less .html .json .yaml .yml .md'.split(' '),
+);
+
+/** Fails when the folder itself can't be read. */
+export async function readComponentEntries(directory: string): Promise<ComponentEntry[]> {
+  const entries = await readdir(directory, { withFileTypes: true });
+  return Promise.all(
+    entries.map(async (entry) => ({
+      name: entry.name,
+      isDirectory: entry.isDirectory(),
+      files: entry.isDirectory() ? await readdir(join(directory, entry.name)).catch(() => []) : [],
+    })),
+  );
+}
+
+/** The components' names as they stand on disk. */
+export function listComponentNames(conventions: PlatformConventions, entries: readonly ComponentEntry[]): string[] {
+  const visible = entries.filter(({ name }) => !name.startsWith('.'));
+  if (!isFlatComponentLayout(conventions)) {
+    return visible
+      .filter(({ name, isDirectory, files }) => isDirectory && isComponentDirectory(conventions, name, files))
+      .map(({ name }) => name);
+  }
+  const matches = visible.map(({ name, isDirectory }) => (isDirectory ? null : matchComponentFile(conventions, name)));
+  const names = matches.flatMap((match) => (match?.role === 'source' && match.name !== 'index' ? match.name : []));
+  return [...new Set(names)];
+}
+
+/** A folder that isn't there yet holds no components. */
+export async function listComponentsIn(conventions: PlatformConventions, directory: string): Promise<string[]> {
+  try {
+    return listComponentNames(conventions, await readComponentEntries(directory));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
+    throw error;
+  }
+}
+
+/** The files of one component among those of a flat layout. */
+export function flatComponentFiles(
+  conventions: PlatformConventions,
+  fileNames: readonly string[],
+  name: string,
+): string[] {
+  return fileNames.filter((file) => {
+    const match = matchComponentFile(conventions, file);
+    return match !== null && namesMatch(match.name, name);
+  });
+}
+
+/** The component's source files beside those that were read already. What can't be read is left out. */
+export async function collectExtraComponentFiles(
+  componentDir: string,
+  alreadyRead: readonly string[],
+): Promise<ExtraComponentFile[]> {
+  const skipped = new Set(alreadyRead.map((path) => path.replaceAll('\\', '/').replace(/^(\.?\/)+/, '')));
+  const found: ExtraComponentFile[] = [];
+
+  const walk = async (folder: string, depth: number): Promise<void> => {
+    if (depth > MAX_EXTRA_FILE_DEPTH) return;
+    const entries = await readdir(join(componentDir, folder), { withFileTypes: true }).catch(() => []);
+    for (const entry of entries.sort((one, other) => one.name.localeCompare(other.name))) {
+      if (found.length >= MAX_EXTRA_FILES) return;
+      if (entry.name.startsWith('.') || entry.name === 'node_modules') continue;
+      const path = folder + entry.name;
+      if (entry.isDirectory()) await walk(`${path}/`, depth + 1);
+      else if (entry.isFile() && !skipped.has(path) && EXTRA_SOURCE_EXTENSIONS.has(extname(path).toLowerCase())) {
+        const content = await readSmallFile(join(componentDir, path));
+        if (content !== null) found.push({ path, content });
+      }
+    }
+  };
+  await walk('', 0);
+  return found;
+}
+
+async function readSmallFile(path: string): Promise<string | null> {
+  try {
+    return (await stat(path)).size > MAX_EXTRA_FILE_BYTES ? null : await readFile(path, 'utf8');
+  } catch {
+    return null;
+  }
+}

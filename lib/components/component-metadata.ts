@@ -1,0 +1,118 @@
+/** The record beside each rendering: which spec it follows, as which component, and with which differences. */
+import { createHash } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
+import { nameWords } from '../../common/component-names.ts';
+import type { ConformanceStatus, ConformanceSummary, ImplementationMetadata } from '../../common/components.ts';
+import { filledText } from '../../common/filled-text.ts';
+import { detectImplementationLibraries } from '../../common/outside-packages.ts';
+import { isRecord } from '../../common/records.ts';
+import { updateFile } from '../files/atomic-file.ts';
+import { formatJson, readJsonLeniently } from '../files/json-file.ts';
+
+export function hashContent(text: string): string {
+  return `sha256:${createHash('sha256').update(text).digest('hex')}`;
+}
+
+/** Of the name alone, so that two machines that record the same component write the same. */
+export function defaultComponentId(name: string): string {
+  return nameWords(name).join('-');
+}
+
+export function componentIdOf(metadata: ImplementationMetadata | null, name: string): string {
+  return filledText(metadata?.componentId) ?? defaultComponentId(name);
+}
+
+/** The id that a record will bear: one that the name doesn't give was decided, by hand or by a port, and stays. */
+export function nextComponentId(stored: ImplementationMetadata | null, name: string, supplied?: string | null): string {
+  const current = componentIdOf(stored, name);
+  return current === defaultComponentId(name) ? (filledText(supplied) ?? current) : current;
+}
+
+/** Null when there is no record, or a broken one. */
+export async function readImplementationMetadata(path: string): Promise<ImplementationMetadata | null> {
+  const stored = await readJsonLeniently(path);
+  return isRecord(stored) ? stored : null;
+}
+
+/** Leaves the file alone when only its time would change. `specText` is empty when there is no spec. */
+export async function writeImplementationMetadata(
+  path: string,
+  name: string,
+  specText: string,
+  source: string,
+  componentId?: string | null,
+): Promise<void> {
+  await updateFile(path, (text) => {
+    const stored = parseRecord(text);
+    const next = {
+      // A stored record keeps its own order of keys.
+      ...stored,
+      component: name,
+      componentId: nextComponentId(stored, name, componentId),
+      specHash: specText ? hashContent(specText) : (stored?.specHash ?? null),
+      status: hasApprovedDeviation(stored) ? 'deviated' : 'conformant',
+      implementation: {
+        ...(isRecord(stored?.implementation) ? stored.implementation : {}),
+        libraries: detectImplementationLibraries(source),
+      },
+      deviations: stored?.deviations ?? [],
+      updatedAt: stored?.updatedAt,
+    };
+    const unchanged = isDeepStrictEqual(next, { ...stored, updatedAt: stored?.updatedAt });
+    return unchanged ? null : formatJson({ ...next, updatedAt: new Date().toISOString() });
+  });
+}
+
+export function summarizeConformance(
+  name: string,
+  metadata: ImplementationMetadata | null,
+  specText: string,
+): ConformanceSummary {
+  const specHash = specText ? hashContent(specText) : null;
+  const implementedSpecHash = filledText(metadata?.specHash);
+  const implementation = metadata?.implementation;
+  return {
+    name,
+    componentId: componentIdOf(metadata, name),
+    status: statusOf(metadata, specHash, implementedSpecHash),
+    specHash,
+    implementedSpecHash,
+    ...(isRecord(implementation) && { implementation: withLists(implementation, ['libraries', 'adaptations']) }),
+    deviations: recordsOf(metadata?.deviations),
+  };
+}
+
+function statusOf(
+  metadata: ImplementationMetadata | null,
+  specHash: string | null,
+  implementedSpecHash: string | null,
+): ConformanceStatus {
+  if (implementedSpecHash && specHash && implementedSpecHash !== specHash) return 'stale';
+  if (metadata?.status === 'failing') return 'failing';
+  if (metadata?.status === 'deviated' || hasApprovedDeviation(metadata)) return 'deviated';
+  return implementedSpecHash && specHash ? 'synced' : 'unknown';
+}
+
+function hasApprovedDeviation(metadata: ImplementationMetadata | null): boolean {
+  return recordsOf(metadata?.deviations).some(({ approved }) => approved === true);
+}
+
+function recordsOf(value: unknown): Record<string, unknown>[] {
+  return Array.isArray(value) ? value.filter(isRecord) : [];
+}
+
+/** Without those of the named members that hold something other than a list. */
+function withLists(record: Record<string, unknown>, keys: readonly string[]): Record<string, unknown> {
+  return Object.fromEntries(
+    Object.entries(record).filter(([key, value]) => !keys.includes(key) || Array.isArray(value)),
+  );
+}
+
+function parseRecord(text: string | null): ImplementationMetadata | null {
+  try {
+    const stored: unknown = JSON.parse(text ?? '');
+    return isRecord(stored) ? stored : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,174 @@
+/** The one place where a component's name becomes a folder and file names. Each platform's `platform.yml` says how. */
+import { join } from 'node:path';
+import { isSafeComponentName, NAME_TOKENS, namesMatch, renderNameTemplate } from '../../common/component-names.ts';
+import { conventionText, conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { resolveAndValidatePath } from '../files/resolve-inside.ts';
+
+export type FileRole = 'source' | 'style' | 'story' | 'template' | 'schema' | 'test';
+
+export interface ComponentFileMatch {
+  name: string;
+  role: FileRole;
+}
+
+const DEFAULT_SOURCE = '{ComponentName}.tsx';
+const PATTERN_KEYS: [FileRole, key: string, usual: string][] = [
+  ['source', 'filePattern', DEFAULT_SOURCE],
+  ['style', 'stylePattern', '{ComponentName}.css'],
+  ['story', 'storyPattern', '{ComponentName}.stories.tsx'],
+  ['template', 'templatePattern', ''],
+  ['schema', 'schemaPattern', ''],
+  ['test', 'testPattern', ''],
+];
+
+/** Renders a pattern, or the fallback where none is declared. */
+export function applyPattern(pattern: string | null | undefined, name: string, fallback: string): string {
+  return renderNameTemplate(pattern || fallback, name);
+}
+
+/** All components' files lie together in the components folder. */
+export function isFlatComponentLayout(conventions: PlatformConventions): boolean {
+  return conventionValue(conventions, 'paths', 'componentDir') === '';
+}
+
+/** The component's folder in the components folder; empty on a flat layout. */
+export function componentDirName(conventions: PlatformConventions, name: string): string {
+  if (isFlatComponentLayout(conventions)) return '';
+  return renderNameTemplate(conventionText(conventions, 'paths', 'componentDir') ?? name, name);
+}
+
+/** Takes whatever name a disk may hold already, and refuses one that could lead to another folder. */
+export function assertAddressableComponentName(name: string): void {
+  if (/[/\\]/.test(name) || name === '..' || !name.trim()) {
+    throw new Error(`Invalid component name: ${JSON.stringify(name)}`);
+  }
+}
+
+/** The absolute folder of a component's files. */
+export function componentDirFor(conventions: PlatformConventions, baseDir: string, name: string): string {
+  assertAddressableComponentName(name);
+  // Joined, so that an absolute pattern stays below the base too.
+  const directory = resolveAndValidatePath(join(baseDir, componentDirName(conventions, name)), baseDir);
+  if (directory === null) throw new Error(`Component directory escapes the components dir: ${JSON.stringify(name)}`);
+  return directory;
+}
+
+/** The spelling under which a component is listed once it is written. */
+export function canonicalComponentName(conventions: PlatformConventions, name: string): string {
+  if (isFlatComponentLayout(conventions)) {
+    const source = applyPattern(conventionText(conventions, 'output', 'filePattern'), name, `${name}.tsx`);
+    return matchComponentFile(conventions, source)?.name ?? name;
+  }
+  const segments = conventionText(conventions, 'paths', 'componentDir')?.split('/');
+  const naming = segments?.find((segment) => NAME_TOKENS.test(segment));
+  return naming ? renderNameTemplate(naming, name) : name;
+}
+
+/**
+ * What a listed name is rendered from, in file patterns and in code. Where folders are named in lower case, the
+ * component listed as "button" is still Button in `{ComponentName}.css`.
+ */
+export function componentCodeName(conventions: PlatformConventions, name: string): string {
+  const naming = isFlatComponentLayout(conventions)
+    ? conventionText(conventions, 'output', 'filePattern')
+    : conventionText(conventions, 'paths', 'componentDir');
+  if (!/^[^{]*\{component[-_]name\}/.test(naming ?? '')) return name;
+  const words = name.replaceAll('_', '-');
+  return words.includes('-') ? words : words.charAt(0).toUpperCase() + words.slice(1);
+}
+
+/** The component's file of each role, in its folder; empty for a role that the platform doesn't have. */
+export function componentFileNames(
+  conventions: PlatformConventions,
+  name: string,
+): Record<Exclude<FileRole, 'test'>, string> {
+  const codeName = componentCodeName(conventions, name);
+  const render = (key: string, fallback: string) => {
+    const pattern = conventionText(conventions, 'output', key);
+    return pattern === null ? fallback : renderNameTemplate(pattern, codeName);
+  };
+  return {
+    source: render('filePattern', `${name}.tsx`),
+    style: render('stylePattern', `${name}.css`),
+    story: render('storyPattern', `${name}.stories.tsx`),
+    template: render('templatePattern', ''),
+    schema: render('schemaPattern', ''),
+  };
+}
+
+/** The component that a file belongs to, told by its name alone; null for any other file. */
+export function matchComponentFile(conventions: PlatformConventions, fileName: string): ComponentFileMatch | null {
+  let best: ComponentFileMatch | null = null;
+  for (const [role, key, usual] of PATTERN_KEYS) {
+    const name = nameIn(fileName, conventionText(conventions, 'output', key) ?? usual);
+    // "Button.stories" fits a pattern for sources; the pattern for stories finds the shorter name.
+    if (name !== null && (best === null || name.length < best.name.length)) best = { name, role };
+  }
+  return best;
+}
+
+/** Whether a folder among the components, given with the names in it, holds the component that it is named after. */
+export function isComponentDirectory(
+  conventions: PlatformConventions,
+  directoryName: string,
+  names: readonly string[],
+): boolean {
+  const pattern = conventionText(conventions, 'output', 'filePattern') ?? DEFAULT_SOURCE;
+  const source = renderNameTemplate(pattern, componentCodeName(conventions, directoryName));
+  const [first = ''] = source.split(/[/\\]/);
+  if (names.includes(first)) return true;
+  if (first !== source) return false;
+  return names.some((file) => {
+    const name = nameIn(file, pattern);
+    return name !== null && namesMatch(name, directoryName);
+  });
+}
+
+/** Where the conformance record of a component lies. */
+export function componentMetadataPath(conventions: PlatformConventions, baseDir: string, name: string): string {
+  const directory = componentDirFor(conventions, baseDir, name);
+  // Components that share a folder must not share a record.
+  return isFlatComponentLayout(conventions)
+    ? join(directory, '.corvalen', `${canonicalComponentName(conventions, name)}.json`)
+    : join(directory, '.corvalen.json');
+}
+
+/** The text of the component's own `index.ts`; null when the platform wants none. */
+export function buildIndexExport(
+  conventions: PlatformConventions,
+  componentName: string,
+  sourceFile: string,
+): string | null {
+  if (!conventionValue(conventions, 'output', 'indexExport')) return null;
+  const withoutExtension = sourceFile.replace(/\.[^./]*$/, '');
+  const template = conventionText(conventions, 'indexExportTemplate');
+  if (template !== null) {
+    return template
+      .replaceAll('{ComponentName}', () => componentName)
+      .replaceAll('{componentFile}', () => sourceFile)
+      .replaceAll('{baseNoExt}', () => withoutExtension);
+  }
+  switch (conventionText(conventions, 'framework')) {
+    case 'vue':
+    case 'svelte':
+      return `export { default as ${componentName} } from './${sourceFile}';\n`;
+    case 'lit':
+      return `export { ${componentName} } from './${withoutExtension}';\n`;
+    default:
+      return `export * from './${withoutExtension}';\n`;
+  }
+}
+
+/** What stands in a file's name where the pattern has its first name token; null for a name that doesn't fit. */
+function nameIn(fileName: string, pattern: string): string | null {
+  const [first = '', ...others] = pattern.split(NAME_TOKENS).map(escaped);
+  const last = others.pop();
+  if (last === undefined) return null;
+  const between = others.map((literal) => `${literal}[^/\\\\]+?`).join('');
+  const name = fileName.match(new RegExp(`^${first}([^/\\\\]+?)${between}${last}$`))?.[1];
+  return name !== undefined && isSafeComponentName(name) ? name : null;
+}
+
+function escaped(literal: string): string {
+  return literal.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+}

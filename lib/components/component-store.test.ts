@@ -1,0 +1,289 @@
+import { mkdir, readdir, symlink } from 'node:fs/promises';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { freshProject, type Project } from '../../e2e/harness/project.ts';
+import { deleteComponent } from './component-deletion.ts';
+import { summarizeConformance } from './component-metadata.ts';
+import { listComponents, readComponent, writeComponentFiles, writeSpec } from './component-store.ts';
+import {
+  listAllPlatformComponents,
+  readComponentFrom,
+  recordComponentConformanceForPlatform,
+} from './platform-renderings.ts';
+import { type ApproveHooks, askOnce } from './post-write-hooks.ts';
+import { listRecipes, readRecipeFiles, writeRecipeFiles } from './recipe-store.ts';
+import { resolveSpecPath } from './spec-files.ts';
+
+const REACT = 'platforms/react/ds-lib';
+const VUE = 'platforms/vue/ds-lib';
+const COMPONENTS = `${REACT}/src/components`;
+const never: ApproveHooks = async () => false;
+
+let project: Project;
+
+beforeEach(async () => {
+  vi.stubEnv('HOME', (await freshProject()).root);
+  project = await freshProject({ 'platforms/platforms.json': { active: 'react', platforms: ['react', 'vue'] } });
+  return () => vi.unstubAllEnvs();
+});
+
+/** YAML reads JSON. */
+const lay = (react: object, files: Record<string, string | object> = {}) =>
+  project.lay({ 'platforms/react/platform.yml': react, ...files });
+const write = (name: string, texts = {}, approve = never) =>
+  writeComponentFiles(
+    project.root,
+    { name, tsx: `export const ${name} = 1;`, css: '', stories: '', ...texts },
+    approve,
+  );
+const record = (name: string) => project.json(`${COMPONENTS}/${name}/.corvalen.json`);
+
+describe('writing', () => {
+  test('a component is listed and read under the spelling of its layout', async () => {
+    await lay({ paths: { componentDir: '{component-name}' } });
+    expect(await write('datePicker', { css: 'a' })).toBe(project.at(`${COMPONENTS}/date-picker`));
+    expect(await listComponents(project.root)).toEqual(['date-picker']);
+    for (const name of ['date-picker', 'DatePicker']) {
+      expect(await readComponent(project.root, name)).toMatchObject({
+        name,
+        tsx: 'export const datePicker = 1;',
+        css: 'a',
+      });
+    }
+  });
+
+  test('the library exports what was written', async () => {
+    await lay({ output: { indexExport: true } }, { [`${REACT}/src/index.ts`]: '// Ours\nexport {};\n' });
+    await write('Button');
+    await write('Badge');
+    expect(await project.text(`${REACT}/src/index.ts`)).toBe(
+      "// Ours\nexport * from './components/Badge';\nexport * from './components/Button';\n",
+    );
+    expect(await project.text(`${COMPONENTS}/Button/index.ts`)).toBe("export * from './Button';\n");
+  });
+
+  test('a source that is the index of its folder is not replaced by one', async () => {
+    await lay({ output: { indexExport: true, filePattern: 'index.ts' } });
+    await write('Button');
+    expect(await project.text(`${COMPONENTS}/Button/index.ts`)).toBe('export const Button = 1;');
+    expect(await project.text(`${REACT}/src/index.ts`)).toBe("export * from './components/Button';\n");
+  });
+
+  test('an empty text leaves a component file as it is and empties that of a recipe', async () => {
+    await write('Button', { css: 'a' });
+    await write('Button', { css: '' });
+    expect((await readComponent(project.root, 'Button')).css).toBe('a');
+    const recipe = { name: 'Settings', tsx: 'x', css: 'a', spec: 'name: Settings' };
+    const { specPath } = await writeRecipeFiles(project.root, recipe);
+    expect(specPath).toBe(project.at('specs/recipes/settings.recipe.yaml'));
+    await writeRecipeFiles(project.root, { name: 'Settings', tsx: 'x', css: '' });
+    expect(await readRecipeFiles(project.root, 'Settings')).toEqual({ ...recipe, css: '', stories: '' });
+    expect(await listRecipes(project.root)).toEqual(['Settings']);
+  });
+
+  test.each([
+    [{ paths: { componentsDir: '../../../../elsewhere' } }, 'points outside the project'],
+    [{ paths: { componentDir: '../../{ComponentName}' } }, 'Component directory escapes the components dir: "Button"'],
+    [{ output: { stylePattern: '../../../../../../../{ComponentName}.css' } }, "leads out of the component's folder"],
+    [{ paths: { componentsDir: '../../../linked' } }, 'through a link'],
+  ])('%j writes and deletes nothing elsewhere', async (conventions, sentence) => {
+    const outside = await freshProject({ 'Button/Button.tsx': 'theirs' });
+    await symlink(outside.root, project.at('linked'));
+    await lay(conventions);
+    await expect(write('Button', { css: 'a' })).rejects.toThrow(sentence);
+    await deleteComponent(project.root, 'Button').catch(() => {});
+    expect(await outside.text('Button/Button.tsx')).toBe('theirs');
+    expect((await readdir(project.root)).sort()).toEqual(['linked', 'platforms']);
+  });
+
+  test('a components folder beside the library is a place like any other, and an absolute one lies in the library', async () => {
+    await lay({ paths: { componentsDir: '../../../packages/ui' }, output: { indexExport: true } });
+    expect(await write('Button')).toBe(project.at('packages/ui/Button'));
+    expect(await project.text(`${REACT}/src/index.ts`)).toBe("export * from './../../../../packages/ui/Button';\n");
+    await lay({ paths: { componentsDir: '/srv/ui' } });
+    expect(await write('Button')).toBe(project.at(`${REACT}/srv/ui/Button`));
+  });
+});
+
+describe('the conformance record', () => {
+  test('changes only when something other than the time does', async () => {
+    const texts = {
+      tsx: `import x from './a.css';\nimport d from 'date-fns/locale';`,
+      stories: `import '@storybook/react';\nimport { P } from "@acme/popover/dist";`,
+    };
+    await write('Button', texts);
+    const before = await project.text(`${COMPONENTS}/Button/.corvalen.json`);
+    expect(JSON.parse(before)).toEqual({
+      component: 'Button',
+      componentId: 'button',
+      specHash: null,
+      status: 'conformant',
+      implementation: { libraries: ['@acme/popover', 'date-fns'] },
+      deviations: [],
+      updatedAt: expect.stringMatching(/^\d{4}-.*\.\d{3}Z$/),
+    });
+    await write('Button', texts);
+    expect(await project.text(`${COMPONENTS}/Button/.corvalen.json`)).toBe(before);
+  });
+
+  test('keeps what people decided', async () => {
+    const stored = {
+      note: 'ours',
+      status: 'failing',
+      deviations: [{ reason: 'native picker', approved: true }],
+      implementation: { adaptations: [{ reason: 'popover' }] },
+      componentId: 'date-chooser',
+    };
+    await lay({}, { [`${COMPONENTS}/DatePicker/.corvalen.json`]: stored });
+    await write('DatePicker');
+    await recordComponentConformanceForPlatform(project.root, 'react', 'DatePicker', 'calendar');
+    const kept = await record('DatePicker');
+    expect(kept).toMatchObject({ ...stored, status: 'deviated' });
+    expect(Object.keys(kept).slice(0, 5)).toEqual(Object.keys(stored));
+    await write('Button');
+    await recordComponentConformanceForPlatform(project.root, 'react', 'Button', 'action');
+    expect((await record('Button')).componentId).toBe('action');
+  });
+
+  const current = 'sha256:2c26b46b68ffc68ff99b453c1d30413413422d706483bfa0f98a5e886266e7ae';
+
+  test.each([
+    [{ specHash: 'old', status: 'failing' }, 'stale'],
+    [{ specHash: current, status: 'failing' }, 'failing'],
+    [{ specHash: current, deviations: [{ approved: true }] }, 'deviated'],
+    [{ specHash: current, deviations: 'broken', implementation: { adaptations: 'broken' } }, 'synced'],
+    [{}, 'unknown'],
+    [null, 'unknown'],
+  ])('%j reads as %s', (stored, status) => {
+    const summary = summarizeConformance('A', stored, 'foo');
+    expect(summary).toMatchObject({ status, specHash: current, componentId: 'a', deviations: expect.any(Array) });
+    expect(summary.implementation?.adaptations ?? []).toEqual([]);
+  });
+});
+
+describe('specs', () => {
+  test('one that the server would read otherwise is refused, and the file stays', async () => {
+    await writeSpec(project.root, 'X', 'name: X');
+    await expect(writeSpec(project.root, 'X', 'date: 2024-01-05')).rejects.toThrow(
+      'The spec for "X" is not valid YAML:\n- line 1, column 7: The unquoted value "2024-01-05" reads as a date on the server; wrap it in quotes.',
+    );
+    await expect(writeSpec(project.root, '../X', 'name: X')).rejects.toThrow('Invalid component name: "../X"');
+    expect(await project.text('specs/x.spec.yaml')).toBe('name: X');
+  });
+
+  test('a new spec leaves the active rendering in step and the others behind', async () => {
+    await lay({}, { 'platforms/vue/platform.yml': { name: 'Vue 3', output: { filePattern: '{ComponentName}.vue' } } });
+    await project.lay({
+      [`${VUE}/src/components/alert-dialog/AlertDialog.vue`]: 'v',
+      'specs/alertdialog.spec.yaml': 'a: 1',
+    });
+    await recordComponentConformanceForPlatform(project.root, 'vue', 'alert-dialog');
+    await write('AlertDialog');
+    await writeSpec(project.root, 'AlertDialog', 'a: 2');
+    const { react, vue } = await listAllPlatformComponents(project.root);
+    expect(react?.componentStatus.AlertDialog?.status).toBe('synced');
+    expect(vue).toMatchObject({ name: 'Vue 3', framework: 'vue', initialized: false, awaitingSetup: true });
+    expect(vue?.componentStatus['alert-dialog']?.status).toBe('stale');
+    expect(await readComponentFrom(project.root, 'vue', 'alert-dialog')).toMatchObject({
+      tsx: 'v',
+      spec: 'a: 2',
+      files: [],
+    });
+  });
+
+  test('an exact name goes before a similar one, and a bad id counts for nothing', async () => {
+    await project.lay({ 'specs/alert-dialog.spec.yaml': '' });
+    const find = (name: string, id?: string) => resolveSpecPath(project.at('specs'), name, id);
+    expect(await find('AlertDialog', '../x')).toBe(project.at('specs/alert-dialog.spec.yaml'));
+    expect(await find('Popup', 'alert-dialog')).toBe(project.at('specs/alert-dialog.spec.yaml'));
+    await project.lay({ 'specs/alertdialog.spec.yaml': '' });
+    expect(await find('AlertDialog')).toBe(project.at('specs/alertdialog.spec.yaml'));
+    expect(await find('Dialog')).toBeNull();
+  });
+
+  test('an unusable library hides only itself, and no id leads out', async () => {
+    await lay({ paths: { libraryRoot: '../other' } }, { [`${VUE}/src/components/A/A.tsx`]: '' });
+    const { react, vue } = await listAllPlatformComponents(project.root);
+    expect([react?.components, vue?.components]).toEqual([[], ['A']]);
+    await expect(readComponentFrom(project.root, 'react', 'A')).rejects.toThrow('points outside the project');
+    await expect(readComponentFrom(project.root, '../x', 'A')).rejects.toThrow('Invalid platform id');
+  });
+});
+
+describe('deleting', () => {
+  test('on a flat layout, the files of others and shared ones stay', async () => {
+    const files = ['Button.tsx', 'Button.css', 'ButtonGroup.tsx', 'tokens.ts'];
+    await lay({ paths: { componentDir: '' } }, Object.fromEntries(files.map((file) => [`${COMPONENTS}/${file}`, ''])));
+    await write('Button');
+    await project.lay({
+      [`${COMPONENTS}/index.ts`]: "export { Button } from './Button';\nexport * from './ButtonGroup';\n",
+    });
+    const removed = await deleteComponent(project.root, 'Button');
+    expect(removed).toEqual(
+      ['Button.css', 'Button.tsx', '.corvalen/Button.json', '../../../../../specs/button.spec.yaml'].map((path) =>
+        project.at(`${COMPONENTS}/${path}`),
+      ),
+    );
+    expect(await project.files(COMPONENTS)).toEqual(['ButtonGroup.tsx', 'index.ts', 'tokens.ts']);
+    expect(await project.text(`${COMPONENTS}/index.ts`)).toBe("export * from './ButtonGroup';\n");
+  });
+
+  test('the spec goes with the last platform that follows it', async () => {
+    await write('DatePicker');
+    await writeSpec(project.root, 'DatePicker', 'a: 1');
+    await project.lay({
+      'platforms/vue/platform.yml': {},
+      [`${VUE}/src/components/Calendar/Calendar.tsx`]: '',
+      [`${VUE}/src/components/Calendar/.corvalen.json`]: { componentId: 'date-picker' },
+    });
+    expect(await deleteComponent(project.root, 'DatePicker')).toEqual([project.at(`${COMPONENTS}/DatePicker`)]);
+    expect(await project.files('specs')).toEqual(['datepicker.spec.yaml']);
+    await project.lay({ 'platforms/platforms.json': { active: 'react', platforms: ['react'] } });
+    expect(await deleteComponent(project.root, 'DatePicker')).toContain(project.at('specs/datepicker.spec.yaml'));
+    expect(await project.files('specs')).toEqual([]);
+  });
+
+  test('a folder that all components share stays, and a link is only unlinked', async () => {
+    await lay({ paths: { componentDir: 'all' } }, { [`${COMPONENTS}/all/Card.tsx`]: '' });
+    await deleteComponent(project.root, 'Button');
+    expect(await project.files(COMPONENTS)).toEqual(['all/Card.tsx']);
+    await lay({});
+    const outside = await freshProject({ 'Button.tsx': '' });
+    await symlink(outside.root, project.at(`${COMPONENTS}/Button`));
+    await deleteComponent(project.root, 'Button');
+    expect([await readdir(project.at(COMPONENTS)), await outside.files()]).toEqual([['all'], ['Button.tsx']]);
+  });
+});
+
+describe('commands after a write', () => {
+  const hooks = (...postWrite: string[]) => lay({ hooks: { postWrite }, storybook: { cwd: 'run' } });
+  const warnings = () => vi.spyOn(console, 'warn').mockImplementation(() => {});
+
+  test('run only as the user of this machine approved them', async () => {
+    const warn = warnings();
+    await mkdir(project.at(`${REACT}/run`), { recursive: true });
+    await hooks('echo one >> log && false', 'echo "two" >> log');
+    await write('A');
+    expect(await project.files(`${REACT}/run`)).toEqual([]);
+    const asked: unknown[] = [];
+    const yes: ApproveHooks = async (...question) => asked.push(question) > 0;
+    await write('A', {}, yes);
+    await write('B');
+    expect(await project.text(`${REACT}/run/log`)).toBe('one\ntwo\none\ntwo\n');
+    const list = { commands: ['echo one >> log && false', 'echo "two" >> log'], cwd: project.at(`${REACT}/run`) };
+    expect(asked).toEqual([['react', list]]);
+    expect(warn).toHaveBeenCalledWith('postWrite hook failed: echo one >> log && false', expect.any(String));
+    await hooks('echo three >> log');
+    await write('B');
+    expect(await project.text(`${REACT}/run/log`)).not.toContain('three');
+  });
+
+  test('writes at the same time share one question, and a refusal holds', async () => {
+    warnings();
+    await hooks('true');
+    const ask = vi.fn(never);
+    const approve = askOnce(ask);
+    await Promise.all([write('A', {}, approve), write('B', {}, approve)]);
+    await write('C', {}, approve);
+    expect(ask).toHaveBeenCalledTimes(1);
+  });
+});

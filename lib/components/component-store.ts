@@ -1,0 +1,105 @@
+/** Reads and writes the active platform's components, and the specs that all platforms share. */
+import { access } from 'node:fs/promises';
+import { join, relative, sep } from 'node:path';
+import { isSafeComponentName, pascalComponentName } from '../../common/component-names.ts';
+import { componentSpecFile } from '../../common/component-spec.ts';
+import type { ComponentFiles, ComponentWrite } from '../../common/components.ts';
+import { assertValidYaml } from '../../common/yaml-validation.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
+import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { listComponentsIn } from './component-listing.ts';
+import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
+import {
+  assertAddressableComponentName,
+  buildIndexExport,
+  componentCodeName,
+  componentDirName,
+  isFlatComponentLayout,
+} from './component-paths.ts';
+import { addComponentToBarrel, publicBarrelPath } from './library-barrel.ts';
+import { type ApproveHooks, runPostWriteHooks } from './post-write-hooks.ts';
+import {
+  type RenderingFiles,
+  readRenderingTexts,
+  recordRendering,
+  renderingFiles,
+  requireInside,
+  writeTexts,
+} from './rendering-files.ts';
+import { readSpecForComponent } from './spec-files.ts';
+
+export async function listComponents(projectRoot: string): Promise<string[]> {
+  const { conventions, componentsDir } = await getActivePlatformContext(projectRoot);
+  return listComponentsIn(conventions, componentsDir);
+}
+
+export async function readComponent(projectRoot: string, name: string): Promise<ComponentFiles> {
+  const { conventions, componentsDir } = await getActivePlatformContext(projectRoot);
+  const files = renderingFiles(conventions, componentsDir, name);
+  const componentId = componentIdOf(await readImplementationMetadata(files.record), name);
+  const [texts, spec] = await Promise.all([
+    readRenderingTexts(files),
+    readSpecForComponent(resolveProjectPaths(projectRoot).specsDir, name, componentId),
+  ]);
+  return { name, ...texts, spec };
+}
+
+/** Answers the component's folder. The library exports the component from then on. */
+export async function writeComponentFiles(
+  projectRoot: string,
+  { name, tsx, css, stories, template, schema }: ComponentWrite,
+  approveHooks: ApproveHooks,
+): Promise<string> {
+  if (!isSafeComponentName(name)) throw new Error('Invalid component name');
+  const platform = await getActivePlatformContext(projectRoot);
+  const files = renderingFiles(platform.conventions, platform.componentsDir, name);
+  const index = ownIndex(platform, files);
+  await writeTexts(projectRoot, [
+    [files.source, tsx],
+    [files.style, css || null],
+    [files.stories, stories || null],
+    [files.template, template || null],
+    [files.schema, schema || null],
+    // A source that is itself the folder's index needs no other.
+    [
+      /^index\.[jt]sx?$/.test(relative(files.directory, files.source)) ? null : join(files.directory, 'index.ts'),
+      index,
+    ],
+  ]);
+  if (index !== null) {
+    const barrel = publicBarrelPath(platform.dsLibDir);
+    await requireInside(projectRoot, barrel);
+    await addComponentToBarrel(barrel, files.name, importPath(platform, files.name));
+  }
+  await recordRendering(projectRoot, files);
+  await runPostWriteHooks(projectRoot, platform, approveHooks);
+  return files.directory;
+}
+
+export async function writeSpec(projectRoot: string, name: string, yaml: string): Promise<void> {
+  assertAddressableComponentName(name);
+  assertValidYaml(`The spec for "${name}"`, yaml, { requireMapping: true });
+  await writeFileAtomic(join(resolveProjectPaths(projectRoot).specsDir, componentSpecFile(name)), yaml);
+  // The spec is saved, whatever becomes of the record: the next write of the component brings it in step.
+  await recordActiveRendering(projectRoot, name).catch(() => {});
+}
+
+async function recordActiveRendering(projectRoot: string, name: string): Promise<void> {
+  const { conventions, componentsDir } = await getActivePlatformContext(projectRoot);
+  const files = renderingFiles(conventions, componentsDir, name);
+  await access(files.source);
+  await recordRendering(projectRoot, files);
+}
+
+/** On a flat layout `index.ts` is the whole folder's, and people write it. */
+function ownIndex({ conventions }: PlatformContext, { name, directory, source }: RenderingFiles): string | null {
+  if (isFlatComponentLayout(conventions)) return null;
+  const codeName = pascalComponentName(componentCodeName(conventions, name));
+  return buildIndexExport(conventions, codeName, relative(directory, source).split(sep).join('/'));
+}
+
+function importPath({ conventions, componentsDir, dsLibDir }: PlatformContext, name: string): string {
+  const way = relative(join(dsLibDir, 'src'), componentsDir).split(sep).join('/');
+  return `./${way && `${way}/`}${componentDirName(conventions, name)}`;
+}

@@ -1,0 +1,132 @@
+/** The `index.ts` files through which a library exports its components. The studio adds and drops lines; people edit them. */
+import { join } from 'node:path';
+import { parseSync, type Statement } from 'oxc-parser';
+import { isSafeComponentName } from '../../common/component-names.ts';
+import { updateFile } from '../files/atomic-file.ts';
+
+interface Span {
+  start: number;
+  end: number;
+}
+
+const STAR_EXPORT = /^export\s+\*\s+from\s+(?:'([^']*)'|"([^"]*)")\s*;?$/;
+
+export function publicBarrelPath(libraryDir: string): string {
+  return join(libraryDir, 'src', 'index.ts');
+}
+
+/** A barrel of nothing but exports stays sorted; one with anything else only gets a line at its end. */
+export async function addComponentToBarrel(barrelPath: string, name: string, importPath: string): Promise<void> {
+  if (!isSafeComponentName(name)) return;
+  const added = `export * from '${importPath}';`;
+  await updateFile(barrelPath, (stored) => {
+    const text = stored ?? '';
+    const lines = text.split(/\r?\n/).map((line) => line.trim());
+    if (text.includes(added) || lines.some((line) => exportedPath(line) === importPath)) return null;
+
+    const comments = lines.filter((line) => line.startsWith('//'));
+    const exports = lines.filter((line) => exportedPath(line) !== null);
+    const others = lines.filter((line) => line !== '' && line !== 'export {};');
+    if (others.length > comments.length + exports.length) {
+      return `${text}${text.endsWith('\n') ? '' : '\n'}${added}\n`;
+    }
+    // One locale for all, so that two machines write the same.
+    const sorted = [...new Set([...exports, added])].sort((one, other) =>
+      (exportedPath(one) as string).localeCompare(exportedPath(other) as string, 'en'),
+    );
+    return `${[...comments, ...sorted].join('\n')}\n`;
+  });
+}
+
+/** Drops what a barrel says of a component, given in each of its spellings, and nothing that it says of others. */
+export async function removeComponentFromBarrel(barrelPath: string, ...names: string[]): Promise<void> {
+  const spellings = names.filter(isSafeComponentName);
+  if (spellings.length === 0) return;
+  // "Icon" must not take "Icon-Button" or "IconButton" along.
+  const pattern = new RegExp(`(?<![\\w-])(?:${spellings.join('|')})(?![\\w-])`);
+  await updateFile(barrelPath, (text) => {
+    const cuts = text === null ? [] : cutsFor(barrelPath, text, (part) => pattern.test(part));
+    return text === null || cuts.length === 0 ? null : cutOut(text, cuts);
+  });
+}
+
+function exportedPath(line: string): string | null {
+  const found = line.match(STAR_EXPORT);
+  return found ? (found[1] ?? found[2] ?? '') : null;
+}
+
+function cutsFor(path: string, text: string, isNamed: (part: string) => boolean): Span[] {
+  const { program, comments } = parseSync(path, text);
+  const textOf = ({ start, end }: Span) => text.slice(start, end);
+  const isOneLine = (span: Span) => !textOf(span).includes('\n');
+  const outside = comments.filter(
+    ({ start }) => !program.body.some((statement) => statement.start <= start && start < statement.end),
+  );
+  return [
+    ...outside.filter((comment) => isNamed(textOf(comment)) && isOneLine(comment)).map((span) => withLine(text, span)),
+    ...program.body
+      .filter((statement) => isNamed(textOf(statement)))
+      .flatMap((statement) => {
+        const whole = [withLine(text, statement)];
+        const list = moduleList(statement);
+        if (list === null) return isOneLine(statement) && !declaresExport(statement) ? whole : [];
+        if (list.module !== null && isNamed(list.module)) return whole;
+        // `import Button, { Card } from './ui'` has no list to drop a default import from.
+        if (new Set(list.entries.map(({ type }) => type)).size > 1) return [];
+        const kept = list.entries.filter((entry) => !isNamed(textOf(entry)));
+        return kept.length === 0 ? whole : entryCuts(list.entries, kept);
+      }),
+  ];
+}
+
+/** What a statement takes from or hands to other modules; null for any other statement. */
+function moduleList(statement: Statement): { module: string | null; entries: (Span & { type: string })[] } | null {
+  switch (statement.type) {
+    case 'ExportAllDeclaration':
+      return { module: statement.source.value, entries: [] };
+    case 'ImportDeclaration':
+      return { module: statement.source.value, entries: statement.specifiers };
+    case 'ExportNamedDeclaration':
+      return statement.declaration ? null : { module: statement.source?.value ?? null, entries: statement.specifiers };
+    default:
+      return null;
+  }
+}
+
+/** Such a statement may hand out other components too. Left alone, it makes the next build name what is missing. */
+function declaresExport(statement: Statement): boolean {
+  return (
+    statement.type === 'ExportNamedDeclaration' ||
+    (statement.type === 'ExportDefaultDeclaration' && statement.declaration.type !== 'Identifier')
+  );
+}
+
+/** Each entry goes with the comma that parts it from the next, the last ones with the comma before them. */
+function entryCuts(entries: readonly Span[], kept: readonly Span[]): Span[] {
+  const lastKept = kept.at(-1) as Span;
+  return entries.flatMap((entry, index) => {
+    if (kept.includes(entry)) return [];
+    const next = entries[index + 1];
+    return entry.start < lastKept.start && next
+      ? { start: entry.start, end: next.start }
+      : { start: lastKept.end, end: entry.end };
+  });
+}
+
+/** The span with its whole line when nothing else stands there. */
+function withLine(text: string, { start, end }: Span): Span {
+  const lineStart = text.lastIndexOf('\n', start - 1) + 1;
+  const rest = text.slice(end).match(/^[^\S\n]*(?:\n|$)/)?.[0];
+  if (rest === undefined || text.slice(lineStart, start).trim() !== '') return { start, end };
+  return { start: lineStart, end: end + rest.length };
+}
+
+function cutOut(text: string, cuts: readonly Span[]): string {
+  let result = '';
+  let position = 0;
+  for (const { start, end } of cuts.toSorted((one, other) => one.start - other.start)) {
+    result += text.slice(position, Math.max(position, start));
+    position = Math.max(position, end);
+  }
+  return result + text.slice(position);
+}

@@ -1,0 +1,120 @@
+/** The same components on every platform of a project. */
+import { access } from 'node:fs/promises';
+import { join, relative } from 'node:path';
+import type { PlatformComponentListing, RenderingSource } from '../../common/components.ts';
+import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { isValidPlatformId } from '../../common/platform-ids.ts';
+import { isPlatformInitialized, LibraryRootError, platformSourceDirs } from '../layout/library-root.ts';
+import { readPlatformYaml } from '../layout/platform-context.ts';
+import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { collectExtraComponentFiles, listComponentsIn } from './component-listing.ts';
+import { componentIdOf, readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
+import { componentMetadataPath, isFlatComponentLayout } from './component-paths.ts';
+import { readRenderingTexts, readText, recordRendering, renderingFiles } from './rendering-files.ts';
+import { findSpecFile, listSpecFiles, readSpecForComponent } from './spec-files.ts';
+
+/** Records that a rendering follows the current spec; answers its folder. */
+export async function recordComponentConformanceForPlatform(
+  projectRoot: string,
+  platformId: string,
+  name: string,
+  componentId?: string | null,
+): Promise<string> {
+  const { conventions, componentsDir } = await namedPlatform(projectRoot, platformId);
+  const files = renderingFiles(conventions, componentsDir, name);
+  await access(files.directory);
+  await recordRendering(projectRoot, files, componentId);
+  return files.directory;
+}
+
+export async function readComponentFrom(projectRoot: string, platform: string, name: string): Promise<RenderingSource> {
+  const { conventions, componentsDir, text } = await namedPlatform(projectRoot, platform);
+  const files = renderingFiles(conventions, componentsDir, name);
+  const metadata = await readImplementationMetadata(files.record);
+  const componentId = componentIdOf(metadata, name);
+  const known = [files.source, files.style, files.stories, files.template, files.schema];
+  const [texts, spec, extraFiles] = await Promise.all([
+    readRenderingTexts(files),
+    readSpecForComponent(resolveProjectPaths(projectRoot).specsDir, name, componentId),
+    isFlatComponentLayout(conventions)
+      ? []
+      : collectExtraComponentFiles(
+          files.directory,
+          known.flatMap((path) => (path ? relative(files.directory, path) : [])),
+        ),
+  ]);
+  return { platform, name, componentId, ...texts, spec, platformYaml: text, metadata, files: extraFiles };
+}
+
+/** By platform id. */
+export async function listAllPlatformComponents(
+  projectRoot: string,
+): Promise<Record<string, PlatformComponentListing>> {
+  const { specsDir, platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
+  const { platforms } = await readPlatformsManifest(platformsManifestPath);
+  const specFiles = await listSpecFiles(specsDir);
+  const specs = new Map<string, Promise<string>>();
+  const specOf = (name: string, componentId: string) => {
+    const file = findSpecFile(specFiles, name, componentId);
+    if (file === null) return '';
+    // Each platform asks for the same ones.
+    const text = specs.get(file) ?? readText(join(specsDir, file));
+    specs.set(file, text);
+    return text;
+  };
+  const listings = platforms
+    .filter(isValidPlatformId)
+    .map(async (id) => [id, await listPlatform(platformsDir, id, specOf)] as const);
+  return Object.fromEntries(await Promise.all(listings));
+}
+
+async function listPlatform(
+  platformsDir: string,
+  id: string,
+  specOf: (name: string, componentId: string) => string | Promise<string>,
+): Promise<PlatformComponentListing> {
+  const { conventions } = await readPlatformYaml(platformsDir, id).catch(() => ({ conventions: {} }));
+  const label = {
+    name: conventionText(conventions, 'name') ?? id,
+    framework: conventionText(conventions, 'framework') ?? id,
+  };
+  const folders = sourceDirsOrNull(platformsDir, id, conventions);
+  if (!folders) return { ...label, initialized: false, awaitingSetup: false, components: [], componentStatus: {} };
+
+  const { dsLibDir, componentsDir } = folders;
+  const [initialized, components] = await Promise.all([
+    isPlatformInitialized(dsLibDir, conventions),
+    // Components arrive from a teammate before the library's tools are installed.
+    listComponentsIn(conventions, componentsDir).catch(() => []),
+  ]);
+  const summaries = components.map(async (name) => {
+    const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, name));
+    const spec = await specOf(name, componentIdOf(record, name));
+    return [name, summarizeConformance(name, record, spec)] as const;
+  });
+  return {
+    ...label,
+    initialized,
+    awaitingSetup: !initialized && components.length > 0,
+    components,
+    componentStatus: Object.fromEntries(await Promise.all(summaries)),
+  };
+}
+
+/** The operations that use an unusable library folder report it; a listing shows the other platforms. */
+function sourceDirsOrNull(platformsDir: string, id: string, conventions: PlatformConventions) {
+  try {
+    return platformSourceDirs(platformsDir, id, conventions);
+  } catch (error) {
+    if (error instanceof LibraryRootError) return null;
+    throw error;
+  }
+}
+
+async function namedPlatform(projectRoot: string, platformId: string) {
+  if (!isValidPlatformId(platformId)) throw new Error('Invalid platform id');
+  const { platformsDir } = resolveProjectPaths(projectRoot);
+  const { text, conventions } = await readPlatformYaml(platformsDir, platformId);
+  return { text, conventions, ...platformSourceDirs(platformsDir, platformId, conventions) };
+}

@@ -1,0 +1,103 @@
+/** The files of one component or recipe in a platform's library, and the record that follows from them. */
+import { readFile } from 'node:fs/promises';
+import { basename, join, relative } from 'node:path';
+import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
+import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { nextComponentId, readImplementationMetadata, writeImplementationMetadata } from './component-metadata.ts';
+import {
+  canonicalComponentName,
+  componentDirFor,
+  componentFileNames,
+  componentMetadataPath,
+} from './component-paths.ts';
+import { readSpecForComponent } from './spec-files.ts';
+
+/** All paths are absolute; null stands for a kind of file that the platform doesn't have. */
+export interface RenderingFiles {
+  /** As the layout spells it. */
+  name: string;
+  directory: string;
+  source: string;
+  style: string;
+  stories: string;
+  template: string | null;
+  schema: string | null;
+  /** The conformance record; recipes have none. */
+  record: string;
+}
+
+/** Fails for a name or a pattern that leads out of the component's folder: `platform.yml` arrives by sync too. */
+export function renderingFiles(conventions: PlatformConventions, baseDir: string, askedName: string): RenderingFiles {
+  const directory = componentDirFor(conventions, baseDir, askedName);
+  const name = canonicalComponentName(conventions, askedName);
+  const files = componentFileNames(conventions, name);
+  const inside = (file: string) => {
+    const path = resolveAndValidatePath(join(directory, file), directory);
+    if (path !== null && path !== directory) return path;
+    throw new Error(
+      `platform.yml names the file "${file}", which leads out of the component's folder. Correct the patterns under "output" there.`,
+    );
+  };
+  return {
+    name,
+    directory,
+    source: inside(files.source),
+    style: inside(files.style),
+    stories: inside(files.story),
+    template: files.template ? inside(files.template) : null,
+    schema: files.schema ? inside(files.schema) : null,
+    record: componentMetadataPath(conventions, baseDir, name),
+  };
+}
+
+export async function readRenderingTexts(files: RenderingFiles) {
+  const [tsx, css, stories, template, schema] = await Promise.all([
+    readText(files.source),
+    readText(files.style),
+    readText(files.stories),
+    readText(files.template),
+    readText(files.schema),
+  ]);
+  return { tsx, css, stories, template, schema };
+}
+
+/** Empty when the file is missing or unreadable, or when the platform has none. */
+export async function readText(path: string | null): Promise<string> {
+  return path ? readFile(path, 'utf8').catch(() => '') : '';
+}
+
+/** Writes the texts that are there. Writes none when a link leads one of them out of the project. */
+export async function writeTexts(
+  projectRoot: string,
+  texts: readonly [path: string | null, text: string | null | undefined][],
+): Promise<void> {
+  const given = texts.flatMap(([path, text]) => (path && typeof text === 'string' ? [{ path, text }] : []));
+  await Promise.all(given.map(({ path }) => requireInside(projectRoot, path)));
+  await Promise.all(given.map(({ path, text }) => writeFileAtomic(path, text)));
+}
+
+/** For whatever is written or removed where a synced file says. */
+export async function requireInside(folder: string, path: string): Promise<void> {
+  if ((await resolveInsideThroughLinks(path, folder)) !== null) return;
+  throw new Error(
+    `${relative(folder, path)} leads out of "${basename(folder)}" through a link. Corvalen changes nothing outside.`,
+  );
+}
+
+/** Brings the conformance record in step with the files and the spec as they lie on disk. */
+export async function recordRendering(
+  projectRoot: string,
+  { name, source, stories, record }: RenderingFiles,
+  componentId?: string | null,
+): Promise<void> {
+  await requireInside(projectRoot, record);
+  const id = nextComponentId(await readImplementationMetadata(record), name, componentId);
+  const [spec, ...texts] = await Promise.all([
+    readSpecForComponent(resolveProjectPaths(projectRoot).specsDir, name, id),
+    readText(source),
+    readText(stories),
+  ]);
+  await writeImplementationMetadata(record, name, spec, texts.join('\n'), componentId);
+}
