@@ -1,4 +1,5 @@
 import { registerBrandHandlers } from '../ipc-handlers/brands.ts';
+import { registerComponentHandlers } from '../ipc-handlers/components.ts';
 import { registerProductMetrics } from '../ipc-handlers/diagnostics.ts';
 import { registerCrashReporting } from '../ipc-handlers/error-reports.ts';
 import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
@@ -16,6 +17,7 @@ import { registerUpdaterHandlers } from '../ipc-handlers/updater.ts';
 /** Every service family, in the order of registration. A new one joins by a line here and one in the contract. */
 export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerSettingsHandlers,
+  registerComponentHandlers,
   registerTokenHandlers,
   registerBrandHandlers,
   registerFileHandlers,

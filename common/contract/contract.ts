@@ -1,4 +1,5 @@
 import { brands } from './brands.ts';
+import { components } from './components.ts';
 import { diagnostics } from './diagnostics.ts';
 import { errorReports } from './error-reports.ts';
 import { feedback } from './feedback.ts';
@@ -16,6 +17,7 @@ import { updater } from './updater.ts';
 /** Every family that the services answer, in the order of their registration. A new family joins here. */
 export const families: readonly Family[] = [
   settings,
+  components,
   tokens,
   brands,
   projectFiles,
