@@ -64,6 +64,12 @@ export function deleteByDotPath(tree: TokenDocument, path: string): boolean {
   return isTree(group) && Object.hasOwn(group, key) && delete group[key];
 }
 
+/** The groups above a path, the outermost first: "a.b.c" lies in "a" and "a.b". */
+export function parentPaths(path: string): string[] {
+  const keys = path.split('.');
+  return keys.slice(1).map((_, index) => keys.slice(0, index + 1).join('.'));
+}
+
 /** The path inside a value that is one whole reference, such as "{color.brand}". */
 export function referenceTarget(value: unknown): string | null {
   return (typeof value === 'string' && /^\{([^{}]+)\}$/.exec(value)?.[1]) || null;

@@ -1,37 +1,150 @@
 import type { FontConfig } from '../../../common/font-config.ts';
 import type { TokenLayoutSummary } from '../../../common/token-files.ts';
-import type { TokenLayers } from '../../../common/token-layers.ts';
-import type { FlatToken } from '../../../common/token-tree.ts';
-import type { PendingEdits } from './pending-edits.ts';
+import { overlayTokenTree, type TokenLayers } from '../../../common/token-layers.ts';
+import { type FlatToken, flattenTokens, type TokenLeaf } from '../../../common/token-tree.ts';
+import { tokenValueText } from '../../../common/token-values.ts';
+import { type PendingEdits, type TokenDocuments, variesByMode } from './pending-edits.ts';
 
-/** What the screens read. Documents and tokens are values: whatever an edit leaves alone stays the same object. */
-export interface TokenEditorState {
-  /** As the active mode shows them, pending edits included. */
-  layers: TokenLayers;
+/** What the editor sets. Documents and tokens are values: whatever an edit leaves alone stays the same object. */
+export interface TokenEditorSource {
+  /** As they would be saved, pending edits included. */
+  documents: TokenDocuments;
   layout: TokenLayoutSummary;
-  /** Empty when the project declares none. */
-  modes: readonly string[];
-  /** Empty when the project declares no modes, as is the default mode. */
+  /** Empty when the project declares no modes. */
   activeMode: string;
-  defaultMode: string;
-  /** A mode other than the default one is shown: edits go to its overlays. */
-  isOverlayMode: boolean;
-  activeLayerVariesByMode: boolean;
   activeLayer: string;
-  /** Tokens of the active layer that the mode shown overrides. */
-  overriddenPaths: ReadonlySet<string>;
-  /** The active layer's tokens; a token that didn't change keeps its object. */
-  flatTokens: readonly FlatToken[];
   searchQuery: string;
-  filteredTokens: readonly FlatToken[];
   edits: PendingEdits;
   fontConfig: FontConfig;
-  /** There are pending edits, or the fonts changed. */
-  isDirty: boolean;
+  fontsChanged: boolean;
   isLoading: boolean;
   isSaving: boolean;
   isBuilding: boolean;
   error: string | null;
   activeBrand: string;
   brands: readonly string[];
+}
+
+/** What the screens read. */
+export interface TokenEditorState extends TokenEditorSource {
+  /** As the active mode shows them, pending edits included. */
+  layers: TokenLayers;
+  /** Empty when the project declares none. */
+  modes: readonly string[];
+  /** Empty when the project declares no modes. */
+  defaultMode: string;
+  /** A mode other than the default one is shown: edits go to its overlays. */
+  isOverlayMode: boolean;
+  activeLayerVariesByMode: boolean;
+  /** By layer: the tokens that the mode shown overrides. */
+  overridden: Record<string, ReadonlySet<string>>;
+  /** Those of the active layer. */
+  overriddenPaths: ReadonlySet<string>;
+  /** The active layer's tokens; a token that didn't change keeps its object. */
+  flatTokens: readonly FlatToken[];
+  filteredTokens: readonly FlatToken[];
+  /** There are pending edits, or the fonts changed. */
+  isDirty: boolean;
+}
+
+/** The state as the editor's own operations use it. */
+export interface EditorStore {
+  get(): TokenEditorState;
+  change(change: Partial<TokenEditorSource>): void;
+}
+
+export const emptyFontConfig: FontConfig = { imports: [], faces: [] };
+
+export const DEFAULT_TOKEN_CONFIG: TokenLayoutSummary = {
+  layers: [
+    { id: 'primitive', label: 'Primitive', shared: true },
+    { id: 'semantic', label: 'Semantic', shared: false },
+    { id: 'component', label: 'Component', shared: false },
+  ],
+  brandsLocked: false,
+  baseDir: '',
+  cssPrefix: '',
+  notes: [],
+};
+
+const NONE: readonly never[] = [];
+const NO_PATHS: ReadonlySet<string> = new Set();
+const NO_TOKENS: TokenLayers = { primitive: {}, semantic: {}, component: {} };
+
+export const INITIAL_STATE: TokenEditorState = {
+  documents: { base: NO_TOKENS, overlays: {} },
+  layout: DEFAULT_TOKEN_CONFIG,
+  activeMode: '',
+  activeLayer: 'primitive',
+  searchQuery: '',
+  edits: new Map(),
+  fontConfig: emptyFontConfig,
+  fontsChanged: false,
+  isLoading: true,
+  isSaving: false,
+  isBuilding: false,
+  error: null,
+  activeBrand: 'default',
+  brands: ['default'],
+  layers: NO_TOKENS,
+  modes: NONE,
+  defaultMode: '',
+  isOverlayMode: false,
+  activeLayerVariesByMode: false,
+  overridden: {},
+  overriddenPaths: NO_PATHS,
+  flatTokens: NONE,
+  filteredTokens: NONE,
+  isDirty: false,
+};
+
+/** The state after a change. Whatever the change doesn't touch stays the same object, so nothing redraws for it. */
+export function changedState(before: TokenEditorState, change: Partial<TokenEditorSource>): TokenEditorState {
+  const now = { ...before, ...change };
+  const isSame = (...names: (keyof TokenEditorState)[]) => names.every((name) => now[name] === before[name]);
+
+  now.modes = now.layout.modes?.contexts ?? NONE;
+  now.defaultMode = now.layout.modes?.default ?? '';
+  now.isOverlayMode = now.activeMode !== '' && now.activeMode !== now.defaultMode;
+  now.activeLayerVariesByMode = variesByMode(now.layout, now.activeLayer);
+  if (!isSame('documents', 'layout', 'activeMode')) Object.assign(now, viewOf(now));
+  now.overriddenPaths = now.overridden[now.activeLayer] ?? NO_PATHS;
+
+  const shown = now.layers[now.activeLayer];
+  if (shown !== before.layers[before.activeLayer]) now.flatTokens = flattenTokens(shown).map(sameObject);
+  if (!isSame('flatTokens', 'searchQuery')) now.filteredTokens = searchTokens(now.flatTokens, now.searchQuery);
+  now.isDirty = now.edits.size > 0 || now.fontsChanged;
+  return now;
+}
+
+function viewOf({ documents, layout, isOverlayMode, activeMode }: TokenEditorState) {
+  const { base, overlays } = documents;
+  if (!isOverlayMode) return { layers: base, overridden: {} };
+  const overlaid = Object.entries(base)
+    .filter(([layer]) => variesByMode(layout, layer))
+    .map(([layer, document]) => [layer, overlayTokenTree(document, overlays[activeMode]?.[layer])] as const);
+  return {
+    layers: { ...base, ...Object.fromEntries(overlaid.map(([layer, { tree }]) => [layer, tree])) },
+    overridden: Object.fromEntries(overlaid.map(([layer, { overridden }]) => [layer, overridden])),
+  };
+}
+
+const flatTokens = new WeakMap<TokenLeaf, FlatToken>();
+
+/** Flattening makes new entries every time; rows compare them to tell whether they changed. */
+function sameObject(flat: FlatToken): FlatToken {
+  const known = flatTokens.get(flat.token);
+  if (known?.path === flat.path) return known;
+  flatTokens.set(flat.token, flat);
+  return flat;
+}
+
+function searchTokens(tokens: readonly FlatToken[], query: string): readonly FlatToken[] {
+  if (!query) return tokens;
+  const wanted = query.toLowerCase();
+  return tokens.filter(({ path, token: { $value, $description } }) =>
+    [path, tokenValueText($value), $description].some(
+      (text) => typeof text === 'string' && text.toLowerCase().includes(wanted),
+    ),
+  );
 }

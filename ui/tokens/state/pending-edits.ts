@@ -1,4 +1,15 @@
-import type { TokenLeaf } from '../../../common/token-tree.ts';
+import type { TokenLayoutSummary } from '../../../common/token-files.ts';
+import type { TokenLayers } from '../../../common/token-layers.ts';
+import {
+  deleteByDotPath,
+  flattenTokens,
+  getByDotPath,
+  hasTokenAt,
+  parentPaths,
+  setByDotPath,
+  type TokenDocument,
+  type TokenLeaf,
+} from '../../../common/token-tree.ts';
 
 /** A change of one token that isn't saved yet. */
 export interface PendingTokenEdit {
@@ -14,6 +25,78 @@ export interface PendingTokenEdit {
 /** By `tokenEditKey`: one entry for each token and place, the last change wins. */
 export type PendingEdits = ReadonlyMap<string, PendingTokenEdit>;
 
+/** The active brand's documents. They are values: an edit replaces what it touches by a copy. */
+export interface TokenDocuments {
+  base: TokenLayers;
+  /** By mode and layer. */
+  overlays: Record<string, TokenLayers>;
+}
+
 export function tokenEditKey(layer: string, path: string, mode?: string): string {
   return mode ? `${mode}:${layer}:${path}` : `${layer}:${path}`;
+}
+
+export function documentOf({ base, overlays }: TokenDocuments, layer: string, mode?: string): TokenDocument {
+  return (mode ? overlays[mode]?.[layer] : base[layer]) ?? {};
+}
+
+export function variesByMode({ modes }: TokenLayoutSummary, layer: string): boolean {
+  return modes?.layers.includes(layer) ?? false;
+}
+
+export function applyEdit(documents: TokenDocuments, edit: PendingTokenEdit): TokenDocuments {
+  const { layer, path, token, kind, mode } = edit;
+  const document = copyTowards(documentOf(documents, layer, mode), path);
+  if (kind === 'delete') deleteByDotPath(document, path);
+  else setByDotPath(document, path, token);
+  const { base, overlays } = documents;
+  return mode
+    ? { base, overlays: { ...overlays, [mode]: { ...overlays[mode], [layer]: document } } }
+    : { base: { ...base, [layer]: document }, overlays };
+}
+
+/**
+ * Puts edits onto documents that were read again. `lost` names those whose place is gone, or taken by something that
+ * they would destroy.
+ */
+export function applyEdits(
+  read: TokenDocuments,
+  layout: TokenLayoutSummary,
+  edits: PendingEdits,
+): { documents: TokenDocuments; lost: Set<string> } {
+  const lost = new Set<string>();
+  let documents = read;
+  // A deleted token may have made room for one above or below it, wherever the two stand in the order of edits.
+  const deletionsFirst = [...edits].sort(([, a], [, b]) => Number(b.kind === 'delete') - Number(a.kind === 'delete'));
+  for (const [key, edit] of deletionsFirst) {
+    const { layer, path, kind, mode } = edit;
+    const hasPlace = mode
+      ? layout.modes?.contexts.includes(mode) && variesByMode(layout, layer)
+      : Object.hasOwn(read.base, layer);
+    if (hasPlace && (kind === 'delete' || pathInTheWay(documentOf(documents, layer, mode), path) === null)) {
+      documents = applyEdit(documents, edit);
+    } else {
+      lost.add(key);
+    }
+  }
+  return { documents, lost };
+}
+
+/** What writing a token at `path` would bury or destroy: a token above it, or a group of tokens in its place. */
+export function pathInTheWay(document: TokenDocument, path: string): string | null {
+  const tokenAbove = parentPaths(path).find((parent) => hasTokenAt(document, parent));
+  if (tokenAbove !== undefined) return tokenAbove;
+  const isGroup = !hasTokenAt(document, path) && flattenTokens({ group: getByDotPath(document, path) }).length > 0;
+  return isGroup ? path : null;
+}
+
+/** A copy that shares all of the tree but the groups on the way to the path. */
+function copyTowards(tree: TokenDocument, path: string): TokenDocument {
+  const copy = (Array.isArray(tree) ? [...tree] : { ...tree }) as TokenDocument;
+  const [key = '', ...rest] = path.split('.');
+  const next = Object.hasOwn(copy, key) ? copy[key] : undefined;
+  if (rest.length > 0 && typeof next === 'object' && next !== null) {
+    copy[key] = copyTowards(next as TokenDocument, rest.join('.'));
+  }
+  return copy;
 }

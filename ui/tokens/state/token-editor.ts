@@ -1,13 +1,14 @@
+import { useEffect, useState } from 'react';
 import type { FontConfig } from '../../../common/font-config.ts';
 import type { TokenLeaf } from '../../../common/token-tree.ts';
-import type { Store } from '../../store/store.ts';
-import type { TokenEditorState } from './editor-state.ts';
-
-export type SaveResult = { ok: true } | { ok: false; error: string };
+import { createStore, type Store } from '../../store/store.ts';
+import { changedState, INITIAL_STATE, type TokenEditorState } from './editor-state.ts';
+import { tokenEdits } from './token-edits.ts';
+import { type SaveResult, type TokenService, tokenStorage } from './token-storage.ts';
 
 /**
  * The tokens being edited. Components take the one value they show: `useStore(editor.state, (now) => now.isSaving)`.
- * No operation rejects: failures stand in `state.error`.
+ * No operation rejects: failures and refusals stand in the state's `error`.
  */
 export interface TokenEditor {
   state: Store<TokenEditorState>;
@@ -29,4 +30,29 @@ export interface TokenEditor {
   /** Tells whether it was created. The active brand stays. */
   createBrand(name: string, source?: string): Promise<boolean>;
   deleteBrand(name: string): Promise<void>;
+}
+
+export function createTokenEditor(service?: TokenService): TokenEditor {
+  const state = createStore(INITIAL_STATE);
+  const store = {
+    get: state.get,
+    change: (change: Partial<TokenEditorState>) => state.set(changedState(state.get(), change)),
+  };
+  return {
+    state,
+    setActiveMode: (activeMode) => store.change({ activeMode }),
+    setActiveLayer: (activeLayer) => store.change({ activeLayer }),
+    setSearchQuery: (searchQuery) => store.change({ searchQuery }),
+    ...tokenEdits(store),
+    ...tokenStorage(store, service),
+  };
+}
+
+/** The page's own editor; it starts reading at once. It never changes, so handing it on redraws nothing. */
+export function useTokenManager(): TokenEditor {
+  const [editor] = useState(() => createTokenEditor());
+  useEffect(() => {
+    void editor.refresh();
+  }, [editor]);
+  return editor;
 }

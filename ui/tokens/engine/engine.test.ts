@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { validateLayerReference } from './layer-reference.ts';
+import { tokenKind } from './token-kind.ts';
+
+const LAYERS = {
+  primitive: { blue: { $value: '#00f' }, both: { $value: '#111' } },
+  semantic: { action: { $value: '{blue}' }, both: { $value: '#222' } },
+  component: {},
+};
+
+it.each([
+  ['primitive', '12px', true, undefined],
+  ['primitive', '{blue}', true, 'primitive tokens should use raw values, not references'],
+  ['semantic', '#f00', true, 'Consider using a primitive reference'],
+  ['semantic', '{blue}', true, undefined],
+  ['semantic', '{both}', false, 'Reference must not point to another semantic token: {both}'],
+  ['component', '{blue}', true, undefined],
+  ['component', '{gone}', false, 'Reference not found in semantic or primitive layer: {gone}'],
+])('judges in the %s layer %s', (layer, value, valid, warning) => {
+  expect(validateLayerReference(value, layer, LAYERS)).toEqual(warning ? { valid, warning } : { valid });
+});
+
+it.each([
+  [{ $type: 'number' }, 'opacity.50', 'other'],
+  [{ $type: 'fontWeight' }, 'width', 'typography'],
+  [{ $type: 'constructor' }, 'brand.Foreground', 'color'],
+  [{}, 'border.width.thin', 'dimension'],
+  [{}, 'font.size.md', 'dimension'],
+  [{}, 'font.family', 'typography'],
+])('tells the kind of %j at %s', (token, path, kind) => {
+  expect(tokenKind({ $value: '', ...token }, path)).toBe(kind);
+});

@@ -1,0 +1,20 @@
+import type { BeforeWork } from '../../../common/edit-intent.ts';
+import type { TokenEditor } from './token-editor.ts';
+
+type Edits = Pick<TokenEditor, 'updateToken' | 'addToken' | 'deleteToken' | 'updateFontConfig'>;
+
+/** The editor's changes, the first of which asks whether the user may edit. Those that follow it need no asking. */
+export function gatedEdits(editor: TokenEditor, beforeWork: BeforeWork): Edits {
+  const gate =
+    <Call extends unknown[]>(edit: (...call: Call) => void) =>
+    (...call: Call): void => {
+      if (editor.state.get().isDirty) edit(...call);
+      else beforeWork({ kind: 'change', name: 'tokens' }, () => edit(...call));
+    };
+  return {
+    updateToken: gate(editor.updateToken),
+    addToken: gate(editor.addToken),
+    deleteToken: gate(editor.deleteToken),
+    updateFontConfig: gate(editor.updateFontConfig),
+  };
+}

@@ -1,0 +1,62 @@
+import type { FontConfig } from '../../../common/font-config.ts';
+import { hasTokenAt, type TokenLeaf } from '../../../common/token-tree.ts';
+import type { EditorStore, TokenEditorState } from './editor-state.ts';
+import {
+  applyEdit,
+  documentOf,
+  type PendingTokenEdit,
+  pathInTheWay,
+  tokenEditKey,
+  variesByMode,
+} from './pending-edits.ts';
+
+type EditKind = PendingTokenEdit['kind'];
+
+/** The user's changes. They stay in memory until they are saved; one that is refused leaves its reason in `error`. */
+export function tokenEdits({ get, change }: EditorStore) {
+  function record(layer: string, path: string, asked: EditKind, token: TokenLeaf): void {
+    const error = whyRefused(get(), layer, path, asked);
+    if (error !== null) {
+      change({ error });
+      return;
+    }
+    const { documents, edits, isOverlayMode, activeMode } = get();
+    const mode = isOverlayMode ? activeMode : undefined;
+    const key = tokenEditKey(layer, path, mode);
+    // A token that was never saved is still a new one after it changed.
+    const kind = asked === 'update' && edits.get(key)?.kind === 'create' ? 'create' : asked;
+    const edit = { layer, path, token, kind, ...(mode && { mode }) };
+    change({ documents: applyEdit(documents, edit), edits: new Map(edits).set(key, edit) });
+  }
+
+  return {
+    updateToken: (layer: string, path: string, token: TokenLeaf) => record(layer, path, 'update', token),
+    addToken: (layer: string, path: string, token: TokenLeaf) => record(layer, path, 'create', token),
+    deleteToken: (layer: string, path: string) => record(layer, path, 'delete', { $value: '' }),
+    updateFontConfig: (fontConfig: FontConfig) => change({ fontConfig, fontsChanged: true }),
+  };
+}
+
+function whyRefused(
+  { documents, layout, isOverlayMode, activeMode, defaultMode }: TokenEditorState,
+  layer: string,
+  path: string,
+  kind: EditKind,
+): string | null {
+  if (isOverlayMode && kind === 'create') {
+    return `New tokens are added in the "${defaultMode}" mode; other modes only override them.`;
+  }
+  if (isOverlayMode && !variesByMode(layout, layer)) {
+    return `The ${layer} layer does not vary by mode — switch to "${defaultMode}" to edit it.`;
+  }
+  if (kind === 'delete') return null;
+  // Such names are metadata, can't be referred to or reach behind the document's own keys.
+  if (path.split('.').some((key) => /^(\$.*|__proto__|prototype|constructor|)$|[{}]/.test(key))) {
+    return `"${path}" can't be the name of a token.`;
+  }
+  const document = documentOf(documents, layer, isOverlayMode ? activeMode : undefined);
+  if (kind === 'create' && hasTokenAt(document, path)) return `There is already a token "${path}".`;
+  const taken = pathInTheWay(document, path);
+  if (taken === path) return `"${path}" is a group of tokens. Choose another name.`;
+  return taken === null ? null : `"${taken}" is a token, so there can be no "${path}" below it.`;
+}
