@@ -16,7 +16,7 @@ import {
 } from './component-paths.ts';
 import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
 import { requireInside } from './rendering-files.ts';
-import { findSpecFile, listSpecFiles } from './spec-files.ts';
+import { findSpecFile, readSpecIndex } from './spec-files.ts';
 
 /** Answers what was removed. The spec stays as long as another platform's rendering follows it. */
 export async function deleteComponent(projectRoot: string, name: string): Promise<string[]> {
@@ -73,7 +73,7 @@ async function deleteFlatFiles(conventions: PlatformConventions, folder: string,
 
 /** Whether a component of any platform that the project lists follows the spec. */
 async function isSpecInUse(projectRoot: string, specsDir: string, spec: string): Promise<boolean> {
-  const specFiles = await listSpecFiles(specsDir);
+  const specIndex = await readSpecIndex(specsDir);
   const { platforms } = await readPlatformsManifest(resolveProjectPaths(projectRoot).platformsManifestPath);
   const uses = await Promise.all(
     platforms.map(async (id) => {
@@ -86,7 +86,7 @@ async function isSpecInUse(projectRoot: string, specsDir: string, spec: string):
         names.map(async (name) => {
           const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, name));
           // Some disks take "Button" and "button" for one file.
-          return findSpecFile(specFiles, name, componentIdOf(record, name))?.toLowerCase() === spec;
+          return findSpecFile(specIndex, name, componentIdOf(record, name))?.toLowerCase() === spec;
         }),
       );
       return followed.includes(true);

@@ -37,11 +37,13 @@ export function componentDirName(conventions: PlatformConventions, name: string)
   return renderNameTemplate(conventionText(conventions, 'paths', 'componentDir') ?? name, name);
 }
 
-/** Takes whatever name a disk may hold already, and refuses one that could lead to another folder. */
+/** Whatever name a disk may hold already, but none that could lead to another folder. */
+export function isAddressableComponentName(name: string): boolean {
+  return !/[/\\]/.test(name) && name !== '..' && name.trim() !== '';
+}
+
 export function assertAddressableComponentName(name: string): void {
-  if (/[/\\]/.test(name) || name === '..' || !name.trim()) {
-    throw new Error(`Invalid component name: ${JSON.stringify(name)}`);
-  }
+  if (!isAddressableComponentName(name)) throw new Error(`Invalid component name: ${JSON.stringify(name)}`);
 }
 
 /** The absolute folder of a component's files. */

@@ -12,7 +12,7 @@ import { collectExtraComponentFiles, listComponentsIn } from './component-listin
 import { componentIdOf, readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
 import { componentMetadataPath, isFlatComponentLayout } from './component-paths.ts';
 import { readRenderingTexts, readText, recordRendering, renderingFiles } from './rendering-files.ts';
-import { findSpecFile, listSpecFiles, readSpecForComponent } from './spec-files.ts';
+import { findSpecFile, readSpecForComponent, readSpecIndex } from './spec-files.ts';
 
 /** Records that a rendering follows the current spec; answers its folder. */
 export async function recordComponentConformanceForPlatform(
@@ -53,10 +53,10 @@ export async function listAllPlatformComponents(
 ): Promise<Record<string, PlatformComponentListing>> {
   const { specsDir, platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
   const { platforms } = await readPlatformsManifest(platformsManifestPath);
-  const specFiles = await listSpecFiles(specsDir);
+  const specIndex = await readSpecIndex(specsDir);
   const specs = new Map<string, Promise<string>>();
   const specOf = (name: string, componentId: string) => {
-    const file = findSpecFile(specFiles, name, componentId);
+    const file = findSpecFile(specIndex, name, componentId);
     if (file === null) return '';
     // Each platform asks for the same ones.
     const text = specs.get(file) ?? readText(join(specsDir, file));

@@ -1,5 +1,6 @@
 /** Which components a library's package exports, told without running any of its code or opening its dependencies. */
-import { readFile, stat } from 'node:fs/promises';
+import { statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { dirname, extname, resolve } from 'node:path';
 import { type Node, type ParserOptions, parseSync } from 'oxc-parser';
 import { collectLocals, componentSource, compoundParts, type SourceFile } from './component-syntax.ts';
@@ -103,26 +104,20 @@ function copyRenamed(from: ExportTable, name: string, to: ExportTable, newName: 
 
 /** Empty for a package and for a module that isn't there. */
 async function inspectModule(file: SourceFile, module: string, scan: Scan): Promise<ExportTable> {
-  const path = await resolveModule(file.path, module);
+  const path = resolveModule(file.path, module);
   return path === null ? new Map() : inspect(path, scan);
 }
 
-async function resolveModule(importer: string, module: string): Promise<string | null> {
+function resolveModule(importer: string, module: string): string | null {
   if (!module.startsWith('.')) return null;
   const base = resolve(dirname(importer), module);
   const stem = base.replace(/\.[cm]?js$/, '');
-  for (const candidate of [base, ...ENDINGS.map((ending) => resolve(stem + ending))]) {
-    const isSource = /\.(?:[cm]?[jt]sx?|vue|svelte)$/.test(candidate) && !candidate.endsWith('.d.ts');
-    if (isSource && (await isFile(candidate))) return candidate;
-  }
-  return null;
+  const candidates = [base, ...ENDINGS.map((ending) => resolve(stem + ending))];
+  return candidates.find((path) => isSource(path) && statSync(path, { throwIfNoEntry: false })?.isFile()) ?? null;
 }
 
-async function isFile(path: string): Promise<boolean> {
-  return stat(path).then(
-    (found) => found.isFile(),
-    () => false,
-  );
+function isSource(path: string): boolean {
+  return /\.(?:[cm]?[jt]sx?|vue|svelte)$/.test(path) && !path.endsWith('.d.ts');
 }
 
 /** Plain JavaScript may hold JSX; plain TypeScript may not. */

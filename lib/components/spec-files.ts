@@ -2,7 +2,14 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { COMPONENT_SPEC_ENDING, componentSpecFile } from '../../common/component-spec.ts';
-import { assertAddressableComponentName } from './component-paths.ts';
+import { isAddressableComponentName } from './component-paths.ts';
+
+/** The specs of a project, read once to find those of many components. */
+export interface SpecIndex {
+  files: Set<string>;
+  /** By the letters and digits of their names; of several, the first. */
+  bySpelling: Map<string, string>;
+}
 
 /** Null when there is none. A component id joins spellings that have no words in common. */
 export async function resolveSpecPath(
@@ -10,7 +17,7 @@ export async function resolveSpecPath(
   name: string,
   componentId?: string | null,
 ): Promise<string | null> {
-  const file = findSpecFile(await listSpecFiles(specsDir), name, componentId);
+  const file = findSpecFile(await readSpecIndex(specsDir), name, componentId);
   return file && join(specsDir, file);
 }
 
@@ -24,30 +31,22 @@ export async function readSpecForComponent(
   return path === null ? '' : readFile(path, 'utf8').catch(() => '');
 }
 
-/** In a fixed order; for resolving many components at once. */
-export async function listSpecFiles(specsDir: string): Promise<string[]> {
-  const files = await readdir(specsDir).catch(() => []);
-  return files.filter((file) => file.endsWith(COMPONENT_SPEC_ENDING)).sort();
+export async function readSpecIndex(specsDir: string): Promise<SpecIndex> {
+  const names = await readdir(specsDir).catch(() => []);
+  const files = names.filter((file) => file.endsWith(COMPONENT_SPEC_ENDING)).sort();
+  const spellings = files.map(
+    (file) => [lettersAndDigits(file.slice(0, -COMPONENT_SPEC_ENDING.length)), file] as const,
+  );
+  return { files: new Set(files), bySpelling: new Map(spellings.toReversed()) };
 }
 
-export function findSpecFile(specFiles: readonly string[], name: string, componentId?: string | null): string | null {
-  const candidates = [name, componentId ?? ''].filter(isAddressable);
-  const exact = candidates.map(componentSpecFile).find((file) => specFiles.includes(file));
+export function findSpecFile(specs: SpecIndex, name: string, componentId?: string | null): string | null {
+  // One bad record must not keep the others from being listed.
+  const candidates = [name, componentId ?? ''].filter(isAddressableComponentName);
+  const exact = candidates.map(componentSpecFile).find((file) => specs.files.has(file));
   if (exact) return exact;
   const keys = candidates.map(lettersAndDigits).filter(Boolean);
-  return (
-    specFiles.find((file) => keys.includes(lettersAndDigits(file.slice(0, -COMPONENT_SPEC_ENDING.length)))) ?? null
-  );
-}
-
-/** One bad record must not keep the others from being listed. */
-function isAddressable(name: string): boolean {
-  try {
-    assertAddressableComponentName(name);
-    return true;
-  } catch {
-    return false;
-  }
+  return keys.flatMap((key) => specs.bySpelling.get(key) ?? []).sort()[0] ?? null;
 }
 
 function lettersAndDigits(name: string): string {
