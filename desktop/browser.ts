@@ -12,6 +12,8 @@ export interface Browser {
   context: BrowserContext;
   /** False when pages have no window of the system around them. */
   hasWindows: boolean;
+  /** Whether a window that was hidden can be brought back. */
+  canHide: boolean;
   /** A page with nothing in it yet, in a window of its own. */
   openPage(): Promise<Page>;
   /** A page that nobody here asked for: some page has opened a window after all. */
@@ -39,8 +41,13 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
 
   // Chromium refuses to run as root inside its sandbox.
   const chromiumSandbox = process.getuid?.() !== 0;
-  // Keeps the browser from warning about the host rules in a bar above the page.
-  const quiet = '--test-type';
+  // A Wayland window can't bring itself back, so the browser is kept on X as long as there is one.
+  const hasX = process.platform === 'linux' && Boolean(env.DISPLAY);
+  const everyStart = [
+    // Keeps the browser from warning about the host rules in a bar above the page.
+    '--test-type',
+    ...(hasX ? ['--ozone-platform=x11'] : []),
+  ];
   const firstPage = `${options.blankPage}?${randomUUID()}`;
   const context = await chromium
     .launchPersistentContext(options.profileFolder, {
@@ -60,7 +67,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       ignoreDefaultArgs: options.headless ? [] : ['about:blank', '--force-color-profile=srgb'],
       args: [
         options.hostRules,
-        quiet,
+        ...everyStart,
         '--hide-crash-restore-bubble',
         // Every window starts as a speck in the corner and gets its bounds while it is hidden.
         ...(options.headless ? [] : [`--app=${firstPage}`, '--window-position=0,0', '--window-size=1,1']),
@@ -80,18 +87,22 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       [
         `--user-data-dir=${options.profileFolder}`,
         `--app=${address}`,
-        quiet,
+        ...everyStart,
         ...(chromiumSandbox ? [] : ['--no-sandbox']),
       ],
       { stdio: 'ignore' },
     );
     messenger.on('error', pages.fail);
+    messenger.on('exit', (code) => {
+      if (code) pages.fail(new Error(`The browser opened no further window (exit code ${code}).`));
+    });
     return page;
   };
   let spare: Page | undefined = context.pages()[0];
   return {
     context,
     hasWindows: !options.headless,
+    canHide: process.platform !== 'linux' || hasX,
     openPage: async () => {
       if (spare && !spare.isClosed()) {
         const page = spare;
@@ -113,6 +124,7 @@ export async function joinBrowser(endpoint: string): Promise<Browser> {
   return {
     context,
     hasWindows: false,
+    canHide: false,
     openPage: pages.create,
     onStrangePage: pages.onStrange,
     close: async () => {

@@ -105,7 +105,10 @@ export async function askDesk(frame: Frame, question: Question, serve: ServeDesk
         (value): DeskReply => ({ id: step.request.id, value }),
         (error: Error): DeskReply => ({ id: step.request.id, failure: error.message }),
       )
-      .then((reply) => frame.evaluate((given) => (globalThis as unknown as { desk: Desk }).desk.reply(given), reply))
+      // As text: Playwright copies a long list entry by entry.
+      .then((reply) =>
+        frame.evaluate((text) => (globalThis as unknown as { desk: Desk }).desk.reply(text), JSON.stringify(reply)),
+      )
       .catch(() => {});
   }
 }

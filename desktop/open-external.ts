@@ -1,6 +1,8 @@
 import { spawn } from 'node:child_process';
 import { findBrowser } from './find-browser.ts';
 
+const FAILS_WITHIN_MS = 2000;
+
 const OPENERS: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
   darwin: ['open'],
   // "start" belongs to the command interpreter; this does the same without one.
@@ -29,13 +31,17 @@ export async function openExternal(address: string, env: NodeJS.ProcessEnv = pro
   }
 }
 
+/** Fails when the program does so at once. One that goes on running has opened the address by itself. */
 function start(program: string, argumentList: string[], env: NodeJS.ProcessEnv): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, argumentList, { stdio: 'ignore', detached: true, env });
+    const timer = setTimeout(resolve, FAILS_WITHIN_MS);
+    child.unref();
     child.once('error', reject);
-    child.once('spawn', () => {
-      child.unref();
-      resolve();
+    child.once('exit', (code) => {
+      clearTimeout(timer);
+      if (code) reject(new Error(`${program} ended with exit code ${code}.`));
+      else resolve();
     });
   });
 }

@@ -43,7 +43,8 @@ export interface Desk {
   ask(question: Question): void;
   /** The next step; waits for it. */
   next(): Promise<Step>;
-  reply(reply: DeskReply): void;
+  /** Takes a `DeskReply` as JSON. */
+  reply(text: string): void;
 }
 
 export type Question =

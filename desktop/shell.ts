@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import type { BrowserContext, Frame, Page } from 'playwright-core';
+import type { BrowserContext, Download, Frame, Page } from 'playwright-core';
 import type { DesktopShell, ShellFolders, ShellWindow, WindowOptions } from '../common/desktop-shell.ts';
 import { BridgeChannel } from './bridge-channel.ts';
 import { type Browser, joinBrowser, startBrowser } from './browser.ts';
@@ -112,7 +112,8 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
   const createWindow = async (windowOptions: WindowOptions): Promise<DesktopWindow> => {
     const channel = windowOptions.bridge ? new BridgeChannel(windowOptions.bridge) : null;
     if (channel) channels.set(channel.secret, channel);
-    const window = await DesktopWindow.create(await browser.openPage(), channel, windowOptions, {
+    const placed = browser.canHide ? windowOptions : { ...windowOptions, hidden: false };
+    const window = await DesktopWindow.create(await browser.openPage(), channel, placed, {
       origin,
       bridgeAddress: channel ? bridgeHost + bridgePath(channel.secret) : '',
       deskAddress,
@@ -123,6 +124,11 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     });
     window.onClosed(() => {
       if (channel) channels.delete(channel.secret);
+    });
+    window.page.on('download', (download) => {
+      keepDownload(download, (suggestedName) => pickSavePath({ title: 'Save', suggestedName }, window)).catch((error) =>
+        console.error(error.message),
+      );
     });
     return window;
   };
@@ -144,6 +150,8 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     };
   };
   const FILES = { width: 800, height: 560 };
+  const pickSavePath: DesktopShell['pickSavePath'] = (pick, parent) =>
+    askSavePath(askIn(parent, FILES), folders.home, pick);
 
   return {
     version: options.version,
@@ -166,7 +174,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     showMessageBox: (box, parent) => askMessage(askIn(parent, { width: 440, height: 220 }), box),
     pickFolder: (pick, parent) => askFolder(askIn(parent, FILES), folders.home, pick),
     pickFile: (pick, parent) => askFile(askIn(parent, FILES), folders.home, pick),
-    pickSavePath: (pick, parent) => askSavePath(askIn(parent, FILES), folders.home, pick),
+    pickSavePath,
     openExternal,
     onLastWindowClosed: lastWindowClosed.add,
     close: () => {
@@ -186,6 +194,12 @@ export async function deskOf(window: ShellWindow): Promise<Frame> {
   const { desk } = window as DesktopWindow;
   while (!desk.frame) await setTimeout(10);
   return desk.frame;
+}
+
+/** The browser drops a finished download unless it is saved. */
+async function keepDownload(download: Download, askPath: (name: string) => Promise<string | null>): Promise<void> {
+  const path = await askPath(download.suggestedFilename());
+  await (path ? download.saveAs(path) : download.cancel());
 }
 
 async function openBrowser(options: ShellOptions, port: number): Promise<Browser> {

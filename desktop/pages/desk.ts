@@ -42,7 +42,8 @@ const desk: Desk = {
     }
     return steps.shift() as Step;
   },
-  reply: (reply) => {
+  reply: (text) => {
+    const reply = JSON.parse(text) as DeskReply;
     replies.get(reply.id)?.(reply);
     replies.delete(reply.id);
   },

@@ -4,6 +4,11 @@ import { element, icon } from './element.ts';
 const FOLDER =
   'M2.5 5.5c0-.8.7-1.5 1.5-1.5h3.4l1.8 2H16c.8 0 1.5.7 1.5 1.5v7c0 .8-.7 1.5-1.5 1.5H4c-.8 0-1.5-.7-1.5-1.5v-9Z';
 const FILE = 'M5 3.5h6l4 4v9H5v-13Zm6 0v4h4';
+/** As in the stylesheet. */
+const ROW_HEIGHT = 32;
+const PADDING = 8;
+/** Rows drawn above and below the visible ones, so that scrolling meets them ready. */
+const SPARE_ROWS = 12;
 /** A letter typed sooner than this after the one before continues the word. */
 const TYPING_MS = 800;
 
@@ -18,25 +23,39 @@ export interface FileListEvents {
 /** The contents of one folder, as a list with one selected row. */
 export function createFileList({ onSelect, onOpen }: FileListEvents) {
   const list = element('div', { className: 'files__list', role: 'listbox', tabIndex: 0, ariaLabel: 'Contents' });
+  const rows = element('div', { className: 'files__rows', role: 'presentation' });
   let entries: EntryView[] = [];
-  let rows: HTMLElement[] = [];
   let selected = -1;
   let typed = { text: '', at: 0 };
 
+  /** Draws the rows in view only: a folder may hold thousands. */
+  function draw(): void {
+    const first = Math.max(0, Math.floor(list.scrollTop / ROW_HEIGHT) - SPARE_ROWS);
+    const last = Math.ceil((list.scrollTop + list.clientHeight) / ROW_HEIGHT) + SPARE_ROWS;
+    rows.style.height = `${entries.length * ROW_HEIGHT}px`;
+    rows.style.paddingTop = `${first * ROW_HEIGHT}px`;
+    rows.replaceChildren(
+      ...entries.slice(first, last).map((entry, index) => rowOf(entry, first + index, first + index === selected)),
+    );
+  }
+
   function select(index: number): void {
-    rows[selected]?.setAttribute('aria-selected', 'false');
     selected = index;
-    const row = rows[index];
-    row?.setAttribute('aria-selected', 'true');
-    row?.scrollIntoView({ block: 'nearest' });
-    if (row) list.setAttribute('aria-activedescendant', row.id);
+    if (index >= 0) {
+      const top = index * ROW_HEIGHT;
+      const lowest = top + ROW_HEIGHT + 2 * PADDING - list.clientHeight;
+      list.scrollTop = Math.min(top, Math.max(list.scrollTop, lowest));
+    }
+    draw();
+    if (index >= 0) list.setAttribute('aria-activedescendant', rowId(index));
     else list.removeAttribute('aria-activedescendant');
     onSelect(entries[index] ?? null);
   }
 
+  list.addEventListener('scroll', draw);
   list.addEventListener('click', (event) => {
     const row = (event.target as Element).closest<HTMLElement>('.files__row');
-    select(row ? rows.indexOf(row) : -1);
+    select(row ? Number(row.dataset.index) : -1);
   });
   list.addEventListener('dblclick', () => {
     const entry = entries[selected];
@@ -44,7 +63,7 @@ export function createFileList({ onSelect, onOpen }: FileListEvents) {
   });
   list.addEventListener('keydown', (event) => {
     if (event.ctrlKey || event.metaKey || event.altKey) return;
-    const page = Math.max(1, Math.floor(list.clientHeight / 32) - 1);
+    const page = Math.max(1, Math.floor(list.clientHeight / ROW_HEIGHT) - 1);
     const last = entries.length - 1;
     const target = {
       ArrowDown: selected + 1,
@@ -74,24 +93,26 @@ export function createFileList({ onSelect, onOpen }: FileListEvents) {
     selected: () => entries[selected] ?? null,
     show(next: EntryView[], name: string | null, emptyText: string): void {
       entries = next;
-      rows = entries.map((entry, index) => rowOf(entry, index));
-      list.replaceChildren(...(rows.length > 0 ? rows : [element('p', { className: 'files__empty' }, emptyText)]));
+      list.replaceChildren(entries.length > 0 ? rows : element('p', { className: 'files__empty' }, emptyText));
       list.scrollTop = 0;
       select(name === null ? -1 : entries.findIndex((entry) => entry.name === name));
     },
   };
 }
 
-function rowOf(entry: EntryView, index: number): HTMLElement {
+const rowId = (index: number) => `entry-${index}`;
+
+function rowOf(entry: EntryView, index: number, isSelected: boolean): HTMLElement {
   const row = element(
     'div',
-    { className: 'files__row', role: 'option', id: `entry-${index}`, title: entry.name },
+    { className: 'files__row', role: 'option', id: rowId(index), title: entry.name },
     icon(entry.isFolder ? FOLDER : FILE, entry.isFolder ? 'icon--folder' : ''),
     element('span', { className: 'files__name' }, entry.name),
     element('span', { className: 'files__size' }, entry.isFolder ? '' : sizeText(entry.size)),
     element('time', { className: 'files__date' }, entry.modified ? date.format(entry.modified) : ''),
   );
-  row.setAttribute('aria-selected', 'false');
+  row.dataset.index = String(index);
+  row.setAttribute('aria-selected', String(isSelected));
   return row;
 }
 

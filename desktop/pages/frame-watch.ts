@@ -60,8 +60,9 @@ export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): v
 
   let isAltAlone = false;
   window.addEventListener('keydown', (event) => {
-    isAltAlone = event.key === 'Alt' && !event.repeat && !event.ctrlKey && !event.shiftKey;
+    isAltAlone = false;
     if (event.defaultPrevented || !event.isTrusted) return;
+    isAltAlone = event.key === 'Alt' && !event.repeat && !event.ctrlKey && !event.shiftKey;
     const keys = keysOf(event);
     if (BROWSER_KEYS.test(keys) || (isPackaged && DEVELOPER_KEYS.test(keys))) event.preventDefault();
     const mnemonic = isMac ? null : /^Alt\+([A-Z])$/.exec(keys);
