@@ -42,10 +42,10 @@ function askAboutHooks({ shell, window }: Desktop): ApproveHooks {
     const { button } = await shell.showMessageBox(
       {
         kind: 'question',
-        title: 'Run commands after a component is written?',
-        message: `The ${platformId} platform wants to run ${commands.length === 1 ? 'a command' : 'commands'} on this computer each time a component is written.`,
-        detail: `${commands.join('\n')}\n\nin ${cwd}\n\nThe platform's platform.yml asks for it, which may come from a teammate. You are asked again when it changes.`,
-        buttons: ["Don't run", commands.length === 1 ? 'Run the command' : 'Run the commands'],
+        title: `Commands of the ${platformId} platform`,
+        message: 'Run these commands each time a component is written?',
+        detail: `${commands.join('\n')}\n\nThey stand in the project's platform.yml, which may come from a teammate, and run in ${cwd}. You are asked again when they change.`,
+        buttons: ["Don't run", 'Run'],
         defaultButton: 0,
         cancelButton: 0,
       },
