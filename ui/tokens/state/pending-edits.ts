@@ -45,10 +45,9 @@ export function variesByMode({ modes }: TokenLayoutSummary, layer: string): bool
 }
 
 export function applyEdit(documents: TokenDocuments, edit: PendingTokenEdit): TokenDocuments {
-  const { layer, path, token, kind, mode } = edit;
+  const { layer, path, mode } = edit;
   const document = copyTowards(documentOf(documents, layer, mode), path);
-  if (kind === 'delete') deleteByDotPath(document, path);
-  else setByDotPath(document, path, token);
+  write(document, edit);
   const { base, overlays } = documents;
   return mode
     ? { base, overlays: { ...overlays, [mode]: { ...overlays[mode], [layer]: document } } }
@@ -56,30 +55,37 @@ export function applyEdit(documents: TokenDocuments, edit: PendingTokenEdit): To
 }
 
 /**
- * Puts edits onto documents that were read again. `lost` names those whose place is gone, or taken by something that
- * they would destroy.
+ * Puts edits onto a copy of documents that were read again. `lost` names those whose place is gone, or taken by
+ * something that they would destroy.
  */
 export function applyEdits(
   read: TokenDocuments,
   layout: TokenLayoutSummary,
   edits: PendingEdits,
 ): { documents: TokenDocuments; lost: Set<string> } {
+  const documents = structuredClone(read);
   const lost = new Set<string>();
-  let documents = read;
   // A deleted token may have made room for one above or below it, wherever the two stand in the order of edits.
   const deletionsFirst = [...edits].sort(([, a], [, b]) => Number(b.kind === 'delete') - Number(a.kind === 'delete'));
   for (const [key, edit] of deletionsFirst) {
-    const { layer, path, kind, mode } = edit;
-    const hasPlace = mode
-      ? layout.modes?.contexts.includes(mode) && variesByMode(layout, layer)
-      : Object.hasOwn(read.base, layer);
-    if (hasPlace && (kind === 'delete' || pathInTheWay(documentOf(documents, layer, mode), path) === null)) {
-      documents = applyEdit(documents, edit);
-    } else {
-      lost.add(key);
-    }
+    const document = placeOf(documents, layout, edit);
+    if (document && (edit.kind === 'delete' || pathInTheWay(document, edit.path) === null)) write(document, edit);
+    else lost.add(key);
   }
   return { documents, lost };
+}
+
+function placeOf({ base, overlays }: TokenDocuments, layout: TokenLayoutSummary, { layer, mode }: PendingTokenEdit) {
+  if (!mode) return Object.hasOwn(base, layer) ? base[layer] : undefined;
+  if (!layout.modes?.contexts.includes(mode) || !variesByMode(layout, layer)) return undefined;
+  overlays[mode] ??= {};
+  overlays[mode][layer] ??= {};
+  return overlays[mode][layer];
+}
+
+function write(document: TokenDocument, { path, token, kind }: PendingTokenEdit): void {
+  if (kind === 'delete') deleteByDotPath(document, path);
+  else setByDotPath(document, path, token);
 }
 
 /** What writing a token at `path` would bury or destroy: a token above it, or a group of tokens in its place. */

@@ -78,8 +78,8 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
   function savePending(): Promise<void> {
     const { edits: asked, fontConfig, fontsChanged } = get();
     return oneAtATime(async () => {
-      // A brand switch or another save may have come first.
-      const edits = without(asked, (key, edit) => get().edits.get(key) !== edit);
+      // Another save or a brand switch may have come first.
+      const edits = without(asked, (key) => !get().edits.has(key));
       const files = await service.readTokenFiles();
       const complaint = show(files);
       if (complaint) throw new Error(complaint);
@@ -100,8 +100,8 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     });
   }
 
-  async function run(flag: 'isSaving' | 'isBuilding', work: () => Promise<unknown>): Promise<SaveResult> {
-    change({ [flag]: true, error: null });
+  async function attempt(work: () => Promise<unknown>): Promise<SaveResult> {
+    change({ error: null });
     try {
       await work();
       return { ok: true };
@@ -109,31 +109,26 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
       const error = messageOf(reason);
       change({ error });
       return { ok: false, error };
-    } finally {
-      change({ [flag]: false });
     }
   }
-  async function changeBrands(work: () => Promise<void>): Promise<boolean> {
-    change({ error: null });
-    try {
-      await work();
-      return true;
-    } catch (reason) {
-      change({ error: messageOf(reason) });
-      return false;
-    }
+
+  async function attemptWhile(flag: 'isSaving' | 'isBuilding', work: () => Promise<unknown>): Promise<SaveResult> {
+    change({ [flag]: true });
+    const result = await attempt(work);
+    change({ [flag]: false });
+    return result;
   }
 
   return {
     refresh,
-    save: () => run('isSaving', savePending),
+    save: () => attemptWhile('isSaving', savePending),
     build: () =>
-      run('isBuilding', async () => {
+      attemptWhile('isBuilding', async () => {
         if (get().isDirty) await savePending();
         await service.rebuildTokens();
       }),
     async switchBrand(name: string): Promise<void> {
-      await changeBrands(async () => {
+      await attempt(async () => {
         const { buildError } = await oneAtATime(async () => {
           const answer = await service.switchBrand(name);
           // They belong to the brand before, and a save may be waiting.
@@ -144,13 +139,15 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
         if (buildError) change({ error: `Switched to "${name}", but the token build did not run: ${buildError}` });
       });
     },
-    createBrand: (name: string, source?: string): Promise<boolean> =>
-      changeBrands(async () => {
+    async createBrand(name: string, source?: string): Promise<boolean> {
+      const { ok } = await attempt(async () => {
         await oneAtATime(() => service.createBrand(name, source));
         await reloadBrands();
-      }),
+      });
+      return ok;
+    },
     async deleteBrand(name: string): Promise<void> {
-      await changeBrands(async () => {
+      await attempt(async () => {
         await oneAtATime(() => service.deleteBrand(name));
         await reloadBrands();
       });

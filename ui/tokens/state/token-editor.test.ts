@@ -1,0 +1,329 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { getActiveBrandDir } from '../../../lib/layout/brands-manifest.ts';
+import { createBrand, deleteBrand, listBrands, switchBrand } from '../../../lib/tokens/brand-operations.ts';
+import { writeBrandFontConfig } from '../../../lib/tokens/font-support.ts';
+import { readTokenLayers, writeTokenLayer } from '../../../lib/tokens/token-documents.ts';
+import { gatedEdits } from './edit-gate.ts';
+import { createTokenEditor } from './token-editor.ts';
+import type { TokenService } from './token-storage.ts';
+
+const OK = { ok: true } as const;
+const MODES = 'tokens:\n  modes: { contexts: [light, dark] }\n';
+const PRIMITIVE = 'tokens/default/primitive.tokens.json';
+const SEMANTIC = 'tokens/default/semantic.tokens.json';
+const DARK = 'tokens/default/semantic.dark.tokens.json';
+const COLORS = { blue: { $value: '#00f' }, red: { $value: '#f00' } };
+const ROLES = { text: { $value: '{blue}' }, bg: { $value: '{red}' } };
+
+let root: string;
+
+beforeEach(async () => {
+  root = await mkdtemp(join(tmpdir(), 'token-editor-'));
+  await lay({ [PRIMITIVE]: COLORS, [SEMANTIC]: ROLES });
+});
+afterEach(() => rm(root, { recursive: true }));
+
+async function lay(files: Record<string, string | object>): Promise<void> {
+  for (const [path, content] of Object.entries(files)) {
+    await mkdir(dirname(join(root, path)), { recursive: true });
+    await writeFile(join(root, path), typeof content === 'string' ? content : JSON.stringify(content));
+  }
+}
+
+const json = async (path: string) => JSON.parse(await readFile(join(root, path), 'utf8'));
+
+/** The services themselves, on the test's own project. */
+async function openEditor(changes: Partial<TokenService> = {}) {
+  const answer = async (work: Promise<unknown>) => work.then(() => OK);
+  const editor = createTokenEditor({
+    readTokenFiles: () => readTokenLayers(root),
+    writeTokenLayer: (layer, content, mode) => answer(writeTokenLayer(root, layer, content, mode)),
+    writeFontConfig: async (content) => answer(writeBrandFontConfig(await getActiveBrandDir(root), content)),
+    rebuildTokens: async () => OK,
+    listBrands: () => listBrands(root),
+    switchBrand: async (name) => ({ ...OK, ...(await switchBrand(root, name)) }),
+    createBrand: (name, source) => answer(createBrand(root, name, source)),
+    deleteBrand: (name) => answer(deleteBrand(root, name)),
+    ...changes,
+  });
+  await editor.refresh();
+  return editor;
+}
+
+/** Holds each answer back until it is let go, in any order. */
+function held<Call extends unknown[], Reply>(operation: (...call: Call) => Promise<Reply>) {
+  const answers: (() => void)[] = [];
+  const ready = (index: number) => vi.waitFor(() => answers[index] ?? Promise.reject(new Error('no answer yet')));
+  return {
+    operation: async (...call: Call) => {
+      const reply = await operation(...call);
+      await new Promise<void>((resolve) => answers.push(resolve));
+      return reply;
+    },
+    ready,
+    letGo: async (index: number) => (await ready(index))(),
+  };
+}
+
+describe('a mode', () => {
+  beforeEach(() => lay({ 'corvalen.yml': MODES, [DARK]: { bg: { $value: '#111' }, orphan: { $value: '#222' } } }));
+
+  it('drops an override again and leaves the layer itself alone', async () => {
+    const editor = await openEditor();
+    editor.setActiveLayer('semantic');
+    editor.setActiveMode('dark');
+    expect(editor.state.get().overriddenPaths).toEqual(new Set(['bg']));
+
+    editor.updateToken('semantic', 'text', { $value: '{red}' });
+    expect(editor.state.get()).toMatchObject({ layers: { semantic: { text: { $value: '{red}' } } } });
+    editor.deleteToken('semantic', 'text');
+    expect(editor.state.get()).toMatchObject({ layers: { semantic: { text: ROLES.text } } });
+    expect([...editor.state.get().edits.values()]).toEqual([
+      { layer: 'semantic', path: 'text', mode: 'dark', kind: 'delete', token: { $value: '' } },
+    ]);
+
+    expect(await editor.save()).toEqual(OK);
+    expect(await json(DARK)).toEqual({ bg: { $value: '#111' }, orphan: { $value: '#222' } });
+    expect(await json(SEMANTIC)).toEqual(ROLES);
+  });
+
+  it('adds nothing, and changes only layers that vary by it', async () => {
+    const editor = await openEditor();
+    editor.setActiveMode('dark');
+    editor.updateToken('primitive', 'blue', { $value: '#008' });
+    expect(editor.state.get().error).toBe('The primitive layer does not vary by mode — switch to "light" to edit it.');
+    editor.addToken('semantic', 'new', { $value: '{blue}' });
+    expect(editor.state.get().error).toBe('New tokens are added in the "light" mode; other modes only override them.');
+    expect(editor.state.get().isDirty).toBe(false);
+  });
+
+  it('is written after the layers themselves, each document once', async () => {
+    const writeLayer = vi.fn(async () => OK);
+    const editor = await openEditor({ writeTokenLayer: writeLayer });
+    for (const mode of ['dark', 'light']) {
+      editor.setActiveMode(mode);
+      editor.updateToken('semantic', 'text', { $value: '{red}' });
+      editor.updateToken('semantic', 'bg', { $value: '{blue}' });
+    }
+    editor.updateToken('primitive', 'blue', { $value: '#008' });
+    await editor.save();
+    expect(writeLayer.mock.calls.map(([layer, , mode]: unknown[]) => [layer, mode])).toEqual([
+      ['semantic', undefined],
+      ['primitive', undefined],
+      ['semantic', 'dark'],
+    ]);
+  });
+});
+
+describe('adding a token', () => {
+  it.each([
+    ['size.md', 'There is already a token "size.md".'],
+    ['size', '"size" is a group of tokens. Choose another name.'],
+    ['size.md.x', '"size.md" is a token, so there can be no "size.md.x" below it.'],
+    ['size.$type', `"size.$type" can't be the name of a token.`],
+    ['size.__proto__', `"size.__proto__" can't be the name of a token.`],
+    ['size.lg', null],
+  ])('at %s', async (path, error) => {
+    await lay({ [PRIMITIVE]: { size: { md: { $value: '4px' } } }, [SEMANTIC]: {} });
+    const editor = await openEditor();
+    editor.addToken('primitive', path, { $value: '8px' });
+    expect(editor.state.get()).toMatchObject({ error, isDirty: error === null });
+    await editor.save();
+    expect(await json(PRIMITIVE)).toEqual({
+      size: { md: { $value: '4px' }, ...(error === null && { lg: { $value: '8px' } }) },
+    });
+  });
+});
+
+describe('saving', () => {
+  it('leaves what was edited meanwhile for the next save', async () => {
+    const write = held(writeTokenLayer);
+    const editor = await openEditor({
+      writeTokenLayer: async (...call) => write.operation(root, ...call).then(() => OK),
+    });
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    editor.updateToken('primitive', 'red', { $value: '#100' });
+    const saving = editor.save();
+    editor.updateToken('primitive', 'blue', { $value: '#002' });
+    editor.updateFontConfig({ imports: [{ url: 'https://fonts.test/a.css' }], faces: [] });
+    await write.letGo(0);
+    await saving;
+    expect(await json(PRIMITIVE)).toEqual({ blue: { $value: '#001' }, red: { $value: '#100' } });
+    expect([...editor.state.get().edits.keys()]).toEqual(['primitive:blue']);
+
+    const next = editor.save();
+    await write.letGo(1);
+    await next;
+    expect(await json(PRIMITIVE)).toEqual({ blue: { $value: '#002' }, red: { $value: '#100' } });
+    expect(await json('tokens/default/fonts.json')).toMatchObject({ imports: [{ url: 'https://fonts.test/a.css' }] });
+    expect(editor.state.get().isDirty).toBe(false);
+  });
+
+  it('keeps what others wrote since the documents were read', async () => {
+    const editor = await openEditor();
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    await lay({ [PRIMITIVE]: { ...COLORS, red: { $value: '#a00' }, green: { $value: '#0f0' } } });
+    await editor.save();
+    const merged = { blue: { $value: '#001' }, red: { $value: '#a00' }, green: { $value: '#0f0' } };
+    expect(await json(PRIMITIVE)).toEqual(merged);
+    expect(editor.state.get().layers.primitive).toEqual(merged);
+  });
+
+  it('writes nothing while the layers contradict each other', async () => {
+    const editor = await openEditor();
+    editor.addToken('semantic', 'blue.dark', { $value: '{red}' });
+    const error = 'Semantic token path conflicts with a primitive token path: blue.dark vs blue';
+    expect(await editor.build()).toEqual({ ok: false, error });
+    expect(editor.state.get()).toMatchObject({ error, isBuilding: false, edits: { size: 1 } });
+    expect(await json(SEMANTIC)).toEqual(ROLES);
+  });
+});
+
+describe('reading again', () => {
+  it('puts pending edits onto the new documents', async () => {
+    const editor = await openEditor();
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    editor.deleteToken('primitive', 'red');
+    editor.addToken('primitive', 'red.dark', { $value: '#100' });
+    await lay({ [PRIMITIVE]: { ...COLORS, green: { $value: '#0f0' } } });
+    await editor.refresh();
+    expect(editor.state.get()).toMatchObject({ isDirty: true, edits: { size: 3 }, error: null });
+    expect(editor.state.get().layers.primitive).toEqual({
+      blue: { $value: '#001' },
+      green: { $value: '#0f0' },
+      red: { dark: { $value: '#100' } },
+    });
+  });
+
+  it('tells which edits would destroy what the files hold now', async () => {
+    const editor = await openEditor();
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    editor.updateToken('primitive', 'red', { $value: '#100' });
+    const blue = { light: { $value: '#aaf' }, dark: { $value: '#008' } };
+    await lay({ [PRIMITIVE]: { ...COLORS, blue }, [SEMANTIC]: {} });
+    expect(await editor.save()).toEqual({
+      ok: false,
+      error: 'The token files have changed and have no place for these unsaved changes any more: blue.',
+    });
+    expect(await editor.save()).toEqual(OK);
+    expect(await json(PRIMITIVE)).toEqual({ blue, red: { $value: '#100' } });
+  });
+
+  describe('with slow answers', () => {
+    async function openSlowly() {
+      const read = held(() => readTokenLayers(root));
+      const opening = openEditor({ readTokenFiles: read.operation });
+      await read.letGo(0);
+      return { editor: await opening, read };
+    }
+
+    it('drops one that comes after a newer one', async () => {
+      const { editor, read } = await openSlowly();
+      const older = editor.refresh();
+      await read.ready(1);
+      await lay({ [PRIMITIVE]: { blue: { $value: '#new' } } });
+      const newer = editor.refresh();
+      await read.letGo(2);
+      await newer;
+      await read.letGo(1);
+      await older;
+      expect(editor.state.get()).toMatchObject({
+        isLoading: false,
+        layers: { primitive: { blue: { $value: '#new' } } },
+      });
+    });
+
+    it('asks again when a save was quicker', async () => {
+      const { editor, read } = await openSlowly();
+      editor.updateToken('primitive', 'blue', { $value: '#001' });
+      const reading = editor.refresh();
+      await read.ready(1);
+      const saving = editor.save();
+      await read.letGo(2);
+      await saving;
+      await read.letGo(1);
+      await read.letGo(3);
+      await reading;
+      expect(editor.state.get().layers.primitive).toMatchObject({ blue: { $value: '#001' } });
+    });
+  });
+
+  it('keeps to layers and modes that the project still has', async () => {
+    await lay({ 'corvalen.yml': MODES });
+    const editor = await openEditor();
+    editor.setActiveLayer('component');
+    editor.setActiveMode('dark');
+    await lay({ 'corvalen.yml': 'tokens:\n  layers: [{ id: primitive }, { id: semantic }]\n' });
+    await editor.refresh();
+    expect(editor.state.get()).toMatchObject({ activeLayer: 'primitive', activeMode: '', isOverlayMode: false });
+  });
+});
+
+describe('brands', () => {
+  it('never writes the edits of one brand into another', async () => {
+    const write = held(writeTokenLayer);
+    const editor = await openEditor({
+      writeTokenLayer: async (...call) => write.operation(root, ...call).then(() => OK),
+      switchBrand: async (name) => ({ ...OK, ...(await switchBrand(root, name)), buildError: 'no npm' }),
+    });
+    expect(await editor.createBrand('acme')).toBe(true);
+    editor.updateToken('semantic', 'text', { $value: '{red}' });
+    editor.updateToken('component', 'button', { $value: '{text}' });
+    const saving = editor.save();
+    const switching = editor.switchBrand('acme');
+    await write.letGo(0);
+    await write.letGo(1);
+    await Promise.all([saving, switching]);
+    expect(await json(SEMANTIC)).toMatchObject({ text: { $value: '{red}' } });
+    expect(await json('tokens/acme/semantic.tokens.json')).toEqual(ROLES);
+    expect(editor.state.get()).toMatchObject({
+      activeBrand: 'acme',
+      brands: ['default', 'acme'],
+      layers: { semantic: ROLES },
+      error: 'Switched to "acme", but the token build did not run: no npm',
+    });
+  });
+
+  it('tells why one cannot be made', async () => {
+    const editor = await openEditor();
+    expect(await editor.createBrand('default')).toBe(false);
+    expect(editor.state.get().error).toBe('Brand "default" already exists');
+  });
+});
+
+it('asks once before a series of edits', async () => {
+  const editor = await openEditor();
+  const beforeWork = vi.fn((_intent: object, work: () => void) => work());
+  const { updateToken } = gatedEdits(editor, beforeWork);
+  updateToken('primitive', 'blue', { $value: '#001' });
+  updateToken('primitive', 'red', { $value: '#100' });
+  expect(beforeWork.mock.calls.map(([intent]) => intent)).toEqual([{ kind: 'change', name: 'tokens' }]);
+  expect(editor.state.get().edits.size).toBe(2);
+});
+
+it('searches paths, descriptions and values as text', async () => {
+  const white = { colorSpace: 'srgb', components: [1, 1, 1], hex: '#ffffff' };
+  await lay({
+    [PRIMITIVE]: {
+      white: { $value: white },
+      offset: { $value: 1 },
+      red: { $value: 2, $description: 'Stuff' },
+      x: { $value: 3 },
+    },
+  });
+  const editor = await openEditor();
+  editor.setSearchQuery('FF');
+  expect(editor.state.get().filteredTokens.map(({ path }) => path)).toEqual(['white', 'offset', 'red']);
+});
+
+it('leaves every other token the object that it was', async () => {
+  const editor = await openEditor();
+  const before = editor.state.get().flatTokens;
+  editor.updateToken('primitive', 'blue', { $value: '#001' });
+  const [blue, red] = editor.state.get().flatTokens;
+  expect(blue).toEqual({ path: 'blue', token: { $value: '#001' } });
+  expect(red).toBe(before[1]);
+});
