@@ -18,6 +18,9 @@ if (isDesktopShell()) {
 }
 void startStudio();
 
+// Text drawn in another font first would jump.
+await Promise.allSettled(['Archivo', 'Bricolage Grotesque'].map((name) => document.fonts.load(`1em "${name}"`)));
+
 createRoot(document.getElementById('root') as HTMLElement).render(
   <>
     <AppErrorBoundary>
