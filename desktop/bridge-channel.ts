@@ -14,12 +14,15 @@ interface Call {
 /** The service half's end of one window's bridge. Replies and events leave in the order they were made. */
 export class BridgeChannel {
   readonly secret = randomBytes(24).toString('hex');
+  /** The only origin whose page may connect. */
+  readonly origin: string;
   private readonly endpoint: BridgeEndpoint;
   private readonly allowed: Set<string>;
   private socket: WebSocket | null = null;
   private waitingEvents: string[] = [];
 
-  constructor(endpoint: BridgeEndpoint) {
+  constructor(endpoint: BridgeEndpoint, origin: string) {
+    this.origin = origin;
     this.endpoint = endpoint;
     this.allowed = new Set(endpoint.allowed);
   }

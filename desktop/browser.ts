@@ -10,10 +10,8 @@ export const NO_DISPLAY =
 /** The browser behind the shell: it opens one page per window. */
 export interface Browser {
   context: BrowserContext;
-  /** False when pages have no window of the system around them. */
-  hasWindows: boolean;
-  /** Whether a window that was hidden can be brought back. */
-  canHide: boolean;
+  /** The system's windows around the pages: none, or such that can't come back once they are hidden. */
+  frames: 'none' | 'always shown' | 'all';
   /** A page with nothing in it yet, in a window of its own. */
   openPage(): Promise<Page>;
   /** A page that nobody here asked for: some page has opened a window after all. */
@@ -101,8 +99,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   let spare: Page | undefined = context.pages()[0];
   return {
     context,
-    hasWindows: !options.headless,
-    canHide: process.platform !== 'linux' || hasX,
+    frames: options.headless ? 'none' : process.platform !== 'linux' || hasX ? 'all' : 'always shown',
     openPage: async () => {
       if (spare && !spare.isClosed()) {
         const page = spare;
@@ -123,8 +120,7 @@ export async function joinBrowser(endpoint: string): Promise<Browser> {
   const pages = expectPages(context);
   return {
     context,
-    hasWindows: false,
-    canHide: false,
+    frames: 'none',
     openPage: pages.create,
     onStrangePage: pages.onStrange,
     close: async () => {

@@ -1,4 +1,5 @@
-import type { BrowserContext, CDPSession, Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
+import type { Browser } from './browser.ts';
 
 const SIZE = { width: 1000, height: 700 };
 
@@ -7,8 +8,8 @@ export interface DeveloperTools {
 }
 
 /** Opens the browser's developer tools for a page, or keeps every way to them shut. */
-export async function manageDeveloperTools(context: BrowserContext, isAllowed: boolean): Promise<DeveloperTools> {
-  const session = await context.browser()?.newBrowserCDPSession();
+export async function manageDeveloperTools({ context, frames }: Browser, isAllowed: boolean): Promise<DeveloperTools> {
+  const session = frames === 'none' ? null : await context.browser()?.newBrowserCDPSession();
   if (!session) return { toggle: async () => {} };
   const open = new Map<string, string>();
   session.on('Target.targetCreated', ({ targetInfo: { targetId, url } }) => {

@@ -45,8 +45,6 @@ export interface PageServerOptions {
   /** The shell's own pages, at an origin of their own so that the interface can't reach into them. */
   deskFolder: string;
   deskHostname: string;
-  /** The origin whose pages may open a bridge. */
-  bridgeOrigin(): string;
   channelOf(secret: string): BridgeChannel | undefined;
   /** A later start of the application asks for this one's windows at this path. */
   frontPath: string;
@@ -64,8 +62,8 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   });
   server.on('upgrade', (request, socket, head) => {
     const secret = request.url?.startsWith(BRIDGE_PATH) ? request.url.slice(BRIDGE_PATH.length) : '';
-    const channel = request.headers.origin === options.bridgeOrigin() ? options.channelOf(secret) : undefined;
-    if (!channel) {
+    const channel = options.channelOf(secret);
+    if (!channel || request.headers.origin !== channel.origin) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }

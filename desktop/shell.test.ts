@@ -227,6 +227,17 @@ describe('menu', () => {
     await expect.poll(() => page.inputValue('#field')).toBe('');
   });
 
+  test('leaves every key to the page first', async () => {
+    await page.evaluate(`addEventListener('keydown', (event) => {
+      if (event.key === 'k' || event.key === 'Alt') early.push(event.defaultPrevented);
+      event.preventDefault();
+    })`);
+    await page.keyboard.press('Control+k');
+    await page.keyboard.press('Alt');
+    expect(await page.evaluate('early')).toEqual([false, false]);
+    expect(page.frames()).toHaveLength(2);
+  });
+
   test('runs an item by the mouse, by its accelerator, and not at all when left', async () => {
     chosen.mockClear();
     await page.mouse.click(28, 32);

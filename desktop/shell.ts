@@ -1,8 +1,7 @@
-import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import type { BrowserContext, Download, Frame, Page } from 'playwright-core';
+import type { Frame, Page } from 'playwright-core';
 import type { DesktopShell, ShellFolders, ShellWindow, WindowOptions } from '../common/desktop-shell.ts';
 import { BridgeChannel } from './bridge-channel.ts';
 import { type Browser, joinBrowser, startBrowser } from './browser.ts';
@@ -12,15 +11,17 @@ import { type AskUser, askFile, askFolder, askMessage, askSavePath } from './dia
 import { listeners } from './listeners.ts';
 import { ApplicationMenu } from './menu-commands.ts';
 import { isExternalAddress, openExternal } from './open-external.ts';
-import type { FrameReport, FrameWatchSetting, MenuAnswer } from './page-protocol.ts';
+import { DESK_HOSTNAME, isOwnAddress, type PageAddresses, pageAddresses } from './page-addresses.ts';
+import type { FrameReport, MenuAnswer } from './page-protocol.ts';
 import { bridgePath, startPageServer } from './page-server.ts';
-import { injectedScript, PAGES_FOLDER } from './page-source.ts';
+import { PAGES_FOLDER } from './page-source.ts';
+import { keepDownloads, watchFrames } from './page-watch.ts';
 import { announceShell, callRunningShell, frontPath, newSecret } from './running-shell.ts';
 import { DesktopWindow } from './window.ts';
 
-const HOSTNAME = 'corvalen.localhost';
-/** An origin of its own, so that the interface's scripts can't reach into the menu and the dialogs. */
-const DESK_HOSTNAME = `desk.${HOSTNAME}`;
+/** Sizes of dialogs that have no window to lie over. */
+const FILE_DIALOG = { width: 800, height: 560 };
+const MESSAGE_BOX = { width: 440, height: 220 };
 
 export interface ShellOptions {
   /** The application's, for the user. */
@@ -42,47 +43,38 @@ export interface ShellOptions {
 export async function openDesktopShell(options: ShellOptions): Promise<DesktopShell> {
   const { folders } = options;
   await mkdir(folders.userData, { recursive: true, mode: 0o700 });
-  if (await callRunningShell(folders.userData))
+  if (await callRunningShell(folders.userData)) {
     throw new Error(`${options.name} is already running. Its window is in front now.`);
+  }
 
   const windows: DesktopWindow[] = [];
   const channels = new Map<string, BridgeChannel>();
   const lastWindowClosed = listeners<[]>();
   let menu = new ApplicationMenu([]);
-  let closing: Promise<void> | null = null;
-  let origin = '';
+  let closing: Promise<unknown> | null = null;
 
   const secret = newSecret();
   const server = await startPageServer({
     interfaceFolder: options.interfaceFolder,
     deskFolder: PAGES_FOLDER,
     deskHostname: DESK_HOSTNAME,
-    bridgeOrigin: () => origin,
     channelOf: (name) => channels.get(name),
     frontPath: frontPath(secret),
     onFront: () => {
       for (const window of windows) if (window.isOnScreen) window.focus().catch(() => {});
     },
   });
-  // A browser that is shared can't be told where the fixed names lead, but finds them with the port.
-  const port = options.browser ? `:${server.port}` : '';
-  const served = `http://${HOSTNAME}${port}`;
-  const deskAddress = `http://${DESK_HOSTNAME}${port}/desk.html`;
-  origin = options.developmentAddress ? new URL(options.developmentAddress).origin : served;
-  const bridgeHost = options.developmentAddress ? `ws://127.0.0.1:${server.port}` : served.replace('http', 'ws');
-
-  const browser = await openBrowser(options, server.port).catch(async (error) => {
+  const addresses = pageAddresses(server.port, options.browser !== undefined, options.developmentAddress);
+  const browser = await openBrowser(options, addresses).catch(async (error) => {
     await server.close();
     throw error;
   });
-  const developerTools = browser.hasWindows
-    ? await manageDeveloperTools(browser.context, !options.isPackaged)
-    : { toggle: async () => {} };
+  const developerTools = await manageDeveloperTools(browser, !options.isPackaged);
   const takeDownSign = await announceShell(folders.userData, { port: server.port, secret });
 
   const openOutside = (address: string) => {
     // The interface's own addresses lead nowhere in another browser.
-    if (!isExternalAddress(address) || new URL(address).hostname.endsWith(HOSTNAME)) return;
+    if (!isExternalAddress(address) || isOwnAddress(address)) return;
     openExternal(address).catch((error) => console.error(error.message));
   };
   browser.onStrangePage((page) => {
@@ -95,7 +87,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     const answer = await window.desk.ask({ kind: 'menu', menu: menu.views, open }, async () => null);
     menu.choose(answer as MenuAnswer, window, windows);
   };
-  const answerReport = (page: Page, report: FrameReport) => {
+  await watchFrames(browser.context, options.isPackaged, (page: Page, report: FrameReport) => {
     const window = windows.find((candidate) => candidate.page === page);
     if (typeof report === 'object' && 'open' in report) openOutside(report.open);
     else if (!window) return;
@@ -106,18 +98,16 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
       if (report.keys === 'Ctrl+0') window.zoom.forget().catch(() => {});
       menu.press(report.keys, window, windows);
     }
-  };
-  await watchFrames(browser.context, options.isPackaged, answerReport);
+  });
 
-  const createWindow = async (windowOptions: WindowOptions): Promise<DesktopWindow> => {
-    const channel = windowOptions.bridge ? new BridgeChannel(windowOptions.bridge) : null;
+  const openWindow = async (windowOptions: WindowOptions): Promise<DesktopWindow> => {
+    const channel = windowOptions.bridge ? new BridgeChannel(windowOptions.bridge, addresses.origin) : null;
     if (channel) channels.set(channel.secret, channel);
-    const placed = browser.canHide ? windowOptions : { ...windowOptions, hidden: false };
-    const window = await DesktopWindow.create(await browser.openPage(), channel, placed, {
-      origin,
-      bridgeAddress: channel ? bridgeHost + bridgePath(channel.secret) : '',
-      deskAddress,
-      hasFrame: browser.hasWindows,
+    const window = await DesktopWindow.create(await browser.openPage(), channel, windowOptions, {
+      origin: addresses.origin,
+      bridgeAddress: channel ? addresses.bridge + bridgePath(channel.secret) : '',
+      deskAddress: addresses.desk,
+      frames: browser.frames,
       hasMenu: !windowOptions.frameless,
       onLeaving: openOutside,
       toggleDeveloperTools: developerTools.toggle,
@@ -125,11 +115,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     window.onClosed(() => {
       if (channel) channels.delete(channel.secret);
     });
-    window.page.on('download', (download) => {
-      keepDownload(download, (suggestedName) => pickSavePath({ title: 'Save', suggestedName }, window)).catch((error) =>
-        console.error(error.message),
-      );
-    });
+    keepDownloads(window.page, (suggestedName) => pickSavePath({ title: 'Save', suggestedName }, window));
     return window;
   };
 
@@ -137,8 +123,8 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     const window = windows.find((candidate) => candidate === parent && candidate.isOnScreen);
     if (window) return (question, serve) => window.desk.ask(question, serve);
     return async (question, serve) => {
-      const own = await createWindow({ title: '', ...size, frameless: true });
-      await own.load(deskAddress);
+      const own = await openWindow({ title: '', ...size, frameless: true });
+      await own.load(addresses.desk);
       try {
         return await askDesk(own.page.mainFrame(), question, serve);
       } catch {
@@ -149,17 +135,16 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
       }
     };
   };
-  const FILES = { width: 800, height: 560 };
   const pickSavePath: DesktopShell['pickSavePath'] = (pick, parent) =>
-    askSavePath(askIn(parent, FILES), folders.home, pick);
+    askSavePath(askIn(parent, FILE_DIALOG), folders.home, pick);
 
   return {
     version: options.version,
     isPackaged: options.isPackaged,
-    origin,
+    origin: addresses.origin,
     folders,
     createWindow: async (windowOptions) => {
-      const window = await createWindow(windowOptions);
+      const window = await openWindow(windowOptions);
       windows.push(window);
       window.onClosed(() => {
         windows.splice(windows.indexOf(window), 1);
@@ -171,15 +156,15 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     setApplicationMenu: (entries) => {
       menu = new ApplicationMenu(entries);
     },
-    showMessageBox: (box, parent) => askMessage(askIn(parent, { width: 440, height: 220 }), box),
-    pickFolder: (pick, parent) => askFolder(askIn(parent, FILES), folders.home, pick),
-    pickFile: (pick, parent) => askFile(askIn(parent, FILES), folders.home, pick),
+    showMessageBox: (box, parent) => askMessage(askIn(parent, MESSAGE_BOX), box),
+    pickFolder: (pick, parent) => askFolder(askIn(parent, FILE_DIALOG), folders.home, pick),
+    pickFile: (pick, parent) => askFile(askIn(parent, FILE_DIALOG), folders.home, pick),
     pickSavePath,
     openExternal,
     onLastWindowClosed: lastWindowClosed.add,
-    close: () => {
+    close: async () => {
       closing ??= browser.close().finally(() => Promise.all([server.close(), takeDownSign()]));
-      return closing;
+      await closing;
     },
   };
 }
@@ -196,32 +181,9 @@ export async function deskOf(window: ShellWindow): Promise<Frame> {
   return desk.frame;
 }
 
-/** The browser drops a finished download unless it is saved. */
-async function keepDownload(download: Download, askPath: (name: string) => Promise<string | null>): Promise<void> {
-  const path = await askPath(download.suggestedFilename());
-  await (path ? download.saveAs(path) : download.cancel());
-}
-
-async function openBrowser(options: ShellOptions, port: number): Promise<Browser> {
+async function openBrowser(options: ShellOptions, { blank, hostRules }: PageAddresses): Promise<Browser> {
   if (options.browser) return joinBrowser(options.browser);
   const profileFolder = join(options.folders.userData, 'browser');
   await mkdir(profileFolder, { recursive: true, mode: 0o700 });
-  return startBrowser({
-    profileFolder,
-    blankPage: `http://${DESK_HOSTNAME}/blank.html`,
-    hostRules: `--host-resolver-rules=MAP *${HOSTNAME}:80 127.0.0.1:${port}`,
-    headless: options.headless ?? false,
-  });
-}
-
-/** Lets every frame of every page report what the browser must not do by itself. */
-async function watchFrames(
-  context: BrowserContext,
-  isPackaged: boolean,
-  onReport: (page: Page, report: FrameReport) => void,
-): Promise<void> {
-  const binding = `corvalen${randomUUID().replaceAll('-', '')}`;
-  const setting: FrameWatchSetting = { binding, isPackaged, isMac: process.platform === 'darwin' };
-  await context.exposeBinding(binding, ({ page }, report: FrameReport) => onReport(page, report));
-  await context.addInitScript({ content: injectedScript('frame-watch.ts', setting) });
+  return startBrowser({ profileFolder, blankPage: blank, hostRules, headless: options.headless ?? false });
 }

@@ -2,6 +2,7 @@ import type { CDPSession, Page } from 'playwright-core';
 import { streamNames } from '../common/bridge-object.ts';
 import type { Rectangle, ShellFrame, ShellWindow, WindowOptions } from '../common/desktop-shell.ts';
 import type { BridgeChannel } from './bridge-channel.ts';
+import type { Browser } from './browser.ts';
 import { DeskLayer } from './desk-layer.ts';
 import { listeners, listenersOnce } from './listeners.ts';
 import { NavigationGuard } from './navigation-guard.ts';
@@ -17,8 +18,7 @@ export interface WindowSurroundings {
   bridgeAddress: string;
   /** The shell's own page with the menu and the dialogs. */
   deskAddress: string;
-  /** False when the page has no window of the system around it. */
-  hasFrame: boolean;
+  frames: Browser['frames'];
   hasMenu: boolean;
   /** The page wanted to leave for this address. */
   onLeaving(address: string): void;
@@ -50,7 +50,9 @@ export class DesktopWindow implements ShellWindow {
     surroundings: WindowSurroundings,
   ): Promise<DesktopWindow> {
     const session = await page.context().newCDPSession(page);
-    const frame = surroundings.hasFrame ? await WindowFrame.place(page, session, options) : null;
+    const { frames, deskAddress, hasMenu } = surroundings;
+    const hidden = options.hidden && frames === 'all';
+    const frame = frames === 'none' ? null : await WindowFrame.place(page, session, { ...options, hidden });
     if (!frame) await page.setViewportSize({ width: options.width, height: options.height });
     await session.send('Page.enable');
     const { frameTree } = await session.send('Page.getFrameTree');
@@ -62,7 +64,6 @@ export class DesktopWindow implements ShellWindow {
         source: injectedScript('bridge-object.ts', bridgeSetting(options.bridge.allowed, surroundings)),
       });
     }
-    const { deskAddress, hasMenu } = surroundings;
     const desk = await DeskLayer.install(page, session, mainFrameId, { deskAddress, hasMenu });
     const zoom = new PageZoom(page, session, frame ? null : options);
     const window = new DesktopWindow(page, session, { channel, frame, guard, desk, zoom, surroundings });

@@ -18,6 +18,15 @@ export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): v
   if (!report) return;
   const isMainFrame = window.top === window;
   const tell = (message: FrameReport) => void report(message).catch(() => {});
+  /** Adds a listener that runs after the page's own, whenever those were added. */
+  const listenLast = <Type extends keyof WindowEventMap>(type: Type, act: (event: WindowEventMap[Type]) => void) => {
+    const listener = act as (event: Event) => void;
+    const moveToEnd = () => {
+      window.removeEventListener(type, listener);
+      window.addEventListener(type, listener);
+    };
+    window.addEventListener(type, moveToEnd, { capture: true });
+  };
 
   const openElsewhere = window.open.bind(window);
   window.open = (address, target, features) => {
@@ -37,11 +46,11 @@ export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): v
     event.preventDefault();
     tell({ open: link.href });
   };
-  window.addEventListener('click', followLink);
-  window.addEventListener('auxclick', followLink);
+  listenLast('click', followLink);
+  listenLast('auxclick', followLink);
 
   for (const type of ['dragover', 'drop'] as const) {
-    window.addEventListener(type, (event) => {
+    listenLast(type, (event) => {
       const takesFiles = event.target instanceof HTMLInputElement && event.target.type === 'file';
       if (event.defaultPrevented || takesFiles || !event.dataTransfer?.types.includes('Files')) return;
       event.preventDefault();
@@ -49,7 +58,7 @@ export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): v
     });
   }
 
-  window.addEventListener('contextmenu', (event) => {
+  listenLast('contextmenu', (event) => {
     const target = event.composedPath()[0];
     const isField =
       target instanceof HTMLInputElement ||
@@ -59,7 +68,7 @@ export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): v
   });
 
   let isAltAlone = false;
-  window.addEventListener('keydown', (event) => {
+  listenLast('keydown', (event) => {
     isAltAlone = false;
     if (event.defaultPrevented || !event.isTrusted) return;
     isAltAlone = event.key === 'Alt' && !event.repeat && !event.ctrlKey && !event.shiftKey;
@@ -73,7 +82,7 @@ export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): v
       tell({ keys });
     }
   });
-  window.addEventListener('keyup', (event) => {
+  listenLast('keyup', (event) => {
     if (event.key === 'Alt' && isAltAlone && !isMac && !event.defaultPrevented && event.isTrusted) {
       event.preventDefault();
       tell({ menu: '' });
