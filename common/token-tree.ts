@@ -22,6 +22,11 @@ export function flattenTokens(tree: TokenDocument | undefined, prefix = ''): Fla
   });
 }
 
+/** By the first part of the path, in order of appearance. */
+export function groupTokensByCategory(tokens: readonly FlatToken[]): Map<string, FlatToken[]> {
+  return Map.groupBy(tokens, ({ path }) => path.split('.', 1)[0] as string);
+}
+
 export function getByDotPath(tree: TokenDocument | undefined, path: string): unknown {
   let value: unknown = tree;
   for (const key of path.split('.')) {

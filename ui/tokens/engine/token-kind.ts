@@ -1,4 +1,4 @@
-import type { FlatToken, TokenLeaf } from '../../../common/token-tree.ts';
+import type { TokenLeaf } from '../../../common/token-tree.ts';
 
 export type TokenKind = 'color' | 'dimension' | 'typography' | 'shadow' | 'other';
 
@@ -22,9 +22,4 @@ const KIND_BY_PATH: [RegExp, TokenKind][] = [
 export function tokenKind({ $type }: TokenLeaf, path: string): TokenKind {
   const declared = typeof $type === 'string' ? KIND_BY_TYPE.get($type.toLowerCase()) : undefined;
   return declared ?? KIND_BY_PATH.find(([pattern]) => pattern.test(path.toLowerCase()))?.[1] ?? 'other';
-}
-
-/** By the first part of the path, in order of appearance. */
-export function groupTokensByCategory(tokens: readonly FlatToken[]): Map<string, FlatToken[]> {
-  return Map.groupBy(tokens, ({ path }) => path.split('.', 1)[0] as string);
 }
