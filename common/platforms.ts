@@ -22,16 +22,6 @@ export interface PlatformList {
   enabledDeclared: boolean;
 }
 
-export type PlatformJobStatus = 'queued' | 'running' | 'success' | 'failed';
-
-/** What a running platform or project set-up reports. `ts` is in epoch milliseconds. */
-export type PlatformJobEvent = { ts: number } & (
-  | { type: 'step'; step: string }
-  | { type: 'log'; stream: 'stdout' | 'stderr'; message: string }
-  | { type: 'status'; status: PlatformJobStatus; message?: string }
-  | { type: 'error'; message: string }
-);
-
 /** What the project's cloud copy holds on the current branch. */
 export interface RemotePlatforms {
   platforms: string[];

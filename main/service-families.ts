@@ -3,6 +3,7 @@ import { registerComponentHandlers } from '../ipc-handlers/components.ts';
 import { registerProductMetrics } from '../ipc-handlers/diagnostics.ts';
 import { registerCrashReporting } from '../ipc-handlers/error-reports.ts';
 import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
+import { registerPlatformHandlers } from '../ipc-handlers/platforms.ts';
 import { registerPreviewMetrics } from '../ipc-handlers/preview-readiness.ts';
 import { registerFileHandlers } from '../ipc-handlers/project-files.ts';
 import { registerProjectScaffoldHandlers } from '../ipc-handlers/project-scaffold.ts';
@@ -22,6 +23,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerBrandHandlers,
   registerFileHandlers,
   registerScriptHandlers,
+  registerPlatformHandlers,
   registerProjectScaffoldHandlers,
   registerUpdaterHandlers,
   registerTeamHandlers,

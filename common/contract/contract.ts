@@ -4,6 +4,7 @@ import { diagnostics } from './diagnostics.ts';
 import { errorReports } from './error-reports.ts';
 import { feedback } from './feedback.ts';
 import type { Family } from './operation.ts';
+import { platforms } from './platforms.ts';
 import { previewReadiness } from './preview-readiness.ts';
 import { projectFiles } from './project-files.ts';
 import { projectScaffold } from './project-scaffold.ts';
@@ -22,6 +23,7 @@ export const families: readonly Family[] = [
   brands,
   projectFiles,
   scripts,
+  platforms,
   projectScaffold,
   updater,
   teams,

@@ -1,0 +1,20 @@
+import type { PlatformList } from '../platforms.ts';
+import { family, operation, outside } from './operation.ts';
+
+export const platforms = family({
+  listPlatforms: operation<void, PlatformList>(outside.get('/api/platforms', 'fixed', 'Failed to list platforms')),
+  setEnabledPlatforms: operation<{ ids: string[] }, PlatformList>(
+    outside.post('/api/platforms/enabled', 'lenient', 'Failed to save platforms'),
+  ),
+  switchPlatform: operation<{ id: string }, { ok: true }>(
+    outside.post('/api/platforms/switch', 'error', 'Failed to switch platform'),
+  ),
+  /** Answers the job that sets the platform up, before its first event. */
+  createPlatform: operation<{ id: string; customElementPrefix?: string }, { ok: true; jobId: string }>(
+    outside.post('/api/platforms/create', 'error', 'Failed to create platform'),
+  ),
+  /** Of the active platform: the text of its `platform.yml`, empty when it can't be read or parsed. */
+  getPlatformConventions: operation<void, { id: string; yaml: string }>(
+    outside.get('/api/platforms/conventions', 'fixed', 'Failed to read platform conventions'),
+  ),
+});

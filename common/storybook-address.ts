@@ -1,0 +1,21 @@
+import { conventionText, type PlatformConventions } from './platform-conventions.ts';
+
+export const DEFAULT_STORYBOOK_PORT = 6006;
+export const DEFAULT_STORYBOOK_URL = `http://localhost:${DEFAULT_STORYBOOK_PORT}`;
+
+/** Where a platform's Storybook is served and loaded from. */
+export function storybookBaseUrl(conventions: PlatformConventions): string {
+  return conventionText(conventions, 'storybook', 'baseUrl')?.trim() ?? DEFAULT_STORYBOOK_URL;
+}
+
+export function storybookPort(conventions: PlatformConventions): number {
+  return portFromUrl(storybookBaseUrl(conventions));
+}
+
+/** The default port for an address that names none or a port that can't be. */
+export function portFromUrl(address: string): number {
+  if (!URL.canParse(address)) return DEFAULT_STORYBOOK_PORT;
+  const { port, protocol } = new URL(address);
+  if (port) return Number(port) || DEFAULT_STORYBOOK_PORT;
+  return { 'https:': 443, 'http:': 80 }[protocol] ?? DEFAULT_STORYBOOK_PORT;
+}

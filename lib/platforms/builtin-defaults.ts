@@ -1,0 +1,27 @@
+import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
+
+/** What a platform's library is made with where its `platform.yml` doesn't say. */
+const BUILTIN_DEFAULTS: Readonly<Record<string, { viteTemplate: string; storybookFramework: string }>> = {
+  react: { viteTemplate: 'react-ts', storybookFramework: '@storybook/react-vite' },
+  lit: { viteTemplate: 'lit-ts', storybookFramework: '@storybook/web-components-vite' },
+  vue: { viteTemplate: 'vue-ts', storybookFramework: '@storybook/vue3-vite' },
+  svelte: { viteTemplate: 'svelte-ts', storybookFramework: '@storybook/svelte-vite' },
+  vanilla: { viteTemplate: 'vanilla-ts', storybookFramework: '@storybook/html-vite' },
+};
+
+export function platformTemplateFor(platformId: string, conventions: PlatformConventions): string {
+  return (
+    conventionText(conventions, 'scaffold', 'viteTemplate') ??
+    BUILTIN_DEFAULTS[platformId]?.viteTemplate ??
+    'vanilla-ts'
+  );
+}
+
+/** The Storybook package that renders the platform's stories. */
+export function storybookFrameworkFor(platformId: string, conventions: PlatformConventions): string {
+  return (
+    conventionText(conventions, 'storybook', 'frameworkPackage') ??
+    BUILTIN_DEFAULTS[platformId]?.storybookFramework ??
+    '@storybook/html-vite'
+  );
+}

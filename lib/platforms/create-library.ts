@@ -1,0 +1,86 @@
+import { existsSync } from 'node:fs';
+import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { dirname, join, parse, relative, sep } from 'node:path';
+import { updateJson } from '../files/json-file.ts';
+import { DEFAULT_LIBRARY_DIR } from '../layout/library-root.ts';
+import { pushJobEvent, type RunningJob, runCommand } from './platform-job.ts';
+
+/** Makes the library a Vite project, or goes on with the one that is there. Nothing that exists is replaced. */
+export async function createLibrary(job: RunningJob, libraryDir: string, viteTemplate: string): Promise<void> {
+  const platformsDir = dirname(dirname(libraryDir));
+  const step = (name: string) => pushJobEvent(job, { type: 'step', step: name });
+  const create = (directory: string) => {
+    const target = relative(platformsDir, directory).split(sep).join('/');
+    return runCommand(job, 'create_vite', 'npm', ['create', 'vite@7', target, '--', '--template', viteTemplate], {
+      cwd: platformsDir,
+      // With "no" as the user's own setting npm would skip the command and report success.
+      env: { npm_config_yes: 'true' },
+    });
+  };
+
+  if (hasPackage(libraryDir)) {
+    step('resume_existing_scaffold');
+    return;
+  }
+  // Where Vite's scaffolder puts a library that it is given by its absolute path.
+  const misplaced = join(platformsDir, libraryDir.slice(parse(libraryDir).root.length));
+  if (hasPackage(misplaced)) {
+    step('recover_misplaced_scaffold');
+    if (await move(misplaced, libraryDir)) return;
+  }
+
+  const isEmpty = (await readdir(libraryDir).catch(() => [])).length === 0;
+  if (isEmpty) {
+    await create(libraryDir);
+  } else {
+    const staging = `${dirname(libraryDir)}-scaffold-tmp`;
+    try {
+      await rm(staging, { recursive: true, force: true });
+      await create(staging);
+      step('merge_scaffold_over_synced_library');
+      // The scaffolder names a package after its folder.
+      await updateJson(join(staging, 'package.json'), (manifest) => ({
+        ...(manifest as object),
+        name: DEFAULT_LIBRARY_DIR,
+      }));
+      await mergeScaffoldWithoutOverwriting(staging, libraryDir);
+    } finally {
+      await rm(staging, { recursive: true, force: true });
+    }
+  }
+
+  if (hasPackage(libraryDir)) return;
+  if (hasPackage(misplaced)) {
+    step('fix_misplaced_scaffold');
+    if (await move(misplaced, libraryDir)) return;
+  }
+  throw new Error('Vite scaffold did not produce a package.json');
+}
+
+/** Moves what the target lacks. */
+export async function mergeScaffoldWithoutOverwriting(from: string, to: string): Promise<void> {
+  const entries = await readdir(from, { withFileTypes: true });
+  // A library with a package counts as created, so that comes last.
+  entries.sort((one, other) => Number(one.name === 'package.json') - Number(other.name === 'package.json'));
+  for (const entry of entries) {
+    const source = join(from, entry.name);
+    const target = join(to, entry.name);
+    const existing = await lstat(target).catch(() => null);
+    if (!existing) await rename(source, target);
+    else if (entry.isDirectory() && existing.isDirectory()) await mergeScaffoldWithoutOverwriting(source, target);
+  }
+}
+
+async function move(from: string, to: string): Promise<boolean> {
+  try {
+    await mkdir(dirname(to), { recursive: true });
+    await rename(from, to);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function hasPackage(directory: string): boolean {
+  return existsSync(join(directory, 'package.json'));
+}

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { freshProject } from '../../e2e/harness/project.ts';
+import { ensureFrameworkFloor } from './framework-floor.ts';
+import { ensurePackageScriptsAndDeps, ensureStorybookDependencies } from './library-dependencies.ts';
+
+test("a library keeps its own scripts and ranges where they don't matter to Corvalen", async () => {
+  const project = await freshProject({
+    'package.json': {
+      name: '@acme/ui',
+      private: true,
+      scripts: { storybook: 'storybook dev -p 7007', 'build:tokens': 'mine' },
+      dependencies: { vue: '^2.7.0', 'date-fns': '^4.0.0' },
+      devDependencies: { vite: '^6.0.0', 'style-dictionary': '^4.0.0', '@storybook/vue3-vite': '^9.0.0' },
+    },
+    'src/index.ts': "export * from './mine';\n",
+  });
+  const conventions = {
+    framework: 'vue',
+    output: { stylePattern: '{ComponentName}.scss' },
+    storybook: { baseUrl: 'http://localhost:6106' },
+  };
+  const prepare = async () => {
+    await ensurePackageScriptsAndDeps(project.root, 'vue', conventions);
+    await ensureStorybookDependencies(project.root, 'vue', conventions);
+    return project.text('package.json');
+  };
+  const first = await prepare();
+  const manifest = JSON.parse(first);
+  expect(manifest).not.toHaveProperty('private');
+  expect(manifest.scripts).toMatchObject({
+    storybook: 'storybook dev -p 7007',
+    'build:tokens': 'style-dictionary build -c style-dictionary.config.js && node ./scripts/build-font-assets.mjs',
+  });
+  expect(manifest).toMatchObject({ dependencies: { 'date-fns': '^4.0.0' }, peerDependencies: { vue: '^3.4.0' } });
+  expect(manifest.devDependencies).toMatchObject({
+    vite: '^7.2.4',
+    'style-dictionary': '^4.0.0',
+    '@storybook/vue3-vite': '^9.0.0',
+    sass: '^1.93.2',
+  });
+  expect(await project.text('vite.lib.config.ts')).toContain('name: "acmeUi"');
+  expect(await project.text('src/index.ts')).toBe("export * from './mine';\n");
+  expect(await prepare()).toBe(first);
+});
+
+test('a library without a readable package is left alone', async () => {
+  const project = await freshProject({ 'package.json': '{ "name": ' });
+  await expect(ensurePackageScriptsAndDeps(project.root, 'react', {})).rejects.toThrow('is not valid JSON');
+  expect(await project.files()).toEqual(['package.json']);
+});
+
+test.each([
+  ['svelte', { devDependencies: { svelte: '^4.2.0' } }, { devDependencies: { svelte: '^5.0.0' } }],
+  ['svelte', {}, { devDependencies: { svelte: '^5.0.0' } }],
+  ['svelte', { dependencies: { svelte: '~5.1.0' } }, null],
+  ['vue', { dependencies: { vue: '^3.2.0' } }, null],
+  ['lit', { dependencies: { lit: 'latest' } }, { dependencies: { lit: '^3.0.0' } }],
+  ['lit', { peerDependencies: { lit: '^2.0.0' } }, { peerDependencies: { lit: '^3.0.0' } }],
+  ['react', {}, null],
+])('the floor of %s under %j', (framework, before, raised) => {
+  const manifest = structuredClone(before);
+  expect(ensureFrameworkFloor(manifest, framework)).toBe(raised !== null);
+  expect(manifest).toEqual(raised ?? before);
+});

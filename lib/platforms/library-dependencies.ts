@@ -1,0 +1,104 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { isRecord } from '../../common/records.ts';
+import { storybookPort } from '../../common/storybook-address.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
+import { updateJson } from '../files/json-file.ts';
+import { storybookFrameworkFor } from './builtin-defaults.ts';
+import { ensureFrameworkFloor } from './framework-floor.ts';
+import {
+  barrelSource,
+  globalNameFor,
+  libraryManifest,
+  libraryViteConfig,
+  type PackageManifest,
+} from './library-package.ts';
+import { PACKAGING_PROFILES, packagingProfileFor, profileNamed } from './packaging-profile.ts';
+
+/** Storybook's Vite builder and the package build are made for this one. */
+const SCAFFOLD_VITE_VERSION = '^7.2.4';
+const STORYBOOK_VERSION = '^10.2.1';
+
+/** Lets a library build its tokens, its Storybook and its package. */
+export async function ensurePackageScriptsAndDeps(
+  libraryDir: string,
+  platformId: string,
+  conventions: PlatformConventions,
+): Promise<void> {
+  const framework = conventionText(conventions, 'framework');
+  const isKnown =
+    framework || conventionText(conventions, 'distribution', 'profile') || profileNamed(platformId.toLowerCase());
+  const profile = isKnown ? packagingProfileFor(platformId, conventions) : PACKAGING_PROFILES.react;
+  const usesSass = conventionText(conventions, 'output', 'stylePattern')?.endsWith('.scss');
+
+  const { name } = await updateManifest(libraryDir, (manifest) => {
+    const scripts = section(manifest, 'scripts');
+    manifest.scripts = {
+      ...scripts,
+      storybook: `storybook dev -p ${storybookPort(conventions)}`,
+      'prebuild-storybook': 'npm run build:tokens',
+      'build-storybook': 'storybook build',
+      'build:lib': 'npm run build:tokens && vite build --config vite.lib.config.ts',
+      ...scripts,
+      'build:tokens': 'style-dictionary build -c style-dictionary.config.js && node ./scripts/build-font-assets.mjs',
+    };
+    addDevDependencies(manifest, { 'style-dictionary': '^5.2.0', ...(usesSass && { sass: '^1.93.2' }) });
+    manifest.devDependencies = { ...section(manifest, 'devDependencies'), vite: SCAFFOLD_VITE_VERSION };
+    if (framework) ensureFrameworkFloor(manifest, framework);
+    const version = typeof manifest.version === 'string' ? manifest.version : '0.0.0';
+    return libraryManifest(manifest, { version, profile });
+  });
+
+  const entry = 'src/index.ts';
+  const globalName = typeof name === 'string' && name ? globalNameFor(name) : 'DesignSystem';
+  await writeFileAtomic(join(libraryDir, 'vite.lib.config.ts'), libraryViteConfig({ entry, globalName, profile }));
+  const barrel = join(libraryDir, entry);
+  if (!existsSync(barrel)) await writeFileAtomic(barrel, barrelSource([]));
+}
+
+/** Adds what Storybook, its accessibility checks and its story tests need. */
+export async function ensureStorybookDependencies(
+  libraryDir: string,
+  platformId: string,
+  conventions: PlatformConventions,
+): Promise<void> {
+  await updateManifest(libraryDir, (manifest) =>
+    addDevDependencies(manifest, {
+      storybook: STORYBOOK_VERSION,
+      [storybookFrameworkFor(platformId, conventions)]: STORYBOOK_VERSION,
+      '@storybook/addon-a11y': STORYBOOK_VERSION,
+      '@storybook/addon-docs': STORYBOOK_VERSION,
+      '@storybook/addon-onboarding': STORYBOOK_VERSION,
+      '@storybook/addon-vitest': STORYBOOK_VERSION,
+      'axe-core': '^4.10.0',
+      '@chromatic-com/storybook': '^5.0.0',
+      '@vitest/browser-playwright': '^4.0.18',
+      '@vitest/coverage-v8': '^4.0.18',
+      playwright: '^1.58.0',
+      vitest: '^4.0.18',
+    }),
+  );
+}
+
+/** A range that the library has already stays. */
+function addDevDependencies(manifest: PackageManifest, ranges: Record<string, string>): PackageManifest {
+  const all = Object.entries({ ...ranges, ...section(manifest, 'devDependencies') });
+  manifest.devDependencies = Object.fromEntries(all.sort(([one], [other]) => (one < other ? -1 : 1)));
+  return manifest;
+}
+
+function updateManifest(
+  libraryDir: string,
+  change: (manifest: PackageManifest) => PackageManifest,
+): Promise<PackageManifest> {
+  const path = join(libraryDir, 'package.json');
+  return updateJson(path, (stored) => {
+    if (!isRecord(stored)) throw new Error(`${path} is missing or holds no package. Restore it, then try again.`);
+    return change(stored);
+  });
+}
+
+function section(manifest: PackageManifest, name: string): Record<string, unknown> {
+  return isRecord(manifest[name]) ? manifest[name] : {};
+}

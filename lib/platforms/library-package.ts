@@ -1,0 +1,147 @@
+import { isSafeComponentName } from '../../common/component-names.ts';
+import { isRecord } from '../../common/records.ts';
+import { PACKAGING_PROFILES, type PackagingProfile } from './packaging-profile.ts';
+
+export type PackageManifest = Record<string, unknown>;
+
+export interface BarrelEntry {
+  /** Of the component's directory. */
+  name: string;
+  /** From the barrel to that directory, beginning with "./". */
+  importPath: string;
+  /** Of a component that consists of stylesheets only. */
+  stylesheets?: readonly string[] | null;
+}
+
+const CONFIG_HEADER = '// Builds the library as a package. Corvalen rewrites this file.';
+
+/** Gives a library's `package.json` the form of an installable package. */
+export function libraryManifest(
+  manifest: PackageManifest,
+  options: { version: string; packageName?: string; profile?: PackagingProfile },
+): PackageManifest {
+  const { version, packageName, profile = PACKAGING_PROFILES.react } = options;
+  const { private: _, ...kept } = manifest;
+  return {
+    ...kept,
+    version,
+    ...(packageName && { name: packageName }),
+    type: 'module',
+    main: './dist/index.js',
+    module: './dist/index.js',
+    types: './dist/index.d.ts',
+    exports: {
+      '.': { types: './dist/index.d.ts', import: './dist/index.js' },
+      './style.css': './dist/style.css',
+      './tokens.css': './dist/tokens/tokens.css',
+      './variables.css': './dist/tokens/variables.css',
+      './fonts.css': './dist/tokens/fonts.css',
+      './package.json': './package.json',
+    },
+    files: ['dist', 'README.md'],
+    sideEffects: profile.sideEffectfulModules || ['**/*.css', '**/*.scss'],
+    ...frameworkAsPeer(manifest, profile.peers),
+  };
+}
+
+/** A range that only the development dependencies hold stays there as well: the library's own tools need it. */
+function frameworkAsPeer(manifest: PackageManifest, peers: readonly string[]): PackageManifest {
+  const [declared, regular, development] = ['peerDependencies', 'dependencies', 'devDependencies'].map((section) =>
+    isRecord(manifest[section]) ? manifest[section] : {},
+  ) as [PackageManifest, PackageManifest, PackageManifest];
+  const ranges = peers.flatMap((name) => {
+    const range = declared[name] ?? regular[name] ?? development[name];
+    return range === undefined ? [] : [[name, range]];
+  });
+  if (ranges.length === 0) return {};
+  const found = Object.fromEntries(ranges);
+  return {
+    peerDependencies: { ...declared, ...found },
+    dependencies: Object.fromEntries(Object.entries(regular).filter(([name]) => !Object.hasOwn(found, name))),
+  };
+}
+
+/** The module that gives the package its exports. */
+export function barrelSource(components: readonly BarrelEntry[]): string {
+  const entries = components
+    .filter(({ name }) => isSafeComponentName(name))
+    .sort((one, other) => one.name.localeCompare(other.name));
+  const lines = entries.flatMap(({ importPath, stylesheets }) =>
+    stylesheets ? stylesheets.map((file) => `import '${importPath}/${file}';`) : [`export * from '${importPath}';`],
+  );
+  const hasExports = entries.some(({ stylesheets }) => !stylesheets);
+  return ['// The public surface of this design system.', ...lines, ...(hasExports ? [] : ['export {};']), ''].join(
+    '\n',
+  );
+}
+
+/** The name of the library as one identifier: "DesignSystem" for "@design-system". */
+export function globalNameFor(packageName: string): string {
+  const name = packageName.replace(/^@/, '').replace(/[^A-Za-z0-9]+(.?)/gs, (_, next: string) => next.toUpperCase());
+  return /^[A-Za-z_$]/.test(name) ? name : `DS${name}`;
+}
+
+/** The Vite configuration that builds a library into `dist/`, with its token stylesheets and fonts beside the code. */
+export function libraryViteConfig(options: { entry: string; globalName: string; profile?: PackagingProfile }): string {
+  const { entry, globalName, profile = PACKAGING_PROFILES.react } = options;
+  const plugin = profile.vitePlugin;
+  return `${CONFIG_HEADER}
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+${plugin ? `import ${plugin.importName} from ${JSON.stringify(plugin.package)};\n` : ''}import { defineConfig, type Plugin } from 'vite';
+
+/** What the application that uses the package provides. */
+const peers: string[] = ${JSON.stringify(profile.peers)};
+
+function emitTokens(): Plugin {
+  return {
+    name: 'corvalen-emit-tokens',
+    generateBundle: {
+      order: 'post',
+      handler(_, bundle) {
+        const emit = (fileName: string, source: string | Uint8Array) =>
+          this.emitFile({ type: 'asset', fileName, source });
+        const read = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8') : null);
+
+        const variables = read('src/tokens/variables.css');
+        if (variables !== null) emit('tokens/variables.css', variables);
+        emit('tokens/fonts.css', read('src/tokens/fonts.css') ?? '/* No fonts declared. */\\n');
+        emit(
+          'tokens/tokens.css',
+          (variables === null ? '' : "@import './variables.css';\\n") + "@import './fonts.css';\\n",
+        );
+        if (existsSync('src/tokens/fonts')) {
+          const fonts = readdirSync('src/tokens/fonts', { recursive: true, withFileTypes: true });
+          for (const font of fonts.filter((entry) => entry.isFile())) {
+            const path = join(font.parentPath, font.name);
+            emit(path.replaceAll('\\\\', '/').replace(/^src\\//, ''), readFileSync(path));
+          }
+        }
+        // The package offers its stylesheet also while no component has styles.
+        if (!bundle['style.css']) emit('style.css', '');
+      },
+    },
+  };
+}
+
+export default defineConfig({
+  plugins: [${plugin ? `${plugin.call}, ` : ''}emitTokens()],
+  publicDir: false,
+  build: {
+    lib: {
+      entry: ${JSON.stringify(entry)},
+      name: ${JSON.stringify(globalName)},
+      formats: ['es'],
+      fileName: () => 'index.js',
+      cssFileName: 'style',
+    },
+    outDir: 'dist',
+    emptyOutDir: true,
+    cssCodeSplit: false,
+    rollupOptions: {
+      external: (id) => peers.some((peer) => id === peer || id.startsWith(\`\${peer}/\`)),
+    },
+  },
+});
+`;
+}

@@ -1,0 +1,83 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import { readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
+import { storybookFrameworkFor } from './builtin-defaults.ts';
+import { renderVitestSetup } from './storybook-vitest.ts';
+
+const TOKEN_IMPORTS = "import '../src/tokens/variables.css';\nimport '../src/tokens/fonts.css';\n";
+const FONTS_IMPORT = "import '../src/tokens/fonts.css';";
+
+export function hasStorybookConfig(libraryDir: string): boolean {
+  return ['main.ts', 'main.js'].some((name) => existsSync(join(libraryDir, '.storybook', name)));
+}
+
+/** Replaces the library's Storybook configuration. */
+export async function writeStorybookConfig(
+  libraryDir: string,
+  platformId: string,
+  conventions: PlatformConventions,
+): Promise<void> {
+  const framework = storybookFrameworkFor(platformId, conventions);
+  const write = (name: string, text: string) => writeFileAtomic(join(libraryDir, '.storybook', name), text);
+  await write('preview.ts', preview(framework));
+  await write('vitest.setup.ts', renderVitestSetup(framework));
+  // Last, since a library with this file counts as set up.
+  await write('main.ts', main(framework));
+}
+
+/** Lets the stories see the tokens, also in a preview that the library brought along. */
+export async function ensurePreviewTokenImport(libraryDir: string): Promise<void> {
+  const [own, other] = ['preview.ts', 'preview.js'].map((name) => join(libraryDir, '.storybook', name));
+  for (const path of [own, other] as [string, string]) {
+    const text = await readTextFile(path);
+    if (text === null) continue;
+    if (!text.includes(FONTS_IMPORT)) await writeFileAtomic(path, TOKEN_IMPORTS + text);
+    return;
+  }
+  await writeFileAtomic(own as string, `${TOKEN_IMPORTS}export default {};\n`);
+}
+
+function main(framework: string): string {
+  return `import type { StorybookConfig } from '${framework}';
+
+const config: StorybookConfig = {
+  stories: ['../src/**/*.mdx', '../src/**/*.stories.@(js|jsx|mjs|ts|tsx|svelte|vue)'],
+  addons: [
+    '@chromatic-com/storybook',
+    '@storybook/addon-vitest',
+    '@storybook/addon-a11y',
+    '@storybook/addon-docs',
+    '@storybook/addon-onboarding',
+  ],
+  framework: '${framework}',
+};
+
+export default config;
+`;
+}
+
+function preview(framework: string): string {
+  return `import type { Preview } from '${framework}';
+${TOKEN_IMPORTS}
+const preview: Preview = {
+  parameters: {
+    controls: { matchers: { color: /(background|color)$/i, date: /Date$/i } },
+    // Accessibility violations fail a story's test.
+    a11y: { test: 'error' },
+  },
+  // The token mode: \`globals=theme:dark\` in a story's address.
+  globalTypes: { theme: { description: 'Token mode' } },
+  decorators: [
+    (story, { globals }) => {
+      const root = document.documentElement;
+      if (globals.theme) root.setAttribute('data-theme', globals.theme);
+      else root.removeAttribute('data-theme');
+      return story();
+    },
+  ],
+};
+
+export default preview;
+`;
+}

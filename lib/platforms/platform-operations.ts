@@ -1,0 +1,66 @@
+import { readFile } from 'node:fs/promises';
+import { parse } from 'yaml';
+import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import { BUILTIN_PLATFORM_IDS, isValidPlatformId } from '../../common/platform-ids.ts';
+import type { PlatformList } from '../../common/platforms.ts';
+import { getPlatformContext, readPlatformYaml } from '../layout/platform-context.ts';
+import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
+import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
+import { declareEnabledPlatforms, readEnabledPlatforms, resolveEnabledPlatforms } from './platform-choices.ts';
+import { offeredPlatformIds, summarizePlatforms } from './platform-summary.ts';
+
+export async function listPlatforms(projectRoot: string): Promise<PlatformList> {
+  const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
+  const manifest = await readPlatformsManifest(platformsManifestPath);
+  const platforms = await summarizePlatforms(platformsDir, offeredPlatformIds(manifest.platforms), (id) =>
+    readPlatformYaml(platformsDir, id).then(({ conventions }) => conventions, orTemplate(id)),
+  );
+  const declared = readEnabledPlatforms(projectRoot);
+  return {
+    active: manifest.active,
+    platforms,
+    enabled: resolveEnabledPlatforms(declared, manifest.active, platforms),
+    enabledDeclared: declared !== null,
+  };
+}
+
+export async function setEnabledPlatforms(projectRoot: string, ids: unknown): Promise<PlatformList> {
+  const requested: unknown[] = Array.isArray(ids) ? ids : [];
+  const { active, platforms } = await listPlatforms(projectRoot);
+  const offered = platforms.map(({ id }) => id);
+  const unknown = requested.find((id) => !offered.includes(id as string));
+  if (unknown !== undefined) throw new Error(`Platform "${unknown}" not found`);
+  if (!requested.includes(active)) throw new Error('The active platform cannot be turned off.');
+  await declareEnabledPlatforms(
+    projectRoot,
+    offered.filter((id) => requested.includes(id)),
+  );
+  return listPlatforms(projectRoot);
+}
+
+/** Makes a platform the active one. Its stylesheets follow in the background, since the tokens may have changed. */
+export async function switchPlatform(projectRoot: string, id: unknown): Promise<void> {
+  const platformId = requirePlatformId(id);
+  await updatePlatformsManifest(resolveProjectPaths(projectRoot).platformsManifestPath, (manifest) => {
+    if (!manifest.platforms.includes(platformId)) throw new Error(`Platform "${platformId}" not found`);
+    return { ...manifest, active: platformId };
+  });
+  const { dsLibDir } = await getPlatformContext(projectRoot, platformId);
+  // A library that isn't set up has no token build.
+  void runStyleDictionaryBuild(projectRoot, undefined, dsLibDir).catch(() => {});
+}
+
+export function requirePlatformId(id: unknown): string {
+  if (typeof id !== 'string' || !isValidPlatformId(id)) throw new Error('Invalid platform id');
+  return id;
+}
+
+/** A built-in platform that the project hasn't added is described by its template. */
+function orTemplate(id: string) {
+  return async (error: unknown): Promise<PlatformConventions> => {
+    if (!BUILTIN_PLATFORM_IDS.includes(id)) throw error;
+    return parse(await readFile(resolveTemplatePath('platforms', id, 'platform.yml'), 'utf8'));
+  };
+}

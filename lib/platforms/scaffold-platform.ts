@@ -1,0 +1,150 @@
+import { existsSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import { BUILTIN_PLATFORM_IDS } from '../../common/platform-ids.ts';
+import { inTurn, readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
+import { declaredLibraryRoot, isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
+import { readPlatformYaml } from '../layout/platform-context.ts';
+import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
+import { STYLE_DICTIONARY_CONFIG, writeStyleDictionaryConfig } from '../tokens/build/style-dictionary.ts';
+import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
+import { ensureFontBuildScript } from '../tokens/font-support.ts';
+import { platformTemplateFor } from './builtin-defaults.ts';
+import { createLibrary } from './create-library.ts';
+import { applyCustomElementPrefix } from './custom-element-prefix.ts';
+import { ensurePackageScriptsAndDeps, ensureStorybookDependencies } from './library-dependencies.ts';
+import { ensurePreviewTokenImport, hasStorybookConfig, writeStorybookConfig } from './library-storybook.ts';
+import { copyStyleDictionaryConfig, ensureAppTokenImports, ensureTokensFile } from './library-tokens.ts';
+import { pushJobEvent, type RunningJob, runCommand, setJobStatus } from './platform-job.ts';
+import { rollupRepairArgs } from './rollup-binding.ts';
+import { ensureStorybookVitestConfig } from './storybook-vitest.ts';
+
+/**
+ * Sets up a platform's library and makes the platform the active one. One that was interrupted goes on with what is
+ * there. The job stays open: its owner closes it.
+ */
+export async function scaffoldPlatform(
+  job: RunningJob,
+  platformId: string,
+  projectRoot: string,
+  customElementPrefix?: string,
+): Promise<void> {
+  setJobStatus(job, 'running', `Scaffolding ${platformId} platform`);
+  const { platformsDir, platformsManifestPath, tokenLayout } = resolveProjectPaths(projectRoot);
+  const { platforms } = await readPlatformsManifest(platformsManifestPath);
+  if (!platforms.includes(platformId) && !BUILTIN_PLATFORM_IDS.includes(platformId)) {
+    throw new Error(`Unknown platform "${platformId}"`);
+  }
+
+  // A second job for the same platform would write into the same folders.
+  await inTurn(join(platformsDir, platformId), async () => {
+    const conventions = await preparePlatformYml(job, platformsDir, platformId, customElementPrefix);
+    const { dsLibDir } = platformSourceDirs(platformsDir, platformId, conventions);
+    await refuseExistingLibrary(platformId, dsLibDir, conventions);
+
+    await createLibrary(job, dsLibDir, platformTemplateFor(platformId, conventions));
+    await ensurePackageScriptsAndDeps(dsLibDir, platformId, conventions);
+    await ensureStorybookDependencies(dsLibDir, platformId, conventions);
+    await runCommand(job, 'npm_install', 'npm', ['install', '--include=optional'], { cwd: dsLibDir });
+    await ensureRollupNativeBinding(job, dsLibDir);
+
+    if (!hasStorybookConfig(dsLibDir)) await writeStorybookConfig(dsLibDir, platformId, conventions);
+    await ensureStorybookVitestConfig(dsLibDir);
+    await ensureFontBuildScript(dsLibDir, tokenLayout.cssPrefix);
+    if (!existsSync(join(dsLibDir, STYLE_DICTIONARY_CONFIG))) {
+      await copyStyleDictionaryConfig(platformsDir, dsLibDir);
+    }
+    if (!existsSync(join(dsLibDir, STYLE_DICTIONARY_CONFIG))) {
+      await writeStyleDictionaryConfig(dsLibDir, tokenLayout.cssPrefix);
+    }
+    await ensureTokensFile(dsLibDir);
+    await ensurePreviewTokenImport(dsLibDir);
+    await ensureAppTokenImports(dsLibDir);
+    await buildTokens(job, projectRoot, dsLibDir);
+  });
+
+  await updatePlatformsManifest(platformsManifestPath, (manifest) => ({
+    ...manifest,
+    active: platformId,
+    platforms: manifest.platforms.includes(platformId) ? manifest.platforms : [...manifest.platforms, platformId],
+  }));
+}
+
+/** Gives the platform its `platform.yml` with the project's tag prefix, and answers what the file says. */
+async function preparePlatformYml(
+  job: RunningJob,
+  platformsDir: string,
+  platformId: string,
+  prefix: string | undefined,
+): Promise<PlatformConventions> {
+  const path = join(platformsDir, platformId, 'platform.yml');
+  await mkdir(join(platformsDir, platformId), { recursive: true });
+  if (!existsSync(path)) {
+    const template = await readTextFile(resolveTemplatePath('platforms', platformId, 'platform.yml'));
+    if (template !== null) {
+      await writeFileAtomic(path, template);
+      pushJobEvent(job, { type: 'step', step: 'write_platform_yml' });
+    }
+  }
+  if (prefix) {
+    await updateFile(path, (text) => {
+      const edited = applyCustomElementPrefix(text ?? '', prefix);
+      if (edited === (text ?? '')) return null;
+      pushJobEvent(job, { type: 'step', step: 'set_custom_element_prefix' });
+      return edited;
+    });
+  }
+  return readPlatformYaml(platformsDir, platformId).then(
+    ({ conventions }) => conventions,
+    () => ({}),
+  );
+}
+
+/** A library that the project keeps elsewhere is its owner's to set up. */
+async function refuseExistingLibrary(
+  platformId: string,
+  libraryDir: string,
+  conventions: PlatformConventions,
+): Promise<void> {
+  const root = declaredLibraryRoot(conventions);
+  const isThere = existsSync(libraryDir);
+  if (root !== null) {
+    throw new Error(
+      isThere
+        ? `The ${platformId} platform is already set up — its platform.yml names its library at ${root}. There is nothing to initialise.`
+        : `The ${platformId} platform's library is declared at ${root}, which does not exist yet. Sync the project, or correct paths.libraryRoot in platform.yml.`,
+    );
+  }
+  if (!isThere && (await isPlatformInitialized(libraryDir, conventions))) {
+    throw new Error(
+      `The ${platformId} platform is already set up — its platform.yml points at an existing library. There is nothing to initialise.`,
+    );
+  }
+}
+
+async function ensureRollupNativeBinding(job: RunningJob, libraryDir: string): Promise<void> {
+  const args = rollupRepairArgs(libraryDir);
+  if (!args) return;
+  try {
+    await runCommand(job, 'install_rollup_binding', 'npm', args, { cwd: libraryDir });
+  } catch {
+    warn(job, `Warning: failed to install ${args[1]}`);
+  }
+}
+
+async function buildTokens(job: RunningJob, projectRoot: string, libraryDir: string): Promise<void> {
+  pushJobEvent(job, { type: 'step', step: 'build_tokens' });
+  try {
+    await runStyleDictionaryBuild(projectRoot, undefined, libraryDir);
+  } catch (error) {
+    warn(job, 'Warning: token build failed — variables.css will be empty');
+    warn(job, (error as Error).message);
+  }
+}
+
+function warn(job: RunningJob, message: string): void {
+  pushJobEvent(job, { type: 'log', stream: 'stderr', message });
+}

@@ -1,0 +1,112 @@
+import { existsSync } from 'node:fs';
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isRecord } from '../../common/records.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
+import { readJsonLeniently } from '../files/json-file.ts';
+
+/** Set to "1" in an audit: accessibility violations are then collected and don't fail the stories. */
+export const CORVALEN_A11Y_AUDIT_ENV = 'VITE_CORVALEN_A11Y_AUDIT';
+
+const SETUP_FILE = '.storybook/vitest.setup.ts';
+const VITE_CONFIG = /^vite\.config\.[cm]?[jt]s$/;
+
+/** Whether the library can run its stories as tests. */
+export async function hasStorybookVitestProject(libraryDir: string): Promise<boolean> {
+  const names = await readdir(libraryDir);
+  if (names.some((name) => /^vitest\.config\.[cm]?[jt]s$/.test(name) || name.startsWith('vitest.workspace.'))) {
+    return true;
+  }
+  const texts = names
+    .filter((name) => VITE_CONFIG.test(name))
+    .map((name) => readFile(join(libraryDir, name), 'utf8').catch(() => ''));
+  return (await Promise.all(texts)).some((text) => text.includes('storybookTest'));
+}
+
+/** Gives a library without one the Vitest project "storybook". Answers whether it was missing. */
+export async function ensureStorybookVitestConfig(libraryDir: string): Promise<boolean> {
+  if (await hasStorybookVitestProject(libraryDir)) return false;
+  const viteConfig = (await readdir(libraryDir)).find((name) => VITE_CONFIG.test(name)) ?? null;
+  const manifest = await readJsonLeniently(join(libraryDir, 'package.json'));
+  const text = renderVitestConfig({
+    viteConfig,
+    hasSetup: existsSync(join(libraryDir, SETUP_FILE)),
+    usesVue: isRecord(manifest) && Object.values(manifest).some((part) => isRecord(part) && Object.hasOwn(part, 'vue')),
+  });
+  await writeFileAtomic(join(libraryDir, 'vitest.config.ts'), text);
+  return true;
+}
+
+interface VitestSetting {
+  /** The name of the library's own Vite configuration. */
+  viteConfig: string | null;
+  hasSetup: boolean;
+  usesVue: boolean;
+}
+
+export function renderVitestConfig({ viteConfig, hasSetup, usesVue }: VitestSetting): string {
+  const importPath = `./${viteConfig?.replace(/(?<=\.config)\.[jt]s$/, '')}`;
+  return `import { join } from 'node:path';
+import { storybookTest } from '@storybook/addon-vitest/vitest-plugin';
+import { playwright } from '@vitest/browser-playwright';
+${viteConfig ? "import type { UserConfigExport } from 'vite';\n" : ''}import { defineConfig${viteConfig ? ', mergeConfig' : ''} } from 'vitest/config';
+${
+  viteConfig
+    ? `import viteConfig from '${importPath}';
+
+const library = viteConfig as UserConfigExport;
+`
+    : ''
+}
+const tests = defineConfig({
+  test: {
+    projects: [
+      {
+        extends: true,
+        plugins: [storybookTest({ configDir: join(import.meta.dirname, '.storybook') })],${
+          usesVue
+            ? `
+        // Found only while the first stories run, it would reload the page under them.
+        optimizeDeps: { include: ['vue'] },`
+            : ''
+        }
+        test: {
+          name: 'storybook',
+          browser: {
+            enabled: true,
+            headless: true,
+            provider: playwright(),
+            instances: [{ browser: 'chromium' }],
+          },${hasSetup ? `\n          setupFiles: ['${SETUP_FILE}'],` : ''}
+        },
+      },
+    ],
+  },
+});
+
+${
+  viteConfig
+    ? `export default defineConfig(async (env) =>
+  mergeConfig(await (typeof library === 'function' ? library(env) : library), tests),
+);`
+    : 'export default tests;'
+}
+`;
+}
+
+/** The text of a library's `.storybook/vitest.setup.ts`. */
+export function renderVitestSetup(frameworkPackage: string): string {
+  return `import * as accessibility from '@storybook/addon-a11y/preview';
+import { setProjectAnnotations } from '${frameworkPackage}';
+import * as preview from './preview';
+
+// An audit reports accessibility violations instead of failing the stories.
+const isAudit = import.meta.env.${CORVALEN_A11Y_AUDIT_ENV} === '1';
+
+setProjectAnnotations([
+  accessibility,
+  preview,
+  ...(isAudit ? [{ parameters: { a11y: { test: 'todo' } } }] : []),
+]);
+`;
+}
