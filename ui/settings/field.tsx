@@ -12,13 +12,15 @@ export interface FieldProps {
   /** The id of the control that the label belongs to. Without one the label is a heading. */
   controlId?: string;
   state?: FieldState;
-  /** Stands at the end of the label's line. */
+  /** Small, at the end of the label's line. */
+  labelAction?: ReactNode;
+  /** Beside a field that is all words. */
   action?: ReactNode;
   children?: ReactNode;
 }
 
 /** One setting: its name, how it stands, its controls and what they mean. */
-export function Field({ label, controlId, state, action, children }: FieldProps) {
+export function Field({ label, controlId, state, labelAction, action, children }: FieldProps) {
   return (
     <div className="settings-page__field">
       <div className="settings-page__field-head">
@@ -34,9 +36,10 @@ export function Field({ label, controlId, state, action, children }: FieldProps)
             {state.text}
           </Badge>
         )}
-        {action && <div className="settings-page__field-action">{action}</div>}
+        {labelAction}
       </div>
       {children}
+      {action && <div className="settings-page__field-action">{action}</div>}
     </div>
   );
 }

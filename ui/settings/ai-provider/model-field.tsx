@@ -24,9 +24,10 @@ export function ModelField({ form, unchosen, unready }: ModelFieldProps) {
     <Field
       label="Model"
       controlId="settings-model"
-      action={
+      labelAction={
         canListModels && (
           <Button
+            className="settings-page__refresh"
             variant="tertiary"
             size="small"
             title="Refresh model list"

@@ -56,10 +56,9 @@ export function useAiProvider(
   };
 
   const takeOver = async () => {
-    if (!(await refreshSettings())) return;
-    // What was typed meanwhile stays.
-    setEdited((now) => (now === edited ? null : now));
     setSaves((count) => count + 1);
+    // What was typed meanwhile stays.
+    if (await refreshSettings()) setEdited((now) => (now === edited ? null : now));
   };
 
   return {

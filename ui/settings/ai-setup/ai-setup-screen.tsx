@@ -25,7 +25,7 @@ export function AiSetupScreen({ onDone }: AiSetupScreenProps) {
           <p className="onboarding__subtitle">
             {isOwnKey
               ? 'Use your own Anthropic key or any OpenAI-compatible endpoint.'
-              : 'First, let’s sort out how you’ll generate.'}
+              : "First, let's sort out how you'll generate."}
           </p>
         </header>
         {isOwnKey ? (
@@ -39,13 +39,14 @@ export function AiSetupScreen({ onDone }: AiSetupScreenProps) {
           size="small"
           onClick={isOwnKey ? setup.useHosted : setup.useOwnKey}
         >
-          {isOwnKey ? 'Use Corvalen hosted AI instead' : 'I’ll use my own API key instead'}
+          {isOwnKey ? 'Use Corvalen hosted AI instead' : "I'll use my own API key instead"}
         </Button>
         <footer className="onboarding__footer">
           <Button variant="ghost" size="small" disabled={isBusy} onClick={setup.skip}>
             Skip for now
           </Button>
           <Button
+            variant={isOwnKey ? 'primary' : 'secondary'}
             size="small"
             trailingIcon={<Icon icon={ArrowRight} />}
             disabled={isBusy || !setup.canContinue}

@@ -21,6 +21,8 @@ export interface WelcomeVisit {
 interface Gates {
   hasReadSettings: boolean;
   hasAcceptedTerms: boolean;
+  /** Stays once it was: who takes a key back or signs out is still in the studio. */
+  hasAi: boolean;
   /** Null until the project's folder has been looked at. */
   hasProject: boolean | null;
   welcomeVisit: WelcomeVisit | null;
@@ -29,14 +31,19 @@ interface Gates {
 export const gates = createStore<Gates>({
   hasReadSettings: false,
   hasAcceptedTerms: false,
+  hasAi: false,
   hasProject: isDesktopShell() ? null : true,
   welcomeVisit: null,
 });
 
+settings.subscribe(() => {
+  const { hasApiKey, aiSetupCompleted } = settings.get();
+  if (hasApiKey || aiSetupCompleted) gates.set({ hasAi: true });
+});
+
 /** Where the user stands on the way into the studio; null while that isn't known yet. */
 export function useGate(): 'terms' | 'ai-setup' | 'welcome' | 'studio' | null {
-  const { hasReadSettings, hasAcceptedTerms, hasProject, welcomeVisit } = useStore(gates, (now) => now);
-  const hasAi = useStore(settings, (now) => now.hasApiKey || now.aiSetupCompleted);
+  const { hasReadSettings, hasAcceptedTerms, hasAi, hasProject, welcomeVisit } = useStore(gates, (now) => now);
   if (!hasReadSettings) return null;
   if (!hasAcceptedTerms) return 'terms';
   if (!hasAi) return 'ai-setup';

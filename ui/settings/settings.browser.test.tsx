@@ -1,0 +1,194 @@
+import axe from 'axe-core';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { type AiProvider, BUILTIN_AI_PROVIDERS, type Settings, type SettingsView } from '../../common/settings.ts';
+import { mount } from '../kit/foundation/mount.ts';
+import { mirrorSettings, refreshSettings, settings } from '../shell/flows/settings.ts';
+import '../shell/theme.css';
+import { useStore } from '../store/store.ts';
+import { AiSetupScreen, SettingsPage } from './settings.tsx';
+
+type Answers = Record<string, (argument: never) => unknown>;
+
+const fail = (message: string) => {
+  throw new Error(message);
+};
+
+/** The services as the page sees them, with the settings that they keep. Answers every patch that was saved. */
+function serve(stored: Settings, answers: Answers = {}) {
+  const saved: Settings[] = [];
+  const services: Answers = {
+    getSettings: (): Partial<SettingsView> => ({
+      ...settings.get(),
+      ...(stored as Partial<SettingsView>),
+      aiProviders: [...BUILTIN_AI_PROVIDERS, ...plugins],
+      hasApiKey: Boolean(stored.apiKey),
+      corvalenSignedIn: Boolean(stored.corvalenSessionToken),
+    }),
+    saveSettings: (patch: Settings) => {
+      saved.push(patch);
+      Object.assign(stored, patch);
+    },
+    fetchModels: () => ({ data: [{ id: 'model-b' }, { id: 'model-a' }] }),
+    ...answers,
+  };
+  const invoke = async (name: string, argument: unknown) => services[name]?.(argument as never);
+  window.loomDesk = { isDesktop: true, invoke } as unknown as typeof window.loomDesk;
+  return saved;
+}
+
+const plugins: AiProvider[] = [
+  { ...plugin('lists'), models: ['local-small', 'local-large'] },
+  plugin('asks'),
+  { ...plugin('waits'), connected: false },
+];
+
+function plugin(id: string): AiProvider {
+  return {
+    id: `plugin:lab:${id}`,
+    name: id,
+    pluginName: 'Lab',
+    description: '',
+    type: 'openai',
+    enabled: true,
+    connected: true,
+  };
+}
+
+function Studio() {
+  return (
+    <main>
+      <SettingsPage
+        settings={useStore(settings, (now) => now)}
+        refreshSettings={refreshSettings}
+        mirrorSettings={mirrorSettings}
+        onPendingOpen={() => {}}
+      />
+    </main>
+  );
+}
+
+async function openSettings(section: string) {
+  await refreshSettings();
+  mount(<Studio />);
+  await page.getByRole('link', { name: section }).click();
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const model = page.getByLabelText('Model', { exact: true });
+const optionsOf = (select: typeof model) =>
+  [...(select.element() as HTMLSelectElement).options].map((option) => option.text);
+
+const faults = async () =>
+  (await axe.run()).violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
+
+beforeEach(() => {
+  const before = settings.get();
+  document.documentElement.dataset.surface = 'inverse';
+  return () => {
+    delete window.loomDesk;
+    settings.set(before);
+  };
+});
+
+test('a model list that comes after a newer one is dropped', async () => {
+  const answers: ((id: string) => void)[] = [];
+  const fetchModels = () => new Promise((resolve) => answers.push((id) => resolve({ data: [{ id }] })));
+  serve({ provider: 'openai', apiKey: 'k', model: '' }, { fetchModels });
+  await openSettings('AI Provider');
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  await userEvent.type(page.getByLabelText('API Key'), 'k2');
+  await button('Save changes').click();
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]?.('newer');
+  await vi.waitFor(() => expect(optionsOf(model)).toEqual(['Select a model...', 'newer', 'Custom…']));
+  answers[0]?.('older');
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(optionsOf(model)).toContain('newer');
+});
+
+test('a plugin that is not saved yet offers the models that it names, or takes any name', async () => {
+  const fetchModels = vi.fn(() => ({ data: [{ id: 'claude' }] }));
+  serve({ provider: 'anthropic', apiKey: 'k', model: 'claude' }, { fetchModels });
+  await openSettings('AI Provider');
+  const choose = (id: string) => userEvent.selectOptions(page.getByLabelText('Plugin providers'), `plugin:lab:${id}`);
+  await choose('lists');
+  expect(optionsOf(model)).toEqual(['Select a model...', 'local-small', 'local-large', 'Custom…']);
+  await choose('asks');
+  await model.fill('my-own');
+  expect(fetchModels).toHaveBeenCalledTimes(1);
+  await button('Save changes').click();
+  await vi.waitFor(() => expect(fetchModels).toHaveBeenCalledTimes(2));
+});
+
+test('nothing is saved over settings that could not be read', async () => {
+  const stored: Settings = { provider: 'anthropic', apiKey: 'k' };
+  const saved = serve(stored);
+  await openSettings('AI Provider');
+  serve(stored, { getSettings: () => fail('The settings are out of reach.') });
+  await button('OpenAI Compatible').click();
+  await button('Save changes').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The settings are out of reach.');
+  expect([saved, stored.apiKey]).toEqual([[], 'k']);
+  await expect.element(button('OpenAI Compatible')).toHaveAttribute('aria-pressed', 'true');
+});
+
+test.each([
+  ['Project', 'Use system Node.js instead of bundled', false],
+  ['Advanced', 'Show token usage and timing stats while the agent runs', true],
+])('a switch of the %s section that could not be saved moves back and says why', async (section, name, isOn) => {
+  serve({ provider: 'anthropic', apiKey: 'k' }, { saveSettings: () => fail('The disk is full.') });
+  await openSettings(section);
+  const control = page.getByRole('switch', { name });
+  await page.getByText(name).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The disk is full.');
+  expect((control.element() as HTMLInputElement).checked).toBe(isOn);
+});
+
+const session = { sessionToken: 's', team: { name: 'Northwind', slug: 'northwind' }, user: {} };
+
+test('a sign-in for the hosted AI leaves no model key behind', async () => {
+  const stored: Settings = { provider: 'anthropic', apiKey: 'k' };
+  serve(stored, { startCorvalenAccountSignIn: () => session });
+  await openSettings('AI Provider');
+  await button('Corvalen hosted').click();
+  await button('Log in').click();
+  await expect.element(page.getByText("Runs on Northwind's Corvalen account.")).toBeVisible();
+  expect(stored).toMatchObject({ provider: 'corvalen', model: 'advanced', apiKey: '', corvalenSessionToken: 's' });
+  expect(await faults()).toEqual([]);
+});
+
+test('on the first run, a key of another provider neither counts nor stays', async () => {
+  const stored: Settings = { provider: 'anthropic', apiKey: 'sk-ant', model: 'model-a' };
+  serve(stored);
+  mount(<AiSetupScreen onDone={() => {}} />);
+  await expect.element(button('Continue')).toBeEnabled();
+  await page.getByRole('radio', { name: /^OpenAI Compatible/ }).click();
+  await expect.element(page.getByText('Not set')).toBeVisible();
+  await expect.element(button('Continue')).toBeDisabled();
+  expect(await faults()).toEqual([]);
+  await page.getByLabelText('API Key').fill('sk-new');
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(optionsOf(model)).toEqual(['Select a model…', 'model-a', 'model-b', 'Custom…']));
+  expect(stored).toMatchObject({ provider: 'openai', apiKey: 'sk-new' });
+});
+
+test('on the first run, an approval that comes late leaves generation to the key chosen meanwhile', async () => {
+  let approve = (_session: typeof session) => {};
+  const stored: Settings = { provider: 'anthropic', model: 'model-a' };
+  const signIn = () => new Promise<typeof session>((resolve) => (approve = resolve));
+  serve(stored, { startCorvalenAccountSignIn: signIn });
+  const onDone = vi.fn();
+  mount(<AiSetupScreen onDone={onDone} />);
+  await button('Log in or create account').click();
+  await button("I'll use my own API key instead").click();
+  await page.getByLabelText('Anthropic API Key').fill('sk-ant');
+  await button('Save key').click();
+  approve(session);
+  await expect.element(page.getByText(/^Logged in to Northwind\./)).toBeVisible();
+  expect(stored).toMatchObject({ provider: 'anthropic', apiKey: 'sk-ant', corvalenSessionToken: 's' });
+  expect(onDone).not.toHaveBeenCalled();
+  await button('Continue').click();
+  await vi.waitFor(() => expect(onDone).toHaveBeenCalled());
+  expect(stored.aiSetupCompleted).toBe(true);
+});
