@@ -3,9 +3,11 @@ import { SettingsPage } from '../../settings/settings.tsx';
 import { useStore } from '../../store/store.ts';
 import { visitWelcomeToOpen } from '../flows/gates.ts';
 import { page } from '../flows/page.ts';
+import { loadPlatforms } from '../flows/platforms.ts';
 import { project } from '../flows/project.ts';
 import { isSignedIn, mirrorSettings, refreshSettings, settings } from '../flows/settings.ts';
 import { ComingPage } from './coming-page.tsx';
+import { StudioPage } from './studio-page.tsx';
 
 /** One of them is shown. Tokens and guidance stay mounted after their first visit, with whatever was being edited. */
 export function Pages() {
@@ -43,7 +45,7 @@ export function Pages() {
       )}
       {shown === 'components' && (
         <Page className="app__workspace--studio">
-          <ComingPage id="components" />
+          <StudioPage />
         </Page>
       )}
     </>
@@ -57,6 +59,7 @@ function Settings() {
       refreshSettings={refreshSettings}
       mirrorSettings={mirrorSettings}
       onPendingOpen={visitWelcomeToOpen}
+      onPlatformsChanged={loadPlatforms}
     />
   );
 }
