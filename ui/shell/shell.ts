@@ -6,5 +6,8 @@ export {
   openProjectDirectory,
   openValidatedProject,
 } from './flows/open-project.ts';
+export type { FollowedJob } from './flows/platform-job.ts';
+export { formatJobEvent } from './pickers/format-job-event.ts';
+export { PlatformJobLog } from './pickers/platform-job-log.tsx';
 export { TermsModal, type TermsModalProps } from './terms/terms-modal.tsx';
 export { PRIVACY_POLICY_URL, TERMS_VERSION } from './terms/terms-version.ts';

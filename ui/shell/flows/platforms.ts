@@ -2,7 +2,8 @@ import { parse } from 'yaml';
 import type { PlatformConventions } from '../../../common/platform-conventions.ts';
 import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../../common/platforms.ts';
 import { isRecord } from '../../../common/records.ts';
-import { createStore } from '../../store/store.ts';
+import { getPlatformConventions, listPlatforms, switchPlatform } from '../../bridge/platforms.ts';
+import { createStore, createTurns } from '../../store/store.ts';
 
 interface Platforms {
   active: string;
@@ -23,6 +24,28 @@ export const platforms = createStore<Platforms>({
   conventions: {},
   remote: null,
 });
+
+const turn = createTurns();
+
+/** Reads the platforms afresh. What can't be read stays as it was, but never one platform's conventions for another. */
+export async function loadPlatforms(): Promise<void> {
+  const isNewest = turn();
+  const list = await listPlatforms().catch(() => null);
+  if (!list) return;
+  const read = await getPlatformConventions().catch(() => null);
+  if (!isNewest()) return;
+  const text = read?.yaml ?? (list.active === platforms.get().active ? platforms.get().conventionsText : '');
+  platforms.set({ ...fromPlatformList(list), conventionsText: text, conventions: parseConventions(text) });
+}
+
+export async function changePlatform(id: string): Promise<void> {
+  try {
+    await switchPlatform(id);
+  } finally {
+    // A switch can be written and fail after that.
+    await loadPlatforms();
+  }
+}
 
 export function fromPlatformList({ active, platforms: all, enabled = [active] }: PlatformList) {
   return { active, all, enabled: all.filter(({ id }) => enabled.includes(id)) };

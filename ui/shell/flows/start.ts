@@ -4,6 +4,7 @@ import { TERMS_VERSION } from '../terms/terms-version.ts';
 import { gates } from './gates.ts';
 import { checkNode } from './node-check.ts';
 import { setPage } from './page.ts';
+import { loadPlatforms } from './platforms.ts';
 import { project } from './project.ts';
 import { refreshSettings } from './settings.ts';
 
@@ -16,7 +17,10 @@ export async function startStudio(): Promise<void> {
   }
   if (!read.hasApiKey && read.aiSetupCompleted) setPage('settings');
   gates.set({ hasReadSettings: true, hasAcceptedTerms: read.termsAcceptedVersion === TERMS_VERSION });
-  if (!isDesktopShell()) return;
+  if (!isDesktopShell()) {
+    void loadPlatforms();
+    return;
+  }
   void checkNode(read.useSystemNode);
   const root = read.projectRoot;
   if (!root) {
@@ -26,5 +30,8 @@ export async function startStudio(): Promise<void> {
   project.set({ root });
   const folder = await validateProjectDirectory(root).catch(() => null);
   if (folder) project.set({ hasTokens: folder.hasBrandsJson, tokenLayers: folder.tokenLayers });
-  gates.set({ hasProject: folder?.exists !== false });
+  const hasProject = folder?.exists !== false;
+  // Not before: the services would create the folder anew, with a list of platforms in it.
+  if (hasProject) void loadPlatforms();
+  gates.set({ hasProject });
 }

@@ -7,6 +7,7 @@ import { page, setPage } from '../flows/page.ts';
 import { baseName, project, projectSlug } from '../flows/project.ts';
 import { accountLabel, isSignedIn, refreshSettings, settings } from '../flows/settings.ts';
 import { ProjectPicker } from '../pickers/project-picker.tsx';
+import { ActivePlatform } from './active-platform.tsx';
 import { pageIcons } from './page-icons.ts';
 import { PageTabs } from './page-tabs.tsx';
 
@@ -16,6 +17,7 @@ export function WorkspaceHeader() {
     <header className="app__header">
       <OpenProject />
       <PageTabs />
+      <ActivePlatform />
       <div className="app__header-actions">
         <Account />
         <SettingsButton />

@@ -52,6 +52,7 @@ export function HeaderMenu({
         type="button"
         className={`header-menu__trigger ${block}__trigger`}
         aria-label={`${label}: ${name}`}
+        title={name}
         aria-expanded={isOpen}
         aria-controls={id}
         aria-busy={isWorking || undefined}

@@ -1,0 +1,75 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { PlatformJobEvent } from '../../../common/platform-job.ts';
+import type { PlatformList, PlatformSummary } from '../../../common/platforms.ts';
+import { platformJob, setUpPlatform } from './platform-job.ts';
+import { changePlatform, loadPlatforms, platforms } from './platforms.ts';
+
+const summaries = ['react', 'vue'].map((id) => ({ id, name: id })) as PlatformSummary[];
+const listOf = (active: string): PlatformList => ({
+  active,
+  platforms: summaries,
+  enabled: [],
+  enabledDeclared: false,
+});
+
+let active: string;
+let answers: Record<string, () => unknown>;
+let report: (event: PlatformJobEvent) => void;
+let isFollowed: boolean;
+
+beforeEach(async () => {
+  active = 'react';
+  answers = {
+    listPlatforms: () => listOf(active),
+    getPlatformConventions: () => ({ id: active, yaml: `name: ${active}` }),
+    createPlatform: () => ({ ok: true, jobId: 'job-1' }),
+  };
+  const onPlatformJobEvent = (_: string, listener: typeof report) => {
+    report = listener;
+    isFollowed = true;
+    return () => {
+      isFollowed = false;
+    };
+  };
+  const invoke = async (name: string) => answers[name]?.();
+  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke, onPlatformJobEvent } });
+  await loadPlatforms();
+  return () => vi.unstubAllGlobals();
+});
+
+test('a switch that fails after it was written leaves the screens on the platform that is active', async () => {
+  answers.switchPlatform = () => {
+    active = 'vue';
+    throw new Error('The vue library lies outside the project.');
+  };
+  answers.getPlatformConventions = () => {
+    throw new Error('The vue library lies outside the project.');
+  };
+  await expect(changePlatform('vue')).rejects.toThrow('outside the project');
+  expect(platforms.get()).toMatchObject({ active: 'vue', conventions: {} });
+});
+
+test('an answer that comes after a newer one is dropped; one that fails changes nothing', async () => {
+  const late = Promise.withResolvers<PlatformList>();
+  answers.listPlatforms = () => late.promise;
+  const older = loadPlatforms();
+  answers.listPlatforms = () => listOf('vue');
+  await loadPlatforms();
+  late.resolve(listOf('react'));
+  await older;
+  expect(platforms.get().active).toBe('vue');
+  answers.listPlatforms = () => Promise.reject(new Error('offline'));
+  await loadPlatforms();
+  expect(platforms.get().active).toBe('vue');
+});
+
+test('a failed set-up is followed until it has told why', async () => {
+  await setUpPlatform('lit', 'acme');
+  active = 'lit';
+  report({ ts: 1, type: 'step', step: 'create_vite' });
+  report({ ts: 2, type: 'status', status: 'failed', message: 'npm is missing' });
+  report({ ts: 3, type: 'error', message: 'npm is missing' });
+  expect(platformJob.get().job).toMatchObject({ status: 'failed', error: 'npm is missing', events: { length: 3 } });
+  expect(isFollowed).toBe(false);
+  await vi.waitFor(() => expect(platforms.get().active).toBe('lit'));
+});
