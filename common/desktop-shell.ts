@@ -35,7 +35,9 @@ export interface ShellFolders {
   resources: string;
 }
 
+/** A shell may leave out what its system can't do, such as a window without a frame. */
 export interface WindowOptions {
+  /** Until the page brings its own. */
   title: string;
   width: number;
   height: number;
@@ -73,10 +75,14 @@ export interface ShellWindow {
   show(): Promise<void>;
   focus(): Promise<void>;
   close(): Promise<void>;
-  /** One event to the page; dropped when the window is gone. Events and replies keep their order. */
+  /**
+   * One event to the page; dropped when the window is gone. Events and replies keep their order, and events
+   * for a page that is still loading wait for it.
+   */
   send(stream: string, payload: unknown): void;
-  /** A rectangle of the page, in CSS pixels, as a PNG. */
+  /** A rectangle of the page as a PNG, in the page's own CSS pixels, whatever its zoom. */
   capture(area: Rectangle): Promise<Uint8Array>;
+  /** The page's main frame first; none of the shell's own. */
   frames(): ShellFrame[];
   /** The page's first contents are drawn. */
   onReadyToShow(listener: () => void): void;
@@ -119,6 +125,7 @@ export type MenuRole =
 export type MenuItem =
   | { separator: true }
   | { role: MenuRole }
+  /** An accelerator reads "Ctrl+Shift+P"; on macOS "Ctrl" stands for the command key. */
   | { label: string; accelerator?: string; choose(window: ShellWindow | null): void };
 
 export interface MenuEntry {

@@ -123,7 +123,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     const window = windows.find((candidate) => candidate === parent && candidate.isOnScreen);
     if (window) return (question, serve) => window.desk.ask(question, serve);
     return async (question, serve) => {
-      const own = await openWindow({ title: '', ...size, frameless: true });
+      const own = await openWindow({ title: options.name, ...size, frameless: true });
       await own.load(addresses.desk);
       try {
         return await askDesk(own.page.mainFrame(), question, serve);

@@ -14,9 +14,12 @@ interface Bounds {
 const DRAWING_MS = 200;
 
 /** Waits until the empty page is drawn, or its window would be white at first. */
-const LOOK_AT_SCREEN = `new Promise((resolve) => requestAnimationFrame(() => setTimeout(() => resolve({
-  left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight,
-}))))`;
+const introduce = (title: string) => `new Promise((resolve) => {
+  document.title = ${JSON.stringify(title)};
+  requestAnimationFrame(() => setTimeout(() => resolve({
+    left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight,
+  })));
+})`;
 
 /** The system's window around a page: where it lies and whether it is seen. */
 export class WindowFrame {
@@ -29,7 +32,7 @@ export class WindowFrame {
   static async place(page: Page, session: CDPSession, options: WindowOptions): Promise<WindowFrame> {
     const [{ windowId }, screen] = await Promise.all([
       session.send('Browser.getWindowForTarget'),
-      page.evaluate(LOOK_AT_SCREEN),
+      page.evaluate(introduce(options.title)),
     ]);
     const frame = new WindowFrame(session, windowId, options);
     // Hidden after it has its size: it comes back with its page already drawn.

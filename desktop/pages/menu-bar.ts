@@ -24,7 +24,7 @@ export function askMenu(menus: MenuView[], open: number): Promise<MenuAnswer> {
           role: 'menuitem',
           ariaHasPopup: 'menu',
           onpointerdown: () => press(index),
-          onpointermove: (event) => list && hasMoved(event) && !isOpen(index) && show(index),
+          onpointermove: (event) => hasMoved(event) && !isOpen(index) && moveTo(index),
         },
         menu.label,
       );
