@@ -72,3 +72,15 @@ test('the first run leads from a refused key to a chosen model and on', async ()
     }),
   );
 });
+
+test('a platform turned on in the settings is declared in the project and offered in the header', async () => {
+  const project = await freshProject({ 'tokens/colour.json': {} });
+  const { page } = await startForTest({ termsAcceptedVersion: '2.0', apiKey: 'sk-test', projectRoot: project.root });
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('link', { name: 'Project' }).click();
+  expect(await page.getByRole('checkbox', { name: 'React' }).isDisabled()).toBe(true);
+  await page.getByRole('checkbox', { name: 'Vue' }).click();
+  await page.getByText('Multi-platform').waitFor();
+  await page.getByRole('tab', { name: 'Matrix' }).waitFor();
+  expect(await project.text('corvalen.yml')).toContain('enabled: [react, vue]');
+});

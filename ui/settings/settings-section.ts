@@ -13,6 +13,7 @@ export interface SettingsPageProps {
   mirrorSettings: (change: Partial<SettingsView>) => void;
   /** Takes a chosen folder that needs an answer from the user before it becomes the project. */
   onPendingOpen: (outcome: PendingOpen) => void;
+  onPlatformsChanged: () => void;
   /** Left out where there is no tour to replay. */
   onStartTour?: () => void;
 }

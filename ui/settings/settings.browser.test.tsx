@@ -63,6 +63,7 @@ function Studio() {
         refreshSettings={refreshSettings}
         mirrorSettings={mirrorSettings}
         onPendingOpen={() => {}}
+        onPlatformsChanged={() => {}}
       />
     </main>
   );

@@ -1,6 +1,7 @@
 import { Folder } from 'lucide-react';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import type { SectionProps, SettingsSection } from '../settings-section.ts';
+import { PlatformsSetting } from './platforms-setting.tsx';
 import { ProjectRoot } from './project-root.tsx';
 import { Runtime } from './runtime.tsx';
 
@@ -17,6 +18,7 @@ function ProjectSection(props: SectionProps) {
   return (
     <>
       {isDesktopShell() && <ProjectRoot {...props} />}
+      <PlatformsSetting onChanged={props.onPlatformsChanged} />
       {isDesktopShell() && <Runtime {...props} />}
     </>
   );

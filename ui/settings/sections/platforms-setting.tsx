@@ -1,0 +1,82 @@
+import { useEffect, useState } from 'react';
+import type { PlatformList, PlatformSummary } from '../../../common/platforms.ts';
+import { listPlatforms, setEnabledPlatforms } from '../../bridge/platforms.ts';
+import { Card, Checkbox } from '../../kit/kit.ts';
+import { FailureLine, Field, Hint } from '../field.tsx';
+
+export interface PlatformsSettingProps {
+  onChanged: () => void;
+}
+
+/** Which frameworks the project's design system ships for. */
+export function PlatformsSetting({ onChanged }: PlatformsSettingProps) {
+  const [list, setList] = useState<PlatformList | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  useEffect(() => {
+    listPlatforms().then(setList, (reason: Error) => setError(reason.message));
+  }, []);
+
+  if (!list) {
+    return (
+      error && (
+        <Card surface="inverted" padding="compact">
+          <FailureLine>{error}</FailureLine>
+        </Card>
+      )
+    );
+  }
+
+  const { active, platforms, enabled = [active], enabledDeclared } = list;
+  const turn = async (id: string, isOn: boolean) => {
+    setIsSaving(true);
+    setError(null);
+    try {
+      setList(await setEnabledPlatforms(isOn ? [...enabled, id] : enabled.filter((other) => other !== id)));
+      onChanged();
+    } catch (reason) {
+      setError((reason as Error).message);
+    }
+    setIsSaving(false);
+  };
+  return (
+    <Card surface="inverted" padding="compact">
+      <Field
+        label="Platforms"
+        state={
+          enabled.length > 1
+            ? { variant: 'info', text: 'Multi-platform' }
+            : { variant: 'neutral', text: 'Single platform' }
+        }
+      >
+        <fieldset className="settings-page__platforms" aria-label="Platforms">
+          {platforms.map((platform) => (
+            <Checkbox
+              key={platform.id}
+              size="small"
+              checked={enabled.includes(platform.id)}
+              disabled={isSaving || platform.id === active}
+              title={platform.id === active ? 'The platform you are working in is always on.' : undefined}
+              onChange={(event) => turn(platform.id, event.currentTarget.checked)}
+            >
+              {platform.name}
+              <span className="settings-page__platform-state">{stateOf(platform)}</span>
+            </Checkbox>
+          ))}
+        </fieldset>
+        <FailureLine>{error}</FailureLine>
+        <Hint>
+          The frameworks this design system ships for. With two or more, the header shows a platform picker and the
+          Matrix page compares components across them; with one, the Conformance page tracks spec drift for it. Turning
+          a platform off only hides it — its library stays on disk. Saved in <code>corvalen.yml</code>, so your team
+          shares it{!enabledDeclared && ' (until you change it, this follows the libraries already in the project)'}.
+        </Hint>
+      </Field>
+    </Card>
+  );
+}
+
+function stateOf({ initialized, awaitingSetup }: PlatformSummary): string {
+  if (initialized) return ' · library set up';
+  return awaitingSetup ? ' · team components waiting to be set up' : '';
+}
