@@ -1,6 +1,7 @@
-import CHANGELOG from './CHANGELOG.md?raw';
+import text from './CHANGELOG.md?raw';
 
-export { CHANGELOG };
+/** With CRLF, as the terms of service. */
+export const CHANGELOG = text.replaceAll('\n', '\r\n');
 
 const isVersionHeading = (line: string) => /^##\s/.test(line);
 
