@@ -6,6 +6,9 @@ import { serve } from './serve.ts';
 
 export const registerProjectScaffoldHandlers = () =>
   serve(projectScaffold, {
+    scaffoldProject: () => {
+      throw new Error('Projects can’t be created yet.');
+    },
     validateProjectDirectory: ({ directory }) => validateProjectDirectory(directory),
     proposeTokenConfig: ({ directory }) => buildImportProposal(directory, { docsUrl: TOKEN_LAYOUT_DOCS_URL }),
     writeTokenConfig: async ({ directory, yaml, brands }) => ({

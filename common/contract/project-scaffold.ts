@@ -1,8 +1,13 @@
 import type { ProjectDirectoryCheck } from '../project-directory.ts';
+import type { ScaffoldOptions } from '../project-scaffold.ts';
 import type { TokenImportProposal } from '../token-import.ts';
 import { family, operation, outside } from './operation.ts';
 
 export const projectScaffold = family({
+  /** Answers the job that creates the project, before its first event. */
+  scaffoldProject: operation<{ directory: string; options?: ScaffoldOptions }, { ok: true; jobId: string }>(
+    outside.bridgeOnly,
+  ),
   validateProjectDirectory: operation<{ directory: string }, ProjectDirectoryCheck>(outside.bridgeOnly),
   proposeTokenConfig: operation<{ directory: string }, TokenImportProposal>(outside.bridgeOnly),
   writeTokenConfig: operation<

@@ -1,6 +1,14 @@
 import { projectScaffold } from '../../common/contract/project-scaffold.ts';
+import type { ScaffoldOptions } from '../../common/project-scaffold.ts';
 import { client } from './client.ts';
 
+export const scaffoldProject = client(
+  projectScaffold.scaffoldProject,
+  (directory: string, options: ScaffoldOptions) => ({
+    directory,
+    options,
+  }),
+);
 export const validateProjectDirectory = client(projectScaffold.validateProjectDirectory, (directory: string) => ({
   directory,
 }));
