@@ -17,8 +17,8 @@ export function WorkspaceHeader() {
     <header className="app__header">
       <OpenProject />
       <PageTabs />
-      <ActivePlatform />
       <div className="app__header-actions">
+        <ActivePlatform />
         <Account />
         <SettingsButton />
       </div>
