@@ -6,10 +6,31 @@
  * SD_MODE           writes variables.<mode>.css with only what this mode changes
  * SD_MODE_SELECTOR  where that mode applies
  */
+import { appendFileSync, existsSync, readFileSync } from 'node:fs';
+
+const STYLESHEET = 'src/tokens/variables.css';
 const brandDir = process.env.SD_BRAND_DIR || '../../../tokens/default';
 const prefix = process.env.SD_PREFIX ?? '{{cssPrefix}}';
 const mode = process.env.SD_MODE ?? '';
 const modeSelector = process.env.SD_MODE_SELECTOR || `[data-theme='${mode}']`;
+
+/**
+ * Corvalen's own builds add the other modes' rules to the stylesheet. Any other build renews the default mode's values
+ * and keeps those rules: all that follows the first one.
+ */
+const isCorvalens = process.env.CORVALEN_TOKEN_BUILD === '1';
+const otherModes =
+  isCorvalens || !existsSync(STYLESHEET) ? '' : readFileSync(STYLESHEET, 'utf8').replace(/^[\s\S]*?^}\s*$/m, '').trim();
+
+/** A brand with modes lists its layers' documents; beside them lie those of the modes. */
+function sources() {
+  // A folder's name may hold characters that mean something in a pattern.
+  const folder = brandDir.replace(/[?*()[\]]/g, '[$&]');
+  const list = `${brandDir}/tokens.resolver.json`;
+  if (isCorvalens || !existsSync(list)) return [`${folder}/*.tokens.json`];
+  const { sets } = JSON.parse(readFileSync(list, 'utf8'));
+  return Object.values(sets).flatMap((set) => set.sources.map(({ $ref }) => `${folder}/${$ref}`));
+}
 
 /** The one rule for names of custom properties, which Corvalen applies as well. */
 function customProperty(path) {
@@ -74,11 +95,13 @@ function linkComposites(tokens) {
 }
 
 export default {
-  // A folder's name may hold characters that mean something in a pattern.
-  source: [`${brandDir.replace(/[?*()[\]]/g, '[$&]')}/*.tokens.json`],
+  source: sources(),
   usesDtcg: true,
   log: { warnings: 'warn' },
   hooks: {
+    actions: {
+      'keep-other-modes': { do: () => appendFileSync(STYLESHEET, `\n${otherModes}\n`), undo: () => {} },
+    },
     parsers: { 'token-document': { pattern: /\.tokens\.json$/, parser: readDocument } },
     preprocessors: { 'composite-references': linkComposites },
     transforms: {
@@ -93,6 +116,7 @@ export default {
       transforms: ['name/custom-property'],
       ...(prefix && { prefix }),
       buildPath: 'src/tokens/',
+      actions: otherModes ? ['keep-other-modes'] : [],
       files: [
         {
           destination: mode ? `variables.${mode}.css` : 'variables.css',

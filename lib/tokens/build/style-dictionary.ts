@@ -38,6 +38,8 @@ export async function runStyleDictionary(
       FORCE_COLOR: '0',
       // npx would otherwise download what the library lacks.
       npm_config_yes: 'false',
+      // Without it the library's configuration keeps what an earlier build made of the modes.
+      CORVALEN_TOKEN_BUILD: '1',
       SD_BRAND_DIR: relative(libraryDir, inputDir).split(sep).join('/'),
       SD_PREFIX: layout.cssPrefix,
       SD_MODE: mode,
