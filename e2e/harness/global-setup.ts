@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { readdirSync, readFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { TestProject } from 'vitest/node';
 import { browserOrExplain } from '../../desktop/find-browser.ts';
@@ -7,6 +9,8 @@ import { browserOrExplain } from '../../desktop/find-browser.ts';
 declare module 'vitest' {
   export interface ProvidedContext {
     browserEndpoint: string;
+    /** For what takes long to make and several test files use. */
+    sharedFolder: string;
   }
 }
 
@@ -17,10 +21,13 @@ const MARK = 'CORVALEN_TEST_RUN';
 export default async function setup(project: TestProject) {
   const browser = await chromium.launchServer({ executablePath: browserOrExplain(), headless: true });
   project.provide('browserEndpoint', browser.wsEndpoint());
+  const sharedFolder = mkdtempSync(join(tmpdir(), 'corvalen-run-'));
+  project.provide('sharedFolder', sharedFolder);
   const mark = randomUUID();
   process.env[MARK] = mark;
   return async () => {
     await browser.close();
+    rmSync(sharedFolder, { recursive: true, force: true });
     const left = processesMarked(mark);
     if (left.length > 0) throw new Error(`Left running after the tests:\n${left.join('\n')}`);
   };

@@ -1,0 +1,128 @@
+import { createServer } from 'node:net';
+import { join } from 'node:path';
+import type { Browser } from 'playwright-core';
+import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import { writeFileAtomic } from '../../lib/files/atomic-file.ts';
+import { barrelSource } from '../../lib/platforms/library-package.ts';
+import { startPlatformJob } from '../../lib/platforms/platform-job.ts';
+import { scaffoldPlatform } from '../../lib/platforms/scaffold-platform.ts';
+import { endChild } from '../../lib/process/children.ts';
+import { execNode, execNpm, spawnNpx } from '../../lib/process/spawn-utils.ts';
+import { SAMPLE_COMPONENTS } from './sample-component.ts';
+
+const color = (value: string) => ({ $type: 'color', $value: value });
+
+/** A project with tokens in two modes and no library yet. */
+export const PROJECT_FILES: Record<string, string> = {
+  'corvalen.yml': 'tokens:\n  modes: { contexts: [light, dark] }\n',
+  'tokens/default/primitive.tokens.json': JSON.stringify({
+    color: { blue: color('#2563eb'), sky: color('#bfdbfe'), white: color('#ffffff'), ink: color('#111827') },
+    fontFamily: { sans: { $type: 'fontFamily', $value: ['Inter', 'system-ui', 'sans-serif'] } },
+  }),
+  'tokens/default/semantic.tokens.json': JSON.stringify({
+    color: { accent: color('{color.blue}'), onAccent: color('{color.white}') },
+  }),
+  'tokens/default/semantic.dark.tokens.json': JSON.stringify({
+    color: { accent: color('{color.sky}'), onAccent: color('{color.ink}') },
+  }),
+};
+
+/** Runs a platform's whole set-up. Answers what it reported, up to its last event. */
+export function setUpPlatform(
+  projectRoot: string,
+  platformId: string,
+  options: { prefix?: string; onEvent?: (event: PlatformJobEvent) => void } = {},
+): Promise<PlatformJobEvent[]> {
+  return new Promise((resolve) => {
+    const events: PlatformJobEvent[] = [];
+    const send = (_: string, payload: unknown) => {
+      const event = payload as PlatformJobEvent;
+      events.push(event);
+      options.onEvent?.(event);
+      if (event.type === 'error' || (event.type === 'status' && event.status === 'success')) resolve(events);
+    };
+    startPlatformJob(platformId, { send }, async (job) => {
+      await scaffoldPlatform(job, platformId, projectRoot, options.prefix);
+      return `Platform ${platformId} created`;
+    });
+  });
+}
+
+/** What `inspectLibrary` answers for a library in which everything works. */
+export const SOUND_LIBRARY = {
+  offers: ['Sample', 'style.css', 'tokens.css', 'variables.css', 'fonts.css'],
+  darkColors: ['rgb(191, 219, 254)', 'rgb(17, 24, 39)'],
+};
+
+/** Adds a component, builds the package and shows the component's story in dark mode. */
+export async function inspectLibrary(libraryDir: string, platformId: string, browser: Browser, screenshot?: string) {
+  return {
+    offers: await buildPackage(libraryDir, platformId),
+    darkColors: await showStory(libraryDir, browser, screenshot),
+  };
+}
+
+/** Answers what an application can import from the package. */
+async function buildPackage(libraryDir: string, platformId: string): Promise<string[]> {
+  const folder = join(libraryDir, 'src', 'components', 'Sample');
+  for (const [name, text] of Object.entries(SAMPLE_COMPONENTS[platformId] ?? {})) {
+    await writeFileAtomic(join(folder, name), text);
+  }
+  const barrel = barrelSource([{ name: 'Sample', importPath: './components/Sample' }]);
+  await writeFileAtomic(join(libraryDir, 'src', 'index.ts'), barrel);
+  await execNpm(['run', 'build:lib'], { cwd: libraryDir });
+  const probe = `
+    import * as library from 'ds-lib';
+    import { statSync } from 'node:fs';
+    import { fileURLToPath } from 'node:url';
+    const files = ['style.css', 'tokens.css', 'variables.css', 'fonts.css'];
+    for (const name of files) statSync(fileURLToPath(import.meta.resolve('ds-lib/' + name)));
+    console.log(JSON.stringify([...Object.keys(library), ...files]));`;
+  const { stdout } = await execNode(['--input-type=module', '--eval', probe], { cwd: libraryDir });
+  return JSON.parse(stdout);
+}
+
+/** Answers the background and the text colour of the component. */
+async function showStory(libraryDir: string, browser: Browser, screenshot?: string): Promise<string[]> {
+  const port = await freePort();
+  const storybook = spawnNpx(['storybook', 'dev', '-p', String(port), '--ci'], {
+    cwd: libraryDir,
+    env: { ...process.env, STORYBOOK_DISABLE_TELEMETRY: '1' },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  const page = await browser.newPage({ viewport: { width: 1200, height: 700 } });
+  try {
+    let output = '';
+    await new Promise<void>((resolve, reject) => {
+      storybook.stdout?.on('data', (text) => {
+        output += text;
+        if (/Local:\s+http/i.test(output)) resolve();
+      });
+      storybook.stderr?.on('data', (text) => {
+        output += text;
+      });
+      storybook.on('close', () => reject(new Error(`Storybook ended:\n${output}`)));
+    });
+    const story = 'components-sample--default&globals=theme:dark';
+    await page.goto(`http://localhost:${port}/?path=/story/${story}`);
+    const button = page.frameLocator('#storybook-preview-iframe').getByRole('button', { name: 'Save changes' });
+    await button.waitFor();
+    if (screenshot) await page.screenshot({ path: screenshot });
+    return await button.evaluate((element) => {
+      const { backgroundColor, color } = getComputedStyle(element);
+      return [backgroundColor, color];
+    });
+  } finally {
+    await page.close();
+    await endChild(storybook);
+  }
+}
+
+function freePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as { port: number };
+      server.close(() => resolve(port));
+    });
+  });
+}

@@ -1,0 +1,31 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { inject } from 'vitest';
+import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import { writeJson } from '../../lib/files/json-file.ts';
+import { setResourcesFolder } from '../../lib/process/node-paths.ts';
+import { applicationFolders } from '../../main/folders.ts';
+import { PROJECT_FILES, setUpPlatform } from './platform-project.ts';
+import { Project } from './project.ts';
+
+/**
+ * A project whose library is really set up, once for the whole run: whoever asks first does it, the others wait. Add
+ * components of your own names to it and leave the rest as it is. Answers also what the set-up reported.
+ */
+export async function sharedProject(platformId = 'react'): Promise<{ project: Project; events: PlatformJobEvent[] }> {
+  setResourcesFolder(applicationFolders().resources);
+  const project = new Project(join(inject('sharedFolder'), platformId));
+  const report = `${project.root}.json`;
+  const isFirst = await mkdir(project.root).then(
+    () => true,
+    () => false,
+  );
+  if (isFirst) {
+    await project.lay(PROJECT_FILES);
+    await writeJson(report, await setUpPlatform(project.root, platformId));
+  }
+  while (!existsSync(report)) await sleep(100);
+  return { project, events: JSON.parse(await readFile(report, 'utf8')) };
+}
