@@ -1,0 +1,63 @@
+import { type ChangeEvent, type ClipboardEvent, type DragEvent, useRef, useState } from 'react';
+import { type AttachedImage, isAcceptedImage, shrinkAttachedImage } from './attached-images.ts';
+
+export type ImageAttachmentsState = ReturnType<typeof useImageAttachments>;
+
+/** The images of one composer. Its handlers go onto the composer's paste and drop area and its file input. */
+export function useImageAttachments() {
+  const [images, setImages] = useState<AttachedImage[]>([]);
+  const [isDragOver, setIsDragOver] = useState(false);
+  /** Grows whenever the list is emptied: what is still being shrunk then belongs to the message that was sent. */
+  const emptied = useRef(0);
+
+  /** Files that are no images are left out. */
+  const addFiles = async (files: Iterable<File>) => {
+    const accepted = [...files].filter(isAcceptedImage);
+    if (accepted.length === 0) return;
+    const list = emptied.current;
+    const added = await Promise.all(
+      accepted.map(async (file) => ({ dataUrl: await shrinkAttachedImage(file), name: file.name })),
+    );
+    if (list === emptied.current) setImages((before) => [...before, ...added]);
+  };
+
+  return {
+    images,
+    isDragOver,
+    addFiles,
+    removeImage: (index: number) => setImages((before) => before.filter((_, at) => at !== index)),
+    clearImages: () => {
+      emptied.current += 1;
+      setImages([]);
+    },
+    handlePaste: (event: ClipboardEvent) => {
+      const pasted = pastedImages(event);
+      if (pasted.length === 0) return;
+      event.preventDefault();
+      void addFiles(pasted);
+    },
+    handleDragOver: (event: DragEvent) => {
+      event.preventDefault();
+      setIsDragOver(true);
+    },
+    handleDragLeave: (event: DragEvent) => {
+      // The pointer also leaves one element inside for the next.
+      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsDragOver(false);
+    },
+    handleDrop: (event: DragEvent) => {
+      event.preventDefault();
+      setIsDragOver(false);
+      void addFiles(event.dataTransfer.files);
+    },
+    handleFileInput: (event: ChangeEvent<HTMLInputElement>) => {
+      const input = event.currentTarget;
+      void addFiles([...(input.files ?? [])]);
+      // The same file can then be chosen again.
+      input.value = '';
+    },
+  };
+}
+
+export function pastedImages({ clipboardData }: ClipboardEvent): File[] {
+  return [...clipboardData.items].filter(isAcceptedImage).flatMap((item) => item.getAsFile() ?? []);
+}
