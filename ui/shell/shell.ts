@@ -1,4 +1,6 @@
 /** What the frame offers to the screens that it holds. It never imports the root, which imports those screens. */
+
+export { type FollowedJob, followJob, isUnderWay } from './flows/followed-job.ts';
 export type { PendingOpen, WelcomePhase } from './flows/gates.ts';
 export {
   commitProjectOpen,
@@ -6,8 +8,6 @@ export {
   openProjectDirectory,
   openValidatedProject,
 } from './flows/open-project.ts';
-export type { FollowedJob } from './flows/platform-job.ts';
-export { formatJobEvent } from './pickers/format-job-event.ts';
-export { PlatformJobLog } from './pickers/platform-job-log.tsx';
+export { JobLog } from './pickers/job-log.tsx';
 export { TermsModal, type TermsModalProps } from './terms/terms-modal.tsx';
 export { PRIVACY_POLICY_URL, TERMS_VERSION } from './terms/terms-version.ts';

@@ -50,3 +50,12 @@ test('a project that could not be saved does not load the window again', async (
   await expect(openProjectDirectory('/home/ana/northwind')).rejects.toThrow('disk full');
   expect(calls).not.toContainEqual(['reload']);
 });
+
+test('a folder that nobody wants any more does not become the project', async () => {
+  answerWith({ validateProjectDirectory: { ...project, tokensConfigured: true } });
+  const wanted = new AbortController();
+  const opening = openProjectDirectory('/home/ana/northwind', wanted.signal);
+  wanted.abort();
+  await expect(opening).rejects.toThrow('aborted');
+  expect(calls.map(([name]) => name)).toEqual(['validateProjectDirectory']);
+});

@@ -5,19 +5,27 @@ import type { PendingOpen } from './gates.ts';
 
 export type OpenOutcome = { status: 'opened' } | PendingOpen;
 
-/** Opens a folder as the project, or tells what has to be asked first. */
-export async function openProjectDirectory(folder: string): Promise<OpenOutcome> {
+/**
+ * Opens a folder as the project, or tells what has to be asked first. Looking through a large folder takes a while:
+ * once `signal` has aborted, the project stays as it is.
+ */
+export async function openProjectDirectory(folder: string, signal?: AbortSignal): Promise<OpenOutcome> {
   const { valid, tokensConfigured } = await validateProjectDirectory(folder);
-  return valid ? openValidatedProject(folder, tokensConfigured) : { status: 'needs-confirm', dir: folder };
+  return valid ? openValidatedProject(folder, tokensConfigured, signal) : { status: 'needs-confirm', dir: folder };
 }
 
 /** For a folder that is known, or was confirmed, to be a project. */
-export async function openValidatedProject(folder: string, tokensConfigured: boolean): Promise<OpenOutcome> {
+export async function openValidatedProject(
+  folder: string,
+  tokensConfigured: boolean,
+  signal?: AbortSignal,
+): Promise<OpenOutcome> {
   if (!tokensConfigured) {
     // The project opens without its tokens too, so a search that fails keeps nobody out.
     const proposal = await proposeTokenConfig(folder).catch(() => null);
     if (proposal?.recommended) return { status: 'needs-token-import', dir: folder, proposal };
   }
+  signal?.throwIfAborted();
   await commitProjectOpen(folder);
   return { status: 'opened' };
 }
