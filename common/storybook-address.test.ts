@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { storybookPort } from './storybook-address.ts';
+
+test.each([
+  [undefined, 6006],
+  [' http://localhost:7007/book ', 7007],
+  ['https://book.example.org', 443],
+  ['http://localhost:80', 80],
+  ['http://localhost:0', 6006],
+  ['http://localhost:70000', 6006],
+  ['localhost', 6006],
+])('the address %j is served on port %i', (baseUrl, port) => {
+  expect(storybookPort({ storybook: { baseUrl } })).toBe(port);
+});
