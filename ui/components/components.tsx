@@ -1,0 +1,3 @@
+/** The screens around the library's components. */
+export { saveSpec, useSpecSaveError } from './spec/spec-saving.ts';
+export { SpecView, type SpecViewProps } from './spec/spec-view.tsx';
