@@ -1,0 +1,37 @@
+import { join } from 'node:path';
+import { filledText } from '../../common/filled-text.ts';
+import type { ModelImage, PendingInspiration } from '../../common/project-scaffold.ts';
+import { isRecord } from '../../common/records.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
+
+/** The design brief, in the project's root. */
+export const DESIGN_MD_FILENAME = 'DESIGN.md';
+const DESIGN_MD_MAX_BYTES = 512 * 1024;
+const MAX_IMAGES = 8;
+const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'];
+
+export async function writeDesignMd(projectRoot: string, text: string): Promise<void> {
+  if (Buffer.byteLength(text) > DESIGN_MD_MAX_BYTES) throw new Error('DESIGN.md is too large.');
+  await writeFileAtomic(join(projectRoot, DESIGN_MD_FILENAME), text);
+}
+
+/** Null for what asks for no run of the agent. */
+export function normalizePendingInspiration(value: unknown): PendingInspiration | null {
+  const prompt = isRecord(value) && filledText(value.prompt);
+  if (!prompt) return null;
+  const images = Array.isArray(value.images) ? value.images.filter(isImage) : [];
+  return { prompt, images: images.slice(0, MAX_IMAGES).map(({ media_type, data }) => ({ media_type, data })) };
+}
+
+/** Hands the agent's first run over to the studio, which opens the project in a new page. */
+export async function writePendingInspiration(projectRoot: string, inspiration: PendingInspiration): Promise<void> {
+  await writeFileAtomic(pendingInspirationPath(projectRoot), JSON.stringify(inspiration));
+}
+
+function pendingInspirationPath(projectRoot: string): string {
+  return join(projectRoot, '.corvalen', 'pending-inspiration.json');
+}
+
+function isImage(value: unknown): value is ModelImage {
+  return isRecord(value) && IMAGE_TYPES.includes(value.media_type as string) && typeof value.data === 'string';
+}

@@ -1,0 +1,23 @@
+import { join } from 'node:path';
+import { readTextFile, updateFile } from '../files/atomic-file.ts';
+import { resolveTokenLayout } from './token-layout.ts';
+import { projectRelative } from './token-paths.ts';
+
+/** Keeps what belongs to this machine only out of version control. */
+export async function ensureCorvalenIgnored(projectRoot: string): Promise<void> {
+  const path = join(projectRoot, '.gitignore');
+  const isReadable = await readTextFile(path).then(
+    () => true,
+    () => false,
+  );
+  if (!isReadable) return;
+  const staging = projectRelative(projectRoot, resolveTokenLayout(projectRoot).stagingDir);
+  const isOwnFolder = !staging.startsWith('..') && !staging.startsWith('.corvalen/');
+  await updateFile(path, (text) => {
+    const present = (text ?? '').split('\n').map((line) => line.trim().replace(/\/$/, ''));
+    const missing = ['.corvalen', ...(isOwnFolder ? [staging] : [])].filter((folder) => !present.includes(folder));
+    if (missing.length === 0) return null;
+    const gap = !text || text.endsWith('\n') ? '' : '\n';
+    return `${text ?? ''}${gap}${missing.map((folder) => `${folder}/\n`).join('')}`;
+  });
+}

@@ -1,0 +1,68 @@
+import { cp, mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { mergeScaffoldWithoutOverwriting } from '../platforms/create-library.ts';
+
+/** What a folder may hold and still count as empty. */
+const IGNORED_ENTRIES = ['.git', '.DS_Store', 'Thumbs.db', '.gitkeep'];
+/** In the project's own folder, so that the finished files only have to be renamed. */
+const STAGING = ['.corvalen', 'new-project'] as const;
+
+/** Folders in which a project is being made. */
+const underway = new Set<string>();
+
+/**
+ * The folder of a project in the making. Everything is written to a staging folder first: an attempt that fails, or
+ * ends with the application, leaves no half of a project and can be repeated.
+ */
+export class NewProjectFolder {
+  readonly directory: string;
+  readonly staging: string;
+
+  private constructor(directory: string) {
+    this.directory = directory;
+    this.staging = join(directory, ...STAGING);
+  }
+
+  static async open(directory: string): Promise<NewProjectFolder> {
+    if (underway.has(directory) || !(await isEmpty(directory))) {
+      throw new Error('Directory is not empty. Please choose an empty directory for a new project.');
+    }
+    underway.add(directory);
+    const folder = new NewProjectFolder(directory);
+    try {
+      await rm(folder.staging, { recursive: true, force: true });
+      await mkdir(folder.staging, { recursive: true });
+      return folder;
+    } catch (error) {
+      underway.delete(directory);
+      throw error;
+    }
+  }
+
+  /** Puts the finished project into its place. What has appeared there meanwhile stays as it is. */
+  async finish(): Promise<void> {
+    const [from, to] = [this.staging, this.directory].map((folder) => join(folder, 'platforms')) as [string, string];
+    // First, since on Windows it can't be moved while a virus scanner still reads the new packages.
+    await rename(from, to).catch(() => cp(from, to, { recursive: true, force: false, verbatimSymlinks: true }));
+    await mergeScaffoldWithoutOverwriting(this.staging, this.directory);
+    await this.discard();
+  }
+
+  /** Removes what isn't finished. */
+  async discard(): Promise<void> {
+    await rm(this.staging, { recursive: true, force: true }).catch(() => {});
+    // Stays when something else lies in it.
+    await rmdir(dirname(this.staging)).catch(() => {});
+    underway.delete(this.directory);
+  }
+}
+
+/** Also when there is no such folder yet. */
+async function isEmpty(directory: string): Promise<boolean> {
+  const entries = await readdir(directory).catch(() => []);
+  const others = entries.filter((name) => !IGNORED_ENTRIES.includes(name));
+  if (others.length === 0) return true;
+  const [own, leftBehind] = STAGING;
+  if (others.some((name) => name !== own)) return false;
+  return (await readdir(join(directory, own)).catch(() => [])).every((name) => name === leftBehind);
+}

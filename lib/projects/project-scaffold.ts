@@ -1,0 +1,103 @@
+import { cp } from 'node:fs/promises';
+import { isAbsolute, join, resolve } from 'node:path';
+import { BUILTIN_PLATFORM_IDS } from '../../common/platform-ids.ts';
+import { DEFAULT_BRAND } from '../../common/token-layout.ts';
+import { trackProductEvent } from '../diagnostics/product-metrics.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
+import { writeDesignMd, writePendingInspiration } from '../guidance/inspiration-store.ts';
+import { writeBrandsManifest } from '../layout/brands-manifest.ts';
+import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
+import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
+import { platformLibraryDir } from '../layout/library-root.ts';
+import { writePlatformsManifest } from '../layout/platforms-manifest.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import {
+  type JobWindow,
+  pushJobEvent,
+  type RunningJob,
+  setJobStatus,
+  startPlatformJob,
+} from '../platforms/platform-job.ts';
+import { scaffoldPlatform } from '../platforms/scaffold-platform.ts';
+import { recordRecentProject } from '../settings/recent-projects.ts';
+import { writeSettings } from '../settings/settings-store.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
+import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
+import { NewProjectFolder } from './new-project-folder.ts';
+import { type ProjectPlan, planProject, renderProjectConfig } from './scaffold-options.ts';
+import { configurePlatformStyling, seedStarterComponents, seedStarterTokens } from './starter-content.ts';
+
+const workflow = 'project';
+
+/** Starts to create a project in an empty folder. Once it is whole, the settings name it and `startPreview` is called. */
+export async function scaffoldProject(
+  directory: string,
+  options: unknown,
+  window: JobWindow,
+  startPreview: () => Promise<void>,
+): Promise<RunningJob> {
+  if (!isAbsolute(directory)) throw new Error('Choose a folder for the new project.');
+  const projectRoot = resolve(directory);
+  const plan = planProject(projectRoot, options);
+  const folder = await NewProjectFolder.open(projectRoot);
+  const startedAt = Date.now();
+  trackProductEvent('project_started', { workflow });
+
+  return startPlatformJob(plan.platform, window, async (job) => {
+    try {
+      await createProject(job, folder.staging, plan);
+      await folder.finish();
+      await openProject(job, projectRoot);
+      void startPreview();
+      trackProductEvent('project_created', { workflow, durationMs: Date.now() - startedAt });
+      return 'Project created successfully';
+    } catch (error) {
+      await folder.discard();
+      trackProductEvent('project_failed', { workflow, durationMs: Date.now() - startedAt });
+      throw error;
+    }
+  });
+}
+
+async function createProject(job: RunningJob, root: string, plan: ProjectPlan): Promise<void> {
+  const step = (name: string) => pushJobEvent(job, { type: 'step', step: name });
+  const { platform } = plan;
+  setJobStatus(job, 'running', 'Creating project structure');
+  await writeFileAtomic(join(root, CORVALEN_CONFIG_FILENAME), renderProjectConfig(plan));
+  await ensureCorvalenIgnored(root);
+  if (plan.designMd) await writeDesignMd(root, plan.designMd);
+  if (plan.tokenRun) await writePendingInspiration(root, plan.tokenRun);
+
+  step('copy_tokens');
+  const { platformsDir, platformsManifestPath, brandsJsonPath, specsDir } = resolveProjectPaths(root);
+  await seedStarterTokens(root, plan.starterTokens);
+  await writeBrandsManifest(brandsJsonPath, { active: DEFAULT_BRAND, brands: [DEFAULT_BRAND] });
+  step('copy_specs');
+  await cp(resolveTemplatePath('specs'), specsDir, { recursive: true });
+  step('create_platforms');
+  await writePlatformsManifest(platformsManifestPath, { active: platform, platforms: [...BUILTIN_PLATFORM_IDS] });
+  await Promise.all(
+    BUILTIN_PLATFORM_IDS.map((id) =>
+      cp(resolveTemplatePath('platforms', id, 'platform.yml'), join(platformsDir, id, 'platform.yml')),
+    ),
+  );
+  await configurePlatformStyling(root, platform, plan.styling);
+
+  step(`scaffold_${platform}_platform`);
+  await scaffoldPlatform(job, platform, root);
+  if (plan.starterComponents.length > 0) {
+    step('seed_starter_components');
+    await seedStarterComponents(root, plan);
+  }
+  step('rebuild_tokens');
+  await runStyleDictionaryBuild(root, undefined, platformLibraryDir(platformsDir, platform, {})).catch(() =>
+    pushJobEvent(job, { type: 'log', stream: 'stderr', message: 'Warning: token rebuild failed' }),
+  );
+  await cp(resolveTemplatePath('CLAUDE.md'), join(root, 'CLAUDE.md'));
+}
+
+async function openProject(job: RunningJob, projectRoot: string): Promise<void> {
+  pushJobEvent(job, { type: 'step', step: 'save_settings' });
+  await recordRecentProject(projectRoot);
+  await writeSettings({ projectRoot });
+}
