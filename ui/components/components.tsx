@@ -1,3 +1,5 @@
 /** The screens around the library's components. */
+export type { LibrarySelection } from './library/library-lines.ts';
+export { LibrarySidebar, type LibrarySidebarProps } from './library/library-sidebar.tsx';
 export { saveSpec, useSpecSaveError } from './spec/spec-saving.ts';
 export { SpecView, type SpecViewProps } from './spec/spec-view.tsx';

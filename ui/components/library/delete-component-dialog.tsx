@@ -1,0 +1,87 @@
+import { useEffect, useState } from 'react';
+import { deleteComponent, listAllPlatformComponents } from '../../bridge/components.ts';
+import { Alert, Button, Modal } from '../../kit/kit.ts';
+import { platformsSharing, specPath } from './component-deletion-paths.ts';
+
+interface DeleteComponentDialogProps {
+  name: string;
+  platformId: string;
+  /** What the deletion removes. */
+  paths: string[];
+  onClose: () => void;
+  onDeleted: (name: string) => void;
+}
+
+export function DeleteComponentDialog({ name, platformId, paths, onClose, onDeleted }: DeleteComponentDialogProps) {
+  const [isDeleting, setIsDeleting] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const sharing = usePlatformsSharing(platformId, name);
+  const removed = sharing.length > 0 ? paths.filter((path) => path !== specPath(name)) : paths;
+
+  const remove = async () => {
+    setIsDeleting(true);
+    setError(null);
+    try {
+      await deleteComponent(name);
+      onDeleted(name);
+    } catch (failure) {
+      setError((failure as Error).message);
+      setIsDeleting(false);
+    }
+  };
+  return (
+    <Modal
+      open
+      size="small"
+      className="library-deletion"
+      title={`Delete ${name}?`}
+      onOpenChange={() => !isDeleting && onClose()}
+      footer={
+        <>
+          <Button variant="secondary" size="small" disabled={isDeleting} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button variant="danger" size="small" disabled={isDeleting} onClick={remove}>
+            {isDeleting ? 'Deleting...' : 'Delete component'}
+          </Button>
+        </>
+      }
+    >
+      <p className="library-deletion__text">This will permanently remove:</p>
+      <ul className="library-deletion__paths">
+        {removed.map((path) => (
+          <li key={path}>
+            <code>{path}</code>
+          </li>
+        ))}
+      </ul>
+      {sharing.length > 0 && (
+        <p className="library-deletion__text">The spec stays: the component shares it with {listOf(sharing)}.</p>
+      )}
+      {error && (
+        <Alert variant="error" inverted className="library-deletion__error">
+          {error}
+        </Alert>
+      )}
+    </Modal>
+  );
+}
+DeleteComponentDialog.displayName = 'DeleteComponentDialog';
+
+const listOf = (names: string[]) => new Intl.ListFormat('en', { type: 'conjunction' }).format(names);
+
+/** Until the answer comes, as if there were none: the dialog then lists too much rather than too little. */
+function usePlatformsSharing(platformId: string, name: string): string[] {
+  const [sharing, setSharing] = useState<string[]>([]);
+  useEffect(() => {
+    let isShown = true;
+    listAllPlatformComponents().then(
+      ({ platforms }) => isShown && setSharing(platformsSharing(platforms, platformId, name)),
+      () => {},
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [platformId, name]);
+  return sharing;
+}

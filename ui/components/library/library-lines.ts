@@ -1,0 +1,169 @@
+import { type CanvasStoryEntry, storiesByComponent } from '../../../common/canvas-stories.ts';
+import type { DocView, OpenDoc } from '../../studio/studio.tsx';
+
+export type ArtifactKind = OpenDoc['kind'];
+
+/** What is opened, and how. */
+export interface LibrarySelection extends OpenDoc {
+  view: DocView;
+  /** The story to show, for the view "preview". */
+  storyId?: string;
+}
+
+/** One of the things that an artifact can be opened at. */
+export interface LibraryLeaf {
+  label: string;
+  view: DocView;
+  storyId?: string;
+  /** The story's layout doesn't follow the controls. */
+  isFixed?: boolean;
+}
+
+export interface LibraryArtifact extends OpenDoc {
+  leaves: LibraryLeaf[];
+  /** A story was found by its name, so the leaves show whatever the user had folded. */
+  isForcedOpen?: boolean;
+}
+
+export interface LibrarySection {
+  kind: ArtifactKind;
+  label: string;
+  artifacts: LibraryArtifact[];
+}
+
+export const artifactKey = ({ kind, name }: OpenDoc) => `${kind}:${name}`;
+
+/** Without stories there is one leaf for the preview of each artifact. */
+export function buildLibrary(
+  components: readonly string[],
+  recipes: readonly string[],
+  stories: readonly CanvasStoryEntry[] | null,
+): LibrarySection[] {
+  const storiesOf = storiesByComponent(stories ?? []);
+  const section = (kind: ArtifactKind, label: string, names: readonly string[]): LibrarySection => ({
+    kind,
+    label,
+    artifacts: names.map((name) => ({ kind, name, leaves: leavesOf(storiesOf(name)) })),
+  });
+  return [section('component', 'Components', components), section('recipe', 'Recipes', recipes)];
+}
+
+function leavesOf(stories: CanvasStoryEntry[]): LibraryLeaf[] {
+  const previews = stories.map(({ id, name, argsLive }): LibraryLeaf => {
+    return { label: name, view: 'preview', storyId: id, isFixed: !argsLive };
+  });
+  return [{ label: 'Spec', view: 'spec' }, ...(previews.length > 0 ? previews : [PREVIEW_LEAF])];
+}
+
+const PREVIEW_LEAF: LibraryLeaf = { label: 'Preview', view: 'preview' };
+
+/** The needle comes trimmed and in lower case. */
+export function searchLibrary(library: LibrarySection[], needle: string): LibrarySection[] {
+  const sections = needle === '' ? library : library.map((section) => searchSection(section, needle));
+  return sections.filter(({ artifacts }) => artifacts.length > 0);
+}
+
+function searchSection(section: LibrarySection, needle: string): LibrarySection {
+  const artifacts = section.artifacts.flatMap((artifact) => {
+    const found = artifact.leaves.filter((leaf) => leaf.storyId && contains(leaf.label, needle));
+    const isNamed = contains(artifact.name, needle);
+    if (!isNamed && found.length === 0) return [];
+    return { ...artifact, leaves: isNamed ? artifact.leaves : found, isForcedOpen: found.length > 0 };
+  });
+  return { ...section, artifacts };
+}
+
+const contains = (text: string, needle: string) => text.toLowerCase().includes(needle);
+
+/** A line of the tree as it is drawn, all of one height. */
+export type LibraryLine = HeadLine | ArtifactRow | LeafRow;
+export type LibraryRow = ArtifactRow | LeafRow;
+
+interface HeadLine {
+  type: 'head';
+  key: string;
+  section: LibrarySection;
+  isOpen: boolean;
+}
+
+interface RowPlace {
+  key: string;
+  /** From 1, among the rows that share a parent. */
+  position: number;
+  siblings: number;
+}
+
+export interface ArtifactRow extends RowPlace {
+  type: 'artifact';
+  artifact: LibraryArtifact;
+  isExpanded: boolean;
+}
+
+export interface LeafRow extends RowPlace {
+  type: 'leaf';
+  artifact: LibraryArtifact;
+  leaf: LibraryLeaf;
+}
+
+/** The lines that are open to view, top to bottom. */
+export function libraryLines(
+  sections: LibrarySection[],
+  expanded: ReadonlySet<string>,
+  isSectionOpen: (kind: ArtifactKind) => boolean,
+): LibraryLine[] {
+  return sections.flatMap((section) => {
+    const isOpen = isSectionOpen(section.kind);
+    const head: HeadLine = { type: 'head', key: section.kind, section, isOpen };
+    return isOpen ? [head, ...section.artifacts.flatMap((one, index) => artifactRows(section, one, index))] : [head];
+  });
+
+  function artifactRows({ artifacts }: LibrarySection, artifact: LibraryArtifact, index: number): LibraryRow[] {
+    const key = artifactKey(artifact);
+    const isExpanded = artifact.isForcedOpen || expanded.has(key);
+    const row: ArtifactRow = {
+      type: 'artifact',
+      key,
+      artifact,
+      isExpanded,
+      position: index + 1,
+      siblings: artifacts.length,
+    };
+    if (!isExpanded) return [row];
+    const leaves = artifact.leaves.map((leaf, place): LeafRow => {
+      const id = leaf.storyId ?? leaf.view;
+      return {
+        type: 'leaf',
+        key: `${key}/${id}`,
+        artifact,
+        leaf,
+        position: place + 1,
+        siblings: artifact.leaves.length,
+      };
+    });
+    return [row, ...leaves];
+  }
+}
+
+/** What is open, and what the stage shows of it. */
+export interface OpenPlace {
+  doc: OpenDoc | null;
+  view: DocView;
+  storyId: string | null;
+}
+
+export const isOpenArtifact = (artifact: OpenDoc, { doc }: OpenPlace) =>
+  doc !== null && artifactKey(artifact) === artifactKey(doc);
+
+export function isSelectedLeaf({ artifact, leaf }: LeafRow, open: OpenPlace): boolean {
+  if (!isOpenArtifact(artifact, open) || leaf.view !== open.view) return false;
+  return leaf.storyId === undefined || leaf.storyId === open.storyId;
+}
+
+/** The one row that Tab leads to: what is open where it shows, else the first. */
+export function tabStop(rows: LibraryRow[], open: OpenPlace): LibraryRow | undefined {
+  return (
+    rows.find((row) => row.type === 'leaf' && isSelectedLeaf(row, open)) ??
+    rows.find((row) => row.type === 'artifact' && isOpenArtifact(row.artifact, open)) ??
+    rows[0]
+  );
+}

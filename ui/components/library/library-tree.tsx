@@ -1,0 +1,150 @@
+import { ChevronRight } from 'lucide-react';
+import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { Icon, useViewWindow } from '../../kit/kit.ts';
+import {
+  type ArtifactKind,
+  artifactKey,
+  isOpenArtifact,
+  isSelectedLeaf,
+  type LibraryLine,
+  type LibraryRow,
+  type LibrarySection,
+  type LibrarySelection,
+  libraryLines,
+  type OpenPlace,
+  tabStop,
+} from './library-lines.ts';
+import { ArtifactRowItem, LeafRowItem } from './library-row.tsx';
+import { useTreeKeys } from './use-tree-keys.ts';
+
+/** Of every line, in pixels. */
+const LINE = 28;
+
+interface LibraryTreeProps {
+  sections: LibrarySection[];
+  /** What is being searched for; empty when nothing is. */
+  needle: string;
+  open: OpenPlace;
+  onSelect: (selection: LibrarySelection) => void;
+  onDelete?: ((name: string) => void) | undefined;
+}
+
+/** Draws the lines in sight, and those that the keyboard needs. */
+export function LibraryTree({ sections, needle, open, onSelect, onDelete }: LibraryTreeProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const { from, to } = useViewWindow(scroller);
+  const [expanded, setExpanded] = useExpandedArtifacts(open);
+  const [folded, setFolded] = useState<ReadonlySet<ArtifactKind>>(new Set());
+  const lines = libraryLines(sections, expanded, (kind) => needle !== '' || !folded.has(kind));
+  const rows = lines.filter((line) => line.type !== 'head');
+  useOpenDocumentInSight(scroller, lines, open);
+
+  const toggle = (row: LibraryRow) => setExpanded(toggled(expanded, row.key));
+  const press = (row: LibraryRow) => {
+    const { name, kind } = row.artifact;
+    if (row.type === 'leaf') {
+      const { view, storyId } = row.leaf;
+      onSelect({ name, kind, view, ...(storyId !== undefined && { storyId }) });
+    } else if (isOpenArtifact(row.artifact, open)) {
+      toggle(row);
+    } else {
+      setExpanded(new Set([row.key]));
+      onSelect({ name, kind, view: 'preview' });
+    }
+  };
+  const { focusedKey, treeProps } = useTreeKeys(scroller, rows, { press, toggle });
+
+  const stop = tabStop(rows, open)?.key;
+  const drawn = lines
+    .map((line, index) => ({ line, top: index * LINE }))
+    .filter(({ line, top }) => (top + LINE > from && top < to) || line.key === stop || line.key === focusedKey);
+  const drawRow = (row: LibraryRow, top: number) => {
+    const props = { needle, style: { top }, tabIndex: row.key === stop ? 0 : -1, onClick: () => press(row) };
+    if (row.type === 'leaf') {
+      return <LeafRowItem {...props} key={row.key} row={row} isOpen={isSelectedLeaf(row, open)} />;
+    }
+    const { name, kind } = row.artifact;
+    return (
+      <ArtifactRowItem
+        {...props}
+        key={row.key}
+        row={row}
+        isOpen={isOpenArtifact(row.artifact, open)}
+        onToggle={() => toggle(row)}
+        onDelete={onDelete && kind === 'component' ? () => onDelete(name) : undefined}
+      />
+    );
+  };
+  const size = { height: lines.length * LINE, '--library-line': `${LINE}px` } as CSSProperties;
+  return (
+    <div ref={scroller} className="library-sidebar__scroller">
+      <div className="library-sidebar__lines" style={size}>
+        {/* A tree may hold nothing but its items, so the sections' heads lie beside it and show in its gaps. */}
+        {drawn.map(
+          ({ line, top }) =>
+            line.type === 'head' && (
+              <SectionHead
+                key={line.key}
+                section={line.section}
+                isOpen={line.isOpen}
+                top={top}
+                onToggle={() => setFolded(toggled(folded, line.section.kind))}
+              />
+            ),
+        )}
+        <div {...treeProps} role="tree" aria-label="Components and recipes" tabIndex={-1}>
+          {drawn.map(({ line, top }) => line.type !== 'head' && drawRow(line, top))}
+        </div>
+      </div>
+    </div>
+  );
+}
+LibraryTree.displayName = 'LibraryTree';
+
+interface SectionHeadProps {
+  section: LibrarySection;
+  isOpen: boolean;
+  top: number;
+  onToggle: () => void;
+}
+
+function SectionHead({ section, isOpen, top, onToggle }: SectionHeadProps) {
+  return (
+    <button type="button" className="library-sidebar__head" style={{ top }} aria-expanded={isOpen} onClick={onToggle}>
+      <Icon icon={ChevronRight} size="small" />
+      {section.label}
+      <span className="library-sidebar__count">{section.artifacts.length}</span>
+    </button>
+  );
+}
+
+/** A document that is opened unfolds, and all others fold. */
+function useExpandedArtifacts({ doc }: OpenPlace) {
+  const opened = doc && artifactKey(doc);
+  const [followed, setFollowed] = useState<string | null>(null);
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
+  if (opened !== followed) {
+    setFollowed(opened);
+    if (opened) setExpanded(new Set([opened]));
+  }
+  return [expanded, setExpanded] as const;
+}
+
+/** Brings the row of a document that was opened elsewhere into view, as soon as the list has it. */
+function useOpenDocumentInSight(scroller: RefObject<HTMLElement | null>, lines: LibraryLine[], { doc }: OpenPlace) {
+  const opened = doc && artifactKey(doc);
+  const place = lines.findIndex(({ key }) => key === opened);
+  const shown = useRef<string | null>(null);
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (!element || shown.current === opened || (opened !== null && place === -1)) return;
+    shown.current = opened;
+    const top = place * LINE;
+    const isInSight = top >= element.scrollTop && top + LINE <= element.scrollTop + element.clientHeight;
+    if (opened !== null && !isInSight) element.scrollTop = top - element.clientHeight / 3;
+  }, [scroller, opened, place]);
+}
+
+function toggled<Key>(keys: ReadonlySet<Key>, key: Key): ReadonlySet<Key> {
+  return keys.has(key) ? new Set([...keys].filter((other) => other !== key)) : new Set([...keys, key]);
+}

@@ -1,0 +1,162 @@
+import axe from 'axe-core';
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { CanvasStoryEntry } from '../../../common/canvas-stories.ts';
+import '../../kit/kit.ts';
+import { mount } from '../../kit/foundation/mount.ts';
+import type { LibrarySelection } from './library-lines.ts';
+import { LibrarySidebar, type LibrarySidebarProps } from './library-sidebar.tsx';
+
+type Answer = (argument: { name: string }) => unknown;
+let answers: Record<string, Answer>;
+
+const story = (componentName: string, name: string): CanvasStoryEntry => ({
+  id: `${componentName}--${name}`.toLowerCase(),
+  name,
+  componentName,
+  importPath: '',
+  argsLive: name !== 'Ghost',
+});
+const STORIES = [story('Button', 'Primary'), story('Button', 'Ghost'), story('Card', 'Plain')];
+
+beforeEach(() => {
+  answers = {
+    listComponents: () => ({ components: ['Button', 'Card'] }),
+    listRecipes: () => ({ recipes: ['LoginForm'] }),
+    listAllPlatformComponents: () => ({ platforms: {} }),
+  };
+  const invoke = async (name: string, argument: { name: string }) => answers[name]?.(argument);
+  Object.assign(window, { loomDesk: { isDesktop: true, invoke } });
+});
+afterEach(() => {
+  Reflect.deleteProperty(window, 'loomDesk');
+});
+
+/** The sidebar beside a stage that shows whatever is chosen. */
+function Library(props: Partial<LibrarySidebarProps>) {
+  const [shown, setShown] = useState<LibrarySelection | null>(null);
+  return (
+    <div style={{ width: 260, height: 600 }}>
+      <LibrarySidebar
+        platformId="react"
+        selectedName={shown?.name ?? null}
+        selectedKind={shown?.kind ?? 'component'}
+        selectedStoryId={shown?.storyId ?? null}
+        view={shown?.view ?? 'preview'}
+        stories={STORIES}
+        onSelect={setShown}
+        onDelete={() => {}}
+        {...props}
+      />
+    </div>
+  );
+}
+
+const row = (name: string) => page.getByRole('treeitem', { name, exact: true });
+const rows = () => [...document.querySelectorAll('[role="treeitem"]')].map((item) => item.getAttribute('aria-label'));
+const tabStops = () => [...document.querySelectorAll<HTMLElement>('[role="treeitem"]')].filter((one) => !one.tabIndex);
+const focused = () => document.activeElement?.getAttribute('aria-label');
+const search = page.getByRole('searchbox', { name: 'Find components and stories' });
+const foot = () => document.querySelector('.library-sidebar__foot')?.textContent;
+
+test('an artifact opens to its spec and its stories, and a search finds both', async () => {
+  mount(<Library />);
+  await userEvent.click(row('Button'));
+  expect(rows()).toEqual(['Button', 'Spec', 'Primary', 'Ghost', 'Card', 'LoginForm']);
+
+  await userEvent.click(row('Card'));
+  await userEvent.fill(search, ' Ghost ');
+  expect(rows()).toEqual(['Button', 'Ghost']);
+  expect(document.querySelector('mark')?.textContent).toBe('Ghost');
+  await expect.element(row('Ghost')).toHaveAttribute('title', 'Ghost — a fixed layout: Controls don’t change it');
+  expect(foot()).toBe('2 components · 1 recipe · 3 stories');
+
+  await userEvent.fill(search, 'butt');
+  expect(rows()).toEqual(['Button']);
+  await userEvent.fill(search, ' zz ');
+  await expect.element(page.getByText('Nothing matches “zz”.')).toBeVisible();
+  await userEvent.click(page.getByRole('button', { name: 'Clear search' }));
+  expect(rows()).toEqual(['Button', 'Card', 'Spec', 'Plain', 'LoginForm']);
+});
+
+test('one row takes the focus, and the keys lead on from there', async () => {
+  mount(<Library />);
+  await expect.element(row('Button')).toBeVisible();
+  expect(tabStops()).toHaveLength(1);
+  await userEvent.click(search);
+  await userEvent.keyboard('{ArrowDown}');
+  expect(focused()).toBe('Button');
+  await userEvent.keyboard('{ArrowUp}{ArrowRight}{ArrowRight}{ArrowDown}');
+  expect(focused()).toBe('Primary');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(row('Primary')).toHaveAttribute('aria-current', 'page');
+  expect(tabStops().map((stop) => stop.ariaLabel)).toEqual(['Primary']);
+
+  await userEvent.keyboard('{ArrowLeft}');
+  expect(focused()).toBe('Button');
+  await userEvent.keyboard('{ArrowLeft}');
+  await expect.element(row('Button')).toHaveAttribute('aria-expanded', 'false');
+  // The leaf that it stood on is folded away.
+  expect(tabStops().map((stop) => stop.ariaLabel)).toEqual(['Button']);
+  await userEvent.keyboard('{End}{ArrowDown}');
+  expect(focused()).toBe('LoginForm');
+  expect((await axe.run()).violations.filter(({ tags }) => tags.includes('wcag2a')).map(({ id }) => id)).toEqual([]);
+});
+
+test('the list of a platform left behind is dropped when it comes late', async () => {
+  const late = Promise.withResolvers();
+  answers.listComponents = () => late.promise;
+  const { render } = mount(<Library platformId="react" />);
+  answers.listComponents = () => ({ components: ['VButton'] });
+  render(<Library platformId="vue" />);
+  await expect.element(row('VButton')).toBeVisible();
+  late.resolve({ components: ['Button'] });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(rows()).toEqual(['VButton', 'LoginForm']);
+});
+
+test('a library that can’t be listed says why, and one that could keeps its list', async () => {
+  const listed = answers.listComponents as Answer;
+  const fail = () => {
+    throw new Error('The folder can’t be read.');
+  };
+  answers.listComponents = fail;
+  const { render } = mount(<Library refreshKey={0} />);
+  await expect.element(page.getByText('The folder can’t be read.')).toBeVisible();
+  answers.listComponents = listed;
+  await userEvent.click(page.getByRole('button', { name: 'Try again' }));
+  await expect.element(row('Card')).toBeVisible();
+  answers.listComponents = fail;
+  answers.listRecipes = fail;
+  render(<Library refreshKey={1} />);
+  await expect.poll(rows).toEqual(['Button', 'Card']);
+});
+
+test('a deletion lists what it removes, and says when it fails', async () => {
+  const listing = (name: string, components: string[]) => ({ name, components, componentStatus: {} });
+  answers.listAllPlatformComponents = () => ({
+    platforms: { react: listing('React', ['Button', 'Card']), vue: listing('Vue', ['button']) },
+  });
+  const deletion = Promise.withResolvers();
+  answers.deleteComponent = () => deletion.promise;
+  const deleted = vi.fn();
+  mount(<Library libraryRoot="packages/ui" componentsRel="src/parts" onDelete={deleted} />);
+  await userEvent.click(page.getByRole('button', { name: 'Delete Button' }), { force: true });
+  await expect.element(page.getByText('The spec stays: the component shares it with Vue.')).toBeVisible();
+  expect([...document.querySelectorAll('dialog code')].map((path) => path.textContent)).toEqual([
+    'packages/ui/src/parts/Button/',
+    'packages/ui/src/parts/index.ts (barrel export cleanup)',
+    'packages/ui/src/index.ts (barrel export cleanup)',
+  ]);
+  await userEvent.click(page.getByRole('button', { name: 'Delete component' }));
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('button', { name: 'Deleting...' })).toBeDisabled();
+  deletion.reject(new Error('Invalid component name'));
+  await expect.element(page.getByText('Invalid component name')).toBeVisible();
+
+  answers.deleteComponent = () => ({ ok: true, removed: [] });
+  await userEvent.click(page.getByRole('button', { name: 'Delete component' }));
+  await expect.poll(() => deleted.mock.calls).toEqual([['Button']]);
+  expect(rows()).toEqual(['Card', 'LoginForm']);
+});
