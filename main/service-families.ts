@@ -1,4 +1,5 @@
 import { registerBrandHandlers } from '../ipc-handlers/brands.ts';
+import { registerCloudProjectHandlers } from '../ipc-handlers/cloud-projects.ts';
 import { registerComponentHandlers } from '../ipc-handlers/components.ts';
 import { registerProductMetrics } from '../ipc-handlers/diagnostics.ts';
 import { registerCrashReporting } from '../ipc-handlers/error-reports.ts';
@@ -32,4 +33,5 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerCrashReporting,
   registerProductMetrics,
   registerPreviewMetrics,
+  registerCloudProjectHandlers,
 ];

@@ -1,4 +1,5 @@
 import { brands } from './brands.ts';
+import { cloudProjects } from './cloud-projects.ts';
 import { components } from './components.ts';
 import { diagnostics } from './diagnostics.ts';
 import { errorReports } from './error-reports.ts';
@@ -32,6 +33,7 @@ export const families: readonly Family[] = [
   errorReports,
   diagnostics,
   previewReadiness,
+  cloudProjects,
 ];
 
 /** The operations that the page may invoke. */

@@ -1,0 +1,10 @@
+/** A project of the user's team on the control plane. */
+export interface CloudProject {
+  name: string;
+  slug: string;
+  /** Null where an older server gives none. */
+  uuid: string | null;
+  /** There is a published state that can be checked out. */
+  checkoutAvailable: boolean;
+  checkoutUpdatedAt: string | null;
+}
