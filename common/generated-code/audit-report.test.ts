@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { formatAuditResult } from './audit-report.ts';
+
+const a11y = (result: unknown) =>
+  formatAuditResult('check_accessibility', { runnerType: 'vitest-storybook', reportType: 'a11y', result });
+
+const story = (title: string, violations: unknown[]) => ({
+  title,
+  status: 'passed',
+  meta: { reports: [{ type: 'a11y', result: { violations, passes: [1, 2] } }] },
+});
+const contrast = {
+  id: 'color-contrast',
+  impact: 'serious',
+  description: 'Too little contrast',
+  helpUrl: 'https://example.com/contrast',
+  nodes: [{ html: '<b>', failureSummary: 'Make it darker' }],
+};
+
+test('tells of each story, the failed ones with what to fix', () => {
+  const crashed = { title: 'Broken', status: 'failed', failureMessages: ['\u001b[31mNo such file\u001b[39m', 'at x'] };
+  const files = [
+    { assertionResults: [story('Default', []), story('Pale', [contrast, { ...contrast, impact: null }])] },
+  ];
+  expect(
+    a11y({ testResults: [...files, { assertionResults: [crashed] }] }),
+  ).toBe(`Found 3 accessibility violation(s) across 2/3 stories for "check_accessibility":
+
+Story "Default" — passed (2 checks)
+
+Story "Pale" — 2 violation(s):
+  [SERIOUS] color-contrast: Too little contrast
+    Help: https://example.com/contrast
+    Affected elements:
+    - <b>
+      Fix: Make it darker
+
+  [UNKNOWN] color-contrast: Too little contrast
+    Help: https://example.com/contrast
+    Affected elements:
+    - <b>
+      Fix: Make it darker
+
+Story "Broken" — 1 violation(s):
+  No such file
+at x`);
+});
+
+test.for([
+  [{ testResults: [{ assertionResults: [story('Default', []), { status: 'passed' }] }] }, 'passed for all 2 stories'],
+  [{ error: 'No project', stderr: 'why' }, 'Error: No project\nwhy'],
+  [{ testResults: [] }, 'No test results found for "check_accessibility".'],
+  [null, 'No test results found'],
+  [
+    { testResults: [{}, { assertionResults: [{ meta: { reports: [{ type: 'a11y' }] } }] }] },
+    'Story "unknown" — passed (0 checks)',
+  ],
+])('reads whatever the runner wrote: %j', ([report, expected]) => {
+  expect(a11y(report)).toContain(expected);
+});
+
+test('a command shows what it wrote', () => {
+  const audit = { runnerType: 'shell', command: 'lint', args: ['--json', 'Card'], exitCode: 2 } as const;
+  expect(
+    formatAuditResult('lint', { ...audit, stdout: '{}', stderr: ' \n', parsed: {} }),
+  ).toBe(`Audit "lint" — exit code 2
+Command: lint --json Card
+--- stdout ---
+{}
+--- parsed ---
+{}`);
+});

@@ -1,0 +1,82 @@
+/** Puts what an audit found into words for the agent. */
+import type { AccessibilityReport, AccessibilityViolation, AuditResult, StoryResult } from '../audits.ts';
+import { isRecord } from '../records.ts';
+
+const LONGEST_FAILURE = 2000;
+const LONGEST_OUTPUT = 5000;
+const TERMINAL_CONTROL = new RegExp(`${String.fromCharCode(27)}\\[[0-?]*[ -/]*[@-~]`, 'g');
+
+export function formatAuditResult(auditId: string, audit: AuditResult): string {
+  if (audit.runnerType === 'vitest-storybook') {
+    const { reportType, result } = audit;
+    return reportType === 'a11y' ? formatA11yReport(result, auditId) : toJson(result);
+  }
+  const section = (title: string, text: string) => (text.trim() ? [`--- ${title} ---`, text] : []);
+  return [
+    `Audit "${auditId}" — exit code ${audit.exitCode}`,
+    `Command: ${audit.command} ${audit.args.join(' ')}`,
+    ...section('stdout', audit.stdout.slice(0, LONGEST_OUTPUT)),
+    ...section('stderr', audit.stderr.slice(0, LONGEST_OUTPUT)),
+    ...(audit.parsed === undefined ? [] : section('parsed', toJson(audit.parsed))),
+    ...section('parse error', audit.parseError ?? ''),
+  ].join('\n');
+}
+
+/** `name` says what was audited. */
+export function formatA11yReport(report: unknown, name: string): string {
+  if (isRecord(report) && report.error) {
+    return [`Error: ${report.error}`, report.stderr].filter(Boolean).join('\n');
+  }
+  const files = isRecord(report) ? listOf<AccessibilityReport['testResults'][number]>(report.testResults) : [];
+  if (files.length === 0) {
+    return `No test results found for "${name}". Ensure stories exist and Storybook Vitest addon is configured.`;
+  }
+  const stories = files.flatMap((file) => listOf<StoryResult>(file.assertionResults)).map(readStory);
+  const failed = stories.filter(({ violations }) => violations > 0);
+  const blocks = stories.map(({ text }) => text);
+  if (failed.length === 0) {
+    return [`Accessibility audit passed for all ${stories.length} stories of "${name}".`, '', ...blocks].join('\n');
+  }
+  const total = failed.reduce((sum, { violations }) => sum + violations, 0);
+  const header = `Found ${total} accessibility violation(s) across ${failed.length}/${stories.length} stories for "${name}":`;
+  return [header, ...blocks].join('\n\n');
+}
+
+function readStory({ title, status, failureMessages, meta }: StoryResult): { violations: number; text: string } {
+  const story = `Story "${title || 'unknown'}" —`;
+  const report = listOf<{ type: string; result?: Record<string, unknown> }>(meta?.reports).find(
+    ({ type }) => type === 'a11y',
+  );
+  if (report) {
+    const violations = listOf<AccessibilityViolation>(report.result?.violations);
+    const text =
+      violations.length === 0
+        ? `${story} passed (${listOf(report.result?.passes).length} checks)`
+        : `${story} ${violations.length} violation(s):\n${violations.map(violationText).join('\n\n')}`;
+    return { violations: violations.length, text };
+  }
+  const failure = status === 'failed' && listOf<string>(failureMessages).join('\n').replace(TERMINAL_CONTROL, '');
+  return failure
+    ? { violations: 1, text: `${story} 1 violation(s):\n  ${failure.slice(0, LONGEST_FAILURE)}` }
+    : { violations: 0, text: `${story} no a11y data` };
+}
+
+function violationText({ id, impact, description, helpUrl, nodes }: AccessibilityViolation): string {
+  return [
+    `  [${(impact || 'unknown').toUpperCase()}] ${id}: ${description}`,
+    `    Help: ${helpUrl}`,
+    '    Affected elements:',
+    ...listOf<AccessibilityViolation['nodes'][number]>(nodes).flatMap(({ html, failureSummary }) => [
+      `    - ${html}`,
+      `      Fix: ${failureSummary}`,
+    ]),
+  ].join('\n');
+}
+
+function listOf<Entry>(value: unknown): Entry[] {
+  return Array.isArray(value) ? value.filter((entry) => entry !== null && entry !== undefined) : [];
+}
+
+function toJson(value: unknown): string {
+  return JSON.stringify(value, null, 2) ?? '';
+}
