@@ -1,5 +1,6 @@
 import { platforms } from '../common/contract/platforms.ts';
 import { isValidCustomElementPrefix } from '../common/custom-element-prefix.ts';
+import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
 import { startPlatformJob } from '../lib/platforms/platform-job.ts';
 import {
@@ -17,7 +18,7 @@ export const registerPlatformHandlers = ({ window }: Desktop) =>
     listPlatforms: async () => listPlatforms(await getProjectRoot()),
     setEnabledPlatforms: async (request) => setEnabledPlatforms(await getProjectRoot(), request?.ids),
     switchPlatform: async (request) => {
-      await switchPlatform(await getProjectRoot(), request?.id);
+      await switchPlatform(await getProjectRoot(), request?.id, startStorybookForActiveProject);
       return { ok: true };
     },
     createPlatform: (request) => {
@@ -30,6 +31,7 @@ export const registerPlatformHandlers = ({ window }: Desktop) =>
       }
       const job = startPlatformJob(id, window, async (job) => {
         await scaffoldPlatform(job, id, await getProjectRoot(), prefix);
+        void startStorybookForActiveProject();
         return `Platform ${id} created`;
       });
       return { ok: true, jobId: job.id };

@@ -1,5 +1,6 @@
 import { settings } from '../common/contract/settings.ts';
 import { signIn } from '../lib/account/sign-in.ts';
+import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
 import { validateNodeNpm } from '../lib/process/node-check.ts';
 import { setUseSystemNode } from '../lib/process/node-paths.ts';
 import { fetchModels } from '../lib/settings/model-list.ts';
@@ -17,6 +18,7 @@ export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
       if (patch.projectRoot) await recordRecentProject(patch.projectRoot);
       await writeSettings(patch);
       if (typeof patch.useSystemNode === 'boolean') setUseSystemNode(patch.useSystemNode);
+      if (patch.projectRoot) void startStorybookForActiveProject();
       return { ok: true };
     },
     // No plugin declares a provider yet.

@@ -11,6 +11,7 @@ import { registerProjectScaffoldHandlers } from '../ipc-handlers/project-scaffol
 import { registerScriptHandlers } from '../ipc-handlers/scripts.ts';
 import type { Desktop, Service } from '../ipc-handlers/serve.ts';
 import { registerSettingsHandlers } from '../ipc-handlers/settings.ts';
+import { registerStorybookHandlers } from '../ipc-handlers/storybook.ts';
 import { registerTeamHandlers } from '../ipc-handlers/teams.ts';
 import { registerTermsHandlers } from '../ipc-handlers/terms.ts';
 import { registerTokenHandlers } from '../ipc-handlers/tokens.ts';
@@ -27,6 +28,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerPlatformHandlers,
   registerProjectScaffoldHandlers,
   registerUpdaterHandlers,
+  registerStorybookHandlers,
   registerTeamHandlers,
   registerTermsHandlers,
   registerFeedbackHandlers,

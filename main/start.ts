@@ -1,5 +1,7 @@
 import { ALLOWED_CHANNELS } from '../common/contract/contract.ts';
 import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
+import { closeStorybook } from '../lib/canvas/storybook-server.ts';
 import { captureRendererCrash } from '../lib/diagnostics/crash-reporting.ts';
 import { productMetrics, setUpDiagnostics, trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
 import { endAllChildren } from '../lib/process/children.ts';
@@ -53,6 +55,7 @@ export async function startApplication(
     trackProductEvent('app_crashed');
   });
   void window.load(`${shell.origin}/index.html`);
+  void startStorybookForActiveProject();
   checkForUpdatesOnStartup();
 
   let quitting: Promise<void> | null = null;
@@ -67,6 +70,6 @@ async function quitInOrder(shell: DesktopShell): Promise<void> {
   const updater = applicationUpdater();
   updater?.install();
   productMetrics().stop();
-  await Promise.allSettled([endAllChildren(), shell.close()]);
+  await Promise.allSettled([closeStorybook(), endAllChildren(), shell.close()]);
   updater?.restart();
 }

@@ -11,6 +11,7 @@ import { projectFiles } from './project-files.ts';
 import { projectScaffold } from './project-scaffold.ts';
 import { scripts } from './scripts.ts';
 import { settings } from './settings.ts';
+import { storybook } from './storybook.ts';
 import { teams } from './teams.ts';
 import { terms } from './terms.ts';
 import { tokens } from './tokens.ts';
@@ -27,6 +28,7 @@ export const families: readonly Family[] = [
   platforms,
   projectScaffold,
   updater,
+  storybook,
   teams,
   terms,
   feedback,

@@ -40,8 +40,15 @@ export async function setEnabledPlatforms(projectRoot: string, ids: unknown): Pr
   return listPlatforms(projectRoot);
 }
 
-/** Makes a platform the active one. Its stylesheets follow in the background, since the tokens may have changed. */
-export async function switchPlatform(projectRoot: string, id: unknown): Promise<void> {
+/**
+ * Makes a platform the active one. Its stylesheets follow in the background, since the tokens may have changed;
+ * `whenBuilt` is called after that, whether the build succeeded or not.
+ */
+export async function switchPlatform(
+  projectRoot: string,
+  id: unknown,
+  whenBuilt: () => unknown = () => {},
+): Promise<void> {
   const platformId = requirePlatformId(id);
   await updatePlatformsManifest(resolveProjectPaths(projectRoot).platformsManifestPath, (manifest) => {
     if (!manifest.platforms.includes(platformId)) throw new Error(`Platform "${platformId}" not found`);
@@ -49,7 +56,7 @@ export async function switchPlatform(projectRoot: string, id: unknown): Promise<
   });
   const { dsLibDir } = await getPlatformContext(projectRoot, platformId);
   // A library that isn't set up has no token build.
-  void runStyleDictionaryBuild(projectRoot, undefined, dsLibDir).catch(() => {});
+  void runStyleDictionaryBuild(projectRoot, undefined, dsLibDir).then(whenBuilt, whenBuilt);
 }
 
 export function requirePlatformId(id: unknown): string {

@@ -1,0 +1,17 @@
+/** The dev server of the project's own Storybook, as the screens follow it. */
+
+export type StorybookStatus = 'stopped' | 'starting' | 'running' | 'error';
+
+export interface StorybookState {
+  status: StorybookStatus;
+  /** What the server's child was started for; null without one. */
+  platformId: string | null;
+  /** Oldest first. An entry is what was read at once, so that it may hold several lines or a part of one. */
+  logs: string[];
+}
+
+export type StorybookEvent =
+  /** Only "running" names a platform. "stopped" also empties the log. */
+  { type: 'status'; status: StorybookStatus; platformId: string | null } | { type: 'log'; message: string };
+
+export const MAX_STORYBOOK_LOGS = 500;

@@ -1,0 +1,52 @@
+import { chmod, mkdir, symlink } from 'node:fs/promises';
+import { connect, createServer } from 'node:net';
+import { fileURLToPath } from 'node:url';
+import type { Behaviour } from '../../stand-ins/storybook.ts';
+import { freshProject, type Project } from './project.ts';
+
+const PROGRAM = fileURLToPath(new URL('../../stand-ins/storybook.ts', import.meta.url));
+
+export interface FakeLibrary extends Behaviour {
+  port: number;
+  startCommand?: string;
+}
+
+/** A project whose libraries have a stand-in for Storybook installed. The first platform is the active one. */
+export async function projectWithStorybook(libraries: Record<string, FakeLibrary>): Promise<Project> {
+  const platforms = Object.keys(libraries);
+  const project = await freshProject({ 'platforms/platforms.json': { active: platforms[0], platforms } });
+  for (const [id, { port, startCommand, ...behaviour }] of Object.entries(libraries)) {
+    const library = `platforms/${id}/ds-lib`;
+    await project.lay({
+      // JSON is YAML too.
+      [`platforms/${id}/platform.yml`]: { storybook: { baseUrl: `http://localhost:${port}/`, startCommand } },
+      [`${library}/package.json`]: { private: true },
+      [`${library}/.storybook/main.js`]: behaviour,
+      [`${library}/node_modules/storybook/package.json`]: { name: 'storybook' },
+    });
+    await mkdir(project.at(`${library}/node_modules/.bin`));
+    await chmod(PROGRAM, 0o755);
+    await symlink(PROGRAM, project.at(`${library}/node_modules/.bin/storybook`));
+  }
+  return project;
+}
+
+export function freePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as { port: number };
+      server.close(() => resolve(port));
+    });
+  });
+}
+
+export function isListening(port: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(port, '127.0.0.1');
+    const answer = (listens: boolean) => () => {
+      socket.destroy();
+      resolve(listens);
+    };
+    socket.on('connect', answer(true)).on('error', answer(false));
+  });
+}

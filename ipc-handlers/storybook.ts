@@ -1,0 +1,19 @@
+import { storybook } from '../common/contract/storybook.ts';
+import { startActiveStorybook } from '../lib/canvas/active-storybook.ts';
+import { getStorybookState, setStorybookWindow, stopStorybook } from '../lib/canvas/storybook-server.ts';
+import { type Desktop, serve } from './serve.ts';
+
+export const registerStorybookHandlers = ({ window }: Desktop) => {
+  setStorybookWindow(window);
+  return serve(storybook, {
+    getStorybookStatus: getStorybookState,
+    startStorybookProcess: async () => {
+      await startActiveStorybook();
+      return { ok: true };
+    },
+    stopStorybookProcess: async () => {
+      await stopStorybook();
+      return { ok: true };
+    },
+  });
+};

@@ -1,0 +1,35 @@
+import { existsSync } from 'node:fs';
+import { filledText } from '../../common/filled-text.ts';
+import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { getProjectRoot, readSettings } from '../settings/settings-store.ts';
+import { getServedPlatformsDir, startStorybook, stopStorybook } from './storybook-server.ts';
+
+/** Of the calls below, so that one which read an older state gives way. */
+let newest = 0;
+
+/** As the designer asks for it: whatever is in the way is a failure. */
+export async function startActiveStorybook(): Promise<void> {
+  newest += 1;
+  const own = newest;
+  const { platformsDir, platformsManifestPath } = resolveProjectPaths(await getProjectRoot());
+  const { active } = await readPlatformsManifest(platformsManifestPath);
+  if (own === newest) await startStorybook(platformsDir, active);
+}
+
+/**
+ * For whoever has opened a project or changed its active platform. Reads both afresh, so that of several calls the
+ * last state counts. Never fails, since nobody waits for it, and creates nothing in a folder that is no project yet.
+ */
+export async function startStorybookForActiveProject(): Promise<void> {
+  try {
+    const projectRoot = filledText((await readSettings()).projectRoot);
+    if (!projectRoot) return;
+    const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
+    if (existsSync(platformsManifestPath)) await startActiveStorybook();
+    // Another project's components would stand in this one's studio.
+    else if (![null, platformsDir].includes(getServedPlatformsDir())) await stopStorybook();
+  } catch {
+    // Its status tells what there is to tell, and the designer can start it by hand.
+  }
+}

@@ -1,0 +1,102 @@
+import { readlink } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { runProcess } from '../process/run-process.ts';
+
+const COMMAND_LIMIT_MS = 3000;
+/** For a process that was just ended to give its port back. */
+const ATTEMPTS = 10;
+const BETWEEN_ATTEMPTS_MS = 100;
+
+/** A process that listens on a port and was left alone. */
+export interface PortHolder {
+  pid: number;
+  program: string;
+}
+
+/** Every process of the system by its id, with its parent's. */
+type ProcessTable = Map<number, { parent: number; program: string }>;
+
+/**
+ * Kills the Node processes that listen on a TCP port: an earlier session may have left its server there. Any other
+ * program stays, and so do this process, those that it descends from and those that it started for something else.
+ * Answers who stayed. Never fails: a port whose owner can't be looked up counts as free.
+ */
+export async function killPort(port: number): Promise<PortHolder[]> {
+  if (!Number.isInteger(port) || port < 1 || port > 65535) return [];
+  for (let attempt = 1; ; attempt++) {
+    const owners = await portOwners(port);
+    if (owners.length === 0) return [];
+    const processes = await listProcesses();
+    const holders = await Promise.all(owners.map((pid) => holderOf(pid, processes)));
+    const isOnItsWayOut = holders.map((holder) => {
+      if (lineOf(process.pid, processes).includes(holder.pid)) return false;
+      // One that was started from here may have been asked to go; if not, another service needs it.
+      if (lineOf(holder.pid, processes).includes(process.pid)) return true;
+      return isNode(holder) && processes.has(holder.pid) && kill(holder.pid);
+    });
+    if (attempt === ATTEMPTS || !isOnItsWayOut.includes(true)) return holders;
+    await wait(BETWEEN_ATTEMPTS_MS);
+  }
+}
+
+async function portOwners(port: number): Promise<number[]> {
+  if (process.platform !== 'win32') {
+    const output = await outputOf('lsof', ['-nP', `-iTCP:${port}`, '-sTCP:LISTEN', '-t']);
+    return output.split('\n').filter(Boolean).map(Number);
+  }
+  const lines = (await outputOf('netstat', ['-ano'])).split('\n').map((line) => line.trim().split(/\s+/));
+  // The name of the state is translated; only a listening socket has no port at its other end.
+  const listening = lines.filter(([, local, remote]) => local?.endsWith(`:${port}`) && remote?.endsWith(':0'));
+  return [...new Set(listening.map((line) => Number(line.at(-1))))];
+}
+
+async function listProcesses(): Promise<ProcessTable> {
+  const windowsQuery =
+    'Get-CimInstance Win32_Process | ForEach-Object { "$($_.ProcessId) $($_.ParentProcessId) $($_.Name)" }';
+  const output =
+    process.platform === 'win32'
+      ? await outputOf('powershell.exe', ['-NoProfile', '-Command', windowsQuery])
+      : await outputOf('ps', ['-A', '-o', 'pid=,ppid=,comm=']);
+  const lines = [...output.matchAll(/^\s*(\d+)\s+(\d+)\s+(.*\S)/gm)];
+  return new Map(lines.map(([, pid, parent, program = '']) => [Number(pid), { parent: Number(parent), program }]));
+}
+
+async function holderOf(pid: number, processes: ProcessTable): Promise<PortHolder> {
+  // Linux lists a program under the name of its first thread, which Node changes.
+  const file = process.platform === 'linux' ? await readlink(`/proc/${pid}/exe`).catch(() => null) : null;
+  const program = basename(file?.replace(/ \(deleted\)$/, '') ?? processes.get(pid)?.program ?? '');
+  return { pid, program: program || 'another program' };
+}
+
+function isNode({ program }: PortHolder): boolean {
+  return /^node(js)?(\.exe)?$/i.test(program);
+}
+
+/** A process and those that it descends from. */
+function lineOf(pid: number, processes: ProcessTable): number[] {
+  const line = [pid];
+  // Ids are used again, so a parent that has ended can make a circle.
+  for (let next = processes.get(pid)?.parent; next && !line.includes(next); next = processes.get(next)?.parent) {
+    line.push(next);
+  }
+  return line;
+}
+
+function kill(pid: number): boolean {
+  try {
+    return process.kill(pid, 'SIGKILL');
+  } catch {
+    // Someone else's, or gone.
+    return false;
+  }
+}
+
+async function outputOf(command: string, args: string[]): Promise<string> {
+  try {
+    return (await runProcess(command, args, { timeout: COMMAND_LIMIT_MS, maxBuffer: 8 * 1024 * 1024 })).stdout;
+  } catch {
+    // lsof fails when nobody listens.
+    return '';
+  }
+}

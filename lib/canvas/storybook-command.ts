@@ -1,0 +1,36 @@
+import type { ChildProcess } from 'node:child_process';
+import { findPackageJSON } from 'node:module';
+import { join } from 'node:path';
+import { getBundledEnv } from '../process/node-paths.ts';
+import { startProcess } from '../process/run-process.ts';
+import { findOnPath } from '../process/search-path.ts';
+import { spawnNpx } from '../process/spawn-utils.ts';
+
+const ENVIRONMENT = { FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1' };
+
+/** Starts the library's Storybook: by the command that the platform declares, else its own on the given port. */
+export function spawnStorybook(cwd: string, port: number, declaredCommand: string | null): ChildProcess {
+  const env = { ...process.env, ...ENVIRONMENT };
+  const stdio = ['ignore' as const, 'pipe' as const, 'pipe' as const];
+  if (declaredCommand === null) {
+    return spawnNpx(['storybook', 'dev', '-p', String(port), '--ci'], {
+      cwd,
+      // npx would otherwise download the newest Storybook for a library that has none, or wait for a registry.
+      env: { ...env, npm_config_yes: 'false', npm_config_offline: 'true' },
+      stdio,
+    });
+  }
+  const [program = '', ...args] = declaredCommand.trim().split(/\s+/);
+  const merged = getBundledEnv(env);
+  // Windows starts "npm" only under its whole name.
+  const file = process.platform === 'win32' ? (findOnPath(program, merged) ?? program) : program;
+  return startProcess(file, args, { cwd, env: merged, stdio });
+}
+
+export function isInstalled(cwd: string): boolean {
+  try {
+    return findPackageJSON('storybook', join(cwd, 'package.json')) !== undefined;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,145 @@
+import { rm } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { StorybookEvent } from '../../common/storybook.ts';
+import { type FakeLibrary, freePort, isListening, projectWithStorybook } from '../../e2e/harness/fake-storybook.ts';
+import type { Project } from '../../e2e/harness/project.ts';
+import {
+  closeStorybook,
+  getStorybookState,
+  setStorybookWindow,
+  startStorybook,
+  stopStorybook,
+} from './storybook-server.ts';
+
+let events: StorybookEvent[];
+
+beforeEach(() => {
+  events = [];
+  setStorybookWindow({ send: (_, event) => void events.push(event as StorybookEvent) });
+  return closeStorybook;
+});
+
+const statuses = () => events.flatMap((event) => (event.type === 'status' ? [event.status] : []));
+const log = () => getStorybookState().logs.join('');
+const becomes = (status: string) =>
+  vi.waitFor(() => expect(getStorybookState().status).toBe(status), { timeout: 10_000 });
+
+async function projectOf(library: Omit<FakeLibrary, 'port'> = {}) {
+  const port = await freePort();
+  const project = await projectWithStorybook({ react: { port, ...library } });
+  return { port, project, start: () => startStorybook(project.at('platforms'), 'react') };
+}
+
+test('serves a platform until it is stopped, and leaves nothing behind', async () => {
+  const { port, start } = await projectOf();
+  await start();
+  await becomes('running');
+  expect(events).toContainEqual({ type: 'status', status: 'running', platformId: 'react' });
+  await vi.waitFor(() => expect(log()).toContain(`- Local:   http://localhost:${port}/   │\n`));
+  expect(log()).toContain('Warning: token build failed — components may be unstyled\n');
+  expect(log()).toContain('\n┌  storybook v10.0.0\n');
+
+  const { length } = events;
+  await start();
+  expect(events).toHaveLength(length);
+
+  await stopStorybook();
+  expect(getStorybookState()).toEqual({ status: 'stopped', platformId: null, logs: [] });
+  expect(statuses()).toEqual(['stopped', 'starting', 'running', 'stopped']);
+  expect(await isListening(port)).toBe(false);
+});
+
+const LIBRARY = 'platforms/react/ds-lib';
+
+test.each<[string, Omit<FakeLibrary, 'port'>, (project: Project) => unknown, sentence: string]>([
+  ['a story that breaks the start', { exitCode: 1 }, () => {}, 'Storybook exited with code 1'],
+  [
+    'no installed packages',
+    {},
+    (project) => rm(project.at(`${LIBRARY}/node_modules`), { recursive: true }),
+    `Storybook is not installed in {project}/${LIBRARY}. Run "npm install" there, then press Restart.`,
+  ],
+  [
+    'no configuration',
+    {},
+    (project) => rm(project.at(`${LIBRARY}/.storybook`), { recursive: true }),
+    `No Storybook config found at {project}/${LIBRARY}/.storybook. Point \`storybook.cwd\` in platforms/react/platform.yml at the directory holding .storybook/.`,
+  ],
+  [
+    'a command that does not exist',
+    { startCommand: 'no-such-program --here' },
+    () => {},
+    'Storybook could not be started (spawn no-such-program ENOENT). Check `storybook.startCommand` in platforms/react/platform.yml, then press Restart.',
+  ],
+])('tells of %s, and starts once that is mended', async (_, behaviour, spoil, sentence) => {
+  const { project, start, port } = await projectOf(behaviour);
+  await spoil(project);
+  await start();
+  await becomes('error');
+  expect(getStorybookState()).toMatchObject({ platformId: null });
+  expect(getStorybookState().logs.at(-1)).toBe(sentence.replace('{project}', project.root));
+
+  const { root } = await projectWithStorybook({ react: { port } });
+  await startStorybook(`${root}/platforms`, 'react');
+  await becomes('running');
+});
+
+test('leaves a port to the program that has it', async () => {
+  const { port, start } = await projectOf();
+  const server = createServer().listen(port, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await start();
+  expect(statuses()).toEqual(['stopped', 'error']);
+  expect(log()).toContain(`Port ${port} is taken by node (process ${process.pid}).`);
+});
+
+test('never calls a server on another port running', async () => {
+  const other = await freePort();
+  const { port, start } = await projectOf({ startCommand: `node node_modules/.bin/storybook dev -p ${other}` });
+  await start();
+  await becomes('error');
+  expect(log()).toContain(`Storybook came up on port ${other} instead of ${port}.`);
+  expect(statuses()).toEqual(['stopped', 'starting', 'error']);
+  expect(await isListening(other)).toBe(false);
+});
+
+test('a stop during the token build keeps Storybook from starting', async () => {
+  const { project, port, start } = await projectOf();
+  const wait = 'setTimeout(() => require("fs").writeFileSync("built", ""), 500)';
+  await project.lay({ 'corvalen.yml': { tokens: { build: { command: 'node', args: ['-e', wait] } } } });
+  const started = start();
+  await becomes('starting');
+  await Promise.all([stopStorybook(), started]);
+  expect(getStorybookState().status).toBe('stopped');
+  await vi.waitFor(async () => expect(await project.files()).toContain('built'), { timeout: 5000 });
+  expect(statuses()).toEqual(['stopped', 'starting', 'stopped']);
+  expect(await isListening(port)).toBe(false);
+});
+
+test('of ten quick switches only the last platform is left running', async () => {
+  const ports = [await freePort(), await freePort()] as const;
+  const project = await projectWithStorybook({ react: { port: ports[0] }, vue: { port: ports[1] } });
+  for (let turn = 0; turn < 10; turn++) {
+    void startStorybook(project.at('platforms'), turn % 2 ? 'vue' : 'react');
+    // Some are overtaken before they begin, some while they start, some while they run.
+    await new Promise((resolve) => setTimeout(resolve, turn * 70));
+  }
+  await becomes('running');
+  expect(getStorybookState().platformId).toBe('vue');
+  expect(await Promise.all(ports.map(isListening))).toEqual([false, true]);
+});
+
+test('quitting ends a server that refuses to go, and nothing starts after it', async () => {
+  const port = await freePort();
+  const startCommand = `node node_modules/.bin/storybook dev -p ${port}`;
+  const project = await projectWithStorybook({ react: { port, startCommand, ignoresSignals: true } });
+  await startStorybook(project.at('platforms'), 'react');
+  await becomes('running');
+  const before = Date.now();
+  await closeStorybook();
+  expect(Date.now() - before).toBeLessThan(4000);
+  expect(await isListening(port)).toBe(false);
+  await startStorybook(project.at('platforms'), 'react');
+  expect(statuses()).toEqual(['stopped', 'starting', 'running', 'stopped']);
+});

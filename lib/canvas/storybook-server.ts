@@ -1,0 +1,262 @@
+import type { ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { streamNames } from '../../common/bridge-object.ts';
+import { conventionText, conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { isValidPlatformId } from '../../common/platform-ids.ts';
+import { MAX_STORYBOOK_LOGS, type StorybookEvent, type StorybookState } from '../../common/storybook.ts';
+import { storybookPort } from '../../common/storybook-address.ts';
+import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
+import { readPlatformYaml } from '../layout/platform-context.ts';
+import { endChild } from '../process/children.ts';
+import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
+import { killPort } from './port-reaping.ts';
+import { watchBanner } from './storybook-banner.ts';
+import { isInstalled, spawnStorybook } from './storybook-command.ts';
+import { plainTextReader } from './terminal-text.ts';
+
+/** The window that hears of the server. */
+export interface StorybookWindow {
+  send(stream: string, payload: unknown): void;
+}
+
+interface Served {
+  /** The project's folder of platforms. */
+  platformsDir: string;
+  platformId: string;
+}
+
+/** What was last asked for. Each newer request cancels the one before. */
+interface Request {
+  /** Null for a stop. */
+  served: Served | null;
+  cancel: AbortController;
+  isPending: boolean;
+  done: Promise<void>;
+}
+
+/**
+ * Keeps the project's own Storybook running, for one platform at a time. Starts and stops take turns: a child is
+ * spawned only when the one before has ended, and only for the last request.
+ */
+class StorybookServer {
+  #window: StorybookWindow | null = null;
+  #isClosed = false;
+  #request: Request = { served: null, cancel: new AbortController(), isPending: false, done: Promise.resolve() };
+  #state: StorybookState = { status: 'stopped', platformId: null, logs: [] };
+  #child: ChildProcess | null = null;
+  /** Where the last child served; null once the port has been cleared. */
+  #port: number | null = null;
+
+  get state(): StorybookState {
+    return { ...this.#state, logs: [...this.#state.logs] };
+  }
+
+  /** The one that runs or is on its way. */
+  get served(): Served | null {
+    return this.#request.served;
+  }
+
+  open(window: StorybookWindow): void {
+    this.#window = window;
+    this.#isClosed = false;
+  }
+
+  /** For quitting: nothing starts any more, not even what is on its way. */
+  async close(): Promise<void> {
+    this.#isClosed = true;
+    await this.stop();
+  }
+
+  start(platformsDir: string, platformId: string): Promise<void> {
+    if (this.#isClosed) return Promise.resolve();
+    const served = { platformsDir: resolve(platformsDir), platformId };
+    const { served: last, isPending, done } = this.#request;
+    const isSame = last?.platformsDir === served.platformsDir && last.platformId === platformId;
+    if (isSame && (isPending || this.#child)) return done;
+    return this.#take(served, async (signal) => {
+      if (!signal.aborted) await this.#launch(served, signal);
+    });
+  }
+
+  stop(reapPort?: number): Promise<void> {
+    return this.#take(null, () => this.#end(reapPort));
+  }
+
+  #take(served: Served | null, work: (signal: AbortSignal) => Promise<void>): Promise<void> {
+    const before = this.#request;
+    before.cancel.abort();
+    const request = { served, cancel: new AbortController(), isPending: true, done: Promise.resolve() };
+    const run = () => work(request.cancel.signal);
+    request.done = before.done.then(run, run).finally(() => {
+      request.isPending = false;
+    });
+    this.#request = request;
+    return request.done;
+  }
+
+  async #launch({ platformsDir, platformId }: Served, signal: AbortSignal): Promise<void> {
+    await this.#end();
+    if (!isValidPlatformId(platformId)) throw new Error('Invalid platform id');
+    const conventions = await readPlatformYaml(platformsDir, platformId).then(
+      (read) => read.conventions,
+      () => ({}),
+    );
+    const settings = `platforms/${platformId}/platform.yml`;
+    const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
+    const cwd = storybookCwd(libraryDir, conventions);
+    const configuration = join(cwd, '.storybook');
+    if (!['main.ts', 'main.js'].some((name) => existsSync(join(configuration, name)))) {
+      return this.#fail(
+        `No Storybook config found at ${configuration}. Point \`storybook.cwd\` in ${settings} at the directory holding .storybook/.`,
+      );
+    }
+
+    // Only now: a project without a Storybook has no business on its port.
+    const port = storybookPort(conventions);
+    const [holder] = await killPort(port);
+    if (signal.aborted) return;
+    if (holder) {
+      return this.#fail(
+        `Port ${port} is taken by ${holder.program} (process ${holder.pid}). Close it, or name a free port in \`storybook.baseUrl\` in ${settings}. Then press Restart.`,
+      );
+    }
+
+    this.#setStatus('starting');
+    if (buildsTokens(conventions)) await this.#buildTokens(dirname(platformsDir), libraryDir, signal);
+    if (signal.aborted) return;
+    this.#state.platformId = platformId;
+    this.#port = port;
+    await this.#spawn(cwd, port, conventionText(conventions, 'storybook', 'startCommand'), settings);
+  }
+
+  async #buildTokens(projectRoot: string, libraryDir: string, signal: AbortSignal): Promise<void> {
+    const build = runStyleDictionaryBuild(projectRoot, undefined, libraryDir).then(
+      () => true,
+      () => false,
+    );
+    // A build that is no longer waited for goes on: the stylesheets are wanted all the same.
+    if (await Promise.race([build, once(signal, 'abort')])) return;
+    this.#say('Warning: token build failed — components may be unstyled');
+    this.#startLine();
+  }
+
+  async #spawn(cwd: string, port: number, declaredCommand: string | null, settings: string): Promise<void> {
+    try {
+      const child = spawnStorybook(cwd, port, declaredCommand);
+      this.#child = child;
+      this.#followOutput(child, port, settings);
+      child.once('close', (code) => {
+        if (this.#child !== child) return;
+        this.#forgetChild();
+        this.#say(`Storybook exited with code ${code}`);
+        if (declaredCommand === null && !isInstalled(cwd)) {
+          this.#say(`Storybook is not installed in ${cwd}. Run "npm install" there, then press Restart.`);
+        }
+        this.#setStatus('error');
+      });
+      await once(child, 'spawn');
+    } catch (error) {
+      this.#forgetChild();
+      const where =
+        declaredCommand === null ? 'the Node.js runtime in Settings' : `\`storybook.startCommand\` in ${settings}`;
+      this.#fail(`Storybook could not be started (${(error as Error).message}). Check ${where}, then press Restart.`);
+    }
+  }
+
+  #followOutput(child: ChildProcess, port: number, settings: string): void {
+    const readBanner = watchBanner((ownPort) => {
+      if (this.#child !== child) return;
+      if (ownPort === null || ownPort === port) return this.#setStatus('running');
+      // Storybook takes another port without asking when its own was taken in the meantime.
+      const reason = `Storybook came up on port ${ownPort} instead of ${port}. Free port ${port}, or name another one in \`storybook.baseUrl\` in ${settings}. Then press Restart.`;
+      void this.#take(null, () => this.#dismiss(child, reason));
+    });
+    for (const stream of [child.stdout, child.stderr]) {
+      const read = plainTextReader();
+      stream?.setEncoding('utf8').on('data', (chunk: string) => {
+        if (this.#child !== child) return;
+        this.#append(read(chunk));
+        if (stream === child.stdout) readBanner(chunk);
+      });
+    }
+  }
+
+  async #dismiss(child: ChildProcess, reason: string): Promise<void> {
+    if (this.#child !== child) return;
+    this.#forgetChild();
+    await endChild(child);
+    this.#fail(reason);
+  }
+
+  async #end(reapPort?: number): Promise<void> {
+    const child = this.#child;
+    this.#forgetChild();
+    if (child) await endChild(child);
+    const ports = new Set([this.#port, reapPort]);
+    this.#port = null;
+    for (const port of ports) if (port) await killPort(port);
+    this.#state.logs = [];
+    this.#setStatus('stopped');
+  }
+
+  /** Comes before ending it: its last news must not count for its successor. */
+  #forgetChild(): void {
+    this.#child = null;
+    this.#state.platformId = null;
+  }
+
+  #fail(reason: string): void {
+    this.#say(reason);
+    this.#setStatus('error');
+  }
+
+  #setStatus(status: StorybookState['status']): void {
+    this.#state.status = status;
+    this.#send({ type: 'status', status, platformId: this.#state.platformId });
+  }
+
+  #say(sentence: string): void {
+    this.#startLine();
+    this.#append(sentence);
+  }
+
+  #startLine(): void {
+    if (this.#state.logs.at(-1)?.endsWith('\n') === false) this.#append('\n');
+  }
+
+  #append(message: string): void {
+    if (!message) return;
+    this.#state.logs = [...this.#state.logs, message].slice(-MAX_STORYBOOK_LOGS);
+    this.#send({ type: 'log', message });
+  }
+
+  #send(event: StorybookEvent): void {
+    this.#window?.send(streamNames.storybook, event);
+  }
+}
+
+function buildsTokens(conventions: PlatformConventions): boolean {
+  const disabled = conventionValue(conventions, 'features', 'disabled');
+  return !(Array.isArray(disabled) && disabled.includes('token-management'));
+}
+
+const server = new StorybookServer();
+
+/** Events go to this window. Called once it exists; from then on Storybook can be started. */
+export const setStorybookWindow = (window: StorybookWindow): void => server.open(window);
+export const getStorybookState = (): StorybookState => server.state;
+export const getServedPlatformsDir = (): string | null => server.served?.platformsDir ?? null;
+
+/**
+ * Starts a platform's Storybook in place of any other; one that runs already goes on. Resolves when it has been
+ * spawned, not when it is ready. What goes wrong is told by its status and log; only a library folder that can't be
+ * used fails the call.
+ */
+export const startStorybook = (platformsDir: string, platformId: string): Promise<void> =>
+  server.start(platformsDir, platformId);
+/** Also frees its port, and a second one on request. */
+export const stopStorybook = (reapPort?: number): Promise<void> => server.stop(reapPort);
+/** For quitting: stops it and refuses every further start. */
+export const closeStorybook = (): Promise<void> => server.close();

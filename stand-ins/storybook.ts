@@ -1,0 +1,51 @@
+#!/usr/bin/env node
+/**
+ * A library's `storybook` program, as far as the studio can tell: `storybook dev -p <port> --ci`. It takes the next
+ * port when its own is taken. `.storybook/main.js` holds JSON that changes how it behaves.
+ */
+import { readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { setTimeout as wait } from 'node:timers/promises';
+
+export interface Behaviour {
+  /** Exits with it instead of serving. */
+  exitCode?: number;
+  ignoresSignals?: boolean;
+  /** Before it is ready. */
+  delay?: number;
+}
+
+const { exitCode, ignoresSignals, delay = 0 }: Behaviour = JSON.parse(readFileSync('.storybook/main.js', 'utf8'));
+let port = Number(process.argv[process.argv.indexOf('-p') + 1]);
+const story = { title: 'Components/Button', importPath: './src/components/Button/Button.stories.tsx' };
+const entries = {
+  'components-button--docs': { ...story, id: 'components-button--docs', type: 'docs', name: 'Docs' },
+  'components-button--primary': { ...story, id: 'components-button--primary', type: 'story', name: 'Primary' },
+};
+
+if (ignoresSignals) process.on('SIGTERM', () => {});
+process.stdout.write('\u001b[90m┌\u001b[39m  storybook v10.0.0\n');
+await wait(delay);
+if (exitCode !== undefined) {
+  process.stdout.write('■  Error: Unable to index ./src/Broken.stories.tsx\n│  at getIndex (index.js:1:1)\n');
+  process.exit(exitCode);
+}
+
+const server = createServer(({ url }, response) => {
+  response.setHeader('access-control-allow-origin', '*');
+  if (url === '/index.json') return response.end(JSON.stringify({ v: 5, entries }));
+  response.setHeader('content-type', 'text/html');
+  return url?.startsWith('/iframe.html')
+    ? response.end('<body class="sb-show-main"><div id="storybook-root"><button>Save</button></div>')
+    : response.end('<title>Storybook</title><iframe src="/iframe.html"></iframe>');
+});
+server.on('error', () => {
+  port += 1;
+  server.listen(port, '127.0.0.1');
+});
+server.on('listening', async () => {
+  process.stdout.write('Storybook ready!\n\u001b[35m│\u001b[39m   - Local:   \u001b[3');
+  await wait(20);
+  process.stdout.write(`6mhttp://localhost:${port}/\u001b[39m   \u001b[35m│\u001b[39m\n`);
+});
+server.listen(port, '127.0.0.1');
