@@ -1,0 +1,108 @@
+import { ClipboardCheck, MoveRight, ScanSearch } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { ConformanceStatus, ConformanceSummary } from '../../../common/components.ts';
+import { Button, Icon, type IconComponent } from '../../kit/kit.ts';
+import { CONFORMANCE_ICONS, CONFORMANCE_LABELS, conformanceNote } from './conformance.ts';
+
+interface StatusCellProps {
+  summary: ConformanceSummary | undefined;
+  /** This cell's own record is being written. */
+  isRecording: boolean;
+  disabled: boolean;
+  onRecord: () => void;
+  onReview: () => void;
+}
+
+export function StatusCell({ summary, isRecording, disabled, onRecord, onReview }: StatusCellProps) {
+  const status = summary?.status ?? 'unknown';
+  const libraries = summary?.implementation?.libraries ?? [];
+  return (
+    <div className="component-matrix__cell">
+      <ConformanceLabel status={status} title={conformanceNote(status, summary)} />
+      {libraries.length > 0 && (
+        <span className="component-matrix__libraries" title={`Implementation detail: ${libraries.join(', ')}`}>
+          {libraries.slice(0, 2).join(', ')}
+          {libraries.length > 2 && ` +${libraries.length - 2}`}
+        </span>
+      )}
+      {status === 'unknown' && (
+        <>
+          <CellAction
+            icon={ClipboardCheck}
+            title="Create .corvalen.json metadata and mark this implementation against the current spec"
+            loading={isRecording}
+            disabled={disabled}
+            onClick={onRecord}
+          >
+            {isRecording ? 'Recording' : 'Record'}
+          </CellAction>
+          <CellAction
+            icon={ScanSearch}
+            title="Ask the agent to compare this implementation with the current spec"
+            disabled={disabled}
+            onClick={onReview}
+          >
+            Review
+          </CellAction>
+        </>
+      )}
+      {status === 'stale' && (
+        <CellAction
+          icon={ScanSearch}
+          title="Ask the agent to compare this stale implementation with the current spec"
+          disabled={disabled}
+          onClick={onReview}
+        >
+          Resolve
+        </CellAction>
+      )}
+    </div>
+  );
+}
+
+interface PortCellProps {
+  /** The name of the platform that the component would come from. */
+  from: string;
+  disabled: boolean;
+  onPort: () => void;
+}
+
+export function PortCell({ from, disabled, onPort }: PortCellProps) {
+  return (
+    <div className="component-matrix__cell component-matrix__cell--missing">
+      <CellAction icon={MoveRight} title={`Port from ${from}`} disabled={disabled} onClick={onPort}>
+        Port
+      </CellAction>
+    </div>
+  );
+}
+
+export function ConformanceLabel({ status, title }: { status: ConformanceStatus; title?: string }) {
+  return (
+    <span className={`component-matrix__status component-matrix__status--${status}`} title={title}>
+      <Icon icon={CONFORMANCE_ICONS[status]} size="small" />
+      {CONFORMANCE_LABELS[status]}
+    </span>
+  );
+}
+
+interface CellActionProps {
+  icon: IconComponent;
+  title: string;
+  loading?: boolean;
+  disabled: boolean;
+  onClick: () => void;
+  children: ReactNode;
+}
+
+function CellAction({ icon, ...rest }: CellActionProps) {
+  return (
+    <Button
+      {...rest}
+      className="component-matrix__action"
+      variant="tertiary"
+      size="small"
+      leadingIcon={<Icon icon={icon} />}
+    />
+  );
+}

@@ -1,0 +1,94 @@
+import axe from 'axe-core';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { ConformanceStatus } from '../../../common/components.ts';
+import '../../kit/kit.ts';
+import { mount } from '../../kit/foundation/mount.ts';
+import { ComponentMatrix, type ComponentMatrixProps } from './component-matrix.tsx';
+
+type Standing = [initialized: boolean, awaitingSetup: boolean];
+const READY: Standing = [true, false];
+
+function listing(name: string, [initialized, awaitingSetup]: Standing, statuses: Record<string, ConformanceStatus>) {
+  const summary = (componentId: string, status: ConformanceStatus) => ({
+    status,
+    componentId,
+    deviations: [{ reason: 'No portals' }],
+    implementation: { libraries: ['a', 'b', 'c'] },
+  });
+  const componentStatus = Object.fromEntries(
+    Object.entries(statuses).map(([key, status]) => [key, summary(key, status)]),
+  );
+  return { name, framework: name, initialized, awaitingSetup, components: Object.keys(statuses), componentStatus };
+}
+
+let answer: () => unknown;
+
+beforeEach(() => {
+  const platforms = {
+    react: listing('React', READY, { Button: 'synced' }),
+    vue: listing('Vue', [false, true], { Card: 'stale' }),
+    lit: listing('Lit', [false, false], {}),
+    svelte: listing('Svelte', READY, { Button: 'unknown' }),
+  };
+  answer = () => ({ platforms });
+  Object.assign(window, { loomDesk: { isDesktop: true, invoke: async () => answer() } });
+});
+afterEach(() => {
+  Reflect.deleteProperty(window, 'loomDesk');
+});
+
+function show(props: Partial<ComponentMatrixProps> = {}) {
+  const actions = { onPort: vi.fn(), onRecordSynced: vi.fn(async () => {}), onReviewConformance: vi.fn() };
+  mount(<ComponentMatrix {...actions} {...props} />);
+  return actions;
+}
+
+const cells = () =>
+  [...document.querySelectorAll('tbody tr')].map((row) => [...row.children].map((cell) => cell.textContent));
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+test('each platform shows how it stands, and what can be done there', async () => {
+  const { onPort, onReviewConformance } = show();
+  // Vue's own library isn't set up: it can take a component, and give none.
+  await expect.poll(cells).toEqual([
+    ['Button', 'Synceda, b +1', 'Port', 'not init', 'Unknowna, b +1RecordReview'],
+    ['Card', '—', 'Stalea, b +1Resolve', 'not init', '—'],
+  ]);
+  await expect
+    .element(page.getByText('Stale', { exact: true }).first())
+    .toHaveAttribute(
+      'title',
+      'Stale implementation\nThe shared spec changed after this platform was last recorded.\nImplementation libraries: a, b, c\nDeviations: No portals',
+    );
+  await userEvent.click(button('Port'));
+  await userEvent.click(button('Resolve'));
+  expect(onPort.mock.calls).toEqual([
+    [{ componentName: 'Button', sourcePlatformId: 'react', targetPlatformId: 'vue', componentId: 'Button' }],
+  ]);
+  expect(onReviewConformance.mock.calls).toEqual([[{ componentName: 'Card', platformId: 'vue' }]]);
+  expect((await axe.run()).violations.filter(({ tags }) => tags.includes('wcag2a')).map(({ id }) => id)).toEqual([]);
+});
+
+test('a record locks the other actions, then shows what it changed or why it could not', async () => {
+  const recording = Promise.withResolvers<void>();
+  show({ platformIds: ['gone', 'svelte'], onRecordSynced: () => recording.promise });
+  await userEvent.click(button('Record'));
+  await expect.element(button('Recording')).toBeVisible();
+  await expect.element(button('Review')).toBeDisabled();
+  answer = () => ({ platforms: { svelte: listing('Svelte', READY, { Button: 'synced' }) } });
+  recording.resolve();
+  await expect.poll(cells).toEqual([['Button', 'Synceda, b +1']]);
+});
+
+test('a matrix that can’t be read can be tried again', async () => {
+  const sound = answer;
+  answer = () => {
+    throw new Error('The platforms can’t be read.');
+  };
+  show({ platformIds: ['react'] });
+  await expect.element(page.getByText('Error: The platforms can’t be read.')).toBeVisible();
+  answer = sound;
+  await userEvent.click(button('Refresh'));
+  await expect.poll(cells).toEqual([['Button', 'Synceda, b +1']]);
+});
