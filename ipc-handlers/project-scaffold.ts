@@ -1,13 +1,16 @@
 import { projectScaffold } from '../common/contract/project-scaffold.ts';
+import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
 import { TOKEN_LAYOUT_DOCS_URL, validateProjectDirectory } from '../lib/projects/project-directory.ts';
+import { scaffoldProject } from '../lib/projects/project-scaffold.ts';
 import { buildImportProposal } from '../lib/tokens/discovery/import-proposal.ts';
 import { writeCorvalenConfig } from '../lib/tokens/discovery/write-config.ts';
-import { serve } from './serve.ts';
+import { type Desktop, serve } from './serve.ts';
 
-export const registerProjectScaffoldHandlers = () =>
+export const registerProjectScaffoldHandlers = ({ window }: Desktop) =>
   serve(projectScaffold, {
-    scaffoldProject: () => {
-      throw new Error('Projects can’t be created yet.');
+    scaffoldProject: async ({ directory, options }) => {
+      const { id } = await scaffoldProject(directory, options, window, startStorybookForActiveProject);
+      return { ok: true, jobId: id };
     },
     validateProjectDirectory: ({ directory }) => validateProjectDirectory(directory),
     proposeTokenConfig: ({ directory }) => buildImportProposal(directory, { docsUrl: TOKEN_LAYOUT_DOCS_URL }),

@@ -5,7 +5,7 @@ import { stripVTControlCharacters } from 'node:util';
 const PROGRESS_MS = 2000;
 
 /** Banners and hints for a person at a terminal. A line of the job itself begins with ">" as well. */
-const NOISE = /^(> |npm (http|notice|warn install-scripts)\b)/;
+const NOISE = /^(> |Scaffolding project in |npm (http|notice|warn install-scripts)\b)/;
 /** From here on a scaffolder tells what to type next, which the job does by itself. */
 const FAREWELL = /^Done\. Now run:/;
 

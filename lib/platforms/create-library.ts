@@ -3,19 +3,21 @@ import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, join, parse, relative, sep } from 'node:path';
 import { updateJson } from '../files/json-file.ts';
 import { DEFAULT_LIBRARY_DIR } from '../layout/library-root.ts';
+import { describeAsLibrary } from './library-surroundings.ts';
 import { pushJobEvent, type RunningJob, runCommand } from './platform-job.ts';
 
 /** Makes the library a Vite project, or goes on with the one that is there. Nothing that exists is replaced. */
 export async function createLibrary(job: RunningJob, libraryDir: string, viteTemplate: string): Promise<void> {
   const platformsDir = dirname(dirname(libraryDir));
   const step = (name: string) => pushJobEvent(job, { type: 'step', step: name });
-  const create = (directory: string) => {
+  const create = async (directory: string) => {
     const target = relative(platformsDir, directory).split(sep).join('/');
-    return runCommand(job, 'create_vite', 'npm', ['create', 'vite@7', target, '--', '--template', viteTemplate], {
+    await runCommand(job, 'create_vite', 'npm', ['create', 'vite@7', target, '--', '--template', viteTemplate], {
       cwd: platformsDir,
       // With "no" as the user's own setting npm would skip the command and report success.
       env: { npm_config_yes: 'true' },
     });
+    if (hasPackage(directory)) await describeAsLibrary(directory);
   };
 
   if (hasPackage(libraryDir)) {

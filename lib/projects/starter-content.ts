@@ -82,8 +82,10 @@ interface StarterChoice {
 function inScss(file: string, text: string) {
   return {
     file: file.replace(/\.css$/, '.scss'),
-    // Sass warns of every @import: a later version will no longer know it.
-    text: text.replace(/\.css(?=['"])/g, '.scss').replace(/@import (?=['"][^'"]+\.scss['"])/g, '@use '),
+    text: text
+      .replace(/\.css(?=['"])/g, '.scss')
+      // Sass warns of every @import of its own files, and leaves those with url() to the browser.
+      .replace(/@import (?:url\()?(['"][^'"]+\.scss['"])\)?/g, '@use $1'),
   };
 }
 

@@ -1,0 +1,36 @@
+import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import type { ScaffoldOptions } from '../../common/project-scaffold.ts';
+import { definedCustomProperties } from '../../common/token-names.ts';
+import { scaffoldProject } from '../../lib/projects/project-scaffold.ts';
+import type { Project } from './project.ts';
+
+const LIBRARY = 'platforms/react/ds-lib';
+
+/** Creates a project and answers what was reported, up to the last event. No preview is started. */
+export function createProject(
+  directory: string,
+  options: ScaffoldOptions,
+  onEvent: (event: PlatformJobEvent) => void = () => {},
+): Promise<PlatformJobEvent[]> {
+  return new Promise((resolve, reject) => {
+    const events: PlatformJobEvent[] = [];
+    const send = (_: string, payload: unknown) => {
+      const event = payload as PlatformJobEvent;
+      events.push(event);
+      onEvent(event);
+      if (event.type === 'error' || (event.type === 'status' && event.status === 'success')) resolve(events);
+    };
+    scaffoldProject(directory, options, { send }, async () => {}).catch(reject);
+  });
+}
+
+/** Custom properties that the React library's components read and its stylesheets don't define. */
+export async function undefinedProperties(project: Project): Promise<string[]> {
+  const read = (path: string) => project.text(`${LIBRARY}/${path}`);
+  const built = await Promise.all(['src/tokens/variables.css', 'src/tokens/fonts.css'].map(read));
+  const defined = new Set(built.flatMap(definedCustomProperties));
+  const files = await project.files(`${LIBRARY}/src/components`);
+  const texts = await Promise.all(files.map((path) => read(`src/components/${path}`)));
+  const used = texts.flatMap((text) => [...text.matchAll(/var\((--[\w-]+)/g)].map(([, name = '']) => name));
+  return [...new Set(used)].filter((name) => !defined.has(name));
+}

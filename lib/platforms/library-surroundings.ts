@@ -1,0 +1,17 @@
+import { copyFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { updateFile } from '../files/atomic-file.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
+
+const STORYBOOK_OUTPUT = 'storybook-static';
+
+/** Makes of Vite's fresh demo project one that says what it is and keeps its built Storybook to itself. */
+export async function describeAsLibrary(directory: string): Promise<void> {
+  await copyFile(resolveTemplatePath('platforms', 'library-readme.md'), join(directory, 'README.md'));
+  await change('.gitignore', /^dist$/m, `dist\n${STORYBOOK_OUTPUT}`);
+  await change('eslint.config.js', "globalIgnores(['dist'])", `globalIgnores(['dist', '${STORYBOOK_OUTPUT}'])`);
+
+  function change(file: string, what: string | RegExp, into: string): Promise<void> {
+    return updateFile(join(directory, file), (text) => text?.replace(what, into) ?? null);
+  }
+}
