@@ -60,7 +60,7 @@ test.for([
 });
 
 test('a command shows what it wrote', () => {
-  const audit = { runnerType: 'shell', command: 'lint', args: ['--json', 'Card'], exitCode: 2 } as const;
+  const audit = { runnerType: 'shell' as const, command: 'lint', args: ['--json', 'Card'], exitCode: 2 };
   expect(
     formatAuditResult('lint', { ...audit, stdout: '{}', stderr: ' \n', parsed: {} }),
   ).toBe(`Audit "lint" — exit code 2

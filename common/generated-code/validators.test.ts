@@ -38,7 +38,7 @@ test.for([
   ],
   ['export type CardProps = React.HTMLAttributes<HTMLElement> & { tone: string };', 'valid'],
   ['export type CardProps = { tone: string } &\n  React.HTMLAttributes<HTMLElement>;', 'No exported Props'],
-])('the attributes of its element: %s', ([declaration, expected]) => {
+] as const)('the attributes of its element: %s', ([declaration, expected]) => {
   expect(validateComposition(CARD.replace(/export interface.*/, declaration), [])).toContain(expected);
 });
 

@@ -1,6 +1,6 @@
 import './spec-section.css';
 import { Sparkles } from 'lucide-react';
-import { type ReactNode, type Ref, useRef } from 'react';
+import { type ReactNode, type RefObject, useRef } from 'react';
 import { Button, Heading, Icon, type IconComponent } from '../../kit/kit.ts';
 import { SpecAiPrompt } from './spec-ai-prompt.tsx';
 
@@ -80,13 +80,13 @@ export interface EditWithAiButtonProps {
   onClick: () => void;
   disabled?: boolean;
   active?: boolean;
-  ref?: Ref<HTMLButtonElement>;
+  ref?: RefObject<HTMLButtonElement | null>;
 }
 
 export function EditWithAiButton({ onClick, disabled, active = false, ref }: EditWithAiButtonProps) {
   return (
     <Button
-      ref={ref as Ref<HTMLButtonElement | HTMLAnchorElement>}
+      ref={ref}
       variant="secondary"
       size="small"
       inverted

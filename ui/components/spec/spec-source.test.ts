@@ -108,7 +108,7 @@ decisions:
   }
 });
 
-test('whatever a person types comes back as that text, from a spec that may be saved', () => {
+test('whatever a person types comes back as that text, from a spec that may be saved', async () => {
   const word = fc.constantFrom(
     '2024-01-31',
     '007',
@@ -126,7 +126,7 @@ test('whatever a person types comes back as that text, from a spec that may be s
   );
   const line = fc.oneof(word, fc.string(), fc.string({ minLength: 75, maxLength: 90 }), fc.constant(' '.repeat(90)));
   const text = fc.array(line, { minLength: 1, maxLength: 4 }).map((lines) => lines.join('\n'));
-  fc.assert(
+  await fc.assert(
     fc.property(text, fc.constantFrom('intent: |\n  Old\nname: A\n', '{ intent: Old, name: A }\n'), (typed, source) => {
       const result = edited(source, (document) => setTopLevelText(document, 'intent', typed));
       expect(parse(result)).toEqual({ intent: typed, name: 'A' });

@@ -37,7 +37,8 @@ export function parseSpecForEdit(text: string): Document {
 }
 
 export function serializeSpec(document: Document): string {
-  return document.toString({ lineWidth: 0 });
+  // A quoted text over several lines would lose the blanks at their ends.
+  return document.toString({ lineWidth: 0, doubleQuotedMinMultiLineLength: Infinity });
 }
 
 /** A key that is missing joins at the end of its mapping. */

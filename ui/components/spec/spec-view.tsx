@@ -73,7 +73,10 @@ function FilledSpecView({ spec, componentName, saveError, ...editing }: Omit<Spe
         )}
         {parsed.ok && problems.length > 0 && !isExplained && <InvalidYamlNotice problems={problems} />}
         {mode === 'raw' && <SpecYamlView text={spec} problems={problems} />}
-        {mode === 'doc' && parsed.ok && <SpecDocument {...editing} spec={parsed.spec} source={spec} />}
+        {mode === 'doc' && parsed.ok && (
+          // What was begun for one component doesn't go to the next.
+          <SpecDocument key={componentName} {...editing} spec={parsed.spec} source={spec} />
+        )}
         {mode === 'doc' && !parsed.ok && (
           <SpecNotice
             variant="error"

@@ -16,7 +16,8 @@ export function SpecYamlView({ text, problems = [] }: SpecYamlViewProps) {
     <pre className="spec-yaml">
       <Each of={lines}>
         {({ html, indent }, position) => {
-          const problem = problems.find(({ line }) => line === position + 1);
+          // A quote that is never closed is missed behind the last line.
+          const problem = problems.find(({ line = 0 }) => Math.min(line, lines.length) === position + 1);
           return (
             <code
               className={`spec-yaml__line ${problem ? 'spec-yaml__line--problem' : ''}`.trim()}

@@ -112,8 +112,13 @@ export function AccessibilitySection({ accessibility }: AccessibilitySectionProp
             <Each of={announcements}>
               {({ trigger, message, politeness }) => (
                 <li>
-                  {trigger}
-                  {message && ` → ${message}`} {politeness && <Code>{politeness}</Code>}
+                  {[trigger, message].filter(Boolean).join(' → ')}
+                  {politeness && (
+                    <>
+                      {' '}
+                      <Code>{politeness}</Code>
+                    </>
+                  )}
                 </li>
               )}
             </Each>

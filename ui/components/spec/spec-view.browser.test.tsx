@@ -1,0 +1,168 @@
+import axe from 'axe-core';
+import { useState } from 'react';
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { parse } from 'yaml';
+import { mount } from '../../kit/foundation/mount.ts';
+import '../../shell/theme.css';
+import { SpecView, type SpecViewProps, saveSpec, useSpecSaveError } from '../components.tsx';
+
+const TABS = `name: Tabs
+status: beta
+description: Switches views.
+usage: { do: [peer views], avoid: [{ situation: steps, instead: Stepper, why: order }] }
+decisions: [One row]
+composition: { uses: [Icon, { name: Badge, usage: counts }] }
+api:
+  props:
+    - { name: size, enum: [s, m], default: false, required: true }
+    - plain
+  events: [{ name: change, description: Chosen, payload: { value: { type: string } } }]
+structure: { regions: [list, { name: tab, element: button, slot: true, contains: [label, {}] }] }
+behavior: { states: [idle, {}], interactions: [{ trigger: click, guard: enabled, effect: { emit: change } }] }
+keyboard: [{ key: Home, action: first }]
+accessibility: { aria: { element: tab, role: tab }, focus: one stop, announcements: Saved, contrast: 3 }
+tokens: { gap: 1 }
+`;
+
+let texts: string[];
+let requests: string[];
+
+/** Keeps the text of the session and saves it, as the studio does. */
+function Studio({ initial, ...rest }: { initial: string } & Partial<SpecViewProps>) {
+  const [spec, setSpec] = useState(initial);
+  const change = (text: string) => {
+    texts.push(text);
+    setSpec(text);
+    void saveSpec('Tabs', text);
+  };
+  return (
+    <div style={{ display: 'flex', height: 800 }}>
+      <SpecView
+        spec={spec}
+        hasComponent
+        componentName="Tabs"
+        onSpecChange={change}
+        onAiEdit={(request) => requests.push(request)}
+        saveError={useSpecSaveError('Tabs', spec)}
+        {...rest}
+      />
+    </div>
+  );
+}
+
+/** The services as the page sees them. */
+function desktop(writeSpec: () => Promise<unknown>) {
+  window.loomDesk = { isDesktop: true, invoke: writeSpec } as unknown as typeof window.loomDesk;
+}
+
+beforeEach(() => {
+  texts = [];
+  requests = [];
+  document.documentElement.dataset.surface = 'inverse';
+  desktop(async () => ({ ok: true }));
+  return () => {
+    delete document.documentElement.dataset.surface;
+    delete window.loomDesk;
+  };
+});
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+const section = (title: string) =>
+  page.getByRole('heading', { name: title, exact: true }).element().closest('section')?.textContent;
+
+test('the keyboard edits a text where it stands, and comes back to it', async () => {
+  mount(<Studio initial={TABS} />);
+  (button('Edit rationale for decision 1').element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}People lose the tab they knew.{Control>}{Enter}{/Control}');
+  expect(texts.map((text) => parse(text).decisions)).toEqual([
+    [{ decision: 'One row', rationale: 'People lose the tab they knew.' }],
+  ]);
+  await expect.element(button('Edit rationale for decision 1')).toHaveFocus();
+
+  await userEvent.keyboard('{Enter} Not this.{Escape}');
+  await expect.element(button('Edit rationale for decision 1')).toHaveFocus();
+  await userEvent.keyboard('{Enter}{Control>}{Enter}{/Control}');
+  expect(texts.length).toBe(1);
+});
+
+test('a click edits at its place, leaving the field saves', async () => {
+  mount(<Studio initial={TABS} />);
+  await userEvent.click(page.getByText('Switches views.'), { position: { x: 9, y: 14 } });
+  await userEvent.keyboard('It ');
+  await userEvent.click(field('description'));
+  expect(texts).toEqual([]);
+  await userEvent.click(page.getByRole('tab', { name: 'YAML' }));
+  expect(texts).toEqual(
+    [TABS.replace('Switches', 'It Switches')].map((text) => expect.stringContaining(text.slice(0, 50))),
+  );
+  await expect.element(page.getByText('description: It Switches views.')).toBeVisible();
+});
+
+test('an edit that didn’t reach the file says so until it has', async () => {
+  desktop(() => Promise.reject(new Error('No space is left on the disk.')));
+  mount(<Studio initial={TABS} />);
+  await userEvent.click(button('Edit description'));
+  await userEvent.keyboard(' More.{Control>}{Enter}{/Control}');
+  await expect.element(page.getByRole('alert')).toMatchTextContent('No space is left on the disk.');
+  await expect.element(page.getByText('Unsaved', { exact: true })).toBeVisible();
+  await expect.element(page.getByText('Switches views. More.')).toBeVisible();
+
+  desktop(async () => ({ ok: true }));
+  await userEvent.click(button('Try again'));
+  await expect.poll(() => page.getByRole('alert').query()).toBeNull();
+  expect(page.getByText('Unsaved', { exact: true }).query()).toBeNull();
+  expect(texts[1]).toBe(texts[0]);
+});
+
+test('one section at a time asks the agent', async () => {
+  mount(<Studio initial={TABS} />);
+  const askIn = (title: string) =>
+    page.elementLocator(
+      page.getByRole('heading', { name: title }).element().closest('section')?.querySelector('button') as Element,
+    );
+  await userEvent.click(askIn('Props'));
+  await expect.element(field('Props')).toHaveFocus();
+  await userEvent.click(askIn('Keyboard'));
+  expect(field('Props').query()).toBeNull();
+  await userEvent.keyboard(' {Control>}{Enter}{/Control}');
+  expect(requests).toEqual([]);
+  await userEvent.keyboard('add End {Control>}{Enter}{/Control}');
+  expect(requests).toEqual(['Update the Keyboard section of the Tabs spec: add End']);
+  await expect.element(askIn('Keyboard')).toHaveFocus();
+});
+
+test('each part of a spec finds its place, in whatever form it was written', () => {
+  mount(<Studio initial={TABS} />);
+  expect(Object.fromEntries(SECTIONS.map(([title]) => [title, section(title)]))).toEqual(Object.fromEntries(SECTIONS));
+});
+
+const SECTIONS = [
+  ['Usage', 'UsageDopeer viewsAvoidsteps — use Stepper insteadorder'],
+  ['Composition', 'Composition2IconBadge · counts'],
+  ['Props', 'Props2Edit with AINameTypeDefaultDescriptionsize requireds m false— ———'],
+  ['Events', 'Events1Edit with AIchange — Chosenvalue: {"type":"string"}'],
+  ['Structure', 'Structure2Edit with AIlisttab <button> slotlabelregion-1'],
+  ['Behaviour', 'BehaviourEdit with AIStatesidlestate-1Interactionsclick · when enabled → emit: change'],
+  ['Keyboard', 'Keyboard1Edit with AIKeyActionHomefirst'],
+  ['Accessibility', 'AccessibilityARIAtab role="tab"Focusone stopAnnouncementsSavedContrast: 3'],
+  ['tokens', 'tokens{\n  "gap": 1\n}'],
+] as const;
+
+test.for<[string, string, Partial<SpecViewProps>, string]>([
+  ['a full spec', TABS, {}, 'Editable'],
+  ['a spec while the agent writes', TABS, { editingDisabled: true }, 'Locked while generating'],
+  ['a recipe', TABS, { onSpecChange: undefined, editingDisabled: true }, 'Read-only'],
+  ['a spec that won’t sync', `since: 2024-01-31\n${TABS}`, {}, "This spec won't sync until its YAML is fixed"],
+  ['a text that is no YAML', 'name: [', {}, "Couldn't parse this spec as YAML"],
+  ['a list', '- a', {}, 'Spec is not a YAML object.'],
+  ['no spec', ' ', {}, 'No spec yet'],
+])('%s is accessible and says what it is', async ([, initial, props, sign]) => {
+  const { host } = mount(<Studio initial={initial} {...props} />);
+  await expect.element(page.getByText(sign, { exact: true })).toBeVisible();
+  const faults = (await axe.run(host)).violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
+  expect(faults).toEqual([]);
+  const canEdit = ['Editable', "This spec won't sync until its YAML is fixed"].includes(sign);
+  expect(page.getByRole('button', { name: /^Edit (description|decision)/ }).elements().length > 0).toBe(canEdit);
+});
