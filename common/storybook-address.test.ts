@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { storybookPort } from './storybook-address.ts';
+import { storybookPort, storybookRoot } from './storybook-address.ts';
 
 test.each([
   [undefined, 6006],
@@ -11,4 +11,13 @@ test.each([
   ['localhost', 6006],
 ])('the address %j is served on port %i', (baseUrl, port) => {
   expect(storybookPort({ storybook: { baseUrl } })).toBe(port);
+});
+
+test.each([
+  ['http://localhost:7007//', 'http://localhost:7007'],
+  ['https://example.org/book/', 'https://example.org/book'],
+  ['', 'http://localhost:6006'],
+  ['javascript:alert(1)//', 'http://localhost:6006'],
+])('pages of %j lie under %s', (baseUrl, root) => {
+  expect(storybookRoot(baseUrl)).toBe(root);
 });

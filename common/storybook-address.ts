@@ -8,6 +8,14 @@ export function storybookBaseUrl(conventions: PlatformConventions): string {
   return conventionText(conventions, 'storybook', 'baseUrl')?.trim() ?? DEFAULT_STORYBOOK_URL;
 }
 
+/**
+ * What the pages of a Storybook are looked up under: `${storybookRoot(baseUrl)}/index.json`. People write the address
+ * with or without a "/" at its end. Anything but a web address gives the default one, as it does for the port.
+ */
+export function storybookRoot(baseUrl: string): string {
+  return /^https?:\/\//i.test(baseUrl) && URL.canParse(baseUrl) ? baseUrl.replace(/\/+$/, '') : DEFAULT_STORYBOOK_URL;
+}
+
 export function storybookPort(conventions: PlatformConventions): number {
   return portFromUrl(storybookBaseUrl(conventions));
 }

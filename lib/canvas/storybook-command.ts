@@ -16,7 +16,7 @@ export function spawnStorybook(cwd: string, port: number, declaredCommand: strin
     return spawnNpx(['storybook', 'dev', '-p', String(port), '--ci'], {
       cwd,
       // npx would otherwise download the newest Storybook for a library that has none, or wait for a registry.
-      env: { ...env, npm_config_yes: 'false', npm_config_offline: 'true' },
+      env: { ...env, npm_config_yes: 'false', npm_config_offline: 'true', npm_config_update_notifier: 'false' },
       stdio,
     });
   }

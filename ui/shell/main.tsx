@@ -2,6 +2,7 @@ import '../kit/kit.ts';
 import './theme.css';
 import { createRoot } from 'react-dom/client';
 import { getShellPlatform, isDesktopShell } from '../bridge/shell.ts';
+import { StorybookStatusBar } from '../canvas/canvas.tsx';
 import { BetaHelpControls } from '../diagnostics/diagnostics.tsx';
 import { App } from './app.tsx';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
@@ -26,6 +27,6 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     <AppErrorBoundary>
       <App />
     </AppErrorBoundary>
-    <AppStatusBar actions={<BetaHelpControls />} />
+    <AppStatusBar actions={<BetaHelpControls />}>{isDesktopShell() && <StorybookStatusBar />}</AppStatusBar>
   </>,
 );

@@ -1,0 +1,26 @@
+/** Of a reason; the status bar has the whole log. */
+const REASON_LINES = 6;
+
+export function lastLine(logs: string[]): string | null {
+  return linesOf(logs).at(-1) ?? null;
+}
+
+/** The first error that Storybook tells, without the way there through its code; else how the log ends. */
+export function failureReason(logs: string[]): string {
+  const lines = linesOf(logs);
+  const error = lines.findIndex((line) => /Error\b/.test(line));
+  if (error === -1) return lines.slice(lines.at(-1)?.startsWith('Storybook exited') ? -2 : -1).join('\n');
+  // The line before may name the file.
+  const start = lines[error - 1]?.endsWith(':') ? error - 1 : error;
+  const stack = lines.findIndex((line, index) => index > error && line.startsWith('at '));
+  return lines.slice(start, Math.min(stack === -1 ? lines.length : stack, start + REASON_LINES)).join('\n');
+}
+
+/** Without npm's own lines, and without the rules and marks that Storybook draws at the left. */
+function linesOf(logs: string[]): string[] {
+  return logs
+    .join('')
+    .split('\n')
+    .map((line) => line.replace(/^[\s│┌└■●▲◇🚨]+/u, '').trim())
+    .filter((line) => /\w/.test(line) && !line.startsWith('npm '));
+}

@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react';
+import { findEntry, type ShownEntry } from './story-lookup.ts';
+
+export type StoryLookup =
+  | { kind: 'loading' }
+  | { kind: 'missing' }
+  /** `isServed` is false when Storybook gave no index: then the entry is a guess. */
+  | { kind: 'ready'; entry: ShownEntry; isServed: boolean };
+
+/** Looks a component up in a Storybook's index, again whenever one of the arguments changes. */
+export function useStoryLookup(root: string, componentName: string, docsId: string, ...occasions: unknown[]) {
+  const [lookup, setLookup] = useState<StoryLookup>({ kind: 'loading' });
+  useEffect(() => {
+    if (!componentName) return;
+    setLookup({ kind: 'loading' });
+    const cancel = new AbortController();
+    lookUp(root, componentName, docsId, cancel.signal).then((found) => {
+      if (!cancel.signal.aborted) setLookup(found);
+    });
+    return () => cancel.abort();
+  }, [root, componentName, docsId, ...occasions]);
+  return lookup;
+}
+
+async function lookUp(root: string, componentName: string, docsId: string, signal: AbortSignal): Promise<StoryLookup> {
+  try {
+    const response = await fetch(`${root}/index.json`, { signal });
+    if (!response.ok) throw new Error(response.statusText);
+    const entry = findEntry(await response.json(), componentName, docsId);
+    return entry ? { kind: 'ready', entry, isServed: true } : { kind: 'missing' };
+  } catch {
+    return { kind: 'ready', entry: { viewMode: 'docs', id: docsId }, isServed: false };
+  }
+}
