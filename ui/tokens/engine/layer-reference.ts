@@ -1,6 +1,5 @@
 import { layersBelow, type TokenLayers } from '../../../common/token-layers.ts';
 import { hasTokenAt, referenceTarget } from '../../../common/token-tree.ts';
-import { tokenValueText } from '../../../common/token-values.ts';
 
 export interface LayerReferenceCheck {
   valid: boolean;
@@ -11,7 +10,7 @@ export interface LayerReferenceCheck {
 /** The rule shown beside a value: the lowest layer holds raw values, every other one refers to the layers below it. */
 export function validateLayerReference(value: unknown, layer: string, layers: TokenLayers): LayerReferenceCheck {
   const below = layersBelow(layers, layer);
-  const target = referenceTarget(tokenValueText(value));
+  const target = referenceTarget(value);
   const [nearest] = below;
   if (nearest === undefined) {
     return target === null

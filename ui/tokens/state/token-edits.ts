@@ -37,7 +37,8 @@ export function tokenEdits({ get, change }: EditorStore) {
   };
 }
 
-function whyRefused(
+/** Null for an edit that can be made. */
+export function whyRefused(
   { documents, layout, isOverlayMode, activeMode, defaultMode }: TokenEditorState,
   layer: string,
   path: string,

@@ -1,0 +1,9 @@
+import { storybookBaseUrl } from '../../../common/storybook-address.ts';
+import { useStore } from '../../store/store.ts';
+import { TokenManager } from '../../tokens/tokens.tsx';
+import { platforms } from '../flows/platforms.ts';
+
+export function TokensPage({ visible }: { visible: boolean }) {
+  const storybook = useStore(platforms, (now) => storybookBaseUrl(now.conventions));
+  return <TokenManager visible={visible} storybookBaseUrl={storybook} />;
+}

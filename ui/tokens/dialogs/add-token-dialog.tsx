@@ -1,0 +1,107 @@
+import { type FormEvent, useId, useState } from 'react';
+import type { TokenLeaf } from '../../../common/token-tree.ts';
+import { Button, ModalDialog, Select, TextInput } from '../../kit/kit.ts';
+import { DialogField } from './dialog-field.tsx';
+
+const TOKEN_TYPES = [
+  'color',
+  'dimension',
+  'fontFamily',
+  'fontWeight',
+  'fontSize',
+  'number',
+  'duration',
+  'shadow',
+  'typography',
+];
+
+interface AddTokenDialogProps {
+  /** Empty in a layer that has none yet: the name is the whole path then. */
+  category: string;
+  /** Why there can be no new token at a path; null when there can. */
+  whyRefused: (path: string) => string | null;
+  onAdd: (path: string, token: TokenLeaf) => void;
+  onClose: () => void;
+}
+
+export function AddTokenDialog({ category, whyRefused, onAdd, onClose }: AddTokenDialogProps) {
+  const form = useId();
+  const [name, setName] = useState('');
+  const [value, setValue] = useState('');
+  const [type, setType] = useState('');
+  const path = [category, name.trim()].filter(Boolean).join('.');
+  const refusal = name.trim() ? whyRefused(path) : null;
+  const canAdd = Boolean(name.trim() && value.trim()) && refusal === null;
+
+  const add = (event: FormEvent) => {
+    event.preventDefault();
+    if (!canAdd) return;
+    onAdd(path, { $value: value.trim(), ...(type && { $type: type }) });
+    onClose();
+  };
+
+  return (
+    <ModalDialog
+      title={category ? `Add token to ${category}` : 'Add token'}
+      width={480}
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="tertiary" size="small" onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" form={form} size="small" disabled={!canAdd}>
+            Add token
+          </Button>
+        </>
+      }
+    >
+      <form id={form} className="token-dialog" onSubmit={add}>
+        <DialogField label="Name" isWrong={refusal !== null} hint={refusal ?? nameHint(category, name.trim(), path)}>
+          {(control) => (
+            <TextInput
+              {...control}
+              size="small"
+              autoFocus
+              placeholder="raw-3xl"
+              spellCheck={false}
+              value={name}
+              invalid={refusal !== null}
+              onChange={(event) => setName(event.target.value)}
+            />
+          )}
+        </DialogField>
+        <DialogField label="Value" hint="A raw value, or a reference to another token in curly braces: {color.primary}">
+          {(control) => (
+            <TextInput
+              {...control}
+              size="small"
+              placeholder="32px"
+              spellCheck={false}
+              value={value}
+              onChange={(event) => setValue(event.target.value)}
+            />
+          )}
+        </DialogField>
+        <DialogField
+          label="Type"
+          hint="The DTCG $type recorded on the token. Auto leaves it unset, which is valid — tools infer it."
+        >
+          {(control) => (
+            <Select {...control} size="small" value={type} onChange={(event) => setType(event.target.value)}>
+              <option value="">Auto — infer from value</option>
+              {TOKEN_TYPES.map((one) => (
+                <option key={one}>{one}</option>
+              ))}
+            </Select>
+          )}
+        </DialogField>
+      </form>
+    </ModalDialog>
+  );
+}
+
+function nameHint(category: string, name: string, path: string): string {
+  if (name) return `Full path: ${path}`;
+  return category ? `Added under ${category} — dots create nesting.` : 'Dots create nesting: color.brand';
+}

@@ -1,0 +1,133 @@
+import './token-grid-row.css';
+import { CircleAlert, RotateCcw, Trash2, TriangleAlert } from 'lucide-react';
+import { memo } from 'react';
+import type { TokenLayers } from '../../../common/token-layers.ts';
+import type { FlatToken, TokenLeaf } from '../../../common/token-tree.ts';
+import { Badge, Button, Icon } from '../../kit/kit.ts';
+import { type LayerReferenceCheck, validateLayerReference } from '../engine/layer-reference.ts';
+import { resolveValue } from '../values/resolved-value.ts';
+import { TokenValueEditor } from '../values/token-value-editor.tsx';
+import { valueText } from '../values/value-notation.ts';
+import { groupTitle } from './row-groups.ts';
+import type { TokenModeView } from './token-mode-view.ts';
+import { TokenPreview } from './token-preview.tsx';
+
+interface TokenGridRowProps extends FlatToken {
+  layer: string;
+  layers: TokenLayers;
+  view?: TokenModeView | undefined;
+  /** Changed and not saved yet. */
+  isUnsaved: boolean;
+  onUpdate: (layer: string, path: string, token: TokenLeaf) => void;
+  onDelete: (layer: string, path: string) => void;
+}
+
+export const TokenGridRow = memo(function TokenGridRow({
+  path,
+  token,
+  layer,
+  layers,
+  view,
+  isUnsaved,
+  onUpdate,
+  onDelete,
+}: TokenGridRowProps) {
+  const { chain, resolved } = resolveValue(token.$value, layers);
+  const isOverridden = view?.overridden.has(path) ?? false;
+  const isReadOnly = view?.editable === false;
+  const state = [isOverridden && 'overridden', view && !isOverridden && 'inherited', isUnsaved && 'unsaved'];
+  const modifiers = state.filter(Boolean).map((name) => ` token-row--${name}`);
+  return (
+    <div className={`token-row${modifiers.join('')}`}>
+      <div className="token-row__name" title={description(token) ?? path}>
+        <TokenName path={path} />
+        {isUnsaved && <span className="visually-hidden">, not saved yet</span>}
+        {view?.editable && <ModeBadge mode={view.mode} isOverridden={isOverridden} />}
+      </div>
+      <TokenPreview token={token} path={path} resolved={resolved} />
+      {isReadOnly ? (
+        <span className="token-row__plain-value" title="This layer does not vary by mode">
+          {valueText(token.$value)}
+        </span>
+      ) : (
+        <TokenValueEditor
+          token={token}
+          path={path}
+          layer={layer}
+          layers={layers}
+          onChange={(changed) => onUpdate(layer, path, changed)}
+        />
+      )}
+      <RuleMark check={isReadOnly ? null : validateLayerReference(token.$value, layer, layers)} />
+      <span className="token-row__chain" title={chain.join(' → ')}>
+        {chain.length > 0 && `→ ${chain.at(-1)} = ${valueText(resolved)}`}
+      </span>
+      <RowAction path={path} view={view} isOverridden={isOverridden} onDelete={() => onDelete(layer, path)} />
+    </div>
+  );
+});
+
+/** The head above the row shows the beginning of the path already. */
+function TokenName({ path }: { path: string }) {
+  const title = groupTitle(path);
+  const shown = path === title ? path : path.slice(title.length + 1);
+  return (
+    <span className="token-row__path">
+      {path !== title && <span className="visually-hidden">{title}.</span>}
+      {shown}
+    </span>
+  );
+}
+
+function ModeBadge({ mode, isOverridden }: { mode: string; isOverridden: boolean }) {
+  return isOverridden ? (
+    <Badge size="extra-small" variant="warning" title={`Overridden in “${mode}”`}>
+      Overridden
+    </Badge>
+  ) : (
+    <Badge size="extra-small" title="Inherited from the default mode">
+      Inherited
+    </Badge>
+  );
+}
+
+function RuleMark({ check }: { check: LayerReferenceCheck | null }) {
+  if (!check?.warning) return <span className="token-row__mark" />;
+  const { valid, warning } = check;
+  return (
+    <span className="token-row__mark" title={warning}>
+      <Icon
+        icon={valid ? TriangleAlert : CircleAlert}
+        size="small"
+        tone={valid ? 'muted' : 'error'}
+        aria-label={warning}
+      />
+    </span>
+  );
+}
+
+interface RowActionProps {
+  path: string;
+  view: TokenModeView | undefined;
+  isOverridden: boolean;
+  onDelete: () => void;
+}
+
+function RowAction({ path, view, isOverridden, onDelete }: RowActionProps) {
+  if (view && !isOverridden) return null;
+  return (
+    <Button
+      className="token-row__action"
+      variant="ghost"
+      size="small"
+      title={view ? "Reset to the default mode's value" : 'Delete token'}
+      aria-label={view ? `Reset ${path} to inherit from the default mode` : `Delete token ${path}`}
+      leadingIcon={<Icon icon={view ? RotateCcw : Trash2} size="small" />}
+      onClick={onDelete}
+    />
+  );
+}
+
+function description({ $description }: TokenLeaf): string | undefined {
+  return typeof $description === 'string' && $description ? $description : undefined;
+}

@@ -1,0 +1,102 @@
+import './token-grid.css';
+import { Plus, SwatchBook } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { layersBelow, type TokenLayers } from '../../../common/token-layers.ts';
+import { type FlatToken, groupTokensByCategory, type TokenLeaf } from '../../../common/token-tree.ts';
+import { Button, EmptyState, Icon } from '../../kit/kit.ts';
+import { AddTokenDialog } from '../dialogs/add-token-dialog.tsx';
+import { CategoryNavigation } from './category-navigation.tsx';
+import { TokenGridRow } from './token-grid-row.tsx';
+import type { TokenModeView } from './token-mode-view.ts';
+import { TokenRows } from './token-rows.tsx';
+
+export interface TokenGridProps {
+  /** Those of the layer that the search has left. */
+  tokens: readonly FlatToken[];
+  layer: string;
+  /** As the mode shown has them. */
+  layers: TokenLayers;
+  view?: TokenModeView | undefined;
+  searchQuery: string;
+  /** The paths that have changed since the last save. */
+  unsaved: ReadonlySet<string>;
+  /** Why a new token can't stand at a path; null when it can. */
+  whyRefused: (path: string) => string | null;
+  onUpdate: (layer: string, path: string, token: TokenLeaf) => void;
+  onDelete: (layer: string, path: string) => void;
+  onAdd: (layer: string, path: string, token: TokenLeaf) => void;
+}
+
+export function TokenGrid({ tokens, layer, layers, view, searchQuery, unsaved, ...rest }: TokenGridProps) {
+  const { whyRefused, onUpdate, onDelete, onAdd } = rest;
+  const categories = useMemo(() => groupTokensByCategory(tokens), [tokens]);
+  const [chosen, setChosen] = useState('');
+  const [isAdding, setIsAdding] = useState(false);
+  const [added, setAdded] = useState<string | null>(null);
+  const category = categories.has(chosen) ? chosen : ([...categories.keys()][0] ?? '');
+  const refersBelow = layersBelow(layers, layer).length > 0;
+  const canAdd = !view && (tokens.length > 0 || !searchQuery);
+
+  const addButton = canAdd && (
+    <Button
+      variant="ghost"
+      size="small"
+      leadingIcon={<Icon icon={Plus} size="small" />}
+      onClick={() => setIsAdding(true)}
+    >
+      Add token
+    </Button>
+  );
+  return (
+    <div className="token-grid">
+      {tokens.length === 0 ? (
+        <EmptyState
+          className="token-grid__empty"
+          size="small"
+          icon={SwatchBook}
+          title="No tokens found"
+          description={
+            searchQuery ? `Nothing in this layer matches “${searchQuery}”.` : 'This layer has no tokens yet.'
+          }
+          actions={addButton}
+          announce
+        />
+      ) : (
+        <>
+          <CategoryNavigation categories={categories} active={category} onSelect={setChosen} />
+          <div className={`token-grid__tokens${refersBelow ? '' : ' token-grid__tokens--raw'}`}>
+            <TokenRows key={`${layer} ${category}`} tokens={categories.get(category) ?? []} target={added}>
+              {({ path, token }) => (
+                <TokenGridRow
+                  path={path}
+                  token={token}
+                  layer={layer}
+                  layers={layers}
+                  view={view}
+                  isUnsaved={unsaved.has(path)}
+                  onUpdate={onUpdate}
+                  onDelete={onDelete}
+                />
+              )}
+            </TokenRows>
+            {(addButton || view?.editable) && (
+              // Another mode can't have tokens of its own, and says so where one looks for the button.
+              <div className="token-grid__foot">{addButton || whyRefused(category)}</div>
+            )}
+          </div>
+        </>
+      )}
+      {isAdding && (
+        <AddTokenDialog
+          category={category}
+          whyRefused={whyRefused}
+          onAdd={(path, token) => {
+            onAdd(layer, path, token);
+            setAdded(path);
+          }}
+          onClose={() => setIsAdding(false)}
+        />
+      )}
+    </div>
+  );
+}

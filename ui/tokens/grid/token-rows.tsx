@@ -1,0 +1,74 @@
+import './token-rows.css';
+import { type FocusEvent, type ReactNode, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { FlatToken } from '../../../common/token-tree.ts';
+import { useViewWindow } from '../use-view-window.ts';
+import { groupRows, HEAD_HEIGHT, ROW_HEIGHT, type RowGroup, topOfRow } from './row-groups.ts';
+
+interface TokenRowsProps {
+  tokens: readonly FlatToken[];
+  /** The token to bring into sight. */
+  target: string | null;
+  children: (token: FlatToken) => ReactNode;
+}
+
+/** Tokens under sticky heads. Only the rows in sight are drawn, and the one that has the focus. */
+export function TokenRows({ tokens, target, children }: TokenRowsProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const { from, to } = useViewWindow(scroller);
+  const groups = useMemo(() => groupRows(tokens), [tokens]);
+  const [focused, setFocused] = useState<string | null>(null);
+
+  const bringIntoSight = useEffectEvent((path: string) => {
+    const top = topOfRow(groups, path);
+    if (top !== null) scroller.current?.scrollTo({ top: top - HEAD_HEIGHT });
+  });
+  useLayoutEffect(() => {
+    if (target !== null) bringIntoSight(target);
+  }, [target]);
+
+  const isDrawn = ({ top, height, tokens }: RowGroup) =>
+    (top < to && top + height > from) || tokens.some(({ path }) => path === focused);
+  const end = groups.at(-1);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only follows the focus of what is inside.
+    <div
+      ref={scroller}
+      className="token-rows"
+      onFocus={(event: FocusEvent) => setFocused(rowOf(event.target))}
+      onBlur={() => setFocused(null)}
+    >
+      <div className="token-rows__content" style={{ height: end ? end.top + end.height : 0 }}>
+        {groups.filter(isDrawn).map(({ title, tokens, top, height }) => (
+          <section key={`${title}-${top}`} className="token-rows__group" style={{ top, height }}>
+            <h3 className="token-rows__head">
+              {title}
+              <span className="token-rows__count">{tokens.length}</span>
+            </h3>
+            <ul className="token-rows__list">
+              {tokens.map((token, index) => {
+                const place = top + HEAD_HEIGHT + index * ROW_HEIGHT;
+                if ((place + ROW_HEIGHT < from || place > to) && token.path !== focused) return null;
+                return (
+                  <li
+                    key={token.path}
+                    className="token-rows__row"
+                    data-path={token.path}
+                    style={{ top: place - top }}
+                    aria-setsize={tokens.length}
+                    aria-posinset={index + 1}
+                  >
+                    {children(token)}
+                  </li>
+                );
+              })}
+            </ul>
+          </section>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+function rowOf(element: Element): string | null {
+  return element.closest<HTMLElement>('.token-rows__row')?.dataset.path ?? null;
+}

@@ -1,0 +1,129 @@
+import './brand-bar.css';
+import { Download, Hammer, Plus, Sparkles, Trash2, Type, X } from 'lucide-react';
+import { Button, Icon, type IconComponent, Select } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import type { TokenEditor } from '../state/token-editor.ts';
+
+interface BrandBarProps {
+  editor: TokenEditor;
+  isGeneratorOpen: boolean;
+  onSwitchBrand: (brand: string) => void;
+  onNewBrand: () => void;
+  onDeleteBrand: () => void;
+  onToggleGenerator: () => void;
+  /** Left out where there is no way into Figma. */
+  onImport: (() => void) | undefined;
+  onFonts: () => void;
+  onBuild: () => void;
+}
+
+export function BrandBar({ editor, isGeneratorOpen, ...on }: BrandBarProps) {
+  const brand = useStore(editor.state, (now) => now.activeBrand);
+  const brands = useStore(editor.state, (now) => now.brands);
+  return (
+    <div className="brand-bar">
+      <Choice
+        label="Brand:"
+        name="Brand"
+        value={brand}
+        options={brands.map((one) => [one, one])}
+        onChange={on.onSwitchBrand}
+      />
+      <Action icon={Plus} onClick={on.onNewBrand}>
+        New Brand
+      </Action>
+      {brands.length > 1 && (
+        <Button
+          className="brand-bar__delete"
+          variant="danger"
+          size="small"
+          leadingIcon={<Icon icon={Trash2} size="small" />}
+          onClick={on.onDeleteBrand}
+        >
+          Delete
+        </Button>
+      )}
+      <ModeChoice editor={editor} />
+      <span className="brand-bar__space" />
+      <Action icon={Type} onClick={on.onFonts}>
+        Fonts
+      </Action>
+      {on.onImport && (
+        <Action icon={Download} onClick={on.onImport}>
+          Import from Figma
+        </Action>
+      )}
+      <Action icon={isGeneratorOpen ? X : Sparkles} onClick={on.onToggleGenerator}>
+        {isGeneratorOpen ? 'Close AI' : 'AI Generate'}
+      </Action>
+      <BuildButton editor={editor} onBuild={on.onBuild} />
+    </div>
+  );
+}
+
+function Action({ icon, onClick, children }: { icon: IconComponent; onClick: () => void; children: string }) {
+  return (
+    <Button variant="ghost" size="small" leadingIcon={<Icon icon={icon} size="small" />} onClick={onClick}>
+      {children}
+    </Button>
+  );
+}
+
+function ModeChoice({ editor }: { editor: TokenEditor }) {
+  const modes = useStore(editor.state, (now) => now.modes);
+  const mode = useStore(editor.state, (now) => now.activeMode);
+  const defaultMode = useStore(editor.state, (now) => now.defaultMode);
+  if (modes.length === 0) return null;
+  return (
+    <Choice
+      label="Mode:"
+      name="Token mode"
+      value={mode}
+      options={modes.map((one) => [one, one === defaultMode ? `${one} (default)` : one])}
+      onChange={editor.setActiveMode}
+    />
+  );
+}
+
+interface ChoiceProps {
+  label: string;
+  name: string;
+  value: string;
+  /** Values and their texts. */
+  options: [string, string][];
+  onChange: (value: string) => void;
+}
+
+function Choice({ label, name, value, options, onChange }: ChoiceProps) {
+  return (
+    <div className="brand-bar__choice">
+      <span aria-hidden="true">{label}</span>
+      <Select size="compact" aria-label={name} value={value} onChange={(event) => onChange(event.target.value)}>
+        {options.map(([one, text]) => (
+          <option key={one} value={one}>
+            {text}
+          </option>
+        ))}
+      </Select>
+    </div>
+  );
+}
+
+function BuildButton({ editor, onBuild }: { editor: TokenEditor; onBuild: () => void }) {
+  const isBuilding = useStore(editor.state, (now) => now.isBuilding);
+  const isSaving = useStore(editor.state, (now) => now.isSaving);
+  // The bar of unsaved changes has a button of its own that does the same: one of the two invites at a time.
+  const isDirty = useStore(editor.state, (now) => now.isDirty);
+  return (
+    <Button
+      variant={isDirty ? 'secondary' : 'primary'}
+      size="small"
+      loading={isBuilding}
+      disabled={isSaving}
+      leadingIcon={<Icon icon={Hammer} size="small" />}
+      onClick={onBuild}
+    >
+      {isBuilding ? 'Building…' : 'Build'}
+    </Button>
+  );
+}

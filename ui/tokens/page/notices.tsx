@@ -1,0 +1,35 @@
+import './notices.css';
+import { SunMoon } from 'lucide-react';
+import { Alert, Icon } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import type { TokenEditor } from '../state/token-editor.ts';
+
+export function Notices({ editor }: { editor: TokenEditor }) {
+  const error = useStore(editor.state, (now) => now.error);
+  const isOverlayMode = useStore(editor.state, (now) => now.isOverlayMode);
+  return (
+    <>
+      {error && (
+        <div className="token-notices__error">
+          <Alert variant="error">{error}</Alert>
+        </div>
+      )}
+      {isOverlayMode && <ModeNote editor={editor} />}
+    </>
+  );
+}
+
+function ModeNote({ editor }: { editor: TokenEditor }) {
+  const varies = useStore(editor.state, (now) => now.activeLayerVariesByMode);
+  const layer = useStore(editor.state, (now) => now.activeLayer);
+  const mode = useStore(editor.state, (now) => now.activeMode);
+  const defaultMode = useStore(editor.state, (now) => now.defaultMode);
+  return (
+    <p className="token-notices__mode" role="status">
+      <Icon icon={SunMoon} size="small" tone="info" />
+      {varies
+        ? `Editing the “${mode}” overlay — only the tokens marked Overridden differ from “${defaultMode}”; everything else is inherited.`
+        : `The ${layer} layer does not vary by mode. Values shown are “${defaultMode}” and are read-only here.`}
+    </p>
+  );
+}

@@ -1,0 +1,212 @@
+import axe from 'axe-core';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { TokenDocument } from '../../common/token-tree.ts';
+import { mount } from '../kit/foundation/mount.ts';
+import '../shell/theme.css';
+import { TokenManager, type TokenManagerHandle, type TokenManagerProps } from './tokens.tsx';
+
+const token = ($value: unknown) => ({ $value });
+
+const DOCUMENTS = {
+  primitive: {
+    color: { white: token('#ffffff'), blue: { 400: token('#60a5fa'), 600: token('#2563eb') } },
+    space: { sm: token('8px') },
+  },
+  semantic: { surface: { page: token('{color.white}'), brand: token('{color.blue.600}') } },
+  component: { button: { background: token('{surface.brand}') } },
+};
+
+/** A project's files as the page sees them. Answers whatever it writes, and the brand that it switches to. */
+function serve(documents: Record<string, TokenDocument> = DOCUMENTS) {
+  const written: unknown[] = [];
+  const layers = structuredClone(documents);
+  const overlays = { dark: { semantic: {} as TokenDocument } };
+  const brands = { active: 'harbour', brands: ['harbour', 'meadow'] };
+  const services: Record<string, (argument: never) => unknown> = {
+    readTokenFiles: () =>
+      structuredClone({
+        layers,
+        overlays,
+        layout: {
+          layers: Object.keys(layers).map((id) => ({ id, label: id, shared: id === 'primitive' })),
+          modes: { contexts: ['light', 'dark'], default: 'light', layers: ['semantic'] },
+        },
+      }),
+    writeTokenLayer: ({ layer, content, mode }: { layer: string; content: TokenDocument; mode?: 'dark' }) => {
+      written.push({ layer, content, mode });
+      if (mode) overlays[mode] = { semantic: content };
+      else layers[layer] = content;
+    },
+    listBrands: () => brands,
+    switchBrand: ({ name }: { name: string }) => {
+      written.push(name);
+      brands.active = name;
+      return {};
+    },
+  };
+  const invoke = async (name: string, argument: unknown) => services[name]?.(argument as never);
+  window.loomDesk = { isDesktop: true, invoke } as unknown as typeof window.loomDesk;
+  return written;
+}
+
+async function open(props: TokenManagerProps = {}) {
+  // The browser itself refuses this port, so nothing has to run nor time out.
+  const { host } = mount(
+    <main style={{ display: 'flex', height: 760 }}>
+      <TokenManager storybookBaseUrl="http://127.0.0.1:1/" {...props} />
+    </main>,
+  );
+  await expect.element(layer('[a-z]').first()).toBeVisible();
+  return host;
+}
+
+const layer = (name: string) => page.getByRole('tab', { name: new RegExp(`^${name}`) });
+const value = (path: string) => page.getByRole('button', { name: new RegExp(`^${path}: `) });
+const unsaved = page.getByText(/unsaved change/);
+const options = page.getByRole('listbox', { name: 'Tokens to refer to' }).getByRole('option');
+
+test('a value refers to the layer directly below, by the keys of a list', async () => {
+  serve();
+  await open();
+  await layer('component').click();
+  await value('button.background').click();
+  await userEvent.keyboard('{Backspace}');
+  expect(options.elements().map((option) => option.textContent)).toEqual([
+    'surface.page#ffffff',
+    'surface.brand#2563eb',
+  ]);
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}');
+  await expect.element(options.first()).toHaveAttribute('aria-selected', 'true');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(value('button.background')).toHaveTextContent('{surface.page}');
+  await expect.element(value('button.background')).toHaveFocus();
+  await expect.element(unsaved).toHaveTextContent('1 unsaved change');
+});
+
+test.each([
+  ['Escape drops the text', '12px{Escape}', '8px'],
+  ['Tab commits', '12px{Tab}', '12px'],
+  ['Enter commits', '12px{Enter}', '12px'],
+  ['the arrows step, by ten with Shift', '{ArrowUp}{Shift>}{ArrowUp}{/Shift}{Enter}', '19px'],
+  ['unchanged text is no change', '8px{Enter}', '8px'],
+])('%s', async (_, keys, after) => {
+  serve();
+  await open();
+  await page.getByRole('link', { name: /^space/ }).click();
+  await value('space.sm').click();
+  await userEvent.keyboard(keys);
+  await expect.element(value('space.sm')).toHaveTextContent(after);
+  expect(unsaved.elements()).toHaveLength(after === '8px' ? 0 : 1);
+});
+
+test('a field that loses the focus commits a moment later, unless the focus comes back', async () => {
+  serve();
+  await open();
+  await page.getByRole('link', { name: /^space/ }).click();
+  await value('space.sm').click();
+  await userEvent.keyboard('12px');
+  const field = page.getByRole('textbox', { name: 'Value of space.sm' });
+  const search = page.getByRole('searchbox', { name: 'Search tokens' }).element() as HTMLElement;
+  search.focus();
+  (field.element() as HTMLElement).focus();
+  await new Promise((resolve) => setTimeout(resolve, 250));
+  await expect.element(field).toHaveValue('12px');
+  search.focus();
+  await expect.element(value('space.sm')).toHaveTextContent('12px');
+});
+
+test('another mode overrides what varies, gives it back, and has no tokens of its own', async () => {
+  const written = serve();
+  const host = await open();
+  await page.getByLabelText('Token mode').selectOptions('dark');
+  expect(host.querySelectorAll('.token-row button')).toHaveLength(0);
+  expect(host.querySelector('.token-row')).toHaveTextContent('color.white#ffffff');
+
+  await layer('semantic').click();
+  await expect
+    .element(page.getByText('New tokens are added in the "light" mode; other modes only override them.'))
+    .toBeVisible();
+  await value('surface.page').click();
+  await userEvent.keyboard('{{color.blue.400}{Enter}');
+  await expect.element(page.getByText('Overridden', { exact: true })).toBeVisible();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(unsaved).not.toBeInTheDocument();
+  const content = { surface: { page: token('{color.blue.400}') } };
+  expect(written).toEqual([{ layer: 'semantic', content, mode: 'dark' }]);
+
+  await page.getByRole('button', { name: 'Reset surface.page to inherit from the default mode' }).click();
+  await expect.element(value('surface.page')).toHaveTextContent('{color.white}');
+});
+
+test('a new token has to have a place of its own, and comes into sight', async () => {
+  const many = Object.fromEntries(Array.from({ length: 500 }, (_, index) => [`c${index}`, token('#000000')]));
+  serve({ primitive: { color: many } });
+  const host = await open();
+  expect(host.querySelectorAll('.token-row').length).toBeLessThan(60);
+  await page.getByRole('button', { name: 'Add token' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabelText('Value').fill('#ff0000');
+  await dialog.getByLabelText('Name').fill('c7');
+  await expect.element(dialog.getByText('There is already a token "color.c7".')).toBeVisible();
+  await expect.element(dialog.getByRole('button', { name: 'Add token' })).toBeDisabled();
+  await dialog.getByLabelText('Name').fill('brand');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(value('color.brand')).toBeInViewport();
+});
+
+test('a value being typed stays when its row is scrolled out of sight and the files are read again', async () => {
+  const many = Object.fromEntries(Array.from({ length: 500 }, (_, index) => [`c${index}`, token('#000000')]));
+  serve({ primitive: { color: many } });
+  const ready = vi.fn<(handle: TokenManagerHandle) => void>();
+  const host = await open({ onHandleReady: ready });
+  await value('color.c1').click();
+  await userEvent.keyboard('#123');
+  const rows = host.querySelector('.token-rows') as HTMLElement;
+  rows.scrollTop = rows.scrollHeight;
+  await expect.element(value('color.c499')).toBeVisible();
+  await ready.mock.calls[0]?.[0].refresh();
+  await userEvent.keyboard('456{Enter}');
+  rows.scrollTop = 0;
+  await expect.element(value('color.c1')).toHaveTextContent('#123456');
+});
+
+test('another brand is shown only after the user agreed to lose what is unsaved', async () => {
+  const written = serve();
+  await open();
+  await value('color.white').click();
+  await userEvent.keyboard('#eee{Enter}');
+  const brand = page.getByLabelText('Brand');
+  await brand.selectOptions('meadow');
+  const question = page.getByText('You have unsaved edits. Switching brands will discard them. Continue?');
+  await expect.element(question).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(question).not.toBeInTheDocument();
+  expect([written, unsaved.elements().length]).toEqual([[], 1]);
+
+  await brand.selectOptions('meadow');
+  await page.getByRole('button', { name: 'Discard and continue' }).click();
+  await expect.element(brand).toHaveValue('meadow');
+  expect([written, unsaved.elements().length]).toEqual([['meadow'], 0]);
+});
+
+test('the preview shows the theme of the mode', async () => {
+  serve();
+  await open({ storybookBaseUrl: `${location.origin}/favicon.svg` });
+  const address = () => (page.getByTitle('Storybook preview').element() as HTMLIFrameElement).src;
+  await expect.element(page.getByTitle('Storybook preview')).toBeVisible();
+  expect(address()).toMatch(/\?loomdesk_preview=0&globals=theme:light$/);
+  await page.getByLabelText('Token mode').selectOptions('dark');
+  expect(address()).toMatch(/\?loomdesk_preview=0&globals=theme:dark$/);
+});
+
+test('the page has no accessibility faults', async () => {
+  serve();
+  const host = await open();
+  await page.getByLabelText('Token mode').selectOptions('dark');
+  await layer('semantic').click();
+  await value('surface.page').click();
+  await expect.element(page.getByRole('listbox')).toBeVisible();
+  const { violations } = await axe.run(host, { rules: { 'page-has-heading-one': { enabled: false } } });
+  expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+});

@@ -1,0 +1,166 @@
+import './tokens.css';
+import { FileWarning } from 'lucide-react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { type BeforeWork, proceedImmediately } from '../../common/edit-intent.ts';
+import type { PendingInspiration } from '../../common/project-scaffold.ts';
+import { DEFAULT_STORYBOOK_URL } from '../../common/storybook-address.ts';
+import { Button, EmptyState, Spinner } from '../kit/kit.ts';
+import { useStore } from '../store/store.ts';
+import { FigmaImportDialog, type FigmaSource } from './dialogs/figma-import-dialog.tsx';
+import { FontConfigPanel } from './dialogs/font-config-panel.tsx';
+import { BrandBar } from './page/brand-bar.tsx';
+import { GeneratorPanel } from './page/generator-panel.tsx';
+import { LayerBar } from './page/layer-bar.tsx';
+import { LayerTokens } from './page/layer-tokens.tsx';
+import { Notices } from './page/notices.tsx';
+import { PreviewPanel } from './page/preview-panel.tsx';
+import { TokenSaveBar } from './page/token-save-bar.tsx';
+import { useBrands } from './page/use-brands.tsx';
+import { type TokenManagerHandle, useRefreshHandle } from './page/use-refresh-handle.ts';
+import { gatedEdits } from './state/edit-gate.ts';
+import { INITIAL_STATE } from './state/editor-state.ts';
+import { type TokenEditor, useTokenManager } from './state/token-editor.ts';
+
+export type { FigmaSource, TokenManagerHandle };
+
+export interface TokenManagerProps {
+  /** The page is the one shown. It stays mounted while another one is. */
+  visible?: boolean;
+  beforeWork?: BeforeWork;
+  storybookBaseUrl?: string;
+  /** What a project that was just created is to look like. */
+  firstRun?: PendingInspiration | null;
+  /** Left out where there is no way into Figma. */
+  figma?: FigmaSource;
+  onHandleReady?: (handle: TokenManagerHandle) => void;
+}
+
+export function TokenManager({
+  visible = true,
+  beforeWork = proceedImmediately,
+  storybookBaseUrl = DEFAULT_STORYBOOK_URL,
+  firstRun = null,
+  figma,
+  onHandleReady,
+}: TokenManagerProps) {
+  const editor = useTokenManager();
+  const edits = useMemo(() => gatedEdits(editor, beforeWork), [editor, beforeWork]);
+  useRefreshHandle(editor, visible, onHandleReady);
+
+  const [previewVersion, setPreviewVersion] = useState(0);
+  const reloadPreview = () => setPreviewVersion((version) => version + 1);
+  const generator = useGeneratorPanel(firstRun);
+  const brands = useBrands({ editor, beforeWork, onSwitched: reloadPreview, onGenerate: generator.open });
+  const [dialog, setDialog] = useState<'fonts' | 'figma' | null>(null);
+
+  const hasTokens = useStore(editor.state, (now) => now.documents !== INITIAL_STATE.documents);
+  const isLoading = useStore(editor.state, (now) => now.isLoading);
+  const mode = useStore(editor.state, (now) => now.activeMode);
+  if (brands.isBusy) return <Waiting>Switching brand...</Waiting>;
+  if (!hasTokens) return isLoading ? <Waiting>Loading tokens...</Waiting> : <Unreadable editor={editor} />;
+
+  const build = async () => {
+    await editor.build();
+    reloadPreview();
+  };
+  return (
+    <div className="token-manager">
+      <BrandBar
+        editor={editor}
+        isGeneratorOpen={generator.isOpen}
+        onSwitchBrand={brands.switchTo}
+        onNewBrand={brands.askForNew}
+        onDeleteBrand={brands.askForDeletion}
+        onToggleGenerator={() =>
+          generator.isOpen ? generator.close() : beforeWork({ prompt: 'token theme' }, generator.open)
+        }
+        onImport={figma && (() => setDialog('figma'))}
+        onFonts={() => setDialog('fonts')}
+        onBuild={build}
+      />
+      <LayerBar editor={editor} />
+      <Notices editor={editor} />
+      <div className="token-manager__body">
+        <LayerTokens editor={editor} edits={edits} />
+        {generator.isOpen ? (
+          <GeneratorPanel />
+        ) : (
+          <PreviewPanel storybookBaseUrl={storybookBaseUrl} mode={mode} version={previewVersion} visible={visible} />
+        )}
+      </div>
+      <SaveBar editor={editor} onBuild={build} />
+      {brands.dialogs}
+      {dialog === 'fonts' && (
+        <Fonts editor={editor} onChange={edits.updateFontConfig} onClose={() => setDialog(null)} />
+      )}
+      {dialog === 'figma' && figma && (
+        <FigmaImportDialog
+          source={figma}
+          onImport={() => {
+            setDialog(null);
+            beforeWork({ prompt: 'figma token import' }, generator.open);
+          }}
+          onClose={() => setDialog(null)}
+        />
+      )}
+    </div>
+  );
+}
+
+function useGeneratorPanel(firstRun: PendingInspiration | null) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [isFirstRunTaken, setIsFirstRunTaken] = useState(false);
+  if (firstRun && !isFirstRunTaken) {
+    setIsFirstRunTaken(true);
+    setIsOpen(true);
+  }
+  return { isOpen, open: () => setIsOpen(true), close: () => setIsOpen(false) };
+}
+
+function SaveBar({ editor, onBuild }: { editor: TokenEditor; onBuild: () => void }) {
+  // A change of the fonts is one more thing that would be lost.
+  const count = useStore(editor.state, (now) => now.edits.size + Number(now.fontsChanged));
+  const isSaving = useStore(editor.state, (now) => now.isSaving);
+  const isBuilding = useStore(editor.state, (now) => now.isBuilding);
+  return (
+    <TokenSaveBar
+      count={count}
+      isSaving={isSaving}
+      isBuilding={isBuilding}
+      onSave={() => void editor.save()}
+      onBuild={onBuild}
+    />
+  );
+}
+
+type FontsProps = Omit<React.ComponentProps<typeof FontConfigPanel>, 'config'> & { editor: TokenEditor };
+
+function Fonts({ editor, ...on }: FontsProps) {
+  return <FontConfigPanel config={useStore(editor.state, (now) => now.fontConfig)} {...on} />;
+}
+
+function Waiting({ children }: { children: ReactNode }) {
+  return (
+    <div className="token-manager token-manager--waiting" role="status">
+      <Spinner announce={false} />
+      {children}
+    </div>
+  );
+}
+
+function Unreadable({ editor }: { editor: TokenEditor }) {
+  return (
+    <div className="token-manager token-manager--waiting">
+      <EmptyState
+        icon={FileWarning}
+        title="The tokens can't be read"
+        description={useStore(editor.state, (now) => now.error)}
+        actions={
+          <Button variant="secondary" size="small" onClick={() => void editor.refresh()}>
+            Try again
+          </Button>
+        }
+      />
+    </div>
+  );
+}

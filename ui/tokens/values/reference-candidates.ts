@@ -1,0 +1,33 @@
+import { layersBelow, resolveReferenceChain, type TokenLayers } from '../../../common/token-layers.ts';
+import { flattenTokens } from '../../../common/token-tree.ts';
+import { type TokenKind, tokenKind } from '../engine/token-kind.ts';
+import { valueText } from './value-notation.ts';
+
+export interface ReferenceCandidate {
+  path: string;
+  /** As it stands in a token: "{color.blue.500}". */
+  refValue: string;
+  /** What the reference comes to. */
+  rawValue: string;
+  category: TokenKind;
+}
+
+/** What a token of the layer may refer to: the tokens of the layer directly below. */
+export function referenceCandidates(layer: string, layers: TokenLayers): ReferenceCandidate[] {
+  const [nearest] = layersBelow(layers, layer);
+  if (nearest === undefined) return [];
+  return flattenTokens(layers[nearest]).map(({ path, token }) => ({
+    path,
+    refValue: `{${path}}`,
+    rawValue: valueText(resolveReferenceChain(token.$value, layers).resolved),
+    category: tokenKind(token, path),
+  }));
+}
+
+/** By what has been typed so far, which may be the beginning of a reference. */
+export function matchingCandidates(candidates: ReferenceCandidate[], text: string): ReferenceCandidate[] {
+  const query = text.replace(/^\{/, '').replace(/\}$/, '').toLowerCase();
+  return candidates.filter(({ path, rawValue }) =>
+    [path, rawValue].some((candidate) => candidate.toLowerCase().includes(query)),
+  );
+}

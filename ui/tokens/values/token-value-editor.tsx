@@ -1,0 +1,115 @@
+import './token-value-editor.css';
+import { type KeyboardEvent, useRef, useState } from 'react';
+import type { TokenLayers } from '../../../common/token-layers.ts';
+import type { TokenLeaf } from '../../../common/token-tree.ts';
+import { Checkbox, useFocusReturn, useOutsidePress } from '../../kit/kit.ts';
+import { ValueField } from './value-field.tsx';
+import { valueKind } from './value-kind.ts';
+import { isComposite, valueText } from './value-notation.ts';
+import { ValuePopover } from './value-popover.tsx';
+
+interface TokenValueEditorProps {
+  token: TokenLeaf;
+  path: string;
+  layer: string;
+  layers: TokenLayers;
+  onChange: (token: TokenLeaf) => void;
+}
+
+export function TokenValueEditor({ token, onChange, ...place }: TokenValueEditorProps) {
+  const change = (value: unknown) => onChange({ ...token, $value: value });
+  if (isComposite(token.$value)) return <CompositeField {...place} value={token.$value} onChange={change} />;
+  const isColor = valueKind(token, place.path, token.$value) === 'color';
+  return <ValueField {...place} value={token.$value} isColor={isColor} onChange={change} />;
+}
+
+interface CompositeProps extends Omit<TokenValueEditorProps, 'token' | 'onChange'> {
+  value: Record<string, unknown> | Record<string, unknown>[];
+  onChange: (value: unknown) => void;
+}
+
+/** A value of several parts, such as a shadow: a press opens a field for each of them. */
+function CompositeField({ path, value, ...rest }: CompositeProps) {
+  const editor = useRef<HTMLDivElement>(null);
+  const button = useRef<HTMLButtonElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  useOutsidePress(editor, isOpen, () => setIsOpen(false));
+  const text = valueText(value);
+  const closeOnEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !isOpen) return;
+    event.preventDefault();
+    event.stopPropagation();
+    setIsOpen(false);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the fields inside.
+    <div ref={editor} className="token-value-editor" onKeyDown={closeOnEscape}>
+      <button
+        ref={button}
+        type="button"
+        className="token-value-editor__value"
+        aria-label={`${path}: ${text}`}
+        aria-expanded={isOpen}
+        title={text}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        {text}
+      </button>
+      {isOpen && (
+        <ValuePopover>
+          <Parts {...rest} value={value} opener={button} />
+        </ValuePopover>
+      )}
+    </div>
+  );
+}
+
+function Parts({
+  value,
+  onChange,
+  opener,
+  ...place
+}: Omit<CompositeProps, 'path'> & { opener: React.RefObject<HTMLButtonElement | null> }) {
+  const panel = useRef<HTMLDivElement>(null);
+  useFocusReturn(panel, opener);
+  const items = Array.isArray(value) ? value : [value];
+  const changeItem = (at: number, item: Record<string, unknown>) =>
+    onChange(Array.isArray(value) ? value.with(at, item) : item);
+  return (
+    <div ref={panel} className="token-value-editor__parts">
+      {items.map((item, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a value have nothing but their order.
+        <dl key={at} className="token-value-editor__item">
+          {Object.entries(item).map(([name, part]) => (
+            <div key={name} className="token-value-editor__part">
+              <dt>{partLabel(name)}</dt>
+              <dd>
+                {typeof part === 'boolean' ? (
+                  <Checkbox
+                    size="small"
+                    checked={part}
+                    aria-label={partLabel(name)}
+                    onChange={(event) => changeItem(at, { ...item, [name]: event.target.checked })}
+                  />
+                ) : (
+                  <TokenValueEditor
+                    {...place}
+                    token={{ $value: part }}
+                    path={name}
+                    onChange={({ $value }) => changeItem(at, { ...item, [name]: $value })}
+                  />
+                )}
+              </dd>
+            </div>
+          ))}
+        </dl>
+      ))}
+    </div>
+  );
+}
+
+/** "offsetX" reads "Offset x". */
+function partLabel(name: string): string {
+  const words = name.replace(/([a-z])([A-Z])/g, '$1 $2').toLowerCase();
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}

@@ -1,0 +1,66 @@
+import './token-value-editor.css';
+import { useLayoutEffect, useRef, useState } from 'react';
+import type { TokenLayers } from '../../../common/token-layers.ts';
+import { ValueInput } from './value-input.tsx';
+import { valueFromText, valueText } from './value-notation.ts';
+
+export interface ValueFieldProps {
+  /** What the value belongs to: the token's path, or one part of its value. */
+  path: string;
+  value: unknown;
+  isColor: boolean;
+  layer: string;
+  layers: TokenLayers;
+  onChange: (value: unknown) => void;
+}
+
+/** Shows a value, and becomes a text field when it is pressed. */
+export function ValueField({ path, value, isColor, layer, layers, onChange }: ValueFieldProps) {
+  const [isEditing, setIsEditing] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const takesFocus = useRef(false);
+  const text = valueText(value);
+
+  useLayoutEffect(() => {
+    if (!isEditing && takesFocus.current) button.current?.focus();
+    takesFocus.current = false;
+  }, [isEditing]);
+
+  const change = (next: string) => {
+    if (next && next !== text) onChange(valueFromText(next, value));
+  };
+  const end = (keepsFocus: boolean) => {
+    takesFocus.current = keepsFocus;
+    setIsEditing(false);
+  };
+
+  if (!isEditing) {
+    return (
+      <button
+        ref={button}
+        type="button"
+        className="token-value-editor__value"
+        aria-label={`${path}: ${text}`}
+        title={text}
+        onClick={() => setIsEditing(true)}
+      >
+        {text}
+      </button>
+    );
+  }
+  return (
+    <ValueInput
+      name={path}
+      text={text}
+      isColor={isColor}
+      layer={layer}
+      layers={layers}
+      onPick={change}
+      onCommit={(next, keepsFocus) => {
+        end(keepsFocus);
+        change(next.trim());
+      }}
+      onCancel={() => end(true)}
+    />
+  );
+}

@@ -1,0 +1,138 @@
+import { type FocusEvent, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { layersBelow, type TokenLayers } from '../../../common/token-layers.ts';
+import { TextInput, useOutsidePress } from '../../kit/kit.ts';
+import { ColorPicker } from './color-picker.tsx';
+import { CurveEditor } from './curve-editor.tsx';
+import { matchingCandidates, referenceCandidates } from './reference-candidates.ts';
+import { LISTBOX_ID, optionId, ReferenceList } from './reference-list.tsx';
+import { stepNumber } from './step-number.ts';
+import { curveFromText } from './value-notation.ts';
+import { ValuePopover } from './value-popover.tsx';
+
+/** A click on the field's own colour picker takes the focus away only for a moment. */
+const LEAVING_DELAY = 150;
+
+interface ValueInputProps {
+  name: string;
+  text: string;
+  isColor: boolean;
+  layer: string;
+  layers: TokenLayers;
+  /** A colour from the picker; editing goes on. */
+  onPick: (text: string) => void;
+  /** `keepsFocus` when nothing else has taken the focus. */
+  onCommit: (text: string, keepsFocus: boolean) => void;
+  onCancel: () => void;
+}
+
+export function ValueInput({ name, text, isColor, layer, layers, onPick, onCommit, onCancel }: ValueInputProps) {
+  const editor = useRef<HTMLDivElement>(null);
+  const [draft, setDraft] = useState(text);
+  const [isListOpen, setIsListOpen] = useState(true);
+  const [highlight, setHighlight] = useState(-1);
+  const refersBelow = layersBelow(layers, layer).length > 0;
+  const candidates = useMemo(() => referenceCandidates(layer, layers), [layer, layers]);
+  const matches = useMemo(() => matchingCandidates(candidates, draft), [candidates, draft]);
+  const hasOptions = isListOpen && matches.length > 0;
+  const curve = refersBelow ? null : curveFromText(draft);
+
+  const leave = () => onCommit(draft, false);
+  useOutsidePress(editor, true, leave);
+  const leaving = useLeaving(editor, leave);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (step) {
+      const stepped = hasOptions ? null : stepNumber(draft, event.shiftKey ? -10 * step : -step);
+      if (hasOptions) setHighlight(wrap(highlight, step, matches.length));
+      else if (stepped !== null) setDraft(stepped);
+      event.preventDefault();
+    } else if (event.key === 'Enter') {
+      event.preventDefault();
+      onCommit((hasOptions && matches[highlight]?.refValue) || draft, true);
+    } else if (event.key === 'Tab') {
+      onCommit(draft, true);
+    } else if (event.key === 'Escape') {
+      event.preventDefault();
+      event.stopPropagation();
+      onCancel();
+    }
+  };
+
+  return (
+    <div ref={editor} className="token-value-editor" {...leaving}>
+      {isColor && !refersBelow && (
+        <ColorPicker
+          text={draft}
+          label={`Colour of ${name}`}
+          onPick={(picked) => {
+            setDraft(picked);
+            onPick(picked);
+          }}
+        />
+      )}
+      <TextInput
+        className="token-value-editor__input"
+        size="small"
+        value={draft}
+        aria-label={`Value of ${name}`}
+        spellCheck={false}
+        autoFocus
+        onFocus={(event) => event.target.select()}
+        onChange={(event) => {
+          setDraft(event.target.value);
+          setIsListOpen(true);
+          setHighlight(-1);
+        }}
+        onKeyDown={onKeyDown}
+        {...(refersBelow && {
+          role: 'combobox',
+          'aria-autocomplete': 'list',
+          'aria-expanded': hasOptions,
+          'aria-controls': hasOptions ? LISTBOX_ID : undefined,
+          'aria-activedescendant': hasOptions && highlight >= 0 ? optionId(highlight) : undefined,
+        })}
+      />
+      {hasOptions && (
+        <ValuePopover>
+          <ReferenceList
+            candidates={matches}
+            highlight={highlight}
+            onHighlight={setHighlight}
+            onChoose={({ refValue }) => onCommit(refValue, true)}
+          />
+        </ValuePopover>
+      )}
+      {curve && (
+        <ValuePopover>
+          <CurveEditor curve={curve} onChange={setDraft} />
+        </ValuePopover>
+      )}
+    </div>
+  );
+}
+
+/** From none, the first step leads to the end that it comes from. */
+function wrap(highlight: number, step: number, count: number): number {
+  return highlight === -1 && step === -1 ? count - 1 : (highlight + step + count) % count;
+}
+
+function useLeaving(editor: React.RefObject<HTMLElement | null>, onLeave: () => void) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const latest = useRef(onLeave);
+  useEffect(() => {
+    latest.current = onLeave;
+  });
+  useEffect(() => () => clearTimeout(timer.current), []);
+  return {
+    onFocus: () => clearTimeout(timer.current),
+    onBlur: (event: FocusEvent) => {
+      if (editor.current?.contains(event.relatedTarget)) return;
+      timer.current = setTimeout(() => {
+        // The window itself may have lost the focus, to the browser's colour picker for one.
+        if (!editor.current?.contains(document.activeElement)) latest.current();
+      }, LEAVING_DELAY);
+    },
+  };
+}
