@@ -1,15 +1,15 @@
 import './live-preview.css';
-import { ExternalLink, Info, RotateCw } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { storybookRoot } from '../../../common/storybook-address.ts';
-import { Button, EmptyState, Icon, PaneTitle, Spinner } from '../../kit/kit.ts';
+import { Button, EmptyState, Spinner } from '../../kit/kit.ts';
+import { PreviewHeader } from './preview-header.tsx';
 import { PreviewPlaceholder } from './preview-placeholder.tsx';
-import { RendererToggle } from './renderer-toggle.tsx';
 import { expectedDocsId } from './story-lookup.ts';
 import { StorybookAway } from './storybook-away.tsx';
+import { useAttempt } from './use-attempt.ts';
 import { useFirstValue } from './use-first-value.ts';
-import { type StoryLookup, useStoryLookup } from './use-story-lookup.ts';
-import { type FollowedStorybook, useStorybookStatus } from './use-storybook-status.ts';
+import { useStoryLookup } from './use-story-lookup.ts';
+import { useStorybookStatus } from './use-storybook-status.ts';
 
 export interface LivePreviewProps {
   /** Of the open component or recipe. */
@@ -60,7 +60,9 @@ function StorybookPane({
   platformName,
 }: LivePreviewProps) {
   const storybook = useStorybookStatus();
+  const { failure, attempt } = useAttempt();
   const [restored, setRestored] = useState(0);
+  const restore = () => setRestored(restored + 1);
   const root = storybookRoot(storybookBaseUrl);
   const docsId = expectedDocsId(storyPrefix, componentName);
   const isRunning = storybook.status === 'running';
@@ -72,57 +74,33 @@ function StorybookPane({
   const servesOther = !!platformId && !!storybook.platformId && platformId !== storybook.platformId;
   return (
     <section className="live-preview" aria-label="Preview">
-      <header className="live-preview__header">
-        <PaneTitle name={componentName} detail="Storybook" />
-        <div className="live-preview__tools">
-          {onUseCanvas && <RendererToggle value="storybook" onChange={onUseCanvas} />}
-          {notice && (
-            <span className="live-preview__notice" title={notice}>
-              <Icon icon={Info} size="small" />
-              Storybook view
-            </span>
-          )}
-          <Button
-            variant="ghost"
-            size="small"
-            href={page}
-            target="_blank"
-            rel="noreferrer"
-            title="Open in Storybook"
-            trailingIcon={<Icon icon={ExternalLink} size="small" />}
-          >
-            Storybook
-          </Button>
-          <Button
-            className="live-preview__restore"
-            variant="ghost"
-            size="small"
-            aria-label="Restore preview"
-            title="Restore preview"
-            leadingIcon={<Icon icon={RotateCw} size="small" />}
-            onClick={() => setRestored(restored + 1)}
-          />
-        </div>
-      </header>
-      {onUseCanvas && (
-        <div className="live-preview__note">
-          This is the reference Storybook. Go back to the Canvas to inspect tokens, measure spacing and give the AI
-          context.
-          <Button variant="secondary" size="small" onClick={onUseCanvas}>
-            Back to Canvas
-          </Button>
-        </div>
-      )}
+      <PreviewHeader
+        componentName={componentName}
+        page={page}
+        notice={notice}
+        onUseCanvas={onUseCanvas}
+        onRestore={restore}
+      />
       {servesOther ? (
         <Waiting label={`Starting Storybook for ${platformName || platformId}…`}>
           {storybook.status !== 'starting' && (
-            <Button variant="secondary" size="small" onClick={storybook.start}>
+            <Button variant="secondary" size="small" onClick={() => attempt(storybook.start)}>
               Start Storybook
             </Button>
           )}
+          {failure && <p role="alert">{failure}</p>}
         </Waiting>
+      ) : lookup.kind === 'missing' ? (
+        <EmptyState
+          size="large"
+          className="live-preview__state"
+          title={`No Storybook story found for “${componentName}”`}
+          description={`Expected a docs entry like “${docsId}”. Add a story for this component, then refresh the preview.`}
+        />
+      ) : lookup.kind === 'loading' ? (
+        <Waiting label="Loading preview..." />
       ) : (
-        <Body lookup={lookup} componentName={componentName} docsId={docsId} storybook={storybook}>
+        <div className="live-preview__stage">
           <iframe
             key={`${componentName} ${refreshKey} ${restored} ${isRunning}`}
             className="live-preview__frame"
@@ -130,37 +108,10 @@ function StorybookPane({
             src={`${page}&nav=false&panel=false`}
             sandbox="allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-downloads"
           />
-        </Body>
+          {!lookup.hasIndex && <StorybookAway storybook={storybook} complaint={lookup.complaint} onRetry={restore} />}
+        </div>
       )}
     </section>
-  );
-}
-
-interface BodyProps {
-  lookup: StoryLookup;
-  componentName: string;
-  docsId: string;
-  storybook: FollowedStorybook;
-  children: ReactNode;
-}
-
-function Body({ lookup, componentName, docsId, storybook, children }: BodyProps) {
-  if (lookup.kind === 'missing') {
-    return (
-      <EmptyState
-        size="large"
-        className="live-preview__state"
-        title={`No Storybook story found for “${componentName}”`}
-        description={`Expected a docs entry like “${docsId}”. Add a story for this component, then refresh the preview.`}
-      />
-    );
-  }
-  if (lookup.kind === 'loading') return <Waiting label="Loading preview..." />;
-  return (
-    <div className="live-preview__stage">
-      {children}
-      {!lookup.isServed && <StorybookAway storybook={storybook} />}
-    </div>
   );
 }
 

@@ -1,16 +1,29 @@
 import { BookOpen, TriangleAlert } from 'lucide-react';
-import { useState } from 'react';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { Button, EmptyState, Spinner } from '../../kit/kit.ts';
 import { failureReason, lastLine } from './storybook-log.ts';
+import { useAttempt } from './use-attempt.ts';
 import type { FollowedStorybook } from './use-storybook-status.ts';
 
-/** Covers the frame of a Storybook that doesn't answer, where the browser's own error page would stand. */
-export function StorybookAway({ storybook }: { storybook: FollowedStorybook }) {
-  const { status, logs, start } = storybook;
-  const [refusal, setRefusal] = useState<string | null>(null);
-  if (status === 'running' || !isDesktopShell()) return null;
+interface StorybookAwayProps {
+  storybook: FollowedStorybook;
+  /** What a server that runs answered instead of its index. */
+  complaint: string | null;
+  onRetry: () => void;
+}
 
+/**
+ * Covers the frame of a Storybook that has no index to give. There the browser's own error page would stand, or a
+ * spinner of Storybook's that never ends.
+ */
+export function StorybookAway({ storybook, complaint, onRetry }: StorybookAwayProps) {
+  const { status, logs, start } = storybook;
+  const { failure, attempt } = useAttempt();
+  const restart = () => attempt(start);
+  if (complaint !== null) {
+    return <Trouble title="Storybook can’t read its stories" reason={complaint} action="Try again" onAct={onRetry} />;
+  }
+  if (status === 'running' || !isDesktopShell()) return null;
   if (status === 'starting') {
     return (
       <div className="live-preview__state live-preview__state--cover">
@@ -20,30 +33,47 @@ export function StorybookAway({ storybook }: { storybook: FollowedStorybook }) {
       </div>
     );
   }
-
-  const tryToStart = async () => {
-    setRefusal(null);
-    await start().catch((error: Error) => setRefusal(error.message));
-  };
-  const hasFailed = status === 'error' || refusal !== null;
+  if (status === 'error' || failure !== null) {
+    const reason = logs.length > 0 ? failureReason(logs) : (failure ?? '');
+    return <Trouble title="Storybook couldn’t start" reason={reason} action="Restart" onAct={restart} />;
+  }
   return (
     <EmptyState
       className="live-preview__state live-preview__state--cover"
-      icon={hasFailed ? TriangleAlert : BookOpen}
-      title={hasFailed ? 'Storybook couldn’t start' : 'Storybook isn’t running'}
+      icon={BookOpen}
+      title="Storybook isn’t running"
+      description="It shows this component as your library renders it."
+      actions={
+        <Button variant="secondary" size="small" onClick={restart}>
+          Start Storybook
+        </Button>
+      }
+    />
+  );
+}
+
+interface TroubleProps {
+  title: string;
+  reason: string;
+  action: string;
+  onAct: () => void;
+}
+
+function Trouble({ title, reason, action, onAct }: TroubleProps) {
+  return (
+    <EmptyState
+      className="live-preview__state live-preview__state--cover"
+      icon={TriangleAlert}
+      title={title}
       description={
-        hasFailed ? (
-          <>
-            Put this right, then start it again.
-            <pre className="live-preview__reason">{refusal ?? failureReason(logs)}</pre>
-          </>
-        ) : (
-          'It shows this component as your library renders it.'
-        )
+        <>
+          Put this right, then try it again.
+          <pre className="live-preview__reason">{reason}</pre>
+        </>
       }
       actions={
-        <Button variant="secondary" size="small" onClick={tryToStart}>
-          {hasFailed ? 'Restart' : 'Start Storybook'}
+        <Button variant="secondary" size="small" onClick={onAct}>
+          {action}
         </Button>
       }
     />

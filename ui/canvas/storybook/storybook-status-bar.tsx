@@ -3,6 +3,7 @@ import { ChevronDown, ChevronUp, Play, RotateCw, Square } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { StorybookStatus } from '../../../common/storybook.ts';
 import { Button, Icon, type IconComponent } from '../../kit/kit.ts';
+import { useAttempt } from './use-attempt.ts';
 import { useStorybookStatus } from './use-storybook-status.ts';
 
 const STORYBOOK_STATUS_LABELS: Record<StorybookStatus, string> = {
@@ -25,17 +26,10 @@ const LOG_ID = 'storybook-logs';
 export function StorybookStatusBar() {
   const { status, logs, start, stop } = useStorybookStatus();
   const [isOpen, setIsOpen] = useState(false);
-  const [refusal, setRefusal] = useState<string | null>(null);
+  const { failure, attempt } = useAttempt();
   const { label, icon } = ACTIONS[status];
-
   const act = async () => {
-    setRefusal(null);
-    try {
-      await (status === 'running' ? stop() : start());
-    } catch (error) {
-      setRefusal((error as Error).message);
-      setIsOpen(true);
-    }
+    if (!(await attempt(status === 'running' ? stop : start))) setIsOpen(true);
   };
 
   return (
@@ -63,9 +57,7 @@ export function StorybookStatusBar() {
       >
         {label}
       </Button>
-      {isOpen && (
-        <Log entries={refusal !== null && logs.length === 0 ? [refusal] : logs} isStopped={status === 'stopped'} />
-      )}
+      {isOpen && <Log entries={failure && logs.length === 0 ? [failure] : logs} isStopped={status === 'stopped'} />}
     </div>
   );
 }

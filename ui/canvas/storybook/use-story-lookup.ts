@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react';
 import { findEntry, type ShownEntry } from './story-lookup.ts';
+import { failureReason } from './storybook-log.ts';
 
 export type StoryLookup =
   | { kind: 'loading' }
   | { kind: 'missing' }
-  /** `isServed` is false when Storybook gave no index: then the entry is a guess. */
-  | { kind: 'ready'; entry: ShownEntry; isServed: boolean };
+  /** Without an index the entry is a guess; `complaint` is what Storybook answered in place of it. */
+  | { kind: 'ready'; entry: ShownEntry; hasIndex: boolean; complaint: string | null };
 
 /** Looks a component up in a Storybook's index, again whenever one of the arguments changes. */
 export function useStoryLookup(root: string, componentName: string, docsId: string, ...occasions: unknown[]) {
@@ -23,12 +24,20 @@ export function useStoryLookup(root: string, componentName: string, docsId: stri
 }
 
 async function lookUp(root: string, componentName: string, docsId: string, signal: AbortSignal): Promise<StoryLookup> {
+  const guess = (complaint: string | null): StoryLookup => ({
+    kind: 'ready',
+    entry: { viewMode: 'docs', id: docsId },
+    hasIndex: false,
+    complaint,
+  });
   try {
     const response = await fetch(`${root}/index.json`, { signal });
-    if (!response.ok) throw new Error(response.statusText);
+    // A story that can't be parsed takes the whole index with it.
+    if (response.status === 500) return guess(failureReason([await response.text()]));
+    if (!response.ok) return guess(null);
     const entry = findEntry(await response.json(), componentName, docsId);
-    return entry ? { kind: 'ready', entry, isServed: true } : { kind: 'missing' };
+    return entry ? { kind: 'ready', entry, hasIndex: true, complaint: null } : { kind: 'missing' };
   } catch {
-    return { kind: 'ready', entry: { viewMode: 'docs', id: docsId }, isServed: false };
+    return guess(null);
   }
 }

@@ -1,0 +1,132 @@
+import axe from 'axe-core';
+import type { CSSProperties } from 'react';
+import { flushSync } from 'react-dom';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { StorybookEvent, StorybookState } from '../../../common/storybook.ts';
+import { mount } from '../../kit/foundation/mount.ts';
+import { LivePreview, StorybookStatusBar } from '../canvas.tsx';
+
+let state: StorybookState;
+let send: (event: StorybookEvent) => void;
+let answers: Record<string, () => unknown>;
+let index: () => Response;
+
+beforeEach(() => {
+  state = { status: 'stopped', platformId: null, logs: [] };
+  answers = { getStorybookStatus: () => state };
+  index = () => {
+    throw new TypeError('Failed to fetch');
+  };
+  const listeners = new Set<typeof send>();
+  send = (event) => flushSync(() => listeners.forEach((listener) => void listener(event)));
+  const onStorybookEvent = (listener: typeof send) => {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  };
+  const invoke = vi.fn(async (name: string) => answers[name]?.());
+  window.loomDesk = { isDesktop: true, invoke, onStorybookEvent } as unknown as typeof window.loomDesk;
+  vi.stubGlobal('fetch', async () => index());
+  return () => {
+    vi.unstubAllGlobals();
+    delete window.loomDesk;
+  };
+});
+
+const becomes = (status: StorybookState['status'], platformId: string | null = null) =>
+  send({ type: 'status', status, platformId });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const frame = page.getByTitle('Component Preview');
+const preview = (
+  <LivePreview componentName="Button" hasComponent storybookBaseUrl="http://localhost:1/" platformId="react" />
+);
+const INDEX = { entries: { a: { id: 'forms-button--primary', type: 'story', title: 'Forms/Button' } } };
+
+test('the preview says what its server does, and shows the component once that runs', async () => {
+  const { host } = mount(preview);
+  await expect.element(page.getByText('Storybook isn’t running')).toBeVisible();
+
+  answers.startStorybookProcess = () => Promise.reject(new Error('No project root configured.'));
+  await userEvent.click(button('Start Storybook'));
+  await expect.element(page.getByText('No project root configured.')).toBeVisible();
+
+  becomes('starting');
+  send({ type: 'log', message: '┌  storybook v10' });
+  await expect.element(page.getByText('storybook v10')).toBeVisible();
+  send({ type: 'log', message: '\nError: Unable to index Card.stories.tsx\n' });
+  becomes('error');
+  await expect.element(page.getByText('Error: Unable to index Card.stories.tsx')).toBeVisible();
+  expect((await axe.run(host)).violations.map(({ id }) => id)).toEqual([]);
+
+  index = () => Response.json(INDEX);
+  becomes('running', 'react');
+  await expect
+    .element(frame)
+    .toHaveAttribute('src', 'http://localhost:1/?path=/story/forms-button--primary&nav=false&panel=false');
+  expect(page.getByText('Storybook couldn’t start').query()).toBeNull();
+});
+
+test('a story that breaks the index of a running Storybook is named', async () => {
+  state = { status: 'running', platformId: 'react', logs: [] };
+  index = () => new Response('Unable to index ./Card.stories.tsx:\n  SyntaxError: (2:0)\n    at x', { status: 500 });
+  mount(preview);
+  await expect.element(page.getByText('Unable to index ./Card.stories.tsx: SyntaxError: (2:0)')).toBeVisible();
+  index = () => Response.json({ entries: {} });
+  await userEvent.click(button('Try again'));
+  await expect.element(page.getByText('No Storybook story found for “Button”')).toBeVisible();
+});
+
+test("another platform's stories are never shown", async () => {
+  state = { status: 'running', platformId: 'vue', logs: [] };
+  index = () => Response.json(INDEX);
+  mount(preview);
+  await expect.element(page.getByText('Starting Storybook for react…')).toBeVisible();
+  expect(frame.query()).toBeNull();
+  becomes('running', 'react');
+  await expect.element(frame).toBeVisible();
+});
+
+test('the first value is told once something is rendered, and not while the agent writes', async () => {
+  const told = vi.fn();
+  window.addEventListener('corvalen:first-value', told);
+  index = () => Response.json(INDEX);
+  answers.observePreview = () => 'ready';
+  const { render } = mount(<LivePreview componentName="Button" hasComponent isGenerating />);
+  await expect.element(frame).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(told).not.toHaveBeenCalled();
+  render(<LivePreview componentName="Button" hasComponent />);
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  window.removeEventListener('corvalen:first-value', told);
+});
+
+test('the status bar starts, stops and tells', async () => {
+  const place = { position: 'fixed', bottom: 0, '--app-status-bar-height': '32px' } as CSSProperties;
+  const { host } = mount(
+    <footer style={place}>
+      <StorybookStatusBar />
+    </footer>,
+  );
+  const toggle = page.getByTitle('Toggle Storybook logs');
+  await userEvent.click(toggle);
+  const log = page.getByRole('region', { name: 'Storybook log' });
+  await expect.element(log).toHaveTextContent('Storybook is not running.');
+  becomes('starting');
+  await expect.element(log).toHaveTextContent('Waiting for output...');
+  await expect.element(button('Start')).toBeDisabled();
+
+  for (let line = 1; line <= 600; line++) send({ type: 'log', message: `${line}\n` });
+  becomes('running', 'react');
+  expect(log.element().textContent?.split('\n')).toHaveLength(501);
+  expect(log.element().textContent).toMatch(/^101\n/);
+  const { scrollTop, scrollHeight, clientHeight } = log.element();
+  expect(scrollHeight - scrollTop - clientHeight).toBeLessThan(1);
+  expect((await axe.run(host)).violations.map(({ id }) => id)).toEqual([]);
+
+  answers.stopStorybookProcess = () => becomes('stopped');
+  await userEvent.click(button('Stop'));
+  await expect.element(toggle).toHaveTextContent('Storybook: Stopped');
+  answers.startStorybookProcess = () => Promise.reject(new Error('No project root configured.'));
+  await userEvent.click(button('Start'));
+  await expect.element(log).toHaveTextContent('No project root configured.');
+});
