@@ -1,6 +1,7 @@
 import './workspace.css';
 import { NodeWarning } from './header/node-warning.tsx';
 import { WorkspaceHeader } from './header/workspace-header.tsx';
+import { NoticeDialog } from './notice-dialog.tsx';
 import { usePageGuards } from './pages/page-guards.ts';
 import { Pages } from './pages/pages.tsx';
 import { UpdateBanner } from './updates/update-banner.tsx';
@@ -13,6 +14,7 @@ export function Workspace() {
       <NodeWarning />
       <WorkspaceHeader />
       <Pages />
+      <NoticeDialog />
     </>
   );
 }

@@ -112,6 +112,10 @@ function columnIds(listings: PlatformListings, wanted: string[] = []): string[] 
   return wanted.length > 0 ? wanted.filter((id) => Object.hasOwn(listings, id)) : Object.keys(listings);
 }
 
+/** In pixels. A platform's cells need as much for a status and two buttons. */
+const NAME_WIDTH = 190;
+const PLATFORM_WIDTH = 216;
+
 interface MatrixTableProps extends Pick<ComponentMatrixProps, 'onPort' | 'onReviewConformance'> {
   title: string;
   listings: PlatformListings;
@@ -131,6 +135,7 @@ function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProp
     {
       id: 'component',
       header: 'Component',
+      width: NAME_WIDTH,
       accessor: (row) => (
         <span className="component-matrix__name" title={namedPerPlatformNote(row, listings) || undefined}>
           {row.label}
@@ -154,6 +159,7 @@ function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProp
         density="compact"
         showGlobalFilter={false}
         wrapperClassName="component-matrix__table"
+        style={{ minWidth: NAME_WIDTH + PLATFORM_WIDTH * platformIds.length }}
       />
       <Legend />
     </>

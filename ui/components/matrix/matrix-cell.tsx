@@ -1,7 +1,7 @@
-import { ClipboardCheck, MoveRight, ScanSearch } from 'lucide-react';
+import { MoveRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { ConformanceStatus, ConformanceSummary } from '../../../common/components.ts';
-import { Button, Icon, type IconComponent } from '../../kit/kit.ts';
+import { Button, Icon } from '../../kit/kit.ts';
 import { CONFORMANCE_ICONS, CONFORMANCE_LABELS, conformanceNote } from './conformance.ts';
 
 interface StatusCellProps {
@@ -28,7 +28,6 @@ export function StatusCell({ summary, isRecording, disabled, onRecord, onReview 
       {status === 'unknown' && (
         <>
           <CellAction
-            icon={ClipboardCheck}
             title="Create .corvalen.json metadata and mark this implementation against the current spec"
             loading={isRecording}
             disabled={disabled}
@@ -37,7 +36,6 @@ export function StatusCell({ summary, isRecording, disabled, onRecord, onReview 
             {isRecording ? 'Recording' : 'Record'}
           </CellAction>
           <CellAction
-            icon={ScanSearch}
             title="Ask the agent to compare this implementation with the current spec"
             disabled={disabled}
             onClick={onReview}
@@ -48,7 +46,6 @@ export function StatusCell({ summary, isRecording, disabled, onRecord, onReview 
       )}
       {status === 'stale' && (
         <CellAction
-          icon={ScanSearch}
           title="Ask the agent to compare this stale implementation with the current spec"
           disabled={disabled}
           onClick={onReview}
@@ -69,10 +66,18 @@ interface PortCellProps {
 
 export function PortCell({ from, disabled, onPort }: PortCellProps) {
   return (
-    <div className="component-matrix__cell component-matrix__cell--missing">
-      <CellAction icon={MoveRight} title={`Port from ${from}`} disabled={disabled} onClick={onPort}>
+    <div className="component-matrix__cell">
+      <Button
+        className="component-matrix__action component-matrix__action--port"
+        variant="ghost"
+        size="small"
+        leadingIcon={<Icon icon={MoveRight} />}
+        title={`Port from ${from}`}
+        disabled={disabled}
+        onClick={onPort}
+      >
         Port
-      </CellAction>
+      </Button>
     </div>
   );
 }
@@ -87,7 +92,6 @@ export function ConformanceLabel({ status, title }: { status: ConformanceStatus;
 }
 
 interface CellActionProps {
-  icon: IconComponent;
   title: string;
   loading?: boolean;
   disabled: boolean;
@@ -95,14 +99,6 @@ interface CellActionProps {
   children: ReactNode;
 }
 
-function CellAction({ icon, ...rest }: CellActionProps) {
-  return (
-    <Button
-      {...rest}
-      className="component-matrix__action"
-      variant="tertiary"
-      size="small"
-      leadingIcon={<Icon icon={icon} />}
-    />
-  );
+function CellAction(props: CellActionProps) {
+  return <Button {...props} className="component-matrix__action" variant="tertiary" size="small" />;
 }

@@ -7,7 +7,9 @@ import { loadPlatforms } from '../flows/platforms.ts';
 import { project } from '../flows/project.ts';
 import { isSignedIn, mirrorSettings, refreshSettings, settings } from '../flows/settings.ts';
 import { ComingPage } from './coming-page.tsx';
+import { MatrixPage } from './matrix-page.tsx';
 import { StudioPage } from './studio-page.tsx';
+import { TokensPage } from './tokens-page.tsx';
 
 /** One of them is shown. Tokens and guidance stay mounted after their first visit, with whatever was being edited. */
 export function Pages() {
@@ -21,11 +23,11 @@ export function Pages() {
         <ComingPage id="guidance" />
       </KeptPage>
       <KeptPage isShown={shown === 'tokens' && hasTokens}>
-        <ComingPage id="tokens" />
+        <TokensPage visible={shown === 'tokens'} />
       </KeptPage>
       {shown === 'matrix' && (
         <Page>
-          <ComingPage id="matrix" />
+          <MatrixPage />
         </Page>
       )}
       {shown === 'releases' && signedIn && (

@@ -1,32 +1,95 @@
 import './studio-page.css';
+import { conventionText, conventionValue, DEFAULT_COMPONENTS_DIR } from '../../../common/platform-conventions.ts';
+import { LibrarySidebar } from '../../components/components.tsx';
+import { Alert } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { PanelNote, StudioShell } from '../../studio/studio.tsx';
-import { platformJob } from '../flows/platform-job.ts';
+import { DocTabs, PanelNote, StudioShell, StudioTaskbar } from '../../studio/studio.tsx';
+import { sendRequest } from '../flows/change-requests.ts';
+import { closeDocuments, documents, dropComponent, revealInLibrary, selectArtifact } from '../flows/documents.ts';
+import { libraryFiles } from '../flows/library-files.ts';
+import { panelRequest } from '../flows/panel-request.ts';
+import { isSettingUp, platformJob } from '../flows/platform-job.ts';
+import { platforms } from '../flows/platforms.ts';
+import { session, stopAgent } from '../flows/session.ts';
 import { PlatformJobLog } from '../pickers/platform-job-log.tsx';
-import { ComingPage } from './coming-page.tsx';
+import { Stage } from './studio-stage.tsx';
 
 export function StudioPage() {
   return (
     <StudioShell
-      library={<PanelNote>This is where you will find the components and recipes of your library.</PanelNote>}
+      request={useStore(panelRequest, (now) => now.latest)}
+      agentBusy={useStore(session, (now) => now.isRunning)}
+      library={<Library />}
       agent={<AgentPane />}
-      docBar={null}
-      stage={<ComingPage id="components" />}
-      taskbar={null}
+      docBar={<Documents />}
+      stage={<Stage />}
+      taskbar={<Taskbar />}
+    />
+  );
+}
+
+function Library() {
+  const current = useStore(documents, (now) => now.current);
+  const conventions = useStore(platforms, (now) => now.conventions);
+  return (
+    <LibrarySidebar
+      platformId={useStore(platforms, (now) => now.active)}
+      componentsRel={conventionText(conventions, 'paths', 'componentsDir') ?? DEFAULT_COMPONENTS_DIR}
+      flatLayout={conventionValue(conventions, 'paths', 'componentDir') === ''}
+      libraryRoot={conventionText(conventions, 'paths', 'libraryRoot')}
+      refreshKey={useStore(libraryFiles, (now) => now.version)}
+      selectedName={current?.name ?? null}
+      selectedKind={current?.kind ?? 'component'}
+      view={useStore(documents, (now) => now.view)}
+      onSelect={selectArtifact}
+      onDelete={dropComponent}
+    />
+  );
+}
+
+function Documents() {
+  return (
+    <DocTabs
+      docs={useStore(documents, (now) => now.open)}
+      active={useStore(documents, (now) => now.current)}
+      onOpen={(doc) => selectArtifact({ ...doc, view: 'preview' })}
+      onClose={closeDocuments}
+      onReveal={revealInLibrary}
+      view={useStore(documents, (now) => now.view)}
+      onViewChange={(view) => documents.set({ view })}
+      disabled={useStore(session, (now) => now.isRunning)}
     />
   );
 }
 
 function AgentPane() {
   const job = useStore(platformJob, (now) => now.job);
+  const error = useStore(session, (now) => now.error);
   return (
-    <>
+    <div className="app__agent-panel" data-tour="chat-pane">
       <PanelNote>This is where you will tell the agent what to build, and follow how it does it.</PanelNote>
-      {job && (
-        <div className="app__agent-notices">
-          <PlatformJobLog job={job} />
-        </div>
+      {job && <PlatformJobLog job={job} />}
+      {error && (
+        <Alert className="app__error" variant="warning" inverted>
+          {error}
+        </Alert>
       )}
-    </>
+    </div>
+  );
+}
+
+function Taskbar() {
+  const name = useStore(session, (now) => now.componentName);
+  const isInHand = useStore(session, (now) => now.component !== null);
+  const change = name ? `Describe a change to ${name}…` : 'Describe a change…';
+  return (
+    <StudioTaskbar
+      placeholder={isInHand ? change : 'Describe a component to build…'}
+      action={isInHand ? 'Send' : 'Generate'}
+      busy={useStore(session, (now) => now.isRunning)}
+      disabled={useStore(platformJob, isSettingUp)}
+      onSubmit={sendRequest}
+      onStop={stopAgent}
+    />
   );
 }

@@ -1,0 +1,66 @@
+import { readComponentFrom, recordComponentConformance } from '../../bridge/components.ts';
+import { buildPortPrompt, type PlatformRendering, type PortRequest } from '../../components/components.tsx';
+import { openSnapshot, resetStudio, snapshotOf } from './documents.ts';
+import { showNotice } from './notice.ts';
+import { startOnPlatform } from './platform-work.ts';
+import { requestWork } from './request-work.ts';
+import { askAgent, session } from './session.ts';
+
+export const recordSynced = ({ componentName, platformId }: PlatformRendering) =>
+  recordComponentConformance(platformId, componentName);
+
+/** Has the agent write a component of one platform on another. */
+export function portComponent({ componentName, sourcePlatformId, targetPlatformId, componentId }: PortRequest): void {
+  requestWork({ prompt: `port ${componentName} ${targetPlatformId}` }, async () => {
+    try {
+      const source = await readComponentFrom(sourcePlatformId, componentName);
+      const request = buildPortPrompt(source);
+      if (!request.ok) return showNotice(request.error);
+      const port = {
+        prompt: request.prompt,
+        platformId: targetPlatformId,
+        sharedId: source.componentId || componentId,
+      };
+      await startOnPlatform(targetPlatformId, () => void runPort(port));
+    } catch (error) {
+      showNotice(`Unable to port "${componentName}": ${(error as Error).message}`);
+    }
+  });
+}
+
+interface Port {
+  prompt: string;
+  platformId: string;
+  /** Links the two renderings, however they are named. */
+  sharedId: string | undefined;
+}
+
+async function runPort({ prompt, platformId, sharedId }: Port): Promise<void> {
+  resetStudio();
+  // A run that was broken off may have left something else in hand than what it was to write.
+  if (!(await askAgent({ mode: 'generate', text: prompt })) || !sharedId) return;
+  const { componentWritten, componentName } = session.get();
+  if (componentWritten) await recordComponentConformance(platformId, componentName, sharedId).catch(() => {});
+}
+
+/** Has the agent compare a component with the spec, where it lives. */
+export function reviewConformance({ componentName, platformId }: PlatformRendering): void {
+  const fail = (error: unknown) => showNotice(`Unable to review "${componentName}": ${(error as Error).message}`);
+  const read = async () =>
+    snapshotOf({ name: componentName, kind: 'component' }, await readComponentFrom(platformId, componentName));
+  const review = async () => {
+    if (await openSnapshot(read)) await askAgent({ mode: 'iterate', text: reviewRequest(componentName) });
+  };
+  requestWork({ prompt: `${componentName} ${platformId} conformance` }, () => {
+    startOnPlatform(platformId, () => review().catch(fail)).catch(fail);
+  });
+}
+
+const reviewRequest = (componentName: string) =>
+  [
+    `Review "${componentName}" conformance for this platform.`,
+    'Read the component, the current shared spec, existing conformance metadata, and the platform conventions.',
+    'If the implementation matches the current public contract, call record_component_conformance for this component. Do not rewrite component code.',
+    'If the platform intentionally differs in a consumer-visible way, write .corvalen.json with status "deviated" and a deviations entry that includes type, section, reason, impact, and approved: true.',
+    'Only change component code if you find a clear bug that prevents conformance and it is safer than recording a deviation.',
+  ].join('\n');

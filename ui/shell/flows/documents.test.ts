@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { OpenDoc } from '../../studio/studio.tsx';
+import { closeDocuments, documents, dropComponent, resetStudio, selectArtifact } from './documents.ts';
+import { session } from './session.ts';
+
+/** Answers a read of a component when the test says so. */
+let reads: Record<string, PromiseWithResolvers<void>>;
+
+beforeEach(() => {
+  reads = {};
+  const invoke = async (_: string, { name }: { name: string }) => {
+    await reads[name]?.promise;
+    return { name, tsx: `// ${name}`, css: '', stories: '', spec: '' };
+  };
+  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke } });
+  resetStudio();
+  documents.set({ open: [] });
+  return () => vi.unstubAllGlobals();
+});
+
+const component = (name: string): OpenDoc => ({ name, kind: 'component' });
+const open = (name: string) => selectArtifact({ ...component(name), view: 'preview' });
+const hold = (name: string) => {
+  reads[name] = Promise.withResolvers();
+  return reads[name];
+};
+const tabs = () => documents.get().open.map(({ name }) => name);
+const shown = () => documents.get().current?.name;
+
+test('what was clicked last is shown, whichever answer comes last', async () => {
+  const a = hold('A');
+  const clicks = [open('A'), open('B')];
+  await clicks[1];
+  a.resolve();
+  await Promise.all(clicks);
+  expect([shown(), tabs()]).toEqual(['B', ['B']]);
+
+  const c = hold('C');
+  const late = open('C');
+  await open('B');
+  c.resolve();
+  await late;
+  expect(shown()).toBe('B');
+  expect(session.get()).toMatchObject({ component: { tsx: '// B' }, spec: 'name: B' });
+});
+
+test.each([
+  ['the one in front', 'B', ['B'], 'C', ['A', 'C', 'D']],
+  ['the last one', 'D', ['D'], 'C', ['A', 'B', 'C']],
+  ['it and its right neighbours', 'B', ['B', 'C', 'D'], 'A', ['A']],
+  ['another one', 'B', ['A'], 'B', ['B', 'C', 'D']],
+  ['all', 'B', ['A', 'B', 'C', 'D'], undefined, []],
+])('closing %s', async (_, front, closed, next, left) => {
+  for (const name of ['A', 'B', 'C', 'D', front]) await open(name);
+  await closeDocuments(closed.map(component));
+  expect([shown(), tabs()]).toEqual([next, left]);
+});
+
+test('a document that is opened again while it closes keeps its tab', async () => {
+  for (const name of ['B', 'A']) await open(name);
+  const b = hold('B');
+  const closing = closeDocuments([component('A')]);
+  await open('A');
+  b.resolve();
+  await closing;
+  expect([shown(), tabs()]).toEqual(['A', ['B', 'A']]);
+});
+
+test('a deleted component leaves at once; the oldest of eleven tabs makes room', async () => {
+  for (let index = 1; index <= 11; index++) await open(`C${index}`);
+  expect(tabs()).toHaveLength(10);
+  const neighbour = hold('C10');
+  const dropping = dropComponent('C11');
+  expect(shown()).toBeUndefined();
+  neighbour.resolve();
+  await dropping;
+  expect([shown(), tabs()[0]]).toEqual(['C10', 'C2']);
+});

@@ -1,0 +1,122 @@
+import { readComponent, readRecipe } from '../../bridge/components.ts';
+import type { LibrarySelection } from '../../components/components.tsx';
+import { createStore, createTurns } from '../../store/store.ts';
+import { type DocView, isSameDoc, type OpenDoc } from '../../studio/studio.tsx';
+import { refreshLibrary } from './library-files.ts';
+import { requestPanel } from './panel-request.ts';
+import { resetSession, restoreSession, type SessionSnapshot, session } from './session.ts';
+
+const MAX_DOCUMENTS = 10;
+
+interface Documents {
+  /** Oldest first. */
+  open: OpenDoc[];
+  /** The one in front: what the session has in hand. */
+  current: OpenDoc | null;
+  view: DocView;
+  /** The story that the library asked the stage to show. */
+  requestedStoryId: string | null;
+}
+
+export const documents = createStore<Documents>({ open: [], current: null, view: 'preview', requestedStoryId: null });
+
+session.subscribe(() => {
+  const { componentWritten, componentName: name, artifactKind: kind } = session.get();
+  const next = componentWritten && name ? { name, kind } : null;
+  const { current } = documents.get();
+  if (next === current || isSameDoc(next, current)) return;
+  documents.set({ current: next });
+  giveTab(next);
+});
+
+function giveTab(doc: OpenDoc | null): void {
+  const { open } = documents.get();
+  if (doc && !hasTab(doc)) documents.set({ open: [...open, doc].slice(-MAX_DOCUMENTS) });
+}
+
+const hasTab = (doc: OpenDoc) => documents.get().open.some((other) => isSameDoc(doc, other));
+
+const turn = createTurns();
+
+/** Opens what `read` answers, unless something else was asked for in the meantime. Answers whether it did. */
+export async function openSnapshot(read: () => Promise<SessionSnapshot>): Promise<boolean> {
+  const isNewest = turn();
+  const snapshot = await read();
+  if (!isNewest()) return false;
+  restoreSession(snapshot);
+  return true;
+}
+
+export async function selectArtifact({ view, storyId, name, kind }: LibrarySelection): Promise<void> {
+  documents.set({ view, requestedStoryId: view === 'preview' ? (storyId ?? null) : null });
+  const { current } = documents.get();
+  if (!isSameDoc({ name, kind }, current)) {
+    await openSnapshot(() => readArtifact({ name, kind })).catch(() => {});
+    return;
+  }
+  // Whatever is still being read is no longer wanted.
+  turn();
+  giveTab(current);
+}
+
+export async function readArtifact(doc: OpenDoc): Promise<SessionSnapshot> {
+  return snapshotOf(doc, await (doc.kind === 'recipe' ? readRecipe(doc.name) : readComponent(doc.name)));
+}
+
+interface ArtifactTexts {
+  tsx: string;
+  css: string;
+  stories: string;
+  spec: string;
+}
+
+export function snapshotOf({ name, kind }: OpenDoc, { tsx, css, stories, spec }: ArtifactTexts): SessionSnapshot {
+  const component = { tsx, css, stories };
+  return { artifactKind: kind, componentName: name, component, spec: spec || `name: ${name}`, chatMessages: [] };
+}
+
+/** The document in front gives way to its right neighbour, or else to its left one. */
+export async function closeDocuments(closed: OpenDoc[]): Promise<void> {
+  const isLeft = (doc: OpenDoc) => !closed.some((other) => isSameDoc(doc, other));
+  const { open: before, current } = documents.get();
+  documents.set({ open: before.filter(isLeft) });
+  if (!current || isLeft(current)) return;
+  const place = before.findIndex((doc) => isSameDoc(doc, current));
+  const next = before.slice(place + 1).find(isLeft) ?? before.slice(0, place).findLast(isLeft);
+  if (!next) return resetStudio();
+  await selectArtifact({ ...next, view: 'preview' });
+  // The neighbour can't be read.
+  if (documents.get().current === current && !hasTab(current)) resetSession();
+}
+
+export async function revealInLibrary(doc: OpenDoc): Promise<void> {
+  requestPanel('library');
+  if (!isSameDoc(doc, documents.get().current)) await selectArtifact({ ...doc, view: 'preview' });
+}
+
+/** After a component was deleted. */
+export async function dropComponent(name: string): Promise<void> {
+  const deleted: OpenDoc = { name, kind: 'component' };
+  refreshLibrary();
+  const wasInFront = isSameDoc(deleted, documents.get().current);
+  const closing = closeDocuments([deleted]);
+  // Its neighbour may take a moment to come.
+  if (wasInFront) resetSession();
+  await closing;
+}
+
+/** After the project's files were replaced under the studio. */
+export async function reloadArtifact(): Promise<void> {
+  const { current } = documents.get();
+  if (!current) return;
+  const snapshot = await readArtifact(current).catch(() => null);
+  if (documents.get().current !== current) return;
+  if (snapshot?.component?.tsx) session.set({ component: snapshot.component, spec: snapshot.spec });
+  else await closeDocuments([current]);
+}
+
+/** Back to nothing in hand. */
+export function resetStudio(): void {
+  turn();
+  resetSession();
+}

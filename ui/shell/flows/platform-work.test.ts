@@ -1,0 +1,92 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { portComponent, reviewConformance } from './conformance.ts';
+import { documents, selectArtifact } from './documents.ts';
+import { notice } from './notice.ts';
+import { changePlatform, loadPlatforms } from './platforms.ts';
+import { resumeWorkOrder } from './resume-work-order.ts';
+import { session } from './session.ts';
+
+let active: string;
+let answers: Record<string, (argument: Record<string, string>) => unknown>;
+
+const files = (name: string) => ({ name, tsx: 'x', css: '', stories: '', spec: '', componentId: 'button' });
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  active = 'react';
+  answers = {
+    listPlatforms: () => ({ active, platforms: [] }),
+    getPlatformConventions: () => ({ id: active, yaml: '' }),
+    switchPlatform: ({ id = '' }) => {
+      active = id;
+    },
+    readComponent: ({ name = '' }) => files(name),
+    readComponentFrom: ({ name = '' }) => files(name),
+  };
+  const invoke = async (name: string, argument: Record<string, string>) => answers[name]?.(argument);
+  const location = { href: 'http://corvalen.localhost/' };
+  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke }, location, history: { replaceState() {} } });
+  await loadPlatforms();
+  await vi.runAllTimersAsync();
+  notice.set({ text: null });
+  return () => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  };
+});
+
+const order = { title: 'Calmer', componentName: 'Card', platformId: 'vue', messages: [] };
+const flows = {
+  port: () => portComponent({ componentName: 'Button', sourcePlatformId: 'react', targetPlatformId: 'vue' }),
+  review: () => reviewConformance({ componentName: 'Button', platformId: 'vue' }),
+  resume: () => resumeWorkOrder(order, () => {}),
+};
+
+test.each([
+  ['port', { componentName: '', error: expect.any(String) }],
+  ['review', { componentName: 'Button', error: expect.any(String) }],
+  ['resume', { componentName: 'Card', error: null }],
+] as const)('a %s begins on its platform, with nothing of the one before', async (name, begun) => {
+  await selectArtifact({ name: 'Chip', kind: 'component', view: 'preview' });
+  flows[name]();
+  await vi.advanceTimersByTimeAsync(50);
+  expect([active, documents.get().open, session.get().error]).toEqual(['vue', [], null]);
+  await vi.runAllTimersAsync();
+  expect(session.get()).toMatchObject(begun);
+});
+
+test.each([
+  ['port', 'Unable to port "Button": No such platform'],
+  ['review', 'Unable to review "Button": No such platform'],
+  ['resume', 'Unable to resume this work order: No such platform'],
+] as const)('a %s whose platform can’t be had never begins by itself', async (name, text) => {
+  const switchTo = answers.switchPlatform;
+  answers.switchPlatform = () => {
+    throw new Error('No such platform');
+  };
+  flows[name]();
+  await vi.runAllTimersAsync();
+  expect(notice.get().text).toBe(text);
+  answers.switchPlatform = switchTo as typeof answers.switchPlatform;
+  await changePlatform('vue');
+  await vi.runAllTimersAsync();
+  expect(session.get()).toMatchObject({ componentName: '', error: null });
+});
+
+test('a platform chosen in the meantime takes the place of the work', async () => {
+  flows.review();
+  await vi.advanceTimersByTimeAsync(50);
+  await changePlatform('lit');
+  await vi.runAllTimersAsync();
+  await changePlatform('vue');
+  await vi.runAllTimersAsync();
+  expect(session.get()).toMatchObject({ componentName: '', error: null });
+});
+
+test('a component without sources isn’t ported', async () => {
+  answers.readComponentFrom = () => ({ ...files('Button'), tsx: '' });
+  flows.port();
+  await vi.runAllTimersAsync();
+  expect(notice.get().text).toMatch(/^Could not read any source files for "Button"/);
+  expect(active).toBe('react');
+});

@@ -1,0 +1,37 @@
+import type { OpenDoc } from '../../studio/studio.tsx';
+import { openSnapshot, readArtifact } from './documents.ts';
+import { showNotice } from './notice.ts';
+import { startOnPlatform } from './platform-work.ts';
+import { platforms } from './platforms.ts';
+import { requestWork } from './request-work.ts';
+import type { SessionSnapshot } from './session.ts';
+
+/** What a work order says of where it was left. */
+export interface ResumableOrder {
+  title: string;
+  artifactKind?: OpenDoc['kind'] | null;
+  artifactName?: string | null;
+  /** Instead of the two, in an order about a component. */
+  componentName?: string | null;
+  platformId?: string | null;
+  messages: SessionSnapshot['chatMessages'];
+}
+
+/** Takes up again what the order was about. `bind` makes it the order that the work is recorded in. */
+export function resumeWorkOrder(order: ResumableOrder, bind: () => void): void {
+  const name = order.artifactName || order.componentName;
+  const kind = order.artifactKind || (order.componentName ? 'component' : null);
+  const fail = (error: unknown) => showNotice(`Unable to resume this work order: ${(error as Error).message}`);
+
+  const resume = async () => {
+    if (!name || !kind) {
+      return showNotice('This work order does not have a saved component or recipe to resume yet.');
+    }
+    const chatMessages = order.messages.map(({ role, text }) => ({ role, text }));
+    await openSnapshot(async () => ({ ...(await readArtifact({ name, kind })), chatMessages })).catch(fail);
+  };
+  requestWork({ kind: 'change', ...(name ? { name } : { prompt: order.title }) }, () => {
+    bind();
+    startOnPlatform(order.platformId || platforms.get().active, () => void resume()).catch(fail);
+  });
+}

@@ -1,0 +1,22 @@
+import { ComponentMatrix } from '../../components/components.tsx';
+import { useStore } from '../../store/store.ts';
+import { portComponent, recordSynced, reviewConformance } from '../flows/conformance.ts';
+import { isSettingUp, platformJob } from '../flows/platform-job.ts';
+import { platforms } from '../flows/platforms.ts';
+import { session } from '../flows/session.ts';
+
+export function MatrixPage() {
+  const enabled = useStore(platforms, (now) => now.enabled);
+  const isRunning = useStore(session, (now) => now.isRunning);
+  const hasJob = useStore(platformJob, isSettingUp);
+  return (
+    <ComponentMatrix
+      platformIds={enabled.map(({ id }) => id)}
+      title={enabled.length > 1 ? 'Component Matrix' : 'Conformance'}
+      isBusy={isRunning || hasJob}
+      onPort={portComponent}
+      onRecordSynced={recordSynced}
+      onReviewConformance={reviewConformance}
+    />
+  );
+}
