@@ -1,18 +1,23 @@
 /**
  * Sets up the library of every platform with the packages that the registry offers today, builds its package and
- * looks at a story. Takes a few minutes: `npm run check:platforms [-- react lit]`. Screenshots go to test-results/.
+ * looks at a story; then creates whole projects with every starter and runs their commands. Takes a few minutes:
+ * `npm run check:platforms [-- react lit projects]`. Screenshots go to test-results/.
  */
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { chromium } from 'playwright-core';
 import { BUILTIN_PLATFORM_IDS } from '../common/platform-ids.ts';
 import type { PlatformJobEvent } from '../common/platform-job.ts';
+import { STARTER_COMPONENT_PACKS, type StarterComponentPack } from '../common/project-scaffold.ts';
 import { browserOrExplain } from '../desktop/find-browser.ts';
+import { createProject, undefinedProperties } from '../e2e/harness/new-project.ts';
 import { inspectLibrary, PROJECT_FILES, SOUND_LIBRARY, setUpPlatform } from '../e2e/harness/platform-project.ts';
+import { Project } from '../e2e/harness/project.ts';
 import { writeFileAtomic } from '../lib/files/atomic-file.ts';
 import { setResourcesFolder } from '../lib/process/node-paths.ts';
+import { execNpm } from '../lib/process/spawn-utils.ts';
 import { ensureNodeRuntime, root } from './prepare.ts';
 
 ensureNodeRuntime();
@@ -23,10 +28,10 @@ const project = mkdtempSync(join(tmpdir(), 'corvalen-platforms-'));
 const browser = await chromium.launch({ executablePath: browserOrExplain() });
 
 const asked = process.argv.slice(2);
-for (const id of asked.length > 0 ? asked : BUILTIN_PLATFORM_IDS) {
+for (const id of asked.length > 0 ? asked : [...BUILTIN_PLATFORM_IDS, 'projects']) {
   console.log(`\n${id} …`);
   try {
-    await check(id);
+    await (id === 'projects' ? checkNewProjects() : check(id));
   } catch (error) {
     console.error(`${id}: ${(error as Error).message}`);
     process.exitCode = 1;
@@ -52,6 +57,27 @@ async function check(id: string): Promise<void> {
   const found = await inspectLibrary(library, id, browser, join(results, `platform-${id}.png`));
   console.log(`         package: ${found.offers.join(', ')}; story in dark mode: ${found.darkColors.join(' / ')}`);
   if (!isDeepStrictEqual(found, SOUND_LIBRARY)) throw new Error(`expected ${JSON.stringify(SOUND_LIBRARY)}`);
+}
+
+async function checkNewProjects(): Promise<void> {
+  // A project that has been created opens: the settings that say so are not to be the user's own.
+  process.env.npm_config_cache ??= join(homedir(), '.npm');
+  process.env.HOME = join(project, 'home');
+  const starterComponents = Object.keys(STARTER_COMPONENT_PACKS) as StarterComponentPack[];
+  for (const options of [{ starterComponents }, { starterComponents, styling: 'scss', cssPrefix: '' }] as const) {
+    const made = new Project(join(project, `My ${'styling' in options ? 'Sass' : 'Design'} System`));
+    const startedAt = Date.now();
+    const say = (text: string) => console.log(`${((Date.now() - startedAt) / 1000).toFixed(1).padStart(6)} s  ${text}`);
+    await createProject(made.root, options, (event) => say(lineOf(event)));
+    for (const command of ['build:tokens', 'build-storybook', 'build:lib', 'build', 'lint']) {
+      const { stdout, stderr } = await execNpm(['run', command], { cwd: made.at('platforms/react/ds-lib') });
+      say(command);
+      const complaint = /^.*deprecat.*$/im.exec(stdout + stderr);
+      if (complaint) throw new Error(`${command} complains: ${complaint[0]}`);
+    }
+    const missing = await undefinedProperties(made);
+    if (missing.length > 0) throw new Error(`undefined custom properties: ${missing.join(', ')}`);
+  }
 }
 
 function lineOf(event: PlatformJobEvent): string {
