@@ -25,8 +25,8 @@ try {
     process.exit(0);
   };
   shell.onLastWindowClosed(quit);
-  process.on('SIGTERM', quit);
-  process.on('SIGINT', quit);
+  // The last one comes when the terminal that it was started in closes.
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, quit);
   await application;
 } catch (error) {
   console.error((error as Error).message);
