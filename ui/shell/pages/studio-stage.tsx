@@ -52,7 +52,8 @@ function Spec() {
   const isRecipe = artifactKind === 'recipe';
   const saveError = useSpecSaveError(name, spec);
   const change = (text: string) => {
-    session.set({ spec: text });
+    // A field that is left for another document saves itself when that one is already in hand.
+    if (session.get().componentName === name) session.set({ spec: text });
     void saveSpec(name, text);
   };
   return (
