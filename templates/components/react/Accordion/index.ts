@@ -1,0 +1,7 @@
+export type {
+  AccordionContentProps,
+  AccordionItemProps,
+  AccordionProps,
+  AccordionTriggerProps,
+} from './Accordion';
+export { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from './Accordion';

@@ -1,0 +1,2 @@
+export type { TypographyProps, TypographyVariant } from './Typography';
+export { Typography } from './Typography';
