@@ -28,6 +28,8 @@ export interface LibrarySidebarProps {
   libraryRoot?: string | null;
   /** A change reads the lists again. */
   refreshKey?: unknown;
+  /** A change scrolls to the open document. */
+  revealKey?: unknown;
   /** The open document. */
   selectedName?: string | null;
   selectedKind?: ArtifactKind;
@@ -49,6 +51,7 @@ export function LibrarySidebar({
   flatLayout = false,
   libraryRoot = null,
   refreshKey,
+  revealKey,
   selectedName = null,
   selectedKind = 'component',
   stories = null,
@@ -87,6 +90,7 @@ export function LibrarySidebar({
           sections={sections}
           needle={needle}
           open={{ doc: selectedName === null ? null : { name: selectedName, kind: selectedKind }, view, storyId }}
+          revealKey={revealKey}
           onSelect={onSelect}
           onDelete={onDelete && setToDelete}
         />

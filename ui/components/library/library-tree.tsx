@@ -6,7 +6,6 @@ import {
   artifactKey,
   isOpenArtifact,
   isSelectedLeaf,
-  type LibraryLine,
   type LibraryRow,
   type LibrarySection,
   type LibrarySelection,
@@ -25,19 +24,23 @@ interface LibraryTreeProps {
   /** What is being searched for; empty when nothing is. */
   needle: string;
   open: OpenPlace;
+  /** A change brings the open document into view again. */
+  revealKey?: unknown;
   onSelect: (selection: LibrarySelection) => void;
   onDelete?: ((name: string) => void) | undefined;
 }
 
 /** Draws the lines in sight, and those that the keyboard needs. */
-export function LibraryTree({ sections, needle, open, onSelect, onDelete }: LibraryTreeProps) {
+export function LibraryTree({ sections, needle, open, revealKey, onSelect, onDelete }: LibraryTreeProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const { from, to } = useViewWindow(scroller);
   const [expanded, setExpanded] = useExpandedArtifacts(open);
   const [folded, setFolded] = useState<ReadonlySet<ArtifactKind>>(new Set());
   const lines = libraryLines(sections, expanded, (kind) => needle !== '' || !folded.has(kind));
   const rows = lines.filter((line) => line.type !== 'head');
-  useOpenDocumentInSight(scroller, lines, open);
+  const openKey = open.doc && artifactKey(open.doc);
+  const place = lines.findIndex(({ key }) => key === openKey);
+  useLineInSight(scroller, place, `${openKey} ${revealKey}`, to - from);
 
   const toggle = (row: LibraryRow) => setExpanded(toggled(expanded, row.key));
   const press = (row: LibraryRow) => {
@@ -130,19 +133,18 @@ function useExpandedArtifacts({ doc }: OpenPlace) {
   return [expanded, setExpanded] as const;
 }
 
-/** Brings the row of a document that was opened elsewhere into view, as soon as the list has it. */
-function useOpenDocumentInSight(scroller: RefObject<HTMLElement | null>, lines: LibraryLine[], { doc }: OpenPlace) {
-  const opened = doc && artifactKey(doc);
-  const place = lines.findIndex(({ key }) => key === opened);
-  const shown = useRef<string | null>(null);
+/** Scrolls to a line once for each `occasion`, as soon as the line is there and the panel is on screen. */
+function useLineInSight(scroller: RefObject<HTMLElement | null>, place: number, occasion: string, height: number) {
+  const done = useRef('');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: without a height, the panel is hidden and can't scroll
   useLayoutEffect(() => {
     const element = scroller.current;
-    if (!element || shown.current === opened || (opened !== null && place === -1)) return;
-    shown.current = opened;
+    if (!element?.clientHeight || place === -1 || done.current === occasion) return;
+    done.current = occasion;
     const top = place * LINE;
     const isInSight = top >= element.scrollTop && top + LINE <= element.scrollTop + element.clientHeight;
-    if (opened !== null && !isInSight) element.scrollTop = top - element.clientHeight / 3;
-  }, [scroller, opened, place]);
+    if (!isInSight) element.scrollTop = top - element.clientHeight / 3;
+  }, [scroller, place, occasion, height]);
 }
 
 function toggled<Key>(keys: ReadonlySet<Key>, key: Key): ReadonlySet<Key> {

@@ -104,6 +104,24 @@ test('one row takes the focus, and the keys lead on from there', async () => {
   expect((await axe.run()).violations.filter(({ tags }) => tags.includes('wcag2a')).map(({ id }) => id)).toEqual([]);
 });
 
+test('a document that was opened elsewhere comes into view, again when asked, and once its panel shows', async () => {
+  answers.listComponents = () => ({ components: Array.from({ length: 500 }, (_, index) => `Part${index}`) });
+  const panel = (revealKey: number, display: string) => (
+    <div style={{ display }}>
+      <Library selectedName="Part400" revealKey={revealKey} />
+    </div>
+  );
+  const { render } = mount(panel(0, 'none'));
+  await expect.poll(rows).toContain('Preview');
+  render(panel(0, 'block'));
+  await expect.element(row('Part400')).toBeInViewport();
+  const scroller = document.querySelector('.library-sidebar__scroller') as HTMLElement;
+  scroller.scrollTop = 0;
+  await expect.element(row('Part3')).toBeInViewport();
+  render(panel(1, 'block'));
+  await expect.element(row('Part400')).toBeInViewport();
+});
+
 test('the list of a platform left behind is dropped when it comes late', async () => {
   const late = Promise.withResolvers();
   answers.listComponents = () => late.promise;

@@ -16,9 +16,17 @@ interface Documents {
   view: DocView;
   /** The story that the library asked the stage to show. */
   requestedStoryId: string | null;
+  /** How often the library was asked to show where a document stands. */
+  reveals: number;
 }
 
-export const documents = createStore<Documents>({ open: [], current: null, view: 'preview', requestedStoryId: null });
+export const documents = createStore<Documents>({
+  open: [],
+  current: null,
+  view: 'preview',
+  requestedStoryId: null,
+  reveals: 0,
+});
 
 session.subscribe(() => {
   const { componentWritten, componentName: name, artifactKind: kind } = session.get();
@@ -91,6 +99,7 @@ export async function closeDocuments(closed: OpenDoc[]): Promise<void> {
 
 export async function revealInLibrary(doc: OpenDoc): Promise<void> {
   requestPanel('library');
+  documents.set({ reveals: documents.get().reveals + 1 });
   if (!isSameDoc(doc, documents.get().current)) await selectArtifact({ ...doc, view: 'preview' });
 }
 

@@ -38,6 +38,7 @@ function Library() {
       flatLayout={conventionValue(conventions, 'paths', 'componentDir') === ''}
       libraryRoot={conventionText(conventions, 'paths', 'libraryRoot')}
       refreshKey={useStore(libraryFiles, (now) => now.version)}
+      revealKey={useStore(documents, (now) => now.reveals)}
       selectedName={current?.name ?? null}
       selectedKind={current?.kind ?? 'component'}
       view={useStore(documents, (now) => now.view)}
