@@ -54,6 +54,7 @@ test('children get the PATH of the login shell and what only the shell has; it i
   expect(await seen()).toEqual([`${folder}/system`, '1']);
   expect(await seen(getBundledEnv({ FOO: 'own', PATH: '/base' }))).toEqual([`${folder}/system`, 'own']);
   expect(await seen(getBundledEnv({ FOO: undefined }))).toEqual([`${folder}/system`, null]);
+  expect(getBundledEnv({ NODE_ENV: 'production' })).not.toHaveProperty('NODE_ENV');
   setResourcesFolder('/resources');
   expect((await seen())[0]).toBe(`${dirname(getNodeBin())}:${folder}/system`);
   expect(readFileSync(join(folder, 'runs'), 'utf8')).toBe('run\n');

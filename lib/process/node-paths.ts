@@ -67,6 +67,8 @@ export function getBundledEnv(base: NodeJS.ProcessEnv = process.env, choice?: Ru
       if (name === 'PATH' || !Object.hasOwn(env, name)) env[name] = value;
     }
   }
+  // Meant for another program than the user's tools. With "production" npm removes those tools from their library.
+  delete env.NODE_ENV;
   const runtime = getBundledNodeDir(choice);
   if (runtime) putFirstOnPath(runtimeLayout(runtime).pathFolder, env);
   return env;
