@@ -1,4 +1,5 @@
 import { readlink } from 'node:fs/promises';
+import { createServer } from 'node:net';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { runProcess } from '../process/run-process.ts';
@@ -10,7 +11,8 @@ const BETWEEN_ATTEMPTS_MS = 100;
 
 /** A process that listens on a port and was left alone. */
 export interface PortHolder {
-  pid: number;
+  /** Null when the system doesn't tell, as for another user's process. */
+  pid: number | null;
   program: string;
 }
 
@@ -20,22 +22,25 @@ type ProcessTable = Map<number, { parent: number; program: string }>;
 /**
  * Kills the Node processes that listen on a TCP port: an earlier session may have left its server there. Any other
  * program stays, and so do this process, those that it descends from and those that it started for something else.
- * Answers who stayed. Never fails: a port whose owner can't be looked up counts as free.
+ * Answers who stayed. Never fails.
  */
 export async function killPort(port: number): Promise<PortHolder[]> {
   if (!Number.isInteger(port) || port < 1 || port > 65535) return [];
   for (let attempt = 1; ; attempt++) {
     const owners = await portOwners(port);
-    if (owners.length === 0) return [];
+    // A process that is ending keeps its port a little longer than its entry in the system's list.
+    if (owners.length === 0 && !(await isTaken(port))) return [];
     const processes = await listProcesses();
     const holders = await Promise.all(owners.map((pid) => holderOf(pid, processes)));
-    const isOnItsWayOut = holders.map((holder) => {
-      if (lineOf(process.pid, processes).includes(holder.pid)) return false;
+    const mayLeave = owners.map((pid, index) => {
+      if (lineOf(process.pid, processes).includes(pid)) return false;
       // One that was started from here may have been asked to go; if not, another service needs it.
-      if (lineOf(holder.pid, processes).includes(process.pid)) return true;
-      return isNode(holder) && processes.has(holder.pid) && kill(holder.pid);
+      if (lineOf(pid, processes).includes(process.pid)) return true;
+      return isNode(holders[index]) && processes.has(pid) && kill(pid);
     });
-    if (attempt === ATTEMPTS || !isOnItsWayOut.includes(true)) return holders;
+    if (attempt === ATTEMPTS || (owners.length > 0 && !mayLeave.includes(true))) {
+      return holders.length > 0 ? holders : [{ pid: null, program: 'another program' }];
+    }
     await wait(BETWEEN_ATTEMPTS_MS);
   }
 }
@@ -49,6 +54,15 @@ async function portOwners(port: number): Promise<number[]> {
   // The name of the state is translated; only a listening socket has no port at its other end.
   const listening = lines.filter(([, local, remote]) => local?.endsWith(`:${port}`) && remote?.endsWith(':0'));
   return [...new Set(listening.map((line) => Number(line.at(-1))))];
+}
+
+function isTaken(port: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const probe = createServer();
+    // Ports that only the system's own services may open fail in another way.
+    probe.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code === 'EADDRINUSE'));
+    probe.listen(port, '127.0.0.1', () => probe.close(() => resolve(false)));
+  });
 }
 
 async function listProcesses(): Promise<ProcessTable> {
@@ -69,8 +83,8 @@ async function holderOf(pid: number, processes: ProcessTable): Promise<PortHolde
   return { pid, program: program || 'another program' };
 }
 
-function isNode({ program }: PortHolder): boolean {
-  return /^node(js)?(\.exe)?$/i.test(program);
+function isNode(holder: PortHolder | undefined): boolean {
+  return /^node(js)?(\.exe)?$/i.test(holder?.program ?? '');
 }
 
 /** A process and those that it descends from. */

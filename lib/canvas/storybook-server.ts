@@ -119,7 +119,7 @@ class StorybookServer {
     if (signal.aborted) return;
     if (holder) {
       return this.#fail(
-        `Port ${port} is taken by ${holder.program} (process ${holder.pid}). Close it, or name a free port in \`storybook.baseUrl\` in ${settings}. Then press Restart.`,
+        `Port ${port} is taken by ${holder.program}${holder.pid ? ` (process ${holder.pid})` : ''}. Close it, or name a free port in \`storybook.baseUrl\` in ${settings}. Then press Restart.`,
       );
     }
 
