@@ -1,0 +1,268 @@
+/** The components that new projects start with, under real keys and clicks. */
+import axe from 'axe-core';
+import { createRef, type ReactNode } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import {
+  Accordion,
+  AccordionContent,
+  AccordionItem,
+  type AccordionProps,
+  AccordionTrigger,
+} from '../../templates/components/react/Accordion/Accordion.tsx';
+import { Badge, type BadgeProps } from '../../templates/components/react/Badge/Badge.tsx';
+import { Button } from '../../templates/components/react/Button/Button.tsx';
+import { Checkbox } from '../../templates/components/react/Checkbox/Checkbox.tsx';
+import { Input } from '../../templates/components/react/Input/Input.tsx';
+import { Select, type SelectProps } from '../../templates/components/react/Select/Select.tsx';
+import { Typography } from '../../templates/components/react/Typography/Typography.tsx';
+import { mount } from '../kit/foundation/mount.ts';
+
+test.each<[BadgeProps, string]>([
+  [{ count: 0, children: 'New' }, '0'],
+  [{ count: 150, max: 99 }, '99+'],
+  [{ count: 3, dot: true }, ''],
+  [{ count: 3, srText: 'unread' }, '3unread'],
+])('a badge with %o shows "%s"', (props, text) => {
+  expect(mount(<Badge {...props} />).host.textContent).toBe(text);
+});
+
+test('a button submits a form only when it is told to', async () => {
+  const onSubmit = vi.fn((event) => event.preventDefault());
+  mount(
+    <form onSubmit={onSubmit}>
+      <Button>Cancel</Button>
+      <Button type="submit">Send</Button>
+    </form>,
+  );
+  await userEvent.click(page.getByRole('button', { name: 'Cancel' }));
+  expect(onSubmit).not.toHaveBeenCalled();
+  await userEvent.click(page.getByRole('button', { name: 'Send' }));
+  expect(onSubmit).toHaveBeenCalledOnce();
+});
+
+test('a field names its message before the notes of its owner', () => {
+  const { host } = mount(<Input id="mail" error="No address" helperText="Where we write" aria-describedby="note" />);
+  const input = host.querySelector('input');
+  expect(input?.getAttribute('aria-describedby')).toBe('mail-message note');
+  expect(input?.getAttribute('aria-invalid')).toBe('true');
+  expect(host.querySelector('#mail-message')?.textContent).toBe('No address');
+});
+
+test('a checkbox follows its indeterminate state, and hands out its input', () => {
+  const input = createRef<HTMLInputElement>();
+  const { render } = mount(<Checkbox ref={input} label="All" indeterminate />);
+  expect(input.current?.indeterminate).toBe(true);
+  render(<Checkbox ref={input} label="All" />);
+  expect(input.current?.indeterminate).toBe(false);
+});
+
+test('text keeps its look on another element', () => {
+  const { host } = mount(
+    <Typography variant="heading" as="p">
+      Hello
+    </Typography>,
+  );
+  expect(host.innerHTML).toBe('<p class="typography typography--heading typography--default">Hello</p>');
+});
+
+const FRUITS = [
+  { value: 'apple', label: 'Apple' },
+  { value: 'cherry', label: 'Cherry' },
+  { value: 'durian', label: 'Durian', disabled: true },
+];
+
+/** A select between two buttons, and what it reported. */
+function mountSelect(props: Partial<SelectProps> = {}) {
+  const reports: string[] = [];
+  const { host } = mount(
+    <>
+      <button type="button">Before</button>
+      <Select
+        options={FRUITS}
+        label="Fruit"
+        onChange={(value) => reports.push(value)}
+        onOpen={() => reports.push('open')}
+        onClose={() => reports.push('close')}
+        {...props}
+      />
+      <button type="button">Next</button>
+    </>,
+  );
+  const trigger = host.querySelector('[role=combobox]') as HTMLElement;
+  trigger.focus();
+  const highlighted = () => {
+    const id = trigger.getAttribute('aria-activedescendant');
+    return id && document.getElementById(id)?.textContent;
+  };
+  return { host, trigger, reports, highlighted };
+}
+
+test('the keys of a select go around its enabled options and choose one', async () => {
+  const { trigger, reports, highlighted } = mountSelect();
+  const seen = [];
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'Home', 'End']) {
+    await userEvent.keyboard(`{${key}}`);
+    seen.push(highlighted());
+  }
+  expect(seen).toEqual(['Apple', 'Cherry', 'Apple', 'Cherry', 'Apple', 'Cherry']);
+  await userEvent.keyboard('{Enter}');
+  expect(reports).toEqual(['open', 'cherry', 'close']);
+  expect(trigger.getAttribute('aria-expanded')).toBe('false');
+});
+
+test('Space opens a select and leaves it open', async () => {
+  const { reports } = mountSelect();
+  await userEvent.keyboard(' ');
+  expect(reports).toEqual(['open']);
+});
+
+test('Tab closes a select and goes on', async () => {
+  const { reports } = mountSelect();
+  await userEvent.keyboard('{ArrowDown}{Tab}');
+  expect(reports).toEqual(['open', 'close']);
+  expect(document.activeElement?.textContent).toBe('Next');
+});
+
+test('a disabled option cannot be chosen, and the list stays open', async () => {
+  const { host, reports, highlighted } = mountSelect({ value: 'durian' });
+  await userEvent.keyboard('{Enter}');
+  expect(highlighted()).toBe('Durian');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.click(host.querySelector('.select__option--disabled') as Element, { force: true });
+  expect(reports).toEqual(['open']);
+});
+
+test('a select is chosen from and left with the pointer', async () => {
+  const { trigger, reports } = mountSelect();
+  await userEvent.click(trigger);
+  await userEvent.click(page.getByRole('option', { name: 'Cherry' }));
+  await userEvent.click(trigger);
+  await userEvent.click(page.getByRole('button', { name: 'Before' }));
+  expect(reports).toEqual(['open', 'cherry', 'close', 'open', 'close']);
+});
+
+test('the highlighted option of a long list is in view', async () => {
+  const options = Array.from({ length: 40 }, (_, index) => ({ value: `${index}`, label: `Option ${index}` }));
+  const { host } = mountSelect({ options, value: '30' });
+  await userEvent.keyboard('{Enter}');
+  const list = host.querySelector('ul') as HTMLElement;
+  Object.assign(list.style, { maxHeight: '100px', overflow: 'auto' });
+  const isInView = (index: number) => {
+    const [outer, inner] = [list, list.children[index] as Element].map((element) => element.getBoundingClientRect());
+    return (inner?.top ?? 0) >= (outer?.top ?? 0) - 1 && (inner?.bottom ?? 0) <= (outer?.bottom ?? 0) + 1;
+  };
+  await userEvent.keyboard('{End}');
+  expect(isInView(39)).toBe(true);
+  await userEvent.keyboard('{ArrowDown}');
+  expect(isInView(0)).toBe(true);
+});
+
+test.each([['Fruit'], [undefined]])('an open select with the label %o is accessible', async (label) => {
+  const { host } = mountSelect({ label, required: true, error: 'Choose one.' });
+  await userEvent.keyboard('{Enter}');
+  const { violations } = await axe.run(host);
+  expect(violations.map(({ id }) => id)).toEqual([]);
+});
+
+/** Three sections, of which the second has a link and can be disabled. */
+function mountAccordion(props: AccordionProps = {}, options: { disabled?: boolean; content?: ReactNode } = {}) {
+  const reports: string[][] = [];
+  const draw = (content: ReactNode = <a href="#b">Link of b</a>) => (
+    <Accordion onValueChange={(value) => reports.push(value)} {...props}>
+      {['a', 'b', 'c'].map((value) => (
+        <AccordionItem key={value} value={value} disabled={value === 'b' && options.disabled}>
+          <AccordionTrigger>{value}</AccordionTrigger>
+          <AccordionContent>{value === 'b' ? content : `Text of ${value}`}</AccordionContent>
+        </AccordionItem>
+      ))}
+    </Accordion>
+  );
+  const { host, render } = mount(draw());
+  const triggers = [...host.querySelectorAll('button')];
+  return {
+    host,
+    reports,
+    triggers,
+    changeContent: (content: ReactNode) => render(draw(content)),
+    click: async (...names: string[]) => {
+      for (const name of names) await userEvent.click(page.getByRole('button', { name, exact: true }));
+    },
+    open: () => triggers.filter((one) => one.ariaExpanded === 'true').map((one) => one.textContent),
+  };
+}
+
+test.each<[AccordionProps, string[][], string[]]>([
+  [{}, [['a'], ['b'], []], []],
+  [{ collapsible: false }, [['a'], ['b'], ['b']], ['b']],
+  [{ allowMultiple: true }, [['a'], ['a', 'b'], ['a']], ['a']],
+  [{ value: ['c'] }, [['a'], ['b'], ['b']], ['c']],
+])('an accordion with %o reports what is open', async (props, expected, open) => {
+  const accordion = mountAccordion(props);
+  await accordion.click('a', 'b', 'b');
+  expect(accordion.reports).toEqual(expected);
+  expect(accordion.open()).toEqual(open);
+});
+
+test('the last open section stays open where one has to be', async () => {
+  const { click, reports, open } = mountAccordion({ allowMultiple: true, collapsible: false, defaultValue: ['a'] });
+  await click('a');
+  expect(reports).toEqual([]);
+  expect(open()).toEqual(['a']);
+});
+
+test('a disabled item disables its trigger', () => {
+  const { triggers } = mountAccordion({}, { disabled: true });
+  expect(triggers.map(({ disabled }) => disabled)).toEqual([false, true, false]);
+});
+
+test('the arrow keys, Home and End go from heading to heading', async () => {
+  const { triggers } = mountAccordion();
+  triggers[0]?.focus();
+  const seen = [];
+  for (const key of ['ArrowUp', 'ArrowDown', 'ArrowDown', 'End', 'Home']) {
+    await userEvent.keyboard(`{${key}}`);
+    seen.push(document.activeElement?.textContent);
+  }
+  expect(seen).toEqual(['c', 'a', 'b', 'c', 'a']);
+});
+
+test('links of closed sections cannot be reached with Tab', async () => {
+  const { triggers, click } = mountAccordion();
+  triggers[1]?.focus();
+  await userEvent.tab();
+  expect(document.activeElement?.textContent).toBe('c');
+  await click('b');
+  await userEvent.tab();
+  expect(document.activeElement?.textContent).toBe('Link of b');
+});
+
+test('an open section is as tall as its content, also when that changes by itself', async () => {
+  const { host, changeContent } = mountAccordion({ defaultValue: ['b'] });
+  const panel = host.querySelector('.accordion__content--expanded') as HTMLElement;
+  changeContent(<div style={{ height: 200 }} />);
+  await expect.poll(() => panel.offsetHeight).toBe(200);
+  (panel.querySelector('.accordion__content-inner > div') as HTMLElement).style.height = '320px';
+  await expect.poll(() => panel.offsetHeight).toBe(320);
+});
+
+test('refs of every kind reach the elements', () => {
+  const object = createRef<HTMLButtonElement>();
+  const callback = vi.fn();
+  mount(
+    <Accordion>
+      <AccordionItem value="a">
+        <AccordionTrigger ref={object}>a</AccordionTrigger>
+        <AccordionContent ref={(element) => callback(element?.role)}>Text</AccordionContent>
+      </AccordionItem>
+    </Accordion>,
+  );
+  expect(object.current?.getAttribute('aria-controls')).toMatch(/^accordion-content-.*-a$/);
+  expect(callback).toHaveBeenCalledWith('region');
+});
+
+test('a part of an accordion does not stand alone', () => {
+  expect(() => mount(<AccordionTrigger>a</AccordionTrigger>)).toThrow(
+    'Accordion compound components must be used within Accordion',
+  );
+});

@@ -1,0 +1,98 @@
+/** The components and tokens that new projects start with, on one page with each other. */
+import axe from 'axe-core';
+import type { ComponentType, ReactElement } from 'react';
+import { beforeAll, expect, test } from 'vitest';
+import { tokenPathToCssVar } from '../../common/token-names.ts';
+import { flattenTokens, type TokenDocument } from '../../common/token-tree.ts';
+import { validateTokenLayers } from '../../common/token-validation.ts';
+import { Button } from '../../templates/components/react/Button/Button.tsx';
+import { Card } from '../../templates/components/react/Card/Card.tsx';
+import { mount } from '../kit/foundation/mount.ts';
+import { valueText } from '../tokens/values/value-notation.ts';
+
+type Args = Record<string, unknown>;
+interface Story {
+  args?: Args;
+  render?: (args: Args) => ReactElement;
+}
+interface StoryFile {
+  default: Story & { component: ComponentType<Args> };
+  [story: string]: Story;
+}
+
+const stories = import.meta.glob<StoryFile>('../../templates/components/react/*/*.stories.tsx');
+const layers = import.meta.glob<TokenDocument>('../../templates/tokens/default/*.tokens.json', {
+  eager: true,
+  import: 'default',
+});
+const componentTokens = import.meta.glob<TokenDocument>('../../templates/components/react/*/tokens.json', {
+  eager: true,
+  import: 'default',
+});
+const texts = import.meta.glob<string>('../../templates/components/react/*/*.{css,tsx}', {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+});
+
+const layer = (id: string) => layers[`../../templates/tokens/default/${id}.tokens.json`] as TokenDocument;
+const primitive = layer('primitive');
+const semantic = layer('semantic');
+const component: TokenDocument = Object.assign({}, ...Object.values(componentTokens));
+
+const declarations = new Map(
+  [primitive, semantic, component]
+    .flatMap((tokens) => flattenTokens(tokens))
+    .map(({ path, token }) => {
+      const value = valueText(token.$value).replace(/\{(.+?)\}/g, (_, target) => `var(${tokenPathToCssVar(target)})`);
+      return [tokenPathToCssVar(path), value];
+    }),
+);
+
+beforeAll(() => {
+  const stylesheet = new CSSStyleSheet();
+  const body = [...declarations].map(([name, value]) => `${name}: ${value};`).join('\n');
+  stylesheet.replaceSync(`:root { ${body} }`);
+  document.adoptedStyleSheets.push(stylesheet);
+});
+
+test('the token layers hold together', () => {
+  expect(validateTokenLayers({ primitive, semantic, component }).errors).toEqual([]);
+});
+
+test('the components read no property without a token', () => {
+  const read = Object.values(texts).flatMap((text) => text.match(/(?<=var\()--[\w-]+/g) ?? []);
+  expect(read.length).toBeGreaterThan(200);
+  expect(read.filter((name) => !declarations.has(name))).toEqual([]);
+});
+
+test('buttons of all variants are equally tall, as are links that look like them', () => {
+  const { host } = mount(
+    <>
+      <Button>Save</Button>
+      <Button variant="secondary">Save</Button>
+      <Card title="Trip" cta={{ text: 'Save', href: '#', variant: 'secondary' }} />
+    </>,
+  );
+  const heights = [...host.querySelectorAll('.button')].map((button) => button.getBoundingClientRect().height);
+  expect(new Set(heights).size).toBe(1);
+});
+
+/** A component of its own, so that stories can use hooks. */
+function Drawn({ meta, story }: { meta: StoryFile['default']; story: Story }) {
+  const args = { ...meta.args, ...story.args };
+  const draw = story.render ?? meta.render;
+  return draw ? draw(args) : <meta.component {...args} />;
+}
+
+test.each(Object.entries(stories))('the stories in %s are accessible', async (_, load) => {
+  const { default: meta, ...named } = await load();
+  const { host, render } = mount(null);
+  const found: string[] = [];
+  for (const [name, story] of Object.entries(named)) {
+    render(<Drawn key={name} meta={meta} story={story} />);
+    const { violations } = await axe.run(host, { resultTypes: ['violations'] });
+    found.push(...violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${name}: ${id} at ${html}`)));
+  }
+  expect(found).toEqual([]);
+});
