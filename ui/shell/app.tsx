@@ -5,7 +5,7 @@ import { overlays, useMenuCommands } from './flows/menu-commands.ts';
 import { refreshSettings } from './flows/settings.ts';
 import { TermsModal } from './terms/terms-modal.tsx';
 import { ChangelogModal } from './updates/changelog-modal.tsx';
-import { WelcomeGate } from './welcome/welcome-gate.tsx';
+import { WelcomeGate } from './welcome-gate.tsx';
 import { Workspace } from './workspace.tsx';
 
 /** The studio's root: the gates on the way in, then the workspace. */

@@ -1,0 +1,59 @@
+import { FolderTree, TriangleAlert } from 'lucide-react';
+import type { TokenConfigProposal, TokenTreeCandidate } from '../../../common/token-import.ts';
+import { Alert, Badge, Icon } from '../../kit/kit.ts';
+import { LayerTable } from './layer-table.tsx';
+import { ProposalFacts } from './proposal-facts.tsx';
+
+/** What Corvalen would read with a proposed configuration, and the file itself. */
+export function ProposalDetails({ proposal }: { proposal: TokenConfigProposal }) {
+  const { candidate, dryRun, yaml } = proposal;
+  const { layers, tokensRead, notes } = dryRun;
+  return (
+    <>
+      <p className="token-import__found">
+        <Icon icon={FolderTree} tone="muted" />
+        <code>{candidate.dir || '.'}</code>
+        {candidateSummary(candidate)}
+        {candidate.hasResolver && (
+          <Badge size="extra-small" variant="info">
+            DTCG resolver
+          </Badge>
+        )}
+      </p>
+      {tokensRead === 0 ? (
+        <Alert variant="warning">
+          This config reads no tokens back. It is probably pointing at the wrong directory — pick another candidate, or
+          open the project and write the file by hand.
+        </Alert>
+      ) : (
+        <Alert variant="success">
+          Read <strong>{tokensRead}</strong> tokens across{' '}
+          <strong>{layers.filter(({ exists }) => exists).length}</strong> of {layers.length} layers.
+        </Alert>
+      )}
+      <section>
+        <h2 className="token-import__title">Layers</h2>
+        <LayerTable layers={layers} />
+      </section>
+      <ProposalFacts proposal={proposal} />
+      {notes.map((note) => (
+        <p key={note} className="token-import__note">
+          <Icon icon={TriangleAlert} size="small" />
+          {note}
+        </p>
+      ))}
+      <section>
+        <h2 className="token-import__title">
+          <code>corvalen.yml</code> — written to the project root, exactly as shown
+        </h2>
+        <pre className="token-import__yaml">{yaml}</pre>
+      </section>
+    </>
+  );
+}
+
+function candidateSummary({ documentCount, shape, brands }: TokenTreeCandidate): string {
+  const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
+  const documents = counted(documentCount, 'token document');
+  return shape === 'flat' ? documents : `${documents} across ${counted(brands.length, 'brand')}`;
+}

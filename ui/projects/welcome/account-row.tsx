@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { DEFAULT_CONTROL_PLANE_URL, signInToCorvalen } from '../../account/account.tsx';
+import { Alert, Button } from '../../kit/kit.ts';
+import { TeamPicker } from './team-picker.tsx';
+import type { WelcomeScreenProps } from './welcome-props.ts';
+
+export interface AccountRowProps extends WelcomeScreenProps {
+  isBusy: boolean;
+}
+
+export function AccountRow(props: AccountRowProps) {
+  const { corvalenSignedIn = false, corvalenAccountLabel: label, onCorvalenSignedIn, isBusy } = props;
+  const { isSigningIn, error, signIn } = useSignIn(onCorvalenSignedIn);
+  return (
+    <>
+      {corvalenSignedIn ? (
+        <div className="welcome__account">
+          <span>Signed in {label ? `as ${label}` : 'to Corvalen'}</span>
+          <TeamPicker disabled={isBusy} onSwitched={teamSwitch(props)} />
+        </div>
+      ) : (
+        <p className="welcome__account">
+          Have a Corvalen account?{' '}
+          <Button className="welcome__log-in" variant="ghost" size="small" disabled={isSigningIn} onClick={signIn}>
+            {isSigningIn ? 'Opening browser…' : 'Log in'}
+          </Button>{' '}
+          to pick up your team's cloud projects.
+        </p>
+      )}
+      {error && (
+        <Alert variant="error" className="welcome__message">
+          {error}
+        </Alert>
+      )}
+    </>
+  );
+}
+
+/** The studio behind the screen, if there is one, starts again under the new team. */
+export const teamSwitch =
+  ({ onClose, onTeamSwitched }: Pick<WelcomeScreenProps, 'onClose' | 'onTeamSwitched'>) =>
+  async () => {
+    if (onClose) window.location.reload();
+    else await onTeamSwitched();
+  };
+
+function useSignIn(onSignedIn: () => unknown) {
+  const [isSigningIn, setIsSigningIn] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const signIn = async () => {
+    setError(null);
+    setIsSigningIn(true);
+    try {
+      await signInToCorvalen(DEFAULT_CONTROL_PLANE_URL);
+      await onSignedIn();
+    } catch (reason) {
+      setError((reason as Error).message || 'Corvalen sign-in failed.');
+    }
+    setIsSigningIn(false);
+  };
+  return { isSigningIn, error, signIn };
+}

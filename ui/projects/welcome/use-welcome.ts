@@ -1,0 +1,112 @@
+import { useEffect, useRef, useState } from 'react';
+import type { NodeNpmCheck } from '../../../common/settings.ts';
+import { scaffoldProject } from '../../bridge/project-scaffold.ts';
+import { validateNodeNpm } from '../../bridge/settings.ts';
+import { getBridge } from '../../bridge/shell.ts';
+import {
+  commitProjectOpen,
+  type FollowedJob,
+  followJob,
+  type OpenOutcome,
+  openProjectDirectory,
+  openValidatedProject,
+  type PendingOpen,
+  type WelcomePhase,
+} from '../../shell/shell.ts';
+import type { NewProject } from '../wizard/new-project.ts';
+import { pathIn, projectNameProblem } from '../wizard/project-name.ts';
+import { useAttempt } from './use-attempt.ts';
+
+/** What the screen shows, with all that it needs for it. */
+export type WelcomeView =
+  | { phase: 'choose' | 'naming' | 'cloud-projects' }
+  | { phase: 'scaffolding'; job: FollowedJob; directory: string }
+  | ({ phase: 'open-confirm' | 'token-import' } & { pending: PendingOpen });
+
+const START: WelcomeView = { phase: 'choose' };
+
+function firstView(phase: WelcomePhase, pending: PendingOpen | null): WelcomeView {
+  if (pending) return questionView(pending);
+  return phase === 'naming' || phase === 'cloud-projects' ? { phase } : START;
+}
+
+const questionView = (pending: PendingOpen): WelcomeView => ({
+  phase: pending.status === 'needs-confirm' ? 'open-confirm' : 'token-import',
+  pending,
+});
+
+export const isToolchainSound = ({ nodeOk, npmOk }: NodeNpmCheck): boolean => nodeOk && npmOk;
+
+export function useWelcome(initialPhase: WelcomePhase, pendingOpen: PendingOpen | null) {
+  const [view, setView] = useState<WelcomeView>(() => firstView(initialPhase, pendingOpen));
+  const [opening, setOpening] = useState<string | null>(null);
+  const { error, begin, attempt } = useAttempt();
+  const stopFollowing = useRef(() => {});
+  useEffect(() => () => stopFollowing.current(), []);
+
+  const open = (folder: string, work: (signal: AbortSignal) => Promise<OpenOutcome>) =>
+    attempt(async (signal) => {
+      setOpening(folder);
+      try {
+        const outcome = await work(signal);
+        if (outcome.status !== 'opened' && !signal.aborted) setView(questionView(outcome));
+      } finally {
+        if (!signal.aborted) setOpening(null);
+      }
+    });
+
+  return {
+    view,
+    error,
+    opening,
+    back: () => {
+      begin();
+      setOpening(null);
+      stopFollowing.current();
+      setView(START);
+    },
+    /** A check that hasn't been made yet is made first. */
+    startWizard: (toolchain: NodeNpmCheck | null) =>
+      attempt(async (signal) => {
+        setOpening(null);
+        if (!toolchain) await requireToolchain(false, 'Failed to validate Node.js / npm');
+        if (!signal.aborted) setView({ phase: 'naming' });
+      }),
+    showCloudProjects: () => {
+      begin();
+      setOpening(null);
+      setView({ phase: 'cloud-projects' });
+    },
+    openRecent: (folder: string) => open(folder, (signal) => openProjectDirectory(folder, signal)),
+    openFolder: () =>
+      attempt(async (signal) => {
+        const folder = await getBridge().selectDirectory();
+        if (folder && !signal.aborted) await open(folder, (own) => openProjectDirectory(folder, own));
+      }),
+    openAnyway: (folder: string) => open(folder, (signal) => openValidatedProject(folder, false, signal)),
+    commit: commitProjectOpen,
+    create: async ({ projectName, scaffoldOptions, useSystemNode }: NewProject) => {
+      const name = projectName.trim();
+      const problem = projectNameProblem(name);
+      if (problem) throw new Error(problem);
+      await requireToolchain(useSystemNode);
+      const folder = await getBridge().selectDirectory({ title: `Choose the folder to create "${name}" in` });
+      if (!folder) return 'cancelled' as const;
+      const directory = pathIn(folder, name);
+      const { jobId } = await scaffoldProject(directory, scaffoldOptions);
+      stopFollowing.current();
+      stopFollowing.current = followJob(jobId, scaffoldOptions.platform ?? '', (job) =>
+        setView({ phase: 'scaffolding', job, directory }),
+      );
+      return 'started' as const;
+    },
+  };
+}
+
+/** Fails with what is missing, a line each. */
+async function requireToolchain(useSystemNode: boolean, failure?: string): Promise<void> {
+  const check = await validateNodeNpm(useSystemNode).catch((reason: Error) => {
+    throw new Error(failure ?? reason.message);
+  });
+  if (!isToolchainSound(check)) throw new Error(check.errors.join('\n'));
+}

@@ -1,0 +1,10 @@
+import type { ScaffoldOptions } from '../../../common/project-scaffold.ts';
+
+export interface NewProject {
+  projectName: string;
+  scaffoldOptions: ScaffoldOptions;
+  useSystemNode: boolean;
+}
+
+/** Resolves once the project is being created, or the user has called it off. Fails with a sentence to show. */
+export type CreateProject = (project: NewProject) => Promise<'started' | 'cancelled'>;

@@ -1,0 +1,11 @@
+/** Why a name can't be a folder's; null when it can. */
+export function projectNameProblem(name: string): string | null {
+  const trimmed = name.trim();
+  if (!trimmed) return 'Please enter a project name.';
+  return /[/\\:*?"<>|]/.test(trimmed) || /^\.+$/.test(trimmed) ? 'Project name contains invalid characters.' : null;
+}
+
+/** The folder's own separator: the interface doesn't know the system that it runs on. */
+export function pathIn(folder: string, name: string): string {
+  return `${folder}${folder.includes('\\') ? '\\' : '/'}${name}`;
+}
