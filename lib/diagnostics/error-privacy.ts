@@ -16,8 +16,8 @@ const KNOWN_TYPES = [
 
 const APPLICATION_ROOT = resolve(import.meta.dirname, '..', '..').replaceAll('\\', '/');
 const SERVICE_FILE = /^(common|desktop|ipc-handlers|lib|main)\/[\w./-]+$/;
-/** The interface's built files. The first part takes all it can, so the last such folder counts. */
-const INTERFACE_FILE = /^(?:.*\/)?(assets\/[\w./-]+)$/s;
+/** The interface's built files lie side by side. Below another folder named "assets" a path is the user's. */
+const INTERFACE_FILE = /(?<![^/])assets\/[\w.-]+$/;
 
 /** What of an error may leave the machine: its type and the places in our own code that it passed. */
 export function scrubErrorEvent(event: Event): Event {
@@ -55,7 +55,7 @@ function scrubFrame({ filename, function: name, lineno, colno, in_app }: StackFr
 
 function publicName(filename: string): string {
   const path = filename.replaceAll('\\', '/').replace(/[?#].*$/s, '');
-  const own = path.split(`${APPLICATION_ROOT}/`).at(-1) as string;
-  const kept = SERVICE_FILE.test(own) ? own : INTERFACE_FILE.exec(path)?.[1];
+  const [, own = ''] = path.split(`${APPLICATION_ROOT}/`);
+  const kept = SERVICE_FILE.test(own) ? own : INTERFACE_FILE.exec(path)?.[0];
   return kept ? `app:///${kept}` : path.slice(path.lastIndexOf('/') + 1).replace(/[^\w.-]/g, '');
 }
