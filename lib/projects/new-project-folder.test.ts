@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { NewProjectFolder } from './new-project-folder.ts';
@@ -36,4 +37,12 @@ test.each(['README.md', '.corvalen/git.json', 'tokens/brands.json'])('a folder w
     'Directory is not empty. Please choose an empty directory for a new project.',
   );
   expect(await project.files()).toEqual([path]);
+});
+
+test('a folder that was made for a project goes with it', async () => {
+  const parent = await freshProject();
+  const folder = await NewProjectFolder.open(parent.at('Acme'));
+  expect(existsSync(folder.staging)).toBe(true);
+  await folder.discard();
+  expect(existsSync(parent.at('Acme'))).toBe(false);
 });

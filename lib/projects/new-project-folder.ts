@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { mergeScaffoldWithoutOverwriting } from '../platforms/create-library.ts';
@@ -17,19 +18,20 @@ const underway = new Set<string>();
 export class NewProjectFolder {
   readonly directory: string;
   readonly staging: string;
+  private readonly isNew: boolean;
 
   private constructor(directory: string) {
+    this.isNew = !existsSync(directory);
     this.directory = directory;
     this.staging = join(directory, ...STAGING);
   }
 
   static async open(directory: string): Promise<NewProjectFolder> {
-    if (underway.has(directory) || !(await isEmpty(directory))) {
-      throw new Error('Directory is not empty. Please choose an empty directory for a new project.');
-    }
+    if (underway.has(directory)) throw notEmpty();
     underway.add(directory);
-    const folder = new NewProjectFolder(directory);
     try {
+      if (!(await isEmpty(directory))) throw notEmpty();
+      const folder = new NewProjectFolder(directory);
       await rm(folder.staging, { recursive: true, force: true });
       await mkdir(folder.staging, { recursive: true });
       return folder;
@@ -51,10 +53,15 @@ export class NewProjectFolder {
   /** Removes what isn't finished. */
   async discard(): Promise<void> {
     await rm(this.staging, { recursive: true, force: true }).catch(() => {});
-    // Stays when something else lies in it.
+    // A folder that isn't empty stays.
     await rmdir(dirname(this.staging)).catch(() => {});
+    if (this.isNew) await rmdir(this.directory).catch(() => {});
     underway.delete(this.directory);
   }
+}
+
+function notEmpty(): Error {
+  return new Error('Directory is not empty. Please choose an empty directory for a new project.');
 }
 
 /** Also when there is no such folder yet. */
