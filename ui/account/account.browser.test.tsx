@@ -47,6 +47,7 @@ test('a failed send keeps the draft and its id; a change makes it another one; a
   await userEvent.click(button('Send feedback'));
   const failure = 'Sign in to Corvalen to send feedback. Your draft is still here. Retry or email support below.';
   await expect.element(page.getByRole('alert')).toHaveTextContent(failure);
+  await expect.element(button('Send feedback')).toHaveFocus();
   expect((await axe.run(document.querySelector('dialog') as HTMLElement)).violations).toEqual([]);
   await userEvent.click(button('Send feedback'));
   await vi.waitFor(() => expect(sent).toHaveLength(2));
