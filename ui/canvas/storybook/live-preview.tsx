@@ -108,7 +108,7 @@ function StorybookPane({
             src={`${page}&nav=false&panel=false`}
             sandbox="allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-downloads"
           />
-          {!lookup.hasIndex && <StorybookAway storybook={storybook} complaint={lookup.complaint} onRetry={restore} />}
+          {!lookup.hasIndex && <StorybookAway storybook={storybook} onRetry={restore} />}
         </div>
       )}
     </section>

@@ -1,14 +1,13 @@
 import { BookOpen, TriangleAlert } from 'lucide-react';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { Button, EmptyState, Spinner } from '../../kit/kit.ts';
-import { failureReason, lastLine } from './storybook-log.ts';
+import { failureReason, indexProblem, lastLine } from './storybook-log.ts';
 import { useAttempt } from './use-attempt.ts';
 import type { FollowedStorybook } from './use-storybook-status.ts';
 
 interface StorybookAwayProps {
   storybook: FollowedStorybook;
-  /** What a server that runs answered instead of its index. */
-  complaint: string | null;
+  /** Looks for the index again. */
   onRetry: () => void;
 }
 
@@ -16,14 +15,17 @@ interface StorybookAwayProps {
  * Covers the frame of a Storybook that has no index to give. There the browser's own error page would stand, or a
  * spinner of Storybook's that never ends.
  */
-export function StorybookAway({ storybook, complaint, onRetry }: StorybookAwayProps) {
+export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
   const { status, logs, start } = storybook;
   const { failure, attempt } = useAttempt();
   const restart = () => attempt(start);
-  if (complaint !== null) {
-    return <Trouble title="Storybook can’t read its stories" reason={complaint} action="Try again" onAct={onRetry} />;
+  if (!isDesktopShell()) return null;
+  if (status === 'running') {
+    const reason = indexProblem(logs);
+    return (
+      reason && <Trouble title="Storybook can’t read its stories" reason={reason} action="Try again" onAct={onRetry} />
+    );
   }
-  if (status === 'running' || !isDesktopShell()) return null;
   if (status === 'starting') {
     return (
       <div className="live-preview__state live-preview__state--cover">

@@ -11,9 +11,19 @@ export function failureReason(logs: string[]): string {
   const error = lines.findIndex((line) => /Error\b/.test(line));
   if (error === -1) return lines.slice(lines.at(-1)?.startsWith('Storybook exited') ? -2 : -1).join('\n');
   // The line before may name the file.
-  const start = lines[error - 1]?.endsWith(':') ? error - 1 : error;
-  const stack = lines.findIndex((line, index) => index > error && line.startsWith('at '));
-  return lines.slice(start, Math.min(stack === -1 ? lines.length : stack, start + REASON_LINES)).join('\n');
+  return withoutStack(lines.slice(lines[error - 1]?.endsWith(':') ? error - 1 : error));
+}
+
+/** The last story that couldn't be parsed. One is enough to take the whole index with it. */
+export function indexProblem(logs: string[]): string | null {
+  const lines = linesOf(logs);
+  const start = lines.findLastIndex((line) => line.startsWith('Unable to index'));
+  return start === -1 ? null : withoutStack(lines.slice(start));
+}
+
+function withoutStack(lines: string[]): string {
+  const stack = lines.findIndex((line) => line.startsWith('at '));
+  return lines.slice(0, Math.min(stack === -1 ? lines.length : stack, REASON_LINES)).join('\n');
 }
 
 /** Without npm's own lines, and without the rules and marks that Storybook draws at the left. */

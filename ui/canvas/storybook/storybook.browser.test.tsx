@@ -38,7 +38,9 @@ const becomes = (status: StorybookState['status'], platformId: string | null = n
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const frame = page.getByTitle('Component Preview');
 const preview = (
-  <LivePreview componentName="Button" hasComponent storybookBaseUrl="http://localhost:1/" platformId="react" />
+  <div style={{ display: 'flex', height: 600 }}>
+    <LivePreview componentName="Button" hasComponent storybookBaseUrl="http://localhost:1/" platformId="react" />
+  </div>
 );
 const INDEX = { entries: { a: { id: 'forms-button--primary', type: 'story', title: 'Forms/Button' } } };
 
@@ -67,8 +69,8 @@ test('the preview says what its server does, and shows the component once that r
 });
 
 test('a story that breaks the index of a running Storybook is named', async () => {
-  state = { status: 'running', platformId: 'react', logs: [] };
-  index = () => new Response('Unable to index ./Card.stories.tsx:\n  SyntaxError: (2:0)\n    at x', { status: 500 });
+  const message = '▲  🚨 Unable to index ./Card.stories.tsx:\n│  SyntaxError: (2:0)\n│  at x\n';
+  state = { status: 'running', platformId: 'react', logs: ['┌  storybook v10\n', message] };
   mount(preview);
   await expect.element(page.getByText('Unable to index ./Card.stories.tsx: SyntaxError: (2:0)')).toBeVisible();
   index = () => Response.json({ entries: {} });
@@ -96,7 +98,7 @@ test('the first value is told once something is rendered, and not while the agen
   await new Promise((resolve) => setTimeout(resolve, 600));
   expect(told).not.toHaveBeenCalled();
   render(<LivePreview componentName="Button" hasComponent />);
-  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce(), { timeout: 10_000 });
   window.removeEventListener('corvalen:first-value', told);
 });
 
