@@ -35,7 +35,8 @@ export async function readFeed(settings: FeedSettings): Promise<UpdateInfo> {
   const response = await fetchSecurely(new URL(feedName(), withTrailingSlash(settings.address)), settings, {
     signal: AbortSignal.timeout(LIMIT_MS),
   });
-  const release: unknown = await response.json();
+  // A network that asks for a sign-in answers with its own page.
+  const release: unknown = await response.json().catch(() => null);
   if (!isRelease(release)) throw new Error('The release feed holds no release.');
   const { signature, ...signed } = release;
   const key = createPublicKey({ key: Buffer.from(settings.publicKey, 'base64'), format: 'der', type: 'spki' });

@@ -126,6 +126,8 @@ test.each<[string, () => Promise<unknown>, string, object?]>([
   ['half an archive', () => changeArchive((bytes) => bytes.subarray(0, bytes.length / 2)), NOT_THE_ONE],
   ['too long an archive', () => changeArchive((bytes) => Buffer.concat([bytes, bytes])), NOT_THE_ONE],
   ['an unencrypted feed', async () => {}, 'Releases come over https only', { allowLoopbackHttp: false }],
+  ['a page in place of the feed', () => writeFile(join(feedFolder, feedName()), '<html>'), 'no release'],
+  ['no connection', async () => {}, 'The release feed could not be reached.', { address: 'http://127.0.0.1:1' }],
   ['no feed', () => rm(join(feedFolder, feedName())), 'The release feed answered 404'],
 ])('%s changes nothing', async (_, spoil, sentence, feed) => {
   await publish('1.4.0');

@@ -6,6 +6,8 @@ import { download } from './download.ts';
 import type { Installation } from './installation.ts';
 import { type FeedSettings, readFeed } from './release-feed.ts';
 
+const NOT_REACHED = 'The release feed could not be reached. Check your internet connection.';
+
 export interface UpdaterOptions {
   /** The running one. Any other that the feed names is an update, an older one too. */
   version: string;
@@ -91,8 +93,7 @@ export class Updater {
       }
       return release;
     } catch (error) {
-      this.fail(error);
-      throw error;
+      throw this.fail(error);
     }
   }
 
@@ -118,8 +119,11 @@ export class Updater {
     }
   }
 
-  private fail(error: unknown): void {
-    this.report({ type: 'error', message: (error as Error).message || String(error) });
+  private fail(cause: unknown): Error {
+    // Of a connection that failed, Node only says "fetch failed" or "terminated".
+    const error = cause instanceof TypeError ? new Error(NOT_REACHED, { cause }) : (cause as Error);
+    this.report({ type: 'error', message: error.message || String(error) });
+    return error;
   }
 
   private report(event: UpdaterEvent): void {
