@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest';
 import { setResourcesFolder } from '../lib/process/node-paths.ts';
 import { execNpm, execNpx } from '../lib/process/spawn-utils.ts';
 import { writeStyleDictionaryConfig } from '../lib/tokens/build/style-dictionary.ts';
@@ -164,8 +164,8 @@ test('edits over the bridge reach the browser in every brand, library and mode',
 test('a library is told where the tokens lie and which prefix holds, even none', async () => {
   const project = await projectWith({
     'platforms/react/ds-lib/told.js': `import { writeFileSync } from 'node:fs';
-      const { SD_BRAND_DIR, SD_PREFIX, SD_MODE, npm_config_yes } = process.env;
-      writeFileSync('told.json', JSON.stringify([SD_BRAND_DIR, SD_PREFIX, SD_MODE ?? null, npm_config_yes]));`,
+      const { SD_BRAND_DIR, SD_PREFIX, SD_MODE = 'none' } = process.env;
+      writeFileSync('told.json', JSON.stringify([SD_BRAND_DIR, SD_PREFIX, SD_MODE, ...process.argv.slice(2)]));`,
   });
   const config = 'platforms/react/ds-lib/style-dictionary.config.js';
   await project.lay({ [config]: `import './told.js';\n${await project.text(config)}` });
@@ -173,8 +173,8 @@ test('a library is told where the tokens lie and which prefix holds, even none',
   expect(await project.json('platforms/react/ds-lib/told.json')).toEqual([
     '../../../tokens/default',
     '',
-    null,
-    'false',
+    'none',
+    ...['build', '-c', 'style-dictionary.config.js', '--verbose'],
   ]);
   expect(await variables(project)).toContain('\n  --color-primary: var(--color-blue-60);');
 
@@ -225,6 +225,9 @@ test('a library without Style Dictionary gets nothing installed behind its back'
   const project = await freshProject({ 'platforms/react/ds-lib/package.json': {}, ...TOKENS });
   const library = project.at('platforms/react/ds-lib');
   await writeStyleDictionaryConfig(library, '');
+  // Nor does anyone wait for a registry.
+  vi.stubEnv('npm_config_registry', 'http://127.0.0.1:1');
+  onTestFinished(() => void vi.unstubAllEnvs());
   await expect(runStyleDictionaryBuild(project.root)).rejects.toThrow(
     `Style Dictionary is not installed in ${library}. Run "npm install" there.`,
   );

@@ -8,7 +8,7 @@ import type { TokenLayout } from '../../../common/token-layout.ts';
 import { writeFileAtomic } from '../../files/atomic-file.ts';
 import { modeSelector } from '../../layout/token-paths.ts';
 import { ProcessFailure, type ProcessOutput } from '../../process/run-process.ts';
-import { execNode, execNpx } from '../../process/spawn-utils.ts';
+import { execNode } from '../../process/spawn-utils.ts';
 import { resolveTemplatePath } from '../../settings/template-path.ts';
 
 export const STYLE_DICTIONARY_CONFIG = 'style-dictionary.config.js';
@@ -36,8 +36,6 @@ export async function runStyleDictionary(
     env: {
       ...process.env,
       FORCE_COLOR: '0',
-      // npx would otherwise download what the library lacks.
-      npm_config_yes: 'false',
       // Without it the library's configuration keeps what an earlier build made of the modes.
       CORVALEN_TOKEN_BUILD: '1',
       SD_BRAND_DIR: relative(libraryDir, inputDir).split(sep).join('/'),
@@ -46,19 +44,23 @@ export async function runStyleDictionary(
       SD_MODE_SELECTOR: mode === undefined ? undefined : modeSelector(layout, mode),
     },
   };
-  // npx takes longer to find the tool than the tool takes to build.
   const tool = await installedTool(libraryDir);
+  if (tool === null) {
+    throw new Error(`Style Dictionary is not installed in ${libraryDir}. Run "npm install" there.`);
+  }
   return inSlot(async () => {
     try {
-      return await (tool
-        ? execNode([tool, ...ARGUMENTS], options)
-        : execNpx(['style-dictionary', ...ARGUMENTS], options));
+      return await execNode([tool, ...ARGUMENTS], options);
     } catch (error) {
-      throw new Error(explain(error, libraryDir), { cause: error });
+      throw new Error(explain(error), { cause: error });
     }
   });
 }
 
+/**
+ * Not through npx: that takes longer to find the tool than the tool takes to build, and for a library without one it
+ * asks the registry, with retries beyond any time limit while that is out of reach.
+ */
 async function installedTool(libraryDir: string): Promise<string | null> {
   try {
     const manifest = findPackageJSON('style-dictionary', join(libraryDir, 'package.json')) as string;
@@ -69,11 +71,8 @@ async function installedTool(libraryDir: string): Promise<string | null> {
   }
 }
 
-function explain(error: unknown, libraryDir: string): string {
+function explain(error: unknown): string {
   const stderr = error instanceof ProcessFailure ? error.stderr : '';
-  if (stderr.includes('npx canceled due to missing packages')) {
-    return `Style Dictionary is not installed in ${libraryDir}. Run "npm install" there.`;
-  }
   // The tool prints what is wrong between its own source line and the stack.
   const told = /^\w*Error: \s*([\s\S]*?)\n\s+at /m.exec(stderr)?.[1]?.trim();
   return told ? `Style Dictionary failed: ${told}` : `Style Dictionary did not finish: ${(error as Error).message}`;
