@@ -71,7 +71,11 @@ test('the preview says what its server does, and shows the component once that r
 test('a story that breaks the index of a running Storybook is named', async () => {
   const message = '▲  🚨 Unable to index ./Card.stories.tsx:\n│  SyntaxError: (2:0)\n│  at x\n';
   state = { status: 'running', platformId: 'react', logs: ['┌  storybook v10\n', message] };
+  const lookUp = vi.fn(index);
+  index = lookUp;
   mount(preview);
+  // At first, and once the server is known to run.
+  await expect.poll(() => lookUp.mock.calls.length).toBe(2);
   await expect.element(page.getByText('Unable to index ./Card.stories.tsx: SyntaxError: (2:0)')).toBeVisible();
   index = () => Response.json({ entries: {} });
   await userEvent.click(button('Try again'));
