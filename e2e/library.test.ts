@@ -12,7 +12,8 @@ function projectWithButton() {
   const files = (platform: string) => ({
     [`${library(platform)}/package.json`]: {},
     [`${library(platform)}/.storybook/main.js`]: '',
-    [`platforms/${platform}/platform.yml`]: `name: ${platform}\n`,
+    // Storybook may be at work on its usual port, and would be taken for a left-over.
+    [`platforms/${platform}/platform.yml`]: `name: ${platform}\nstorybook: { baseUrl: http://localhost:1 }\n`,
   });
   return freshProject({
     'platforms/platforms.json': { active: 'react', platforms: ['react', 'vue'] },
