@@ -188,6 +188,24 @@ test('a library is told where the tokens lie and which prefix holds, even none',
   expect(await variables(project)).toContain('\n  --baked-color-primary: var(--baked-color-blue-60);');
 });
 
+test("a brand's value wins over the shared one at the same path, whatever the layers are called", async () => {
+  const accent = (value: string) => ({ color: { accent: { $value: value } } });
+  const project = await projectWith({
+    'corvalen.yml': 'tokens: { dir: design }',
+    'design/resolver.json': {
+      sets: { foundation: { sources: ['base.json'] } },
+      modifiers: { brand: { contexts: { acme: ['acme.json'], globex: ['globex.json'] } } },
+    },
+    'design/base.json': accent('#0000ff'),
+    'design/acme.json': accent('#ff0000'),
+    'design/globex.json': {},
+  });
+  await rebuildTokensAllPlatforms(project.root, 'acme');
+  expect(await variables(project)).toContain('--color-accent: #ff0000;');
+  await rebuildTokensAllPlatforms(project.root, 'globex');
+  expect(await variables(project)).toContain('--color-accent: #0000ff;');
+});
+
 test('one platform that fails keeps no other from its stylesheets', async () => {
   const project = await projectWith({ 'corvalen.yml': 'tokens: { cssPrefix: ds }' }, ['lit', 'react', 'vue']);
   const broken = (sentence: string) => `throw new Error('${sentence}');`;

@@ -96,15 +96,15 @@ async function copyBrand(layout: TokenLayout, source: string, name: string): Pro
       await makeFolder(dirname(path));
       await writeFile(path, text, { flag: 'wx' }).then(() => created.push(path), unless('EEXIST'));
     }
+    // A brand does without the other's font files sooner than not be made.
+    for (const fonts of [FONT_CONFIG_FILENAME, 'fonts']) {
+      await cp(join(from, fonts), join(to, fonts), { recursive: true, force: false }).catch(() => {});
+    }
+    await ensureBrandFontConfigFromPrimitive(to, layout);
   } catch (error) {
     for (const path of created.reverse()) await rm(path, { recursive: true, force: true });
     throw error;
   }
-  // A brand does without its fonts sooner than not be made.
-  for (const fonts of [FONT_CONFIG_FILENAME, 'fonts']) {
-    await cp(join(from, fonts), join(to, fonts), { recursive: true, force: false }).catch(() => {});
-  }
-  await ensureBrandFontConfigFromPrimitive(to, layout).catch(() => {});
 }
 
 async function removeBrandFiles(layout: TokenLayout, name: string, others: string[]): Promise<void> {

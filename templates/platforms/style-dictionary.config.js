@@ -15,21 +15,23 @@ const mode = process.env.SD_MODE ?? '';
 const modeSelector = process.env.SD_MODE_SELECTOR || `[data-theme='${mode}']`;
 
 /**
- * Corvalen's own builds add the other modes' rules to the stylesheet. Any other build renews the default mode's values
- * and keeps those rules: all that follows the first one.
+ * Corvalen's own builds name their documents and add the other modes' rules to the stylesheet. Any other build renews
+ * the default mode's values and keeps those rules: all that follows the first one.
  */
-const isCorvalens = process.env.CORVALEN_TOKEN_BUILD === '1';
+const documents = process.env.CORVALEN_TOKEN_DOCUMENTS?.split(',').filter(Boolean);
 const otherModes =
-  isCorvalens || !existsSync(STYLESHEET) ? '' : readFileSync(STYLESHEET, 'utf8').replace(/^[\s\S]*?^}\s*$/m, '').trim();
+  documents || !existsSync(STYLESHEET) ? '' : readFileSync(STYLESHEET, 'utf8').replace(/^[\s\S]*?^}\s*$/m, '').trim();
 
-/** A brand with modes lists its layers' documents; beside them lie those of the modes. */
+/** In the order of the layers where it is known: of two tokens at one path, the later document's counts. */
 function sources() {
-  // A folder's name may hold characters that mean something in a pattern.
-  const folder = brandDir.replace(/[?*()[\]]/g, '[$&]');
+  // Names may hold characters that mean something in a pattern.
+  const literal = (path) => path.replace(/[?*()[\]]/g, '[$&]');
+  if (documents) return documents.map((name) => literal(`${brandDir}/${name}`));
+  // A brand with modes lists its layers' documents; beside them lie those of the modes.
   const list = `${brandDir}/tokens.resolver.json`;
-  if (isCorvalens || !existsSync(list)) return [`${folder}/*.tokens.json`];
+  if (!existsSync(list)) return [`${literal(brandDir)}/*.tokens.json`];
   const { sets } = JSON.parse(readFileSync(list, 'utf8'));
-  return Object.values(sets).flatMap((set) => set.sources.map(({ $ref }) => `${folder}/${$ref}`));
+  return Object.values(sets).flatMap((set) => set.sources.map(({ $ref }) => literal(`${brandDir}/${$ref}`)));
 }
 
 /** The one rule for names of custom properties, which Corvalen applies as well. */

@@ -41,6 +41,21 @@ describe('the folder that a build reads', () => {
     expect(await project.json('tokens/.build/default/base.tokens.json')).toEqual(RED);
   });
 
+  it('is a copy where all brands share one folder', async () => {
+    const project = await freshProject({
+      'corvalen.yml': 'tokens: { brandDir: "", layers: [{ id: base }] }',
+      'tokens/base.tokens.json': RED,
+    });
+    expect((await inputOf(project, 'default')).dir).toBe('tokens/.build/default');
+  });
+
+  it('is not made of a broken document, which is named by its own place', async () => {
+    const project = await freshProject({ ...DOCUMENTS, 'tokens/acme/semantic.tokens.json': '{' });
+    await expect(inputOf(project, 'acme')).rejects.toThrow(
+      `${project.at('tokens/acme/semantic.tokens.json')} is not valid JSON: `,
+    );
+  });
+
   it('holds the shared palette beside the documents and fonts of another brand, and nothing older', async () => {
     const project = await freshProject({
       ...DOCUMENTS,

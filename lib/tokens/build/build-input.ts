@@ -1,7 +1,8 @@
-import { copyFile, cp, mkdir, readdir, rm } from 'node:fs/promises';
+import { copyFile, cp, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../../common/records.ts';
 import type { TokenLayout } from '../../../common/token-layout.ts';
+import { readTextFile } from '../../files/atomic-file.ts';
 import { readJsonLeniently, writeJson } from '../../files/json-file.ts';
 import { resolveInsideThroughLinks } from '../../files/resolve-inside.ts';
 import {
@@ -46,13 +47,15 @@ export async function composeBuildInput(layout: TokenLayout, brand: string): Pro
 /** Answers the brand's own folder when the build can read it as it is, else a staged copy. */
 export async function composeBrandBuildDir(layout: TokenLayout, brand: string): Promise<string> {
   const own = brandDirPath(layout, brand);
-  if (!layout.modes && brand === layout.defaultBrand && (await holdsExactlyTheLayers(layout, own))) return own;
-  if (!layout.requiresStaging) await mergeLegacyPrimitivesIntoShared(layout, brand);
+  if (!layout.requiresStaging) {
+    if (!layout.modes && brand === layout.defaultBrand && (await holdsExactlyTheLayers(layout, own))) return own;
+    await mergeLegacyPrimitivesIntoShared(layout, brand);
+  }
 
   const staged = directoryBelow(layout.stagingDir, brand);
   await emptyFolder(layout, staged);
   for (const id of layerIds(layout)) {
-    await copyFile(tokenFilePath(layout, brand, id) as string, join(staged, stagedFileName(id))).catch(unlessMissing);
+    await copyDocument(tokenFilePath(layout, brand, id) as string, join(staged, stagedFileName(id)));
   }
   await copyFile(join(own, FONT_CONFIG_FILENAME), join(staged, FONT_CONFIG_FILENAME)).catch(unlessMissing);
   await cp(join(own, 'fonts'), join(staged, 'fonts'), { recursive: true }).catch(unlessMissing);
@@ -87,6 +90,18 @@ async function holdsExactlyTheLayers(layout: TokenLayout, folder: string): Promi
   const names = await readdir(folder).catch(() => []);
   const expected = new Set(ids.map(stagedFileName));
   return names.every((name) => !name.endsWith('.tokens.json') || expected.has(name));
+}
+
+/** Fails on a broken document, since the build would name its copy. */
+async function copyDocument(source: string, target: string): Promise<void> {
+  const text = await readTextFile(source);
+  if (text === null) return;
+  try {
+    JSON.parse(text);
+  } catch (error) {
+    throw new Error(`${source} is not valid JSON: ${(error as Error).message}`);
+  }
+  await writeFile(target, text);
 }
 
 /** Names of brands and modes come from files, and so may a link on the way. */

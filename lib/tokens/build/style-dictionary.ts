@@ -6,7 +6,7 @@ import { renderStyleDictionaryConfig } from '../../../common/css-prefix.ts';
 import { isRecord } from '../../../common/records.ts';
 import type { TokenLayout } from '../../../common/token-layout.ts';
 import { writeFileAtomic } from '../../files/atomic-file.ts';
-import { modeSelector } from '../../layout/token-paths.ts';
+import { layerIds, modeSelector, stagedFileName } from '../../layout/token-paths.ts';
 import { ProcessFailure, type ProcessOutput } from '../../process/run-process.ts';
 import { execNode } from '../../process/spawn-utils.ts';
 import { resolveTemplatePath } from '../../settings/template-path.ts';
@@ -36,8 +36,8 @@ export async function runStyleDictionary(
     env: {
       ...process.env,
       FORCE_COLOR: '0',
-      // Without it the library's configuration keeps what an earlier build made of the modes.
-      CORVALEN_TOKEN_BUILD: '1',
+      // Without it the library's configuration takes the documents by name, not by layer, and keeps old rules for modes.
+      CORVALEN_TOKEN_DOCUMENTS: layerIds(layout).map(stagedFileName).join(),
       SD_BRAND_DIR: relative(libraryDir, inputDir).split(sep).join('/'),
       SD_PREFIX: layout.cssPrefix,
       SD_MODE: mode,
