@@ -1,6 +1,6 @@
 import { readdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { isSafeComponentName, NAME_TOKENS } from '../../common/component-names.ts';
+import { isSafeComponentName, NAME_TOKENS, pascalComponentName } from '../../common/component-names.ts';
 import { componentSpecFile } from '../../common/component-spec.ts';
 import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
 import { getActivePlatformContext, getPlatformContext } from '../layout/platform-context.ts';
@@ -10,6 +10,7 @@ import { flatComponentFiles, listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
 import {
   canonicalComponentName,
+  componentCodeName,
   componentDirFor,
   componentMetadataPath,
   isFlatComponentLayout,
@@ -22,14 +23,15 @@ import { findSpecFile, readSpecIndex } from './spec-files.ts';
 export async function deleteComponent(projectRoot: string, name: string): Promise<string[]> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
   const { conventions, componentsDir, dsLibDir } = await getActivePlatformContext(projectRoot);
+  const { specsDir } = resolveProjectPaths(projectRoot);
   const barrels = [join(componentsDir, 'index.ts'), publicBarrelPath(dsLibDir)];
-  await Promise.all([componentsDir, ...barrels].map((path) => requireInside(projectRoot, path)));
+  await Promise.all([componentsDir, specsDir, ...barrels].map((path) => requireInside(projectRoot, path)));
 
   const removed = await deleteComponentFiles(conventions, componentsDir, name);
   const listedName = canonicalComponentName(conventions, name);
-  await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, name, listedName)));
+  const codeName = pascalComponentName(componentCodeName(conventions, listedName));
+  await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, name, listedName, codeName)));
 
-  const { specsDir } = resolveProjectPaths(projectRoot);
   const spec = componentSpecFile(name);
   if (await isSpecInUse(projectRoot, specsDir, spec)) return removed;
   await rm(join(specsDir, spec), { force: true });

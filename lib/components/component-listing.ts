@@ -57,7 +57,7 @@ export async function listComponentsIn(conventions: PlatformConventions, directo
   }
 }
 
-/** The files of one component among those of a flat layout. */
+/** The files of one component among all in a folder. */
 export function flatComponentFiles(
   conventions: PlatformConventions,
   fileNames: readonly string[],

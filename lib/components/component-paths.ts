@@ -1,4 +1,5 @@
 /** The one place where a component's name becomes a folder and file names. Each platform's `platform.yml` says how. */
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { isSafeComponentName, NAME_TOKENS, namesMatch, renderNameTemplate } from '../../common/component-names.ts';
 import { conventionText, conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
@@ -49,8 +50,11 @@ export function assertAddressableComponentName(name: string): void {
 /** The absolute folder of a component's files. */
 export function componentDirFor(conventions: PlatformConventions, baseDir: string, name: string): string {
   assertAddressableComponentName(name);
+  const named = componentDirName(conventions, name);
+  // Folders from before the pattern was declared, or from elsewhere, are listed as they are spelled.
+  const isOlder = named !== '' && named !== name && isListed(conventions, baseDir, name);
   // Joined, so that an absolute pattern stays below the base too.
-  const directory = resolveAndValidatePath(join(baseDir, componentDirName(conventions, name)), baseDir);
+  const directory = resolveAndValidatePath(join(baseDir, isOlder ? name : named), baseDir);
   if (directory === null) throw new Error(`Component directory escapes the components dir: ${JSON.stringify(name)}`);
   return directory;
 }
@@ -124,6 +128,17 @@ export function isComponentDirectory(
     const name = nameIn(file, pattern);
     return name !== null && namesMatch(name, directoryName);
   });
+}
+
+function isListed(conventions: PlatformConventions, baseDir: string, name: string): boolean {
+  try {
+    // Some disks would open "button" as "Button" too.
+    return (
+      readdirSync(baseDir).includes(name) && isComponentDirectory(conventions, name, readdirSync(join(baseDir, name)))
+    );
+  } catch {
+    return false;
+  }
 }
 
 /** Where the conformance record of a component lies. */

@@ -49,6 +49,22 @@ describe('writing', () => {
         css: 'a',
       });
     }
+    await project.lay({ [`${REACT}/src/index.ts`]: "export { Card, DatePicker } from './components';\n" });
+    await deleteComponent(project.root, 'date-picker');
+    expect(await project.text(`${REACT}/src/index.ts`)).toBe("export { Card } from './components';\n");
+  });
+
+  test('a component from before the pattern is read, written and deleted as it is spelled', async () => {
+    await lay(
+      { paths: { componentDir: '{component-name}' }, output: { indexExport: true } },
+      { [`${COMPONENTS}/DatePicker/datePicker.tsx`]: 'old', [`${COMPONENTS}/Card/Card.tsx`]: '' },
+    );
+    expect((await readComponent(project.root, 'DatePicker')).tsx).toBe('old');
+    await write('DatePicker');
+    expect(await project.files(`${COMPONENTS}/DatePicker`)).toEqual(['.corvalen.json', 'datePicker.tsx', 'index.ts']);
+    expect(await project.text(`${REACT}/src/index.ts`)).toBe("export * from './components/DatePicker';\n");
+    await deleteComponent(project.root, 'DatePicker');
+    expect(await readdir(project.at(COMPONENTS))).toEqual(['Card']);
   });
 
   test('the library exports what was written', async () => {

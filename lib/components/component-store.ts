@@ -5,7 +5,6 @@ import { isSafeComponentName, pascalComponentName } from '../../common/component
 import { componentSpecFile } from '../../common/component-spec.ts';
 import type { ComponentFiles, ComponentWrite } from '../../common/components.ts';
 import { assertValidYaml } from '../../common/yaml-validation.ts';
-import { writeFileAtomic } from '../files/atomic-file.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
@@ -14,7 +13,6 @@ import {
   assertAddressableComponentName,
   buildIndexExport,
   componentCodeName,
-  componentDirName,
   isFlatComponentLayout,
 } from './component-paths.ts';
 import { addComponentToBarrel, publicBarrelPath } from './library-barrel.ts';
@@ -70,7 +68,7 @@ export async function writeComponentFiles(
   if (index !== null) {
     const barrel = publicBarrelPath(platform.dsLibDir);
     await requireInside(projectRoot, barrel);
-    await addComponentToBarrel(barrel, files.name, importPath(platform, files.name));
+    await addComponentToBarrel(barrel, files.name, importPath(platform, files));
   }
   await recordRendering(projectRoot, files);
   await runPostWriteHooks(projectRoot, platform, approveHooks);
@@ -80,7 +78,7 @@ export async function writeComponentFiles(
 export async function writeSpec(projectRoot: string, name: string, yaml: string): Promise<void> {
   assertAddressableComponentName(name);
   assertValidYaml(`The spec for "${name}"`, yaml, { requireMapping: true });
-  await writeFileAtomic(join(resolveProjectPaths(projectRoot).specsDir, componentSpecFile(name)), yaml);
+  await writeTexts(projectRoot, [[join(resolveProjectPaths(projectRoot).specsDir, componentSpecFile(name)), yaml]]);
   // The spec is saved, whatever becomes of the record: the next write of the component brings it in step.
   await recordActiveRendering(projectRoot, name).catch(() => {});
 }
@@ -99,7 +97,6 @@ function ownIndex({ conventions }: PlatformContext, { name, directory, source }:
   return buildIndexExport(conventions, codeName, relative(directory, source).split(sep).join('/'));
 }
 
-function importPath({ conventions, componentsDir, dsLibDir }: PlatformContext, name: string): string {
-  const way = relative(join(dsLibDir, 'src'), componentsDir).split(sep).join('/');
-  return `./${way && `${way}/`}${componentDirName(conventions, name)}`;
+function importPath({ dsLibDir }: PlatformContext, { directory }: RenderingFiles): string {
+  return `./${relative(join(dsLibDir, 'src'), directory).split(sep).join('/')}`;
 }

@@ -29,6 +29,7 @@ test.each([
     "export * from './Icon-Button';\nexport * from './IconButton';\n",
   ],
   ["export { Icon, Card } from './ui';\r\n// Icon\r\nlast;", "export { Card } from './ui';\r\nlast;"],
+  ["export * from './Icon'; // all signs\nexport * from './Card';\n", "export * from './Card';\n"],
   ["export { Card, type Icon, Icon as Sign } from './ui';\n", "export { Card } from './ui';\n"],
   ["export {\n  Card,\n  Icon,\n} from './ui';\n", "export {\n  Card,\n} from './ui';\n"],
   ["export {\n  Icon,\n} from './ui';\nexport {\n  IconSize,\n  sizes,\n} from './Icon/Icon';\n", ''],

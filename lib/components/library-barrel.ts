@@ -113,10 +113,10 @@ function entryCuts(entries: readonly Span[], kept: readonly Span[]): Span[] {
   });
 }
 
-/** The span with its whole line when nothing else stands there. */
+/** The span with its whole line when nothing but a comment on it stands there. */
 function withLine(text: string, { start, end }: Span): Span {
   const lineStart = text.lastIndexOf('\n', start - 1) + 1;
-  const rest = text.slice(end).match(/^[^\S\n]*(?:\n|$)/)?.[0];
+  const rest = text.slice(end).match(/^[^\S\n]*(?:\/\/[^\n]*)?(?:\n|$)/)?.[0];
   if (rest === undefined || text.slice(lineStart, start).trim() !== '') return { start, end };
   return { start: lineStart, end: end + rest.length };
 }

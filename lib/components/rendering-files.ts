@@ -1,16 +1,19 @@
 /** The files of one component or recipe in a platform's library, and the record that follows from them. */
+import { readdirSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { flatComponentFiles } from './component-listing.ts';
 import { nextComponentId, readImplementationMetadata, writeImplementationMetadata } from './component-metadata.ts';
 import {
   canonicalComponentName,
   componentDirFor,
   componentFileNames,
   componentMetadataPath,
+  matchComponentFile,
 } from './component-paths.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
@@ -31,8 +34,9 @@ export interface RenderingFiles {
 /** Fails for a name or a pattern that leads out of the component's folder: `platform.yml` arrives by sync too. */
 export function renderingFiles(conventions: PlatformConventions, baseDir: string, askedName: string): RenderingFiles {
   const directory = componentDirFor(conventions, baseDir, askedName);
-  const name = canonicalComponentName(conventions, askedName);
-  const files = componentFileNames(conventions, name);
+  const isAsAsked = directory === join(baseDir, askedName);
+  const name = isAsAsked ? askedName : canonicalComponentName(conventions, askedName);
+  const files = spelledAsOnDisk(conventions, directory, name);
   const inside = (file: string) => {
     const path = resolveAndValidatePath(join(directory, file), directory);
     if (path !== null && path !== directory) return path;
@@ -50,6 +54,25 @@ export function renderingFiles(conventions: PlatformConventions, baseDir: string
     schema: files.schema ? inside(files.schema) : null,
     record: componentMetadataPath(conventions, baseDir, name),
   };
+}
+
+/** "IoButton.tsx" is the source of IOButton as well, as long as there is no "IOButton.tsx". */
+function spelledAsOnDisk(conventions: PlatformConventions, directory: string, name: string) {
+  const files = componentFileNames(conventions, name);
+  const present = namesIn(directory);
+  for (const file of flatComponentFiles(conventions, present, name)) {
+    const role = matchComponentFile(conventions, file)?.role;
+    if (role && role !== 'test' && !present.includes(files[role])) files[role] = file;
+  }
+  return files;
+}
+
+function namesIn(directory: string): string[] {
+  try {
+    return readdirSync(directory);
+  } catch {
+    return [];
+  }
 }
 
 export async function readRenderingTexts(files: RenderingFiles) {
