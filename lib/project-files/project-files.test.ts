@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, open, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -45,6 +45,13 @@ test('files are read, written and listed by their names in the library', async (
   expect(listing).toEqual({ path: '.', entries: [{ name: 'src', type: 'directory' }] });
   await expect(readProjectFile('src')).rejects.toThrow('File not found: src');
   await expect(listProjectDirectory('docs')).rejects.toThrow('Directory not found: docs');
+});
+
+test('a file that is replaced stays whole for whoever reads it', async () => {
+  const reader = await open(join(library, 'src/button.tsx'));
+  await writeProjectFile('src/button.tsx', 'New');
+  expect(await reader.readFile('utf8')).toBe('Button');
+  await reader.close();
 });
 
 test.each([

@@ -1,6 +1,6 @@
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { readdir, readFile } from 'node:fs/promises';
 import type { DirectoryListing, FetchedImage } from '../../common/project-files.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { getProjectRoot } from '../settings/settings-store.ts';
@@ -22,7 +22,7 @@ export async function readProjectFile(path: string): Promise<{ path: string; con
 /** Answers the project's root beside the path, for what has to follow a change. */
 export async function writeProjectFile(path: string, content: string): Promise<{ path: string; projectRoot: string }> {
   const project = await openProject();
-  await write(locate(path, project), content);
+  await writeFileAtomic(locate(path, project), content);
   return { path, projectRoot: project.projectRoot };
 }
 
@@ -41,7 +41,7 @@ export async function fetchProjectImage(url: string, requestedPath: string): Pro
   const project = await openProject();
   const { mediaType, data } = await fetchRemoteImage(url, { fetch });
   const path = withFittingExtension(requestedPath, extensionForMediaType(mediaType));
-  await write(locate(path, project), data);
+  await writeFileAtomic(locate(path, project), data);
   const hasPreview = data.length <= PREVIEW_MAX_BYTES && mediaType !== 'image/svg+xml';
   return { ok: true, path, mediaType, size: data.length, ...(hasPreview && { preview: data.toString('base64') }) };
 }
@@ -63,11 +63,6 @@ function locate(path: string, { platform }: OpenProject): string {
   const located = typeof path === 'string' ? resolveAndValidatePath(path, platform.fileRootDir) : null;
   if (located === null) throw new Error(OUTSIDE);
   return located;
-}
-
-async function write(file: string, content: string | Uint8Array): Promise<void> {
-  await mkdir(dirname(file), { recursive: true });
-  await writeFile(file, content);
 }
 
 function withFittingExtension(path: string, extension: string): string {
