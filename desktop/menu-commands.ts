@@ -63,6 +63,7 @@ export class ApplicationMenu {
         const { label: name, accelerator = '' } = 'role' in item ? (ROLES[item.role] as RoleCommand) : item;
         return {
           label: name,
+          keys: accelerator,
           accelerator: isMac ? accelerator.replace('Ctrl+', '⌘').replace('Shift+', '⇧') : accelerator,
         };
       }),

@@ -71,7 +71,9 @@ export interface MenuView {
 
 export interface MenuItemView {
   label: string;
+  /** As the user's system writes it; `keys` as the keyboard reports it. */
   accelerator: string;
+  keys: string;
 }
 
 /** The entry and the item in it; null when the menu was left. */

@@ -246,11 +246,14 @@ describe('menu', () => {
     await expect.poll(() => chosen.mock.calls).toEqual([[window]]);
     await page.keyboard.press('Control+Shift+Y');
     await expect.poll(() => chosen.mock.calls).toHaveLength(2);
-    await page.keyboard.press('F10');
-    await (await deskOf(window)).waitForSelector('[role=menubar] :focus');
-    await page.keyboard.press('Escape');
-    await expect.poll(() => page.evaluate('document.hasFocus()')).toBe(true);
-    expect(chosen).toHaveBeenCalledTimes(2);
+    for (const keys of ['Control+Shift+Y', 'Escape']) {
+      await page.keyboard.press('F10');
+      await (await deskOf(window)).waitForSelector('[role=menubar] :focus');
+      await page.keyboard.press(keys);
+      await expect.poll(() => page.frames()).toHaveLength(2);
+      expect(await page.evaluate('document.hasFocus()')).toBe(true);
+    }
+    expect(chosen).toHaveBeenCalledTimes(3);
   });
 });
 

@@ -56,7 +56,8 @@ export function installDeskHost({ deskAddress, hasMenu }: DeskHostSetting): void
     close() {
       dialog.close();
       dialog.replaceChildren();
-      // The dialog gives the focus back too, but not to a frame.
+      // The dialog gives the focus back too, but neither to a frame nor to a page where nothing had it.
+      window.focus();
       if (focused instanceof HTMLElement) focused.focus();
     },
   };

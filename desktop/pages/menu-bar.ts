@@ -118,6 +118,9 @@ export function askMenu(menus: MenuView[], open: number): Promise<MenuAnswer> {
     layer.addEventListener('keydown', (event) => {
       const act = keys[event.key];
       if (act || event.key.length === 1) event.preventDefault();
+      const chosen = itemWithKeys(menus, event);
+      if (chosen) leave(chosen);
+      if (event.ctrlKey || event.metaKey || chosen) return;
       // Enter and Space press the button that has the focus.
       if (event.key === 'Enter' || event.key === ' ') {
         if (!list) show(current());
@@ -130,6 +133,22 @@ export function askMenu(menus: MenuView[], open: number): Promise<MenuAnswer> {
     if (open >= 0) show(open);
     else entryAt(0).focus();
   });
+}
+
+/** An item's own keys work while the menu is open too. */
+function itemWithKeys(menus: MenuView[], event: KeyboardEvent): MenuAnswer {
+  const isLetter = /^[a-z]$/i.test(event.key);
+  const pressed = [
+    event.ctrlKey || event.metaKey ? 'Ctrl+' : '',
+    // Other characters hold it already: "+" is Shift and "=" on many keyboards.
+    event.shiftKey && isLetter ? 'Shift+' : '',
+    isLetter ? event.key.toUpperCase() : event.key,
+  ].join('');
+  for (const [entry, { items }] of menus.entries()) {
+    const item = items.findIndex((view) => view?.keys === pressed);
+    if (item !== -1) return [entry, item];
+  }
+  return null;
 }
 
 /** A menu that opens below a resting pointer gets a move too, but one of no length. */
