@@ -219,11 +219,14 @@ test('one platform that fails keeps no other from its stylesheets', async () => 
   expect(await variables(project)).toContain('--ds-color-primary');
 });
 
-test('a broken reference is named', async () => {
-  const project = await projectWith({ 'tokens/default/component.tokens.json': { a: { $value: '{b.c}' } } });
-  await expect(runStyleDictionaryBuild(project.root)).rejects.toThrow(
-    '{a} tries to reference {b.c}, which is not defined.',
-  );
+test('broken references are named, but not by the thousand', async () => {
+  const names = Array.from({ length: 2000 }, (_, index) => `token-${index}`);
+  const project = await projectWith({
+    'tokens/default/component.tokens.json': Object.fromEntries(names.map((name) => [name, { $value: '{b.c}' }])),
+  });
+  const message = await runStyleDictionaryBuild(project.root).catch((error: Error) => error.message);
+  expect(message).toContain('{token-0} tries to reference {b.c}, which is not defined.');
+  expect(message).toMatch(/^Style Dictionary failed: [\s\S]{1,1200}…$/);
 });
 
 test("a library's own configuration that knows no modes keeps the default values", async () => {

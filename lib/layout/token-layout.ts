@@ -18,6 +18,8 @@ import { deriveFromResolver, type ResolverDerivation } from './resolver-document
 
 const DEFAULT_TOKENS_DIR = 'tokens';
 const DEFAULT_BRAND_DIR = '{brand}';
+const DEFAULT_LAYER_IDS = ['primitive', 'semantic', 'component'];
+const DEFAULT_SHARED_LAYER = 'primitive';
 const DEFAULT_MODE_LAYER = 'semantic';
 const DEFAULT_SHARE_KEYS_LAYER = 'component';
 
@@ -104,11 +106,11 @@ function readResolver(
 }
 
 function defaultLayers(): TokenLayer[] {
-  return ['primitive', 'semantic', 'component'].map((id) => ({
+  return DEFAULT_LAYER_IDS.map((id) => ({
     id,
     label: titleCase(id),
     file: DEFAULT_FILE_PATTERN,
-    shared: id === 'primitive',
+    shared: id === DEFAULT_SHARED_LAYER,
     shareKeys: id === DEFAULT_SHARE_KEYS_LAYER,
   }));
 }

@@ -15,6 +15,7 @@ export const STYLE_DICTIONARY_CONFIG = 'style-dictionary.config.js';
 const ARGUMENTS = ['build', '-c', STYLE_DICTIONARY_CONFIG, '--verbose'];
 const TIME_LIMIT_MS = 30_000;
 const MAX_OUTPUT = 2 * 1024 * 1024;
+const MAX_ERROR_LINES = 12;
 
 /** Gives a library the configuration of its token build, in place of any that it has. */
 export async function writeStyleDictionaryConfig(libraryDir: string, prefix: string): Promise<void> {
@@ -71,11 +72,21 @@ async function installedTool(libraryDir: string): Promise<string | null> {
   }
 }
 
+/** In the tool's own words, which stand between a line of its source and the stack. */
 function explain(error: unknown): string {
   const stderr = error instanceof ProcessFailure ? error.stderr : '';
-  // The tool prints what is wrong between its own source line and the stack.
-  const told = /^\w*Error: \s*([\s\S]*?)\n\s+at /m.exec(stderr)?.[1]?.trim();
-  return told ? `Style Dictionary failed: ${told}` : `Style Dictionary did not finish: ${(error as Error).message}`;
+  const start = /^\w*Error: /m.exec(stderr);
+  const told =
+    start &&
+    stderr
+      .slice(start.index + start[0].length)
+      .split(/\n\s+at /, 1)[0]
+      ?.trim();
+  if (!told) return `Style Dictionary did not finish: ${(error as Error).message}`;
+  const lines = told.split('\n');
+  // One wrong group can break thousands of references.
+  const rest = lines.splice(MAX_ERROR_LINES).length > 0 ? ['…'] : [];
+  return `Style Dictionary failed: ${[...lines, ...rest].join('\n')}`;
 }
 
 /** More runs at once would only slow each other down, towards their time limit. */
