@@ -1,10 +1,13 @@
 /** What a release holds, and how it lies in an installation. */
 import { chmodSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { parseSync } from 'oxc-parser';
 
 /** The rooms that the service half runs from, with what it copies and serves. */
 const SERVICE_ROOMS = ['common', 'desktop', 'ipc-handlers', 'lib', 'main'];
 const ASSETS = ['build-assets', 'dist', 'resources', 'templates'];
+/** Packages name them among their needs, though only bundlers load them. */
+const BUILD_TOOLS = ['@sentry/bundler-plugins'];
 
 export interface ReleaseSettings {
   version: string;
@@ -64,29 +67,34 @@ function runtime(): string {
   return `resources/node-runtime/${folder}bin/node`;
 }
 
-/** The packages that the service half names in its sources, with all that they need in turn. */
+/** The packages that the service half imports, with all that they need in turn. */
 function shippedPackages(root: string): Set<string> {
-  const sources = SERVICE_ROOMS.flatMap((room) =>
-    readdirSync(join(root, room), { recursive: true, encoding: 'utf8' })
-      .filter((file) => /\.ts$/.test(file) && !/\.test\.ts$/.test(file))
-      .map((file) => readFileSync(join(root, room, file), 'utf8')),
-  );
-  const named = sources.flatMap((source) =>
-    [...source.matchAll(/(?:\bfrom |\bimport |\bimport\(|\bresolve\()'((?:@[\w-]+\/)?[\w-][\w.-]*)(?=['/])/g)].map(
-      (match) => match[1] as string,
-    ),
-  );
   const shipped = new Set<string>();
   const add = (name: string) => {
     const manifest = join(root, 'node_modules', name, 'package.json');
-    // A package for another platform, or a module of Node itself.
-    if (shipped.has(name) || !existsSync(manifest)) return;
+    // One that is missing belongs to another platform.
+    if (shipped.has(name) || BUILD_TOOLS.includes(name) || !existsSync(manifest)) return;
     shipped.add(name);
-    const { dependencies, optionalDependencies, peerDependencies } = readJson(manifest);
-    for (const needed of Object.keys({ ...dependencies, ...optionalDependencies, ...peerDependencies })) add(needed);
+    const { dependencies, optionalDependencies } = readJson(manifest);
+    for (const needed of Object.keys({ ...dependencies, ...optionalDependencies })) add(needed);
   };
-  for (const name of named) add(name);
+  for (const room of SERVICE_ROOMS) {
+    for (const file of readdirSync(join(root, room), { recursive: true, encoding: 'utf8' })) {
+      if (/(?<!\.test)\.ts$/.test(file)) for (const name of importedPackages(join(root, room, file))) add(name);
+    }
+  }
   return shipped;
+}
+
+function importedPackages(file: string): string[] {
+  const source = readFileSync(file, 'utf8');
+  const { staticImports, dynamicImports } = parseSync(file, source).module;
+  const specifiers = [
+    ...staticImports.map(({ moduleRequest }) => moduleRequest.value),
+    ...dynamicImports.map(({ moduleRequest: { start, end } }) => source.slice(start + 1, end - 1)),
+  ];
+  // Neither files nor modules of Node itself.
+  return specifiers.flatMap((specifier) => /^(?:@[\w-]+\/)?[\w-][\w.-]*(?=\/|$)/.exec(specifier) ?? []);
 }
 
 function copy(from: string, to: string, filter: (path: string) => boolean = () => true): void {
