@@ -33,7 +33,7 @@ export function isFlatComponentLayout(conventions: PlatformConventions): boolean
 }
 
 /** The component's folder in the components folder; empty on a flat layout. */
-export function componentDirName(conventions: PlatformConventions, name: string): string {
+function componentDirName(conventions: PlatformConventions, name: string): string {
   if (isFlatComponentLayout(conventions)) return '';
   return renderNameTemplate(conventionText(conventions, 'paths', 'componentDir') ?? name, name);
 }

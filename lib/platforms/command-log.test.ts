@@ -16,7 +16,12 @@ test('a log gets whole plain lines, and now and then how far npm is', async () =
   };
   const [head, tail] = [Buffer.from('pré').subarray(0, 3), Buffer.from('pré').subarray(3)];
 
-  await write('\n> npx\n\u001b[32m◇\u001b[39m  one\ntwo', head, tail, '\r\nthree');
+  await write(
+    '\n> npx\nnpm warn Unknown user config "x". This will stop working.\n\u001b[32m◇\u001b[39m  one\ntwo',
+    head,
+    tail,
+    '\r\nthree',
+  );
   await write('\nnpm http fetch GET 200 https://r/a 1ms\nnpm http fetch GET 404 https://r/b 1ms\n');
   await vi.advanceTimersByTimeAsync(9000);
   await write('└  Done. Now run:\n\n  npm install\n', 'npm run dev');

@@ -4,8 +4,11 @@ import { stripVTControlCharacters } from 'node:util';
 /** Between two lines that only say how far npm is. */
 const PROGRESS_MS = 2000;
 
-/** Banners and hints for a person at a terminal. A line of the job itself begins with ">" as well. */
-const NOISE = /^(> |Scaffolding project in |npm (http|notice|warn install-scripts)\b)/;
+/**
+ * Banners, hints for a person at a terminal, and what npm thinks of the user's own settings. A line of the job itself
+ * begins with ">" as well.
+ */
+const NOISE = /^(> |Scaffolding project in |npm (http|notice|warn install-scripts|warn Unknown \w+ config)\b)/;
 /** From here on a scaffolder tells what to type next, which the job does by itself. */
 const FAREWELL = /^Done\. Now run:/;
 
