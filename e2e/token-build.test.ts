@@ -188,22 +188,24 @@ test('a library is told where the tokens lie and which prefix holds, even none',
   expect(await variables(project)).toContain('\n  --baked-color-primary: var(--baked-color-blue-60);');
 });
 
-test("a brand's value wins over the shared one at the same path, whatever the layers are called", async () => {
-  const accent = (value: string) => ({ color: { accent: { $value: value } } });
+test("a brand's value replaces the shared one at the same path, whatever the layers are called", async () => {
   const project = await projectWith({
     'corvalen.yml': 'tokens: { dir: design }',
     'design/resolver.json': {
       sets: { foundation: { sources: ['base.json'] } },
       modifiers: { brand: { contexts: { acme: ['acme.json'], globex: ['globex.json'] } } },
     },
-    'design/base.json': accent('#0000ff'),
-    'design/acme.json': accent('#ff0000'),
+    'design/base.json': {
+      accent: { $value: '#0000ff' },
+      font: { $type: 'fontFamily', body: { $value: ['Open Sans', 'Arial', 'sans-serif'] } },
+    },
+    'design/acme.json': { accent: { $value: '#ff0000' }, font: { body: { $value: ['Noto Serif', 'serif'] } } },
     'design/globex.json': {},
   });
   await rebuildTokensAllPlatforms(project.root, 'acme');
-  expect(await variables(project)).toContain('--color-accent: #ff0000;');
+  expect(await variables(project)).toContain("  --accent: #ff0000;\n  --font-body: 'Noto Serif', serif;\n");
   await rebuildTokensAllPlatforms(project.root, 'globex');
-  expect(await variables(project)).toContain('--color-accent: #0000ff;');
+  expect(await variables(project)).toContain("  --accent: #0000ff;\n  --font-body: 'Open Sans', Arial, sans-serif;\n");
 });
 
 test('one platform that fails keeps no other from its stylesheets', async () => {

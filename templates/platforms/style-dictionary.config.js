@@ -49,6 +49,13 @@ function customProperty(path) {
 
 const isObject = (value) => typeof value === 'object' && value !== null && !Array.isArray(value);
 
+/** Keeps Style Dictionary from mixing the lists and records of two documents that define the same token. */
+class Whole {
+  constructor(value) {
+    this.value = value;
+  }
+}
+
 function readDocument({ contents, filePath }) {
   try {
     return withOwnTypes(JSON.parse(contents));
@@ -57,16 +64,23 @@ function readDocument({ contents, filePath }) {
   }
 }
 
-/** Each document's groups give their type to its own tokens only: Style Dictionary merges the documents first. */
-function withOwnTypes(tree, inherited) {
-  const $type = tree.$type ?? inherited;
+const types = new Map();
+
+/**
+ * Each document's groups give their type to its own tokens only: Style Dictionary merges the documents first. A token
+ * without any takes that of the one it replaces.
+ */
+function withOwnTypes(tree, inherited, path = '') {
+  const $type = tree.$type ?? inherited ?? types.get(path);
   if (Object.hasOwn(tree, '$value')) {
+    types.set(path, $type);
     // The description becomes a comment of the stylesheet and must not end it.
     const $description = tree.$description && String(tree.$description).replaceAll('*/', '* /');
-    return { ...tree, ...($type && { $type }), ...($description && { $description }) };
+    const $value = typeof tree.$value === 'object' ? new Whole(tree.$value) : tree.$value;
+    return { ...tree, $value, ...($type && { $type }), ...($description && { $description }) };
   }
   const children = Object.entries(tree).filter(([key, value]) => !key.startsWith('$') && isObject(value));
-  return Object.fromEntries(children.map(([key, value]) => [key, withOwnTypes(value, $type)]));
+  return Object.fromEntries(children.map(([key, value]) => [key, withOwnTypes(value, $type, `${path}.${key}`)]));
 }
 
 /**
@@ -90,7 +104,7 @@ function linkComposites(tokens) {
       Object.entries(tree).map(([key, value]) => {
         if (!isObject(value)) return [key, value];
         if (!Object.hasOwn(value, '$value')) return [key, walk(value)];
-        return [key, typeof value.$value === 'string' ? value : { ...value, $value: link(value.$value) }];
+        return [key, value.$value instanceof Whole ? { ...value, $value: link(value.$value.value) } : value];
       }),
     );
   return walk(tokens);
