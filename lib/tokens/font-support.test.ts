@@ -99,6 +99,14 @@ describe('fonts.css', () => {
     expect(css).toBe(`${HEADER}\n:root {\n  --font-family-base: Inter;\n}\n`);
   });
 
+  it("leaves out a stack that a brand replaces in another layer, so that the brand's own font shows", async () => {
+    const css = await builtCss({
+      ...stacks({ sans: { $value: 'Inter' }, mono: { $value: 'monospace' } }),
+      [`${BRAND}/semantic.tokens.json`]: { fontFamily: { $type: 'fontFamily', sans: { $value: 'Lato' } } },
+    });
+    expect(css).toBe(`${HEADER}\n:root {\n  --font-family-mono: monospace;\n}\n`);
+  });
+
   it('holds no rules that come in through a value', async () => {
     const weight = '400; } body { display: none';
     const css = await builtCss({ [`${BRAND}/fonts.json`]: faceWith({ weight, display: weight, family: "a'; }\n" }) });

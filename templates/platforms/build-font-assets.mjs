@@ -6,7 +6,7 @@
  * SD_PREFIX     prefix of the custom properties; empty for none
  */
 import { realpathSync } from 'node:fs';
-import { access, copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { access, copyFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 
 const HEADER = '/* Generated from tokens/<brand>/fonts.json. */';
@@ -39,9 +39,12 @@ export async function readFontAssets({ brandDir, stackDocument, prefix }) {
         '',
       ];
     });
-  const stacks = Object.entries(extractFontFamilyStacks(document?.fontFamily)).map(
-    ([key, families]) => `  ${customProperty(`fontFamily.${key}`, prefix)}: ${families.map(quoteFamily).join(', ')};`,
-  );
+  const replaced = await fontKeysOfOthers(brandDir, stackDocument);
+  const stacks = Object.entries(extractFontFamilyStacks(document?.fontFamily))
+    .filter(([key]) => !replaced.has(key))
+    .map(
+      ([key, families]) => `  ${customProperty(`fontFamily.${key}`, prefix)}: ${families.map(quoteFamily).join(', ')};`,
+    );
   const lines = [
     ...imports.map(({ url }) => `@import url(${cssString(url.replaceAll("'", '%27'))});`),
     ...(imports.length > 0 ? [''] : []),
@@ -90,8 +93,16 @@ export function extractFontFamilyStacks(group) {
     return [key, names.map((name) => unquote(String(name).trim())).filter(Boolean)];
   });
   return Object.fromEntries(
-    stacks.filter(([, families]) => families.length > 0 && !families.some((family) => /^\{.+\}$/.test(family))),
+    stacks.filter(([, families]) => families.length > 0 && !families.some((family) => /\{.+\}/.test(family))),
   );
+}
+
+/** Stacks that another layer gives a value of its own. It stands in variables.css, which is loaded before fonts.css. */
+async function fontKeysOfOthers(brandDir, stackDocument) {
+  const names = await readdir(brandDir).catch(() => []);
+  const others = names.filter((name) => name.endsWith('.tokens.json') && name !== stackDocument);
+  const documents = await Promise.all(others.map((name) => readJson(join(brandDir, name))));
+  return new Set(documents.flatMap((document) => Object.keys(document?.fontFamily ?? {})));
 }
 
 function locateFontFile(brandDir, path) {
