@@ -21,6 +21,26 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        optimizeDeps: {
+          // Every package that the interface and its tests import. One found only while tests run would be bundled then,
+          // and the pages already loaded would hold a second React; Vite's own search misses all when one file won't parse.
+          noDiscovery: true,
+          include: [
+            '@floating-ui/react',
+            'axe-core',
+            'dompurify',
+            'highlight.js/lib/core',
+            'highlight.js/lib/languages/yaml',
+            'lucide-react',
+            'marked',
+            'react',
+            'react/jsx-dev-runtime',
+            'react-dom',
+            'react-dom/client',
+            'react-dom/server',
+            'yaml',
+          ],
+        },
         test: {
           name: 'browser',
           include: ['ui/**/*.browser.test.{ts,tsx}'],

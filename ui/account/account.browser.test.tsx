@@ -1,7 +1,7 @@
-import axe from 'axe-core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Feedback } from '../../common/feedback.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { AccountMenu, FeedbackDialog } from './account.tsx';
 import { FEEDBACK_DRAFT_KEY, FEEDBACK_DRAFT_TTL_MS, newFeedbackDraft, readFeedbackDraft } from './feedback-draft.ts';
@@ -48,7 +48,7 @@ test('a failed send keeps the draft and its id; a change makes it another one; a
   const failure = 'Sign in to Corvalen to send feedback. Your draft is still here. Retry or email support below.';
   await expect.element(page.getByRole('alert')).toHaveTextContent(failure);
   await expect.element(button('Send feedback')).toHaveFocus();
-  expect((await axe.run(document.querySelector('dialog') as HTMLElement)).violations).toEqual([]);
+  expect(await accessibilityFaults(document.querySelector('dialog') as HTMLElement)).toEqual([]);
   await userEvent.click(button('Send feedback'));
   await vi.waitFor(() => expect(sent).toHaveLength(2));
   expect(sent[1]).toEqual(sent[0]);
@@ -107,7 +107,7 @@ test('a failed team switch says so in the menu, which stays open and usable', as
   await userEvent.click(page.getByRole('menuitem', { name: /Harbour Labs/ }));
   await expect.element(page.getByRole('menu').getByText('Could not switch teams.')).toBeVisible();
   await expect.element(page.getByRole('menuitem', { name: /Harbour Labs/ })).toBeEnabled();
-  expect((await axe.run(document.querySelector('[role="menu"]') as HTMLElement)).violations).toEqual([]);
+  expect(await accessibilityFaults(document.querySelector('[role="menu"]') as HTMLElement)).toEqual([]);
   await userEvent.keyboard('{Escape}');
   expect(document.querySelector('[role="menu"]')).toBeNull();
 });

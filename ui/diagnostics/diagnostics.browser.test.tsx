@@ -1,7 +1,7 @@
-import axe from 'axe-core';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { DiagnosticsChoice } from '../../common/product-metrics-types.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { BetaHelpControls } from './diagnostics.tsx';
 
@@ -58,7 +58,7 @@ test('asks until an answer is saved, and only then how the first preview felt', 
   save = () => Promise.reject(new Error('disk full'));
   await userEvent.click(button('No thanks'));
   await expect.element(page.getByRole('alert')).toHaveTextContent('Could not save your preferences. Try again.');
-  expect((await axe.run(consent.element())).violations.map(({ id }) => id)).toEqual([]);
+  expect(await accessibilityFaults(consent.element())).toEqual([]);
   expect(prompt.query()).toBeNull();
 
   save = async () => {};

@@ -1,7 +1,7 @@
-import axe from 'axe-core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { type AiProvider, BUILTIN_AI_PROVIDERS, type Settings, type SettingsView } from '../../common/settings.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { mirrorSettings, refreshSettings, settings } from '../shell/flows/settings.ts';
 import '../shell/theme.css';
@@ -80,8 +80,7 @@ const model = page.getByLabelText('Model', { exact: true });
 const optionsOf = (select: typeof model) =>
   [...(select.element() as HTMLSelectElement).options].map((option) => option.text);
 
-const faults = async () =>
-  (await axe.run()).violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
+const faults = () => accessibilityFaults();
 
 beforeEach(() => {
   const before = settings.get();

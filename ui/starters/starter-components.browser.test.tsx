@@ -1,5 +1,4 @@
 /** The components that new projects start with, under real keys and clicks. */
-import axe from 'axe-core';
 import { createRef, type ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -16,6 +15,7 @@ import { Checkbox } from '../../templates/components/react/Checkbox/Checkbox.tsx
 import { Input } from '../../templates/components/react/Input/Input.tsx';
 import { Select, type SelectProps } from '../../templates/components/react/Select/Select.tsx';
 import { Typography } from '../../templates/components/react/Typography/Typography.tsx';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 
 test.each<[BadgeProps, string]>([
@@ -161,8 +161,7 @@ test('the highlighted option of a long list is in view', async () => {
 test.each([['Fruit'], [undefined]])('an open select with the label %o is accessible', async (label) => {
   const { host } = mountSelect({ label, required: true, error: 'Choose one.' });
   await userEvent.keyboard('{Enter}');
-  const { violations } = await axe.run(host);
-  expect(violations.map(({ id }) => id)).toEqual([]);
+  expect(await accessibilityFaults(host)).toEqual([]);
 });
 
 /** Three sections, of which the second has a link and can be disabled. */

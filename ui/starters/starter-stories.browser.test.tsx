@@ -1,5 +1,4 @@
 /** The components and tokens that new projects start with, on one page with each other. */
-import axe from 'axe-core';
 import type { ComponentType, ReactElement } from 'react';
 import { beforeAll, expect, test } from 'vitest';
 import { tokenPathToCssVar } from '../../common/token-names.ts';
@@ -7,6 +6,7 @@ import { flattenTokens, type TokenDocument } from '../../common/token-tree.ts';
 import { validateTokenLayers } from '../../common/token-validation.ts';
 import { Button } from '../../templates/components/react/Button/Button.tsx';
 import { Card } from '../../templates/components/react/Card/Card.tsx';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { valueText } from '../tokens/values/value-notation.ts';
 
@@ -91,8 +91,8 @@ test.each(Object.entries(stories))('the stories in %s are accessible', async (_,
   const found: string[] = [];
   for (const [name, story] of Object.entries(named)) {
     render(<Drawn key={name} meta={meta} story={story} />);
-    const { violations } = await axe.run(host, { resultTypes: ['violations'] });
-    found.push(...violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${name}: ${id} at ${html}`)));
+    const faults = await accessibilityFaults(host);
+    found.push(...faults.map((fault) => `${name}: ${fault}`));
   }
   expect(found).toEqual([]);
 });

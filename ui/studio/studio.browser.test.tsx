@@ -1,8 +1,8 @@
-import axe from 'axe-core';
 import { useEffect } from 'react';
 import { createPortal } from 'react-dom';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import '../kit/kit.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { STUDIO_LAYOUT_KEY, type StudioLayout } from './layout/stored-layout.ts';
@@ -167,5 +167,5 @@ test('the workspace is accessible, and tells of what waits in its panels', async
   expect(button('Notes').element().textContent).toBe('');
   // The badge cuts off at 99, where the name says the number.
   const rules = { 'label-content-name-mismatch': { enabled: false } };
-  expect((await axe.run(studio(), { rules })).violations.map(({ id }) => id)).toEqual([]);
+  expect(await accessibilityFaults(studio(), { rules })).toEqual([]);
 });

@@ -1,7 +1,7 @@
-import axe from 'axe-core';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { TokenDocument } from '../../common/token-tree.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import '../shell/theme.css';
 import { TokenManager, type TokenManagerHandle, type TokenManagerProps } from './tokens.tsx';
@@ -207,6 +207,6 @@ test('the page has no accessibility faults', async () => {
   await layer('semantic').click();
   await value('surface.page').click();
   await expect.element(page.getByRole('listbox')).toBeVisible();
-  const { violations } = await axe.run(host, { rules: { 'page-has-heading-one': { enabled: false } } });
-  expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+  const rules = { 'page-has-heading-one': { enabled: false } };
+  expect(await accessibilityFaults(host, { rules })).toEqual([]);
 });

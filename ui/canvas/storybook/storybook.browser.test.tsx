@@ -1,9 +1,9 @@
-import axe from 'axe-core';
 import type { CSSProperties } from 'react';
 import { flushSync } from 'react-dom';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { StorybookEvent, StorybookState } from '../../../common/storybook.ts';
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { LivePreview, StorybookStatusBar } from '../canvas.tsx';
 
@@ -58,7 +58,7 @@ test('the preview says what its server does, and shows the component once that r
   send({ type: 'log', message: '\nError: Unable to index Card.stories.tsx\n' });
   becomes('error');
   await expect.element(page.getByText('Error: Unable to index Card.stories.tsx')).toBeVisible();
-  expect((await axe.run(host)).violations.map(({ id }) => id)).toEqual([]);
+  expect(await accessibilityFaults(host)).toEqual([]);
 
   index = () => Response.json(INDEX);
   becomes('running', 'react');
@@ -127,7 +127,7 @@ test('the status bar starts, stops and tells', async () => {
   expect(log.element().textContent).toMatch(/^101\n/);
   const { scrollTop, scrollHeight, clientHeight } = log.element();
   expect(scrollHeight - scrollTop - clientHeight).toBeLessThan(1);
-  expect((await axe.run(host)).violations.map(({ id }) => id)).toEqual([]);
+  expect(await accessibilityFaults(host)).toEqual([]);
 
   answers.stopStorybookProcess = () => becomes('stopped');
   await userEvent.click(button('Stop'));

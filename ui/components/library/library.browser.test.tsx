@@ -1,8 +1,8 @@
-import axe from 'axe-core';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { CanvasStoryEntry } from '../../../common/canvas-stories.ts';
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import type { LibrarySelection } from './library-lines.ts';
@@ -101,7 +101,7 @@ test('one row takes the focus, and the keys lead on from there', async () => {
   expect(tabStops().map((stop) => stop.ariaLabel)).toEqual(['Button']);
   await userEvent.keyboard('{End}{ArrowDown}');
   expect(focused()).toBe('LoginForm');
-  expect((await axe.run()).violations.filter(({ tags }) => tags.includes('wcag2a')).map(({ id }) => id)).toEqual([]);
+  expect(await accessibilityFaults(document, { runOnly: ['wcag2a'] })).toEqual([]);
 });
 
 test('a document that was opened elsewhere comes into view, again when asked, and once its panel shows', async () => {

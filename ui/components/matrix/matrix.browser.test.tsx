@@ -1,7 +1,7 @@
-import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { ConformanceStatus } from '../../../common/components.ts';
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { ComponentMatrix, type ComponentMatrixProps } from './component-matrix.tsx';
@@ -67,7 +67,7 @@ test('each platform shows how it stands, and what can be done there', async () =
     [{ componentName: 'Button', sourcePlatformId: 'react', targetPlatformId: 'vue', componentId: 'Button' }],
   ]);
   expect(onReviewConformance.mock.calls).toEqual([[{ componentName: 'Card', platformId: 'vue' }]]);
-  expect((await axe.run()).violations.filter(({ tags }) => tags.includes('wcag2a')).map(({ id }) => id)).toEqual([]);
+  expect(await accessibilityFaults(document, { runOnly: ['wcag2a'] })).toEqual([]);
 });
 
 test('a record locks the other actions, then shows what it changed or why it could not', async () => {

@@ -1,8 +1,8 @@
-import axe from 'axe-core';
 import { useState } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { parse } from 'yaml';
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import '../../shell/theme.css';
 import { SpecView, type SpecViewProps, saveSpec, useSpecSaveError } from '../components.tsx';
@@ -161,8 +161,7 @@ test.for<[string, string, Partial<SpecViewProps>, string]>([
 ])('%s is accessible and says what it is', async ([, initial, props, sign]) => {
   const { host } = mount(<Studio initial={initial} {...props} />);
   await expect.element(page.getByText(sign, { exact: true })).toBeVisible();
-  const faults = (await axe.run(host)).violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
-  expect(faults).toEqual([]);
+  expect(await accessibilityFaults(host)).toEqual([]);
   const canEdit = ['Editable', "This spec won't sync until its YAML is fixed"].includes(sign);
   expect(page.getByRole('button', { name: /^Edit (description|decision)/ }).elements().length > 0).toBe(canEdit);
 });

@@ -1,5 +1,5 @@
-import axe from 'axe-core';
 import { expect, test } from 'vitest';
+import { accessibilityFaults } from '../foundation/accessibility-faults.ts';
 import { mount } from '../foundation/mount.ts';
 import { failures, Gallery, sections } from './gallery.tsx';
 
@@ -9,18 +9,7 @@ test('every section loads', () => {
 
 test.for(sections)('$title has no accessibility fault on either surface', async ({ id }) => {
   const { host } = mount(<Gallery />);
-  const { violations } = await axe.run(host.querySelector(`#${id}`) as HTMLElement, {
-    // The gallery shows every member twice, its landmarks too.
-    rules: { 'landmark-unique': { enabled: false } },
-  });
-  const faults = violations.flatMap(({ id: rule, nodes }) =>
-    nodes.map(({ target, failureSummary }) => `${place(String(target[0]))}: ${rule} at ${target}\n${failureSummary}`),
-  );
-  expect(faults.join('\n\n')).toBe('');
+  // The gallery shows every member twice, its landmarks too.
+  const rules = { 'landmark-unique': { enabled: false } };
+  expect(await accessibilityFaults(host.querySelector(`#${id}`) as HTMLElement, { rules })).toEqual([]);
 });
-
-function place(selector: string): string {
-  const element = document.querySelector(selector);
-  const member = element?.closest<HTMLElement>('[data-specimen]')?.dataset.specimen;
-  return `${member} on the ${element?.closest('[data-surface]') ? 'inverse' : 'light'} surface`;
-}

@@ -1,7 +1,7 @@
-import axe from 'axe-core';
 import { useState } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { accessibilityFaults } from '../foundation/accessibility-faults.ts';
 import { mount } from '../foundation/mount.ts';
 import { Button, Modal, ModalDialog, type ModalProps, Select, TextInput } from '../kit.ts';
 
@@ -58,11 +58,14 @@ test('is dismissed by a press on the backdrop that ends there, not by a drag acr
 
 test('holds the page and the focus while open, and gives both back', async () => {
   document.body.style.overflow = 'scroll';
+  onTestFinished(() => {
+    document.body.style.overflow = '';
+  });
   mount(<Page />);
   await open();
   expect(document.body.style.overflow).toBe('hidden');
   await vi.waitFor(() => expect(name()).toBe('Close dialog'));
-  expect((await axe.run(dialog())).violations).toEqual([]);
+  expect(await accessibilityFaults(dialog())).toEqual([]);
   await userEvent.keyboard('{Tab}');
   expect(name()).toBe('Save');
   await userEvent.keyboard('{Tab}');
@@ -72,7 +75,6 @@ test('holds the page and the focus while open, and gives both back', async () =>
   await userEvent.keyboard('{Escape}');
   expect(document.body.style.overflow).toBe('scroll');
   expect(name()).toBe('Rename');
-  document.body.style.overflow = '';
 });
 
 test('stays however often Escape is pressed, when it may not be dismissed or its owner keeps it', async () => {

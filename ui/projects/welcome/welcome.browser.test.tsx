@@ -1,7 +1,7 @@
-import axe from 'axe-core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { PlatformJobEvent } from '../../../common/platform-job.ts';
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import type { WelcomeScreenProps } from './welcome-props.ts';
 import { WelcomeScreen } from './welcome-screen.tsx';
@@ -54,8 +54,7 @@ beforeEach(() => {
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const named = (name: string) => calls.filter(([call]) => call === name).map(([, argument]) => argument);
-const faults = async () =>
-  (await axe.run(document.querySelector('main') as HTMLElement)).violations.map(({ id }) => id);
+const faults = () => accessibilityFaults(document.querySelector('main') as HTMLElement);
 
 /** From the first screen to the review, by keyboard: a name, then what is offered. */
 async function reachReview(name = 'Harbour') {

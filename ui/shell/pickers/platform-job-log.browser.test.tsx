@@ -1,6 +1,6 @@
-import axe from 'axe-core';
 import { expect, test } from 'vitest';
 import type { PlatformJobEvent } from '../../../common/platform-job.ts';
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { PlatformJobLog } from './platform-job-log.tsx';
 
@@ -20,7 +20,7 @@ test('shows every line once and stays at the newest', async () => {
   const { host, render } = mount(log([]));
   const output = host.querySelector('pre') as HTMLElement;
   expect(output.textContent).toBe('Waiting for output...');
-  expect((await axe.run(host)).violations).toEqual([]);
+  expect(await accessibilityFaults(host)).toEqual([]);
 
   const events = lines(1000);
   render(log(events));

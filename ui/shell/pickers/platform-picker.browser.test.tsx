@@ -1,7 +1,7 @@
-import axe from 'axe-core';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { PlatformSummary } from '../../../common/platforms.ts';
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { PlatformPicker, type PlatformPickerProps } from './platform-picker.tsx';
 
@@ -67,7 +67,7 @@ test('a custom-element platform is created only under a valid prefix', async () 
   await userEvent.click(button(/^Lit/));
   await expect.element(field).toHaveFocus();
   await expect.element(field).toHaveValue('ds');
-  expect((await axe.run(document.querySelector('main') as HTMLElement)).violations).toEqual([]);
+  expect(await accessibilityFaults(document.querySelector('main') as HTMLElement)).toEqual([]);
   for (const refused of ['', '9ds', 'a--b', 'ds_x']) {
     await userEvent.fill(field, refused);
     await expect.element(button('Create')).toBeDisabled();

@@ -1,6 +1,6 @@
-import axe from 'axe-core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { ProjectPicker } from './project-picker.tsx';
 
@@ -47,7 +47,7 @@ test('offers the newest five of the other projects that are still there', async 
     item.getAttribute('title'),
   );
   expect(offered).toEqual(['aurora', 'kite', 'tessera', 'pebble', 'mono'].map((name) => `/home/ana/${name}`));
-  expect((await axe.run(document.querySelector('main') as HTMLElement)).violations).toEqual([]);
+  expect(await accessibilityFaults(document.querySelector('main') as HTMLElement)).toEqual([]);
 });
 
 test('a project that needs an answer first is handed on; nothing else can be opened meanwhile', async () => {

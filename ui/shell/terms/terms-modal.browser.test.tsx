@@ -1,6 +1,6 @@
-import axe from 'axe-core';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { TermsModal } from './terms-modal.tsx';
@@ -21,7 +21,7 @@ test('offers nothing but to agree, once at a time, until the acceptance is settl
       .elements()
       .map((button) => button.textContent),
   ).toEqual(['I agree']);
-  expect((await axe.run(document.body)).violations.map(({ id }) => id)).toEqual([]);
+  expect(await accessibilityFaults(document.body)).toEqual([]);
 
   await userEvent.click(page.getByRole('button', { name: 'I agree' }));
   await expect.element(page.getByRole('button', { name: 'Saving…' })).toBeDisabled();

@@ -1,8 +1,8 @@
-import axe from 'axe-core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { UpdaterEvent } from '../../../common/updates.ts';
 import packageFile from '../../../package.json' with { type: 'json' };
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { ModalDialog } from '../../kit/kit.ts';
 import { ChangelogModal } from './changelog-modal.tsx';
@@ -43,7 +43,7 @@ test('tells of an installed version once, and nothing of one without notes', asy
   const { render } = mount(<UpdateBanner />);
   await expect.element(page.getByText(`Corvalen ${packageFile.version} is installed.`)).toBeVisible();
   await expect.element(button('Hide what’s new')).toBeVisible();
-  expect((await axe.run(banner() as HTMLElement)).violations).toEqual([]);
+  expect(await accessibilityFaults(banner() as HTMLElement)).toEqual([]);
 
   render(<UpdateBanner key="next start" />);
   await vi.waitFor(() => expect(called).toHaveLength(2));

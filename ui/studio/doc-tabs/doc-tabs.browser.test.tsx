@@ -1,7 +1,7 @@
-import axe from 'axe-core';
 import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { DocTabs } from './doc-tabs.tsx';
@@ -64,7 +64,7 @@ test('the keyboard reaches every tab and its menu, and stays in the list as tabs
   tabs()[1]?.focus();
   await userEvent.keyboard('{ArrowRight}{Shift>}{F10}{/Shift}');
   await expect.element(item('Close')).toHaveFocus();
-  expect((await axe.run()).violations.filter(({ tags }) => tags.includes('wcag2a')).map(({ id }) => id)).toEqual([]);
+  expect(await accessibilityFaults(document, { runOnly: ['wcag2a'] })).toEqual([]);
   await userEvent.keyboard('{ArrowUp}');
   await expect.element(item('Show in Library')).toHaveFocus();
   await userEvent.keyboard('{Escape}');
