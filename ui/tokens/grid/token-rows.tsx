@@ -1,7 +1,7 @@
 import './token-rows.css';
 import { type FocusEvent, type ReactNode, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { FlatToken } from '../../../common/token-tree.ts';
-import { useViewWindow } from '../use-view-window.ts';
+import { useViewWindow } from '../../kit/kit.ts';
 import { groupRows, HEAD_HEIGHT, ROW_HEIGHT, type RowGroup, topOfRow } from './row-groups.ts';
 
 interface TokenRowsProps {

@@ -1,6 +1,6 @@
 import './reference-list.css';
 import { type CSSProperties, useLayoutEffect, useRef } from 'react';
-import { useViewWindow } from '../use-view-window.ts';
+import { useViewWindow } from '../../kit/kit.ts';
 import type { ReferenceCandidate } from './reference-candidates.ts';
 
 export const LISTBOX_ID = 'token-ref-listbox';
