@@ -2,7 +2,6 @@ import { isRecord } from '../../common/records.ts';
 import type { TokenFiles, TokenLayoutSummary } from '../../common/token-files.ts';
 import type { TokenLayer, TokenLayout } from '../../common/token-layout.ts';
 import type { TokenDocument } from '../../common/token-tree.ts';
-import { readTextFile } from '../files/atomic-file.ts';
 import { writeJson } from '../files/json-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
@@ -18,6 +17,7 @@ import {
 } from '../layout/token-paths.ts';
 import { readBuiltCssVariables } from './built-css.ts';
 import { ensureBrandFontConfigFromPrimitive } from './font-support.ts';
+import { readTokenDocument } from './read-document.ts';
 import { syncComponentTokensToOtherBrands } from './shared-keys.ts';
 
 /** Reads every layer and mode overlay of the active brand. A document that is broken fails the read. */
@@ -108,17 +108,7 @@ async function readEach<Value>(
   return Object.fromEntries(await Promise.all(names.map(async (name) => [name, await read(name)] as const)));
 }
 
-/** Only a missing document is empty: what is read here gets edited and written back. */
+/** A missing document is an empty one. */
 async function readDocument(path: string | null, what: string): Promise<TokenDocument> {
-  const text = path && (await readTextFile(path));
-  if (text === null) return {};
-  const invalid = (reason: string) => new Error(`${what} at ${path} is not valid JSON: ${reason}`);
-  let document: unknown;
-  try {
-    document = JSON.parse(text);
-  } catch (error) {
-    throw invalid((error as Error).message);
-  }
-  if (!isRecord(document)) throw invalid('it holds no tree of tokens.');
-  return document;
+  return (path && (await readTokenDocument(path, what))) || {};
 }

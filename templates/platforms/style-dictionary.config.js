@@ -58,7 +58,9 @@ class Whole {
 
 function readDocument({ contents, filePath }) {
   try {
-    return withOwnTypes(JSON.parse(contents));
+    const tree = JSON.parse(contents);
+    if (!isObject(tree)) throw new Error('it holds no tree of tokens.');
+    return withOwnTypes(tree);
   } catch (error) {
     throw new Error(`${filePath} is not valid JSON: ${error.message}`);
   }

@@ -52,7 +52,7 @@ describe('the folder that a build reads', () => {
   it('is not made of a broken document, which is named by its own place', async () => {
     const project = await freshProject({ ...DOCUMENTS, 'tokens/acme/semantic.tokens.json': '{' });
     await expect(inputOf(project, 'acme')).rejects.toThrow(
-      `${project.at('tokens/acme/semantic.tokens.json')} is not valid JSON: `,
+      `Token layer "semantic" at ${project.at('tokens/acme/semantic.tokens.json')} is not valid JSON: `,
     );
   });
 

@@ -1,8 +1,7 @@
-import { copyFile, cp, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { copyFile, cp, mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../../common/records.ts';
 import type { TokenLayout } from '../../../common/token-layout.ts';
-import { readTextFile } from '../../files/atomic-file.ts';
 import { readJsonLeniently, writeJson } from '../../files/json-file.ts';
 import { resolveInsideThroughLinks } from '../../files/resolve-inside.ts';
 import {
@@ -16,6 +15,7 @@ import {
   tokenFilePath,
 } from '../../layout/token-paths.ts';
 import { FONT_CONFIG_FILENAME } from '../font-support.ts';
+import { readTokenDocument } from '../read-document.ts';
 import { mergeLegacyPrimitivesIntoShared } from './legacy-palette.ts';
 import { applyModeOverlay, type ModeOrphan } from './mode-overlay.ts';
 
@@ -55,7 +55,9 @@ export async function composeBrandBuildDir(layout: TokenLayout, brand: string): 
   const staged = directoryBelow(layout.stagingDir, brand);
   await emptyFolder(layout, staged);
   for (const id of layerIds(layout)) {
-    await copyDocument(tokenFilePath(layout, brand, id) as string, join(staged, stagedFileName(id)));
+    const path = tokenFilePath(layout, brand, id) as string;
+    // A broken document is told here, since the build would name its copy.
+    if (await readTokenDocument(path, `Token layer "${id}"`)) await copyFile(path, join(staged, stagedFileName(id)));
   }
   await copyFile(join(own, FONT_CONFIG_FILENAME), join(staged, FONT_CONFIG_FILENAME)).catch(unlessMissing);
   await cp(join(own, 'fonts'), join(staged, 'fonts'), { recursive: true }).catch(unlessMissing);
@@ -90,18 +92,6 @@ async function holdsExactlyTheLayers(layout: TokenLayout, folder: string): Promi
   const names = await readdir(folder).catch(() => []);
   const expected = new Set(ids.map(stagedFileName));
   return names.every((name) => !name.endsWith('.tokens.json') || expected.has(name));
-}
-
-/** Fails on a broken document, since the build would name its copy. */
-async function copyDocument(source: string, target: string): Promise<void> {
-  const text = await readTextFile(source);
-  if (text === null) return;
-  try {
-    JSON.parse(text);
-  } catch (error) {
-    throw new Error(`${source} is not valid JSON: ${(error as Error).message}`);
-  }
-  await writeFile(target, text);
 }
 
 /** Names of brands and modes come from files, and so may a link on the way. */

@@ -1,0 +1,18 @@
+import { isRecord } from '../../common/records.ts';
+import type { TokenDocument } from '../../common/token-tree.ts';
+import { readTextFile } from '../files/atomic-file.ts';
+
+/** Null only for a missing document: what is read here gets edited and written back. `what` names it in errors. */
+export async function readTokenDocument(path: string, what: string): Promise<TokenDocument | null> {
+  const text = await readTextFile(path);
+  if (text === null) return null;
+  const invalid = (reason: string) => new Error(`${what} at ${path} is not valid JSON: ${reason}`);
+  let document: unknown;
+  try {
+    document = JSON.parse(text);
+  } catch (error) {
+    throw invalid((error as Error).message);
+  }
+  if (!isRecord(document)) throw invalid('it holds no tree of tokens.');
+  return document;
+}
