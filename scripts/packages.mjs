@@ -1,5 +1,5 @@
 // Runs on whatever Node the machine has: the packages bring the Node that everything else runs on.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
@@ -18,8 +18,9 @@ function installPackages() {
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
   // The notices about this machine's older Node don't apply: nothing runs on it.
   run(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' });
-  if (!existsSync(ownNode()))
+  if (!existsSync(ownNode())) {
     run(process.execPath, ['installArchSpecificPackage'], { cwd: join(root, 'node_modules', 'node') });
+  }
   writeFileSync(stamp, lock);
 }
 
@@ -29,12 +30,25 @@ function ownNode() {
 
 function run(command, args, options = {}) {
   const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options });
-  if (error) throw error;
-  if (status !== 0) process.exit(status ?? 1);
+  if (!error && status === 0) return;
+  console.error(
+    `The packages could not be installed${error ? ` (${error.message})` : ''}. Check the network and try again.`,
+  );
+  process.exit(status || 1);
 }
 
-/** Goes on with a script of this folder under the application's own Node. */
+/** Goes on with a script of this folder under the application's own Node, and ends with it. */
 export function continueWith(script) {
   installPackages();
-  run(ownNode(), [join(root, 'scripts', script), ...process.argv.slice(2)]);
+  const child = spawn(ownNode(), [join(root, 'scripts', script), ...process.argv.slice(2)], {
+    cwd: root,
+    stdio: 'inherit',
+  });
+  child.on('exit', (code) => process.exit(code ?? 1));
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
+  // An npm that is told to end passes that on to no more than the shell between us.
+  const parent = process.ppid;
+  if (process.env.npm_lifecycle_event) {
+    setInterval(() => process.ppid !== parent && child.kill(), 500).unref();
+  }
 }
