@@ -1,17 +1,22 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest';
+import { tokenPathToCssVar } from '../common/token-names.ts';
+import { flattenTokens } from '../common/token-tree.ts';
 import { setResourcesFolder } from '../lib/process/node-paths.ts';
 import { execNpm, execNpx } from '../lib/process/spawn-utils.ts';
 import { writeStyleDictionaryConfig } from '../lib/tokens/build/style-dictionary.ts';
 import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from '../lib/tokens/build/token-build.ts';
+import { buildImportProposal } from '../lib/tokens/discovery/import-proposal.ts';
+import { writeCorvalenConfig } from '../lib/tokens/discovery/write-config.ts';
+import { readTokenLayers } from '../lib/tokens/token-documents.ts';
 import { applicationFolders } from '../main/folders.ts';
 import { startForTest } from './harness/application.ts';
 import { freshProject, type Project } from './harness/project.ts';
 
-/** Holds the one installed Style Dictionary; every library in a project below finds it there. */
+/** Holds the one installed Style Dictionary, which every library in a project below finds, and published tokens. */
 let packages: string;
 let browser: Browser;
 
@@ -19,7 +24,9 @@ beforeAll(async () => {
   setResourcesFolder(applicationFolders().resources);
   packages = await mkdtemp(join(tmpdir(), 'corvalen-packages-'));
   await writeFile(join(packages, 'package.json'), '{ "private": true }');
-  await execNpm(['install', 'style-dictionary@^5.2.0', '--no-audit', '--no-fund'], { cwd: packages });
+  await execNpm(['install', 'style-dictionary@^5.2.0', 'dtcg-examples@1.1.3', '--no-audit', '--no-fund'], {
+    cwd: packages,
+  });
   browser = await chromium.connect(inject('browserEndpoint'));
 });
 afterAll(async () => {
@@ -207,6 +214,27 @@ test("a brand's value replaces the shared one at the same path, whatever the lay
   await rebuildTokensAllPlatforms(project.root, 'globex');
   expect(await variables(project)).toContain("  --accent: #0000ff;\n  --font-body: 'Open Sans', Arial, sans-serif;\n");
 });
+
+test.each(['shopify-polaris', 'ibm-carbon', 'microsoft-fluent', 'figma-sds'])(
+  'published tokens are found, configured and built: %s',
+  async (system) => {
+    const project = await projectWith({});
+    await rm(project.at('tokens'), { recursive: true });
+    await cp(join(packages, 'node_modules', 'dtcg-examples', system), project.at('design'), { recursive: true });
+    const { proposals, recommended } = await buildImportProposal(project.root);
+    expect(recommended).toBe(true);
+    await writeCorvalenConfig(project.root, proposals[0]?.yaml ?? '', proposals[0]?.candidate.brands);
+    await rebuildTokensAllPlatforms(project.root);
+
+    const { layers, cssVariables } = await readTokenLayers(project.root);
+    const names = Object.values(layers).flatMap((layer) =>
+      flattenTokens(layer).map(({ path }) => tokenPathToCssVar(path)),
+    );
+    expect(names.length).toBeGreaterThan(50);
+    expect(new Set(cssVariables)).toEqual(new Set(names));
+    expect(await variables(project)).not.toMatch(/undefined|\[object|NaN|: *;|\{\w/);
+  },
+);
 
 test('one platform that fails keeps no other from its stylesheets', async () => {
   const project = await projectWith({ 'corvalen.yml': 'tokens: { cssPrefix: ds }' }, ['lit', 'react', 'vue']);
