@@ -1,7 +1,18 @@
 import { expect, it } from 'vitest';
 import { freshProject } from '../../../e2e/harness/project.ts';
+import { normalizeResolver } from '../../layout/resolver-document.ts';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
 import { writeBrandResolver } from './brand-resolver.ts';
+
+it('points at its own sets, whatever they are called', async () => {
+  const ids = ['core/base', 'a~b c', 'semantic'];
+  const tokens = { layers: ids.map((id) => ({ id })), modes: { contexts: ['light', 'dark'] } };
+  const project = await freshProject({ 'corvalen.yml': JSON.stringify({ tokens }) });
+  await writeBrandResolver(resolveTokenLayout(project.root), 'acme');
+  const { entries, notes } = normalizeResolver(await project.json('tokens/acme/tokens.resolver.json'));
+  expect(entries.map(({ name }) => name)).toEqual([...ids, 'mode']);
+  expect(notes).toEqual([]);
+});
 
 it("describes a brand's documents from where they lie, but not in a host repository", async () => {
   const project = await freshProject({ 'corvalen.yml': 'tokens: { modes: { contexts: [light, dark] } }' });

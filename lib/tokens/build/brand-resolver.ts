@@ -33,6 +33,11 @@ function resolverDocumentFor(layout: TokenLayout, brand: string, folder: string)
         ]),
       },
     },
-    resolutionOrder: [...layers.map((id) => ({ $ref: `#/sets/${id}` })), { $ref: '#/modifiers/mode' }],
+    resolutionOrder: [...layers.map((id) => ({ $ref: `#/sets/${pointerSegment(id)}` })), { $ref: '#/modifiers/mode' }],
   };
+}
+
+/** A fragment is percent-encoded, its pointer writes "/" as "~1". */
+function pointerSegment(name: string): string {
+  return encodeURIComponent(name.replaceAll('~', '~0').replaceAll('/', '~1'));
 }
