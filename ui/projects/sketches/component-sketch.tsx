@@ -26,13 +26,13 @@ const DRAWINGS: Record<StarterComponentPack, ReactNode> = {
   ),
   badge: (
     <>
-      <Badge size="extra-small" variant="success">
+      <Badge size="xx-small" variant="success">
         Live
       </Badge>
-      <Badge size="extra-small" variant="warning">
+      <Badge size="xx-small" variant="warning">
         Draft
       </Badge>
-      <Badge size="extra-small" variant="info">
+      <Badge size="xx-small" variant="info">
         12
       </Badge>
     </>
