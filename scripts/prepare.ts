@@ -14,10 +14,15 @@ export function ensureBrowser(): void {
   if (!findBrowser()) fail(NO_BROWSER);
 }
 
-/** A display without a screen, for tests that open real windows. */
-export function ensureVirtualDisplay(): void {
-  if (process.platform !== 'linux' || onPath('Xvfb')) return;
-  installDebianPackages('a display for the window tests', ['xvfb']);
+/** A desktop without a screen, for tests that open real windows. Those are skipped where it can't be had. */
+export function ensureVirtualDesktop(): void {
+  const packages = { Xvfb: 'xvfb', openbox: 'openbox', xwininfo: 'x11-utils' };
+  const missing = Object.entries(packages).filter(([program]) => !onPath(program));
+  if (process.platform !== 'linux' || missing.length === 0) return;
+  installDebianPackages(
+    'a desktop for the window tests',
+    missing.map(([, name]) => name),
+  );
 }
 
 /** The Node and npm that run the tools of the user's libraries, laid out as in an installed release. */

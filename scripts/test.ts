@@ -5,13 +5,13 @@ import {
   ensureBrowser,
   ensureInterface,
   ensureNodeRuntime,
-  ensureVirtualDisplay,
+  ensureVirtualDesktop,
   packageProgram,
   root,
 } from './prepare.ts';
 
 ensureBrowser();
-ensureVirtualDisplay();
+ensureVirtualDesktop();
 ensureNodeRuntime();
 await ensureInterface();
 

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { TestProject } from 'vitest/node';
 import { browserOrExplain } from '../../desktop/find-browser.ts';
+import { processesWith } from './processes.ts';
 
 declare module 'vitest' {
   export interface ProvidedContext {
@@ -28,23 +29,8 @@ export default async function setup(project: TestProject) {
   return async () => {
     await browser.close();
     rmSync(sharedFolder, { recursive: true, force: true });
-    const left = processesMarked(mark);
+    // The test runner's own workers carry the mark too.
+    const left = processesWith(`${MARK}=${mark}`).filter((line) => !line.includes('vitest'));
     if (left.length > 0) throw new Error(`Left running after the tests:\n${left.join('\n')}`);
   };
-}
-
-function processesMarked(mark: string): string[] {
-  if (process.platform !== 'linux') return [];
-  return readdirSync('/proc')
-    .filter((name) => /^\d+$/.test(name) && name !== String(process.pid))
-    .flatMap((id) => {
-      try {
-        const marked = readFileSync(`/proc/${id}/environ`, 'utf8').includes(`${MARK}=${mark}`);
-        const command = readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ').trim();
-        // The test runner's own workers carry the mark too.
-        return marked && command && !command.includes('vitest') ? [`${id} ${command.slice(0, 200)}`] : [];
-      } catch {
-        return [];
-      }
-    });
 }

@@ -1,0 +1,48 @@
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import type { Readable } from 'node:stream';
+import { onTestFinished } from 'vitest';
+
+export interface ScreenWindow {
+  size: string;
+  isShown: boolean;
+}
+
+/** A desktop of the test's own, with a window manager: without one, no window can be hidden. */
+export class VirtualDesktop {
+  readonly display: string;
+
+  /** Null where its programs are missing. */
+  static async start(): Promise<VirtualDesktop | null> {
+    if (['Xvfb', 'openbox', 'xwininfo'].some((name) => spawnSync(name, ['--help']).error)) return null;
+    const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    });
+    endWithTest(server);
+    const [number] = await once(server.stdio[3] as Readable, 'data');
+    const desktop = new VirtualDesktop(`:${String(number).trim()}`);
+    endWithTest(spawn('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: desktop.display } }));
+    return desktop;
+  }
+
+  private constructor(display: string) {
+    this.display = display;
+  }
+
+  /** Null while there is no window with that title. */
+  window(title: string): ScreenWindow | null {
+    const { status, stdout } = spawnSync('xwininfo', ['-display', this.display, '-name', title], { encoding: 'utf8' });
+    if (status !== 0) return null;
+    const value = (name: string) => new RegExp(`${name}: (.*)`).exec(stdout)?.[1];
+    return { size: `${value('Width')}x${value('Height')}`, isShown: value('Map State') === 'IsViewable' };
+  }
+}
+
+function endWithTest(child: ChildProcess): void {
+  onTestFinished(async () => {
+    if (child.exitCode !== null || child.signalCode !== null) return;
+    const ended = once(child, 'exit');
+    child.kill();
+    await ended;
+  });
+}

@@ -1,0 +1,39 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { APPLICATION_ROOT } from '../main/folders.ts';
+import { freshHome } from './harness/application.ts';
+import { processesWith } from './harness/processes.ts';
+import { VirtualDesktop } from './harness/virtual-desktop.ts';
+
+test('the application shows the splash, then its window, and leaves nothing running when it is ended', async ({
+  skip,
+}) => {
+  const desktop = await VirtualDesktop.start();
+  if (!desktop) return skip('Real windows need Xvfb, openbox and xwininfo.');
+  const home = await freshHome();
+  const { XDG_CONFIG_HOME: _, ...env } = process.env;
+  const application = spawn(process.execPath, [join(APPLICATION_ROOT, 'main', 'main.ts')], {
+    env: { ...env, HOME: home, DISPLAY: desktop.display },
+  });
+  onTestFinished(() => void application.kill('SIGKILL'));
+  let output = '';
+  for (const stream of [application.stdout, application.stderr]) stream.on('data', (text) => (output += text));
+
+  const splash = { size: '420x300', isShown: true };
+  const main = { size: '1400x900', isShown: true };
+  const look = () => [desktop.window('Corvalen — Design System'), desktop.window('Corvalen')];
+  await vi.waitFor(() => expect(look()[1]).toEqual(splash), 20_000);
+  const seen = new Set<string>();
+  await vi.waitFor(() => {
+    seen.add(JSON.stringify(look()));
+    expect(look()).toEqual([main, null]);
+  }, 20_000);
+  expect(seen).not.toContain(JSON.stringify([main, splash]));
+
+  application.kill('SIGTERM');
+  expect(await once(application, 'exit')).toEqual([0, null]);
+  await vi.waitFor(() => expect(processesWith(`HOME=${home}`)).toEqual([]), 2000);
+  expect(output).toBe('');
+});
