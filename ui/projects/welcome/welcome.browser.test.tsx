@@ -64,15 +64,19 @@ async function reachReview(name = 'Harbour') {
   await expect.element(page.getByRole('heading', { name: "You're all set" })).toBeVisible();
 }
 
-test('every step is free of accessibility faults, and the arrow keys lead round the token cards', async () => {
+test('by keyboard from step to step, none of which has an accessibility fault', async () => {
   draw();
   await expect.element(button(/^aurora/)).toBeVisible();
   expect(await faults()).toEqual([]);
   await userEvent.click(button(/^New Project/));
   await userEvent.keyboard('My Design System');
-  await expect.element(page.getByRole('textbox', { name: 'CSS variable prefix' })).toHaveValue('mds');
+  const prefix = page.getByRole('textbox', { name: 'CSS variable prefix' });
+  await expect.element(prefix).toHaveValue('mds');
   expect(await faults()).toEqual([]);
-  await userEvent.keyboard('{Enter}{Tab}');
+  await userEvent.clear(prefix);
+  await userEvent.type(page.getByRole('textbox', { name: /call your design system/ }), ' Two');
+  await expect.element(prefix).toHaveValue('');
+  await userEvent.keyboard('{Enter}');
   await userEvent.click(page.getByRole('radio', { name: 'Match a look' }));
   await expect.element(button('Continue')).toBeDisabled();
   expect(await faults()).toEqual([]);
