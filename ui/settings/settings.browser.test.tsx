@@ -22,7 +22,7 @@ function serve(stored: Settings, answers: Answers = {}) {
       ...settings.get(),
       ...(stored as Partial<SettingsView>),
       aiProviders: [...BUILTIN_AI_PROVIDERS, ...plugins],
-      hasApiKey: Boolean(stored.apiKey),
+      hasApiKey: Boolean(stored.apiKey || (stored.provider === 'corvalen' && stored.corvalenSessionToken)),
       corvalenSignedIn: Boolean(stored.corvalenSessionToken),
     }),
     saveSettings: (patch: Settings) => {
@@ -191,4 +191,14 @@ test('on the first run, an approval that comes late leaves generation to the key
   await button('Continue').click();
   await vi.waitFor(() => expect(onDone).toHaveBeenCalled());
   expect(stored.aiSetupCompleted).toBe(true);
+});
+
+test('on the first run, the hosted AI is connected without a look at the form for a key', async () => {
+  serve({ provider: 'anthropic' }, { startCorvalenAccountSignIn: () => session });
+  const headings: string[] = [];
+  const onDone = vi.fn(() => headings.push(page.getByRole('heading', { level: 1 }).element().textContent));
+  mount(<AiSetupScreen onDone={onDone} />);
+  await button('Log in or create account').click();
+  await expect.element(page.getByText('Hosted AI is connected.')).toBeVisible();
+  await vi.waitFor(() => expect(headings).toEqual(['Welcome to Corvalen']));
 });

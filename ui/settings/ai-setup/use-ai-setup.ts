@@ -35,8 +35,9 @@ export function useAiSetup(onDone: () => unknown) {
     void start();
   }, []);
 
-  const ownProvider = usesOwnKey(settings.provider) ? settings.provider : 'anthropic';
-  const form = useAiProvider(settings, readSettings, settings.hasApiKey ? ownProvider : 'corvalen');
+  const hasOwnProvider = usesOwnKey(settings.provider);
+  const initialProvider = hasOwnProvider && settings.hasApiKey ? settings.provider : 'corvalen';
+  const form = useAiProvider(settings, readSettings, initialProvider);
 
   const finish = () =>
     form.attempt(setIsFinishing, async () => {
@@ -51,7 +52,7 @@ export function useAiSetup(onDone: () => unknown) {
     canContinue: form.isReady && form.choice.model.trim() !== '',
     useOwnKey: () => {
       turn();
-      form.choose(ownProvider);
+      form.choose(hasOwnProvider ? settings.provider : 'anthropic');
     },
     useHosted: () => form.choose('corvalen'),
     /** An approval that comes after the user turned to a key of their own only signs in. */
