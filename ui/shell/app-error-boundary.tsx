@@ -24,18 +24,20 @@ export class AppErrorBoundary extends Component<{ children: ReactNode }, { faile
 function Fallback() {
   return (
     <main className="app-error-fallback app__gate">
-      <Logo mark="icon" surface="dark" className="app-error-fallback__logo" />
-      <Heading level="h1" size="subsection">
-        Corvalen hit a problem.
-      </Heading>
-      <p>Your project files are still on disk. Reload to try again, or use Help & feedback to contact us.</p>
-      <div className="app-error-fallback__actions">
-        <Button size="small" onClick={() => window.location.reload()}>
-          Reload Corvalen
-        </Button>
-        <a href={SUPPORT_PAGE_URL} target="_blank" rel="noreferrer">
-          Open support
-        </a>
+      <div className="app-error-fallback__content">
+        <Logo mark="icon" surface="dark" className="app-error-fallback__logo" />
+        <Heading level="h1" size="subsection">
+          Corvalen hit a problem.
+        </Heading>
+        <p>Your project files are still on disk. Reload to try again, or use Help & feedback to contact us.</p>
+        <div className="app-error-fallback__actions">
+          <Button size="small" onClick={() => window.location.reload()}>
+            Reload Corvalen
+          </Button>
+          <a href={SUPPORT_PAGE_URL} target="_blank" rel="noreferrer">
+            Open support
+          </a>
+        </div>
       </div>
     </main>
   );
