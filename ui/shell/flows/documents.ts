@@ -129,3 +129,9 @@ export function resetStudio(): void {
   turn();
   resetSession();
 }
+
+/** Puts away what is in hand, for something new. */
+export function startNewWork(): void {
+  requestPanel('agent');
+  resetStudio();
+}

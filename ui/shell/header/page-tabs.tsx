@@ -1,4 +1,5 @@
 import { Grid3x3 } from 'lucide-react';
+import { useRef } from 'react';
 import { conventionValue } from '../../../common/platform-conventions.ts';
 import { Tab, Tabs } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
@@ -7,7 +8,7 @@ import { platforms } from '../flows/platforms.ts';
 import { project } from '../flows/project.ts';
 import { isSignedIn, settings } from '../flows/settings.ts';
 import { pageIcons } from './page-icons.ts';
-import { useWindowIsWide } from './window-width.ts';
+import { useRoomForLabels } from './room-for-labels.ts';
 
 export function PageTabs() {
   const shown = useStore(page, (now) => now.id);
@@ -16,18 +17,20 @@ export function PageTabs() {
   const hasTokens = useStore(project, (now) => now.hasTokens);
   const conventions = useStore(platforms, (now) => now.conventions);
   const isMultiPlatform = useStore(platforms, (now) => now.enabled.length > 1);
-  const isWide = useWindowIsWide();
+  const tabs = useRef<HTMLDivElement>(null);
+  const hasRoom = useRoomForLabels(tabs);
   const disabled = conventionValue(conventions, 'features', 'disabled');
   const managesTokens = !(Array.isArray(disabled) && disabled.includes('token-management'));
   return (
     <Tabs
+      ref={tabs}
       className="app__page-nav"
       aria-label="Pages"
       size="small"
       inverted
       value={shown}
       onValueChange={(id) => setPage(id as PageId)}
-      collapseInactiveLabels={!isWide}
+      collapseInactiveLabels={!hasRoom}
     >
       <Tab value="components" icon={pageIcons.components}>
         Components

@@ -1,10 +1,13 @@
 import './workspace-header.css';
+import { Plus } from 'lucide-react';
 import { AccountMenu } from '../../account/account.tsx';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { startNewWork } from '../flows/documents.ts';
 import { visitWelcome, visitWelcomeToOpen } from '../flows/gates.ts';
 import { page, setPage } from '../flows/page.ts';
 import { baseName, project, projectSlug } from '../flows/project.ts';
+import { session } from '../flows/session.ts';
 import { accountLabel, isSignedIn, refreshSettings, settings } from '../flows/settings.ts';
 import { ProjectPicker } from '../pickers/project-picker.tsx';
 import { ActivePlatform } from './active-platform.tsx';
@@ -19,6 +22,7 @@ export function WorkspaceHeader() {
       <PageTabs />
       <div className="app__header-actions">
         <ActivePlatform />
+        <NewButton />
         <Account />
         <SettingsButton />
       </div>
@@ -37,6 +41,25 @@ function OpenProject() {
       onPendingOpen={visitWelcomeToOpen}
       cloudProjectsEnabled={signedIn}
     />
+  );
+}
+
+function NewButton() {
+  const isShown = useStore(page, (now) => now.id === 'components');
+  const isRunning = useStore(session, (now) => now.isRunning);
+  if (!isShown) return null;
+  return (
+    <Button
+      variant="secondary"
+      size="small"
+      inverted
+      leadingIcon={<Icon icon={Plus} />}
+      title="Start over: build something new or pick what to change"
+      disabled={isRunning}
+      onClick={startNewWork}
+    >
+      New
+    </Button>
   );
 }
 
