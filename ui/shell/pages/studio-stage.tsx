@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { conventionText } from '../../../common/platform-conventions.ts';
 import { storybookBaseUrl } from '../../../common/storybook-address.ts';
-import { LivePreview } from '../../canvas/canvas.tsx';
+import { LivePreview, PreviewPlaceholder } from '../../canvas/canvas.tsx';
 import { SpecView, saveSpec, useSpecSaveError } from '../../components/components.tsx';
 import { useStore } from '../../store/store.ts';
 import { documents } from '../flows/documents.ts';
@@ -12,6 +12,7 @@ import { askAgent, session } from '../flows/session.ts';
 /** The open document: live, or its spec. */
 export function Stage() {
   const isPreview = useStore(documents, (now) => now.view === 'preview' || now.current === null);
+  const isEmpty = useStore(session, (now) => !now.componentWritten && !now.isRunning);
   // A preview that was once there stays: loading it takes longer than a glance at the spec.
   const [hasPreview, setHasPreview] = useState(isPreview);
   if (isPreview && !hasPreview) setHasPreview(true);
@@ -19,7 +20,11 @@ export function Stage() {
     <div className="app__studio-stage">
       {hasPreview && (
         <div className="app__preview" hidden={!isPreview}>
-          <Preview />
+          {isEmpty ? (
+            <PreviewPlaceholder description="Describe it in the bar below, or pick one from the Library." />
+          ) : (
+            <Preview />
+          )}
         </div>
       )}
       {!isPreview && <Spec />}
