@@ -1,6 +1,7 @@
 import './breadcrumb-item.css';
 import type { ComponentProps, MouseEventHandler, ReactNode, Ref } from 'react';
 import { memberClass } from '../foundation/class-names.ts';
+import { LinkOrButton, type LinkOrButtonProps } from '../foundation/link-or-button.tsx';
 
 export interface BreadcrumbEntry {
   label: ReactNode;
@@ -8,12 +9,10 @@ export interface BreadcrumbEntry {
   onClick?: MouseEventHandler<HTMLElement>;
 }
 
-export interface BreadcrumbItemProps extends Omit<ComponentProps<'button'>, 'ref' | 'onClick'> {
-  href?: string;
+export interface BreadcrumbItemProps extends Omit<LinkOrButtonProps, 'ref'> {
   /** The page that one is on: text, not a link. */
   current?: boolean;
   icon?: ReactNode;
-  onClick?: MouseEventHandler<HTMLElement>;
   ref?: Ref<HTMLElement>;
 }
 
@@ -21,7 +20,7 @@ export function BreadcrumbItem({
   href,
   current = false,
   icon,
-  type = 'button',
+  type,
   onClick,
   className,
   children,
@@ -46,23 +45,17 @@ export function BreadcrumbItem({
       </span>
     );
   }
-  if (href !== undefined) {
-    return (
-      <a
-        {...(rest as ComponentProps<'a'>)}
-        className={classes}
-        href={href}
-        onClick={onClick}
-        ref={ref as Ref<HTMLAnchorElement>}
-      >
-        {content}
-      </a>
-    );
-  }
   return (
-    <button {...rest} className={classes} type={type} onClick={onClick} ref={ref as Ref<HTMLButtonElement>}>
+    <LinkOrButton
+      {...rest}
+      href={href}
+      type={type}
+      className={classes}
+      onClick={onClick}
+      ref={ref as LinkOrButtonProps['ref']}
+    >
       {content}
-    </button>
+    </LinkOrButton>
   );
 }
 BreadcrumbItem.displayName = 'BreadcrumbItem';

@@ -1,22 +1,16 @@
 import './button.css';
-import type { ComponentProps, MouseEventHandler, ReactNode, Ref } from 'react';
+import type { ReactNode } from 'react';
 import { memberClass } from '../foundation/class-names.ts';
-import { linkAttributes } from '../foundation/link.ts';
+import { LinkOrButton, type LinkOrButtonProps } from '../foundation/link-or-button.tsx';
 
-export interface ButtonProps extends Omit<ComponentProps<'button'>, 'ref' | 'onClick'> {
+export interface ButtonProps extends LinkOrButtonProps {
   variant?: 'primary' | 'secondary' | 'tertiary' | 'ghost' | 'danger';
   size?: 'small' | 'medium' | 'large';
   inverted?: boolean;
   fullWidth?: boolean;
-  /** Draws the button as a link. */
-  href?: string;
-  target?: string;
-  rel?: string;
   leadingIcon?: ReactNode;
   trailingIcon?: ReactNode;
   loading?: boolean;
-  onClick?: MouseEventHandler<HTMLElement>;
-  ref?: Ref<HTMLButtonElement | HTMLAnchorElement>;
 }
 
 export function Button({
@@ -26,57 +20,27 @@ export function Button({
   fullWidth = false,
   loading = false,
   disabled = false,
-  type = 'button',
-  href,
   leadingIcon,
   trailingIcon,
-  tabIndex,
-  onClick,
   className,
   children,
-  ref,
   ...rest
 }: ButtonProps) {
-  const inert = disabled || loading;
-  const shared = {
-    className: memberClass(
-      'button',
-      [variant, size, inverted && 'inverted', fullWidth && 'full-width', loading && 'loading'],
-      className,
-    ),
-    'aria-busy': loading || undefined,
-  };
-  const content = (
-    <>
+  return (
+    <LinkOrButton
+      {...rest}
+      className={memberClass(
+        'button',
+        [variant, size, inverted && 'inverted', fullWidth && 'full-width', loading && 'loading'],
+        className,
+      )}
+      disabled={disabled || loading}
+      aria-busy={loading || undefined}
+    >
       {loading ? <span className="button__spinner" aria-hidden="true" /> : <ButtonIcon>{leadingIcon}</ButtonIcon>}
       <span className="button__label">{children}</span>
       {!loading && <ButtonIcon>{trailingIcon}</ButtonIcon>}
-    </>
-  );
-  if (href !== undefined) {
-    return (
-      <a
-        {...(rest as ComponentProps<'a'>)}
-        {...shared}
-        {...linkAttributes({ href, disabled: inert, tabIndex, onClick })}
-        ref={ref as Ref<HTMLAnchorElement>}
-      >
-        {content}
-      </a>
-    );
-  }
-  return (
-    <button
-      {...rest}
-      {...shared}
-      type={type}
-      disabled={inert}
-      tabIndex={tabIndex}
-      onClick={onClick}
-      ref={ref as Ref<HTMLButtonElement>}
-    >
-      {content}
-    </button>
+    </LinkOrButton>
   );
 }
 Button.displayName = 'Button';

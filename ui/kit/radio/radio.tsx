@@ -118,7 +118,9 @@ export function Radio({
   const dark = inverted ?? group?.inverted ?? false;
   const inert = disabled ?? group?.disabled ?? false;
   const wrong = invalid ?? (group ? group.invalid : isInvalid(false, rest['aria-invalid']));
-  const state = group ? { checked: checked ?? group.value === value } : { checked, defaultChecked };
+  const state = group
+    ? { checked: checked ?? (value !== undefined && group.value === value) }
+    : { checked, defaultChecked };
   return (
     <Label
       size={drawnSize}

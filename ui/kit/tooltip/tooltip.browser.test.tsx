@@ -110,6 +110,20 @@ test('goes to the other side at the edge of the window, and out of a parent that
   );
 });
 
+test('goes with its trigger when that is scrolled out of sight', async () => {
+  mount(
+    <div style={{ height: 200, overflow: 'auto' }} data-testid="pane">
+      <Tooltip content="Next to the button" placement="right" defaultOpen>
+        <Button>Publish</Button>
+      </Tooltip>
+      <div style={{ height: 600 }} />
+    </div>,
+  );
+  await expect.element(page.getByRole('tooltip')).toBeVisible();
+  page.getByTestId('pane').element().scrollTop = 300;
+  await expect.element(page.getByText('Next to the button')).not.toBeVisible();
+});
+
 test('never opens while disabled', async () => {
   mount(
     <InRoom>

@@ -3,6 +3,7 @@ import {
   arrow,
   autoUpdate,
   flip,
+  hide,
   offset,
   type Placement,
   safePolygon,
@@ -67,6 +68,7 @@ export function Tooltip({
       flip({ padding: GAP }),
       shift({ padding: GAP }),
       arrow({ element: arrowElement, padding: GAP }),
+      hide(),
     ],
     whileElementsMounted: autoUpdate,
     onOpenChange: (next, event, reason) => {
@@ -88,6 +90,8 @@ export function Tooltip({
   const trigger = asTrigger(children);
   const setTrigger = useMergeRefs([refs.setReference, trigger.props.ref]);
   const setSurface = useMergeRefs([refs.setFloating, showOnTop]);
+  // Else the surface would stay behind at the window's edge when the trigger is scrolled away.
+  const visibility = middlewareData.hide?.referenceHidden ? 'hidden' : undefined;
   return (
     <span {...rest} className={memberClass('tooltip', [open && 'open', placement.split('-')[0]], className)}>
       {cloneElement(trigger, {
@@ -103,7 +107,7 @@ export function Tooltip({
           role="tooltip"
           popover="manual"
           className="tooltip__surface"
-          style={floatingStyles}
+          style={{ ...floatingStyles, visibility }}
         >
           <span className="tooltip__content">{content}</span>
           <span

@@ -1,10 +1,10 @@
 import { Check } from 'lucide-react';
-import { type ComponentProps, type MouseEventHandler, type ReactNode, type Ref, useId } from 'react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
 import { Avatar } from '../avatar/avatar.tsx';
 import { classNames, memberClass } from '../foundation/class-names.ts';
 import { hasContent } from '../foundation/content.ts';
 import { chainHandlers } from '../foundation/handlers.ts';
-import { linkAttributes } from '../foundation/link.ts';
+import { LinkOrButton, type LinkOrButtonProps } from '../foundation/link-or-button.tsx';
 import { Icon, type IconComponent } from '../icon/icon.tsx';
 
 export interface UserMenuProfileProps extends Omit<ComponentProps<'div'>, 'children'> {
@@ -50,22 +50,15 @@ export function UserMenuSection({ label, className, children, ...rest }: UserMen
 }
 UserMenuSection.displayName = 'UserMenuSection';
 
-export interface UserMenuItemProps extends Omit<ComponentProps<'button'>, 'ref' | 'type' | 'onClick' | 'onSelect'> {
-  /** Draws the entry as a link. */
-  href?: string;
-  target?: string;
-  rel?: string;
+export interface UserMenuItemProps extends Omit<LinkOrButtonProps, 'type' | 'onSelect'> {
   leadingIcon?: IconComponent;
   /** Shown at the end, where a selected entry has its check. */
   trailingContent?: ReactNode;
   selected?: boolean;
   onSelect?: () => void;
-  onClick?: MouseEventHandler<HTMLElement>;
-  ref?: Ref<HTMLButtonElement | HTMLAnchorElement>;
 }
 
 export function UserMenuItem({
-  href,
   leadingIcon,
   trailingContent,
   selected = false,
@@ -75,18 +68,19 @@ export function UserMenuItem({
   tabIndex = -1,
   className,
   children,
-  ref,
   ...rest
 }: UserMenuItemProps) {
-  const choose = chainHandlers(onClick, () => onSelect?.());
-  const shared = {
-    className: memberClass('user-menu-item', [selected && 'selected', disabled && 'disabled'], className),
-    role: selected ? 'menuitemradio' : 'menuitem',
-    'aria-checked': selected || undefined,
-    'aria-disabled': disabled || undefined,
-  };
-  const content = (
-    <>
+  return (
+    <LinkOrButton
+      {...rest}
+      className={memberClass('user-menu-item', [selected && 'selected', disabled && 'disabled'], className)}
+      role={selected ? 'menuitemradio' : 'menuitem'}
+      aria-checked={selected || undefined}
+      aria-disabled={disabled || undefined}
+      disabled={disabled}
+      tabIndex={disabled ? -1 : tabIndex}
+      onClick={chainHandlers(onClick, () => onSelect?.())}
+    >
       {leadingIcon && <Icon icon={leadingIcon} className="user-menu-item__leading-icon" />}
       <span className="user-menu-item__label">{children}</span>
       {selected ? (
@@ -94,32 +88,7 @@ export function UserMenuItem({
       ) : (
         hasContent(trailingContent) && <span className="user-menu-item__trailing">{trailingContent}</span>
       )}
-    </>
-  );
-  if (href !== undefined) {
-    return (
-      <a
-        {...(rest as ComponentProps<'a'>)}
-        {...shared}
-        {...linkAttributes({ href, disabled, tabIndex, onClick: choose })}
-        ref={ref as Ref<HTMLAnchorElement>}
-      >
-        {content}
-      </a>
-    );
-  }
-  return (
-    <button
-      {...rest}
-      {...shared}
-      type="button"
-      disabled={disabled}
-      tabIndex={disabled ? -1 : tabIndex}
-      onClick={choose}
-      ref={ref as Ref<HTMLButtonElement>}
-    >
-      {content}
-    </button>
+    </LinkOrButton>
   );
 }
 UserMenuItem.displayName = 'UserMenuItem';
