@@ -61,7 +61,7 @@ test('the first run leads from a refused key to a chosen model and on', async ()
   await page.keyboard.press('Enter');
   await page.locator('select').selectOption('claude-haiku-4-5');
   await page.getByRole('button', { name: 'Continue' }).click();
-  await page.getByRole('heading', { name: 'Open your design system' }).waitFor();
+  await page.getByRole('button', { name: /^Open Project/ }).waitFor();
   await vi.waitFor(async () =>
     expect(await storedIn(home)).toMatchObject({
       provider: 'openai',

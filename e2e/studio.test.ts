@@ -27,11 +27,11 @@ test('a new user passes the terms, the AI set-up and the welcome screen, in this
   await terms.getByRole('button', { name: 'I agree' }).click();
 
   await page.getByRole('button', { name: 'Skip for now' }).click();
-  await page.getByRole('button', { name: 'Open folder…' }).waitFor();
+  await page.getByRole('button', { name: /^Open Project/ }).waitFor();
   expect(await page.getByRole('tab').count()).toBe(0);
 
   await page.reload();
-  await page.getByRole('button', { name: 'Open folder…' }).waitFor();
+  await page.getByRole('button', { name: /^Open Project/ }).waitFor();
 });
 
 const pageNamed = (page: Page) => new URL(page.url()).searchParams.get('page');
@@ -65,7 +65,7 @@ test('a start without a model key, after the set-up was skipped, leads to the se
 
 test('a project whose folder is gone leads to the welcome screen', async () => {
   const { page } = await startForTest({ ...ready, projectRoot: '/no/such/folder' });
-  await page.getByRole('button', { name: 'Open folder…' }).waitFor();
+  await page.getByRole('button', { name: /^Open Project/ }).waitFor();
 });
 
 test('a page that fails to render leaves the status bar and a way back', async () => {
