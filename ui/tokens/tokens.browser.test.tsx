@@ -116,6 +116,36 @@ test('a field that loses the focus commits a moment later, unless the focus come
   await expect.element(value('space.sm')).toHaveTextContent('12px');
 });
 
+test('values of several parts keep their form, whichever part is edited', async () => {
+  const shadow = { offsetX: '0px', offsetY: { value: 1, unit: 'px' }, color: '#00000080' };
+  const scrim = { colorSpace: 'srgb', components: [0, 0, 0], alpha: 0.5, hex: '#000000' };
+  const written = serve({ primitive: { color: { scrim: token(scrim) }, shadow: { card: token([shadow, shadow]) } } });
+  await open();
+  await value('color.scrim').click();
+  await page.getByLabelText('Colour of color.scrim').fill('#ff0000');
+  await expect.element(page.getByRole('textbox', { name: 'Value of color.scrim' })).toHaveValue('#ff000080');
+
+  await page.getByRole('link', { name: /^shadow/ }).click();
+  await value('shadow.card').click();
+  await value('offsetY').last().click();
+  await userEvent.keyboard('4{Enter}{Escape}');
+  await expect.element(value('shadow.card')).toHaveFocus();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(unsaved).not.toBeInTheDocument();
+  const red = { colorSpace: 'srgb', components: [1, 0, 0], alpha: 0.502, hex: '#ff0000' };
+  const card = [shadow, { ...shadow, offsetY: { value: 4, unit: 'px' } }];
+  const content = { color: { scrim: token(red) }, shadow: { card: token(card) } };
+  expect(written).toEqual([{ layer: 'primitive', content, mode: undefined }]);
+});
+
+test('the row after a deleted one takes the focus', async () => {
+  serve();
+  await open();
+  (page.getByRole('button', { name: 'Delete token color.blue.400' }).element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(value('color.blue.600')).toHaveFocus();
+});
+
 test('another mode overrides what varies, gives it back, and has no tokens of its own', async () => {
   const written = serve();
   const host = await open();

@@ -1,5 +1,14 @@
 import './token-rows.css';
-import { type FocusEvent, type ReactNode, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  type FocusEvent,
+  type ReactNode,
+  type RefObject,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import type { FlatToken } from '../../../common/token-tree.ts';
 import { useViewWindow } from '../../kit/kit.ts';
 import { groupRows, HEAD_HEIGHT, ROW_HEIGHT, type RowGroup, topOfRow } from './row-groups.ts';
@@ -25,6 +34,8 @@ export function TokenRows({ tokens, target, children }: TokenRowsProps) {
   useLayoutEffect(() => {
     if (target !== null) bringIntoSight(target);
   }, [target]);
+
+  useFocusKeeper(scroller, tokens, focused);
 
   const isDrawn = ({ top, height, tokens }: RowGroup) =>
     (top < to && top + height > from) || tokens.some(({ path }) => path === focused);
@@ -67,6 +78,19 @@ export function TokenRows({ tokens, target, children }: TokenRowsProps) {
       </div>
     </div>
   );
+}
+
+/** A token that is deleted takes the focus with it, as does a button that has done its work: the row in its place gets it. */
+function useFocusKeeper(list: RefObject<HTMLElement | null>, tokens: readonly FlatToken[], focused: string | null) {
+  const place = useRef(0);
+  useLayoutEffect(() => {
+    if (focused === null) return;
+    const index = tokens.findIndex(({ path }) => path === focused);
+    if (index !== -1) place.current = index;
+    if (document.activeElement !== document.body) return;
+    const next = tokens[Math.min(place.current, tokens.length - 1)];
+    list.current?.querySelector<HTMLElement>(`[data-path="${CSS.escape(next?.path ?? '')}"] button`)?.focus();
+  }, [list, tokens, focused]);
 }
 
 function rowOf(element: Element): string | null {

@@ -1,4 +1,4 @@
-import { MonitorOff } from 'lucide-react';
+import { MonitorPlay } from 'lucide-react';
 import { Badge, EmptyState, Spinner } from '../../kit/kit.ts';
 import { SidePanel } from './side-panel.tsx';
 import { useReachable } from './use-reachable.ts';
@@ -20,10 +20,10 @@ export function PreviewPanel({ storybookBaseUrl, mode, version, visible }: Previ
       {isReachable === false && (
         <EmptyState
           size="small"
-          icon={MonitorOff}
-          title="Storybook isn't running"
+          icon={MonitorPlay}
+          title="Waiting for Storybook"
           headingLevel="h3"
-          description={`The preview appears here as soon as it answers at ${storybookBaseUrl}.`}
+          description={`The preview appears as soon as it answers at ${storybookBaseUrl}. The status bar below starts it and shows its log.`}
         />
       )}
       {isReachable && (
