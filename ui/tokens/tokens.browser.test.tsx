@@ -220,6 +220,30 @@ test('another brand is shown only after the user agreed to lose what is unsaved'
   expect([written, unsaved.elements().length]).toEqual([['meadow'], 0]);
 });
 
+test('variables of a Figma file are shown before they are imported', async () => {
+  serve();
+  const status = { connected: false, plugin: { connected: false, fileName: null }, mcp: { connected: false } };
+  const figma = {
+    figmaAuthStatus: async () => status,
+    extractFigmaVariables: async (url?: string) => ({
+      [url ?? '']: { value: '#2563eb', resolvedType: 'STRING' },
+      'type/body': { value: 'Font(family: "Inter")', resolvedType: 'STRING' },
+      'space/4': { value: '16', resolvedType: 'FLOAT' },
+    }),
+  };
+  await open({ figma });
+  await page.getByRole('button', { name: 'Import from Figma' }).click();
+  const address = 'https://www.figma.com/design/a1/Harbour';
+  await userEvent.keyboard(`${address}{Enter}`);
+  await expect.element(page.getByText(/^Figma is not connected\./)).toBeVisible();
+  status.connected = true;
+  await page.getByRole('button', { name: 'Fetch' }).click();
+  await expect.element(page.getByText('Found 3 variables · 1 colors · 1 typography · 1 other')).toBeVisible();
+  await expect.element(page.getByText(address)).toBeVisible();
+  await page.getByRole('button', { name: 'Import via AI' }).click();
+  await expect.element(page.getByRole('region', { name: 'AI Token Generator' })).toBeVisible();
+});
+
 test('the preview shows the theme of the mode', async () => {
   serve();
   await open({ storybookBaseUrl: `${location.origin}/favicon.svg` });

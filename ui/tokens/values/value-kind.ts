@@ -20,7 +20,10 @@ export function valueKind(token: TokenLeaf, path: string, value: unknown): Value
   const telling = KIND_BY_TEXT.find(([pattern]) => pattern.test(text))?.[1];
   if (telling) return telling;
   const kind = tokenKind(token, path);
-  if (kind === 'other' && /opacity|alpha/i.test(path)) return 'opacity';
+  if (kind === 'other') {
+    if (/^[-+]?[\d.]+(px|r?em)$/.test(text)) return 'dimension';
+    return /opacity|alpha/i.test(path) ? 'opacity' : 'other';
+  }
   if (kind === 'dimension' && /radius|corner/i.test(path)) return 'radius';
   const isSpecimen = kind === 'dimension' && /font|type|text/i.test(path) && /size/i.test(path);
   return isSpecimen ? 'typography' : kind;
