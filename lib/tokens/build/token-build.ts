@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import type { TokenLayout } from '../../../common/token-layout.ts';
 import { inTurn, readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
 import { readBrandsManifest } from '../../layout/brands-manifest.ts';
@@ -74,6 +75,9 @@ export function runStyleDictionaryBuild(
   });
 }
 
+/** Vite passes over a change within 50 ms of the one before: its Storybook would go on without the modes. */
+const WATCHER_PAUSE = 100;
+
 type PreparedInput = BuildInput & { warning: string | null };
 
 /** Builds of one project share its staging folders and libraries, so that each waits for those before it. */
@@ -130,6 +134,7 @@ async function buildStylesheets({ layout, dir, modes }: BuildInput, libraryDir: 
   if (built.length < changed.length) output = await runStyleDictionary(layout, libraryDir, dir);
   if (built.length > 0) {
     const composed = join(stylesheets, 'variables.css');
+    await setTimeout((await stat(composed)).mtimeMs + WATCHER_PAUSE - Date.now());
     await writeFileAtomic(composed, composeModeStylesheet(layout, await readFile(composed, 'utf8'), built));
   }
   return output as ProcessOutput;
