@@ -31,7 +31,9 @@ test.for([
 });
 
 test('the trail unfolds where it gets room, and folds where it loses it', async () => {
-  draw({ maxVisibleItems: 5 }, 120);
+  draw({ maxVisibleItems: 5, defaultOverflowOpen: true }, 120);
+  const menu = page.getByRole('menu');
+  await expect.element(menu).toBeVisible();
   const room = page.getByTestId('room').element() as HTMLElement;
   for (const [width, entries] of [
     [900, 5],
@@ -40,6 +42,7 @@ test('the trail unfolds where it gets room, and folds where it loses it', async 
   ] as const) {
     room.style.width = `${width}px`;
     await expect.poll(() => shown().length).toBe(entries);
+    expect(menu.query()).toBeNull();
   }
 });
 

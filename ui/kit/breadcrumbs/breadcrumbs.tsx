@@ -1,6 +1,14 @@
 import './breadcrumbs.css';
 import { House } from 'lucide-react';
-import { type ComponentProps, type MouseEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ComponentProps,
+  type MouseEvent,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { memberClass } from '../foundation/class-names.ts';
 import { Icon } from '../icon/icon.tsx';
 import { type BreadcrumbEntry, BreadcrumbItem } from './breadcrumb-item.tsx';
@@ -30,6 +38,10 @@ export function Breadcrumbs({
   const canBeWhole = items.length <= limit;
   const fits = useFits(list, items, canBeWhole);
   const collapsed = items.length > 2 && !(canBeWhole && fits);
+
+  // The menu of a trail that unfolds is gone, and stays closed when the trail folds again.
+  const [opensMenu, setOpensMenu] = useState(defaultOverflowOpen);
+  useEffect(() => (collapsed ? () => setOpensMenu(false) : undefined), [collapsed]);
 
   const choose = (index: number) => (event: MouseEvent<HTMLElement>) => {
     const item = items[index] as BreadcrumbEntry;
@@ -63,7 +75,7 @@ export function Breadcrumbs({
               <BreadcrumbOverflow
                 label={overflowLabel}
                 items={items.slice(1, -1)}
-                defaultOpen={defaultOverflowOpen}
+                defaultOpen={opensMenu}
                 onChoose={(index, event) => choose(index + 1)(event)}
               />
             </li>

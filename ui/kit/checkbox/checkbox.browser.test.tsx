@@ -8,6 +8,8 @@ test('shows and tells that it is mixed until told otherwise', () => {
   const ref = createRef<HTMLInputElement>();
   const { render } = mount(<Checkbox ref={ref} indeterminate checked readOnly />);
   expect([ref.current?.indeterminate, ref.current?.getAttribute('aria-checked')]).toEqual([true, 'mixed']);
+  ref.current?.click();
+  expect(ref.current?.indeterminate).toBe(true);
   render(<Checkbox ref={ref} checked readOnly />);
   expect([ref.current?.indeterminate, ref.current?.getAttribute('aria-checked')]).toEqual([false, null]);
 });

@@ -20,6 +20,7 @@ export function Checkbox({
   indeterminate = false,
   invalid,
   disabled = false,
+  onChange,
   className,
   children,
   ref,
@@ -48,6 +49,11 @@ export function Checkbox({
         disabled={disabled}
         aria-invalid={wrong || undefined}
         aria-checked={indeterminate ? 'mixed' : undefined}
+        onChange={(event) => {
+          // The browser takes a click as the end of the mixed state; here its owner decides.
+          event.currentTarget.indeterminate = indeterminate;
+          onChange?.(event);
+        }}
       />
       <span className="checkbox__control" aria-hidden="true">
         <Icon icon={X} size={size} strokeWidth={3} className="checkbox__indicator" />

@@ -174,7 +174,10 @@ function useDismissal(
     if (!open) return;
     const listening = new AbortController();
     const { signal } = listening;
-    document.addEventListener('keydown', (event) => event.key === 'Escape' && dismiss(true), { signal });
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented) dismiss(true);
+    };
+    document.addEventListener('keydown', onKeyDown, { signal });
     document.addEventListener('pointerdown', (event) => !header.current?.contains(event.target as Node) && dismiss(), {
       signal,
     });

@@ -25,3 +25,19 @@ test('grows and shrinks with its text', async () => {
   expect(getComputedStyle(field).resize).toBe('none');
   expect(field.getAttribute('aria-describedby')).toBe(`hint ${host.querySelector('output')?.id}`);
 });
+
+test('shows all of its text in a box that opens or narrows', async () => {
+  const { host } = mount(
+    <div hidden style={{ width: 600 }}>
+      <TextArea autoGrow rows={1} defaultValue={'Every word of the note stays in sight. '.repeat(6)} />
+    </div>,
+  );
+  const box = host.firstElementChild as HTMLElement;
+  const field = host.querySelector('textarea') as HTMLTextAreaElement;
+  box.hidden = false;
+  await expect.poll(() => field.clientHeight).toBeGreaterThan(50);
+  const wide = field.clientHeight;
+  box.style.width = '200px';
+  await expect.poll(() => field.clientHeight).toBeGreaterThan(wide);
+  expect(field.scrollHeight).toBe(field.clientHeight);
+});

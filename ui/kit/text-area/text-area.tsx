@@ -41,11 +41,27 @@ export function TextArea({
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes how high the text stands.
   useLayoutEffect(() => {
+    if (autoGrow && field.current) fitHeight(field.current);
+  }, [field, autoGrow, value, count, rows, size]);
+
+  // Another width breaks the text anew, and a field that was hidden had no height to take.
+  useLayoutEffect(() => {
     const element = field.current;
     if (!element || !autoGrow) return;
-    element.style.height = 'auto';
-    element.style.height = `${element.scrollHeight}px`;
-  }, [field, autoGrow, value, count, rows, size]);
+    let width = element.clientWidth;
+    let frame = 0;
+    const observer = new ResizeObserver(() => {
+      if (element.clientWidth === width) return;
+      width = element.clientWidth;
+      // A new height within the observer's own turn would be reported as an error of the page.
+      frame = requestAnimationFrame(() => fitHeight(element));
+    });
+    observer.observe(element);
+    return () => {
+      observer.disconnect();
+      cancelAnimationFrame(frame);
+    };
+  }, [field, autoGrow]);
 
   const change = (event: ChangeEvent<HTMLTextAreaElement>) => {
     setTyped(event.currentTarget.value.length);
@@ -87,3 +103,9 @@ export function TextArea({
   );
 }
 TextArea.displayName = 'TextArea';
+
+function fitHeight(field: HTMLTextAreaElement) {
+  field.style.height = 'auto';
+  const borders = field.offsetHeight - field.clientHeight;
+  field.style.height = `${field.scrollHeight + borders}px`;
+}

@@ -15,6 +15,7 @@ import {
   ToggleButton,
   ToggleButtonGroup,
 } from '../../kit.ts';
+import { useKeptOpen } from '../kept-open.ts';
 import portrait from '../pictures/portrait.svg';
 import { Row, Specimen } from '../specimen.tsx';
 
@@ -80,11 +81,12 @@ const LIBRARY = ['Badge', 'Button', 'Date picker', 'Dialog', 'Navigation bar', '
 }));
 
 function Toolbars({ inverted }: { inverted: boolean }) {
+  const [open, setOpen] = useKeptOpen();
   const toolbar = (narrow: boolean) => (
     <AppToolbar
       inverted={inverted}
       sticky={false}
-      defaultMobileOpen={narrow}
+      {...(narrow && { mobileOpen: open, onMobileOpenChange: setOpen })}
       aria-label={`${narrow ? 'Narrow' : 'Wide'} application areas, ${surfaceOf(inverted)}`}
       projectSlot={<strong>Northwind</strong>}
       navigationSlot={
@@ -127,7 +129,7 @@ function Toolbars({ inverted }: { inverted: boolean }) {
   );
   return (
     <>
-      {toolbar(false)}
+      <div className="wide-toolbar">{toolbar(false)}</div>
       <Row label="Narrow, opened" direction="column">
         <div className="narrow-toolbar">{toolbar(true)}</div>
       </Row>

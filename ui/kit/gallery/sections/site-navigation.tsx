@@ -2,6 +2,7 @@ import './site-navigation.css';
 import { Bell, Bot, CreditCard, FolderGit2, Keyboard, Palette, Ruler, Shapes, Type, UserRound } from 'lucide-react';
 import { useState } from 'react';
 import { MainNavigation, PaginationItem, SideNavigation, type SideNavigationSection } from '../../kit.ts';
+import { useKeptOpen } from '../kept-open.ts';
 import { Row, Specimen, specimenId } from '../specimen.tsx';
 
 export const title = 'Site navigation';
@@ -21,8 +22,8 @@ export function Section() {
           </p>
         </header>
         <div className="site-examples">
-          <Site narrow />
           <Site />
+          <Site narrow />
         </div>
       </article>
       <Specimen name="PaginationItem">{(inverted) => <Pages inverted={inverted} />}</Specimen>
@@ -67,11 +68,13 @@ function Settings() {
 }
 
 function Site({ narrow = false }: { narrow?: boolean }) {
+  const [open, setOpen] = useKeptOpen(narrow);
   return (
     <MainNavigation
       className={narrow ? 'narrow-example' : undefined}
       aria-label={narrow ? 'Site, narrow' : 'Site, wide'}
-      defaultMobileOpen={narrow}
+      mobileOpen={open}
+      onMobileOpenChange={setOpen}
       homeHref="#site-navigation"
       ctaHref="#site-navigation"
       solutions={[
