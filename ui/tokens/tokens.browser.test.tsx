@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { StorybookEvent } from '../../common/storybook.ts';
 import type { TokenDocument } from '../../common/token-tree.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
@@ -16,6 +17,8 @@ const DOCUMENTS = {
   semantic: { surface: { page: token('{color.white}'), brand: token('{color.blue.600}') } },
   component: { button: { background: token('{surface.brand}') } },
 };
+
+let tellOfStorybook: (event: StorybookEvent) => void;
 
 /** A project's files as the page sees them. Answers whatever it writes, and the brand that it switches to. */
 function serve(documents: Record<string, TokenDocument> = DOCUMENTS) {
@@ -46,7 +49,11 @@ function serve(documents: Record<string, TokenDocument> = DOCUMENTS) {
     },
   };
   const invoke = async (name: string, argument: unknown) => services[name]?.(argument as never);
-  window.loomDesk = { isDesktop: true, invoke } as unknown as typeof window.loomDesk;
+  const onStorybookEvent = (listener: typeof tellOfStorybook) => {
+    tellOfStorybook = listener;
+    return () => {};
+  };
+  window.loomDesk = { isDesktop: true, invoke, onStorybookEvent } as unknown as typeof window.loomDesk;
   return written;
 }
 
@@ -244,7 +251,7 @@ test('variables of a Figma file are shown before they are imported', async () =>
   await expect.element(page.getByRole('region', { name: 'AI Token Generator' })).toBeVisible();
 });
 
-test('the preview shows the theme of the mode', async () => {
+test('the preview shows the theme of the mode, and is loaded afresh after Storybook restarted', async () => {
   serve();
   await open({ storybookBaseUrl: `${location.origin}/favicon.svg` });
   const address = () => (page.getByTitle('Storybook preview').element() as HTMLIFrameElement).src;
@@ -252,6 +259,10 @@ test('the preview shows the theme of the mode', async () => {
   expect(address()).toMatch(/\?loomdesk_preview=0&globals=theme:light$/);
   await page.getByLabelText('Token mode').selectOptions('dark');
   expect(address()).toMatch(/\?loomdesk_preview=0&globals=theme:dark$/);
+  const frame = page.getByTitle('Storybook preview').element();
+  tellOfStorybook({ type: 'status', status: 'running', platformId: 'react' });
+  await expect.poll(() => frame.isConnected).toBe(false);
+  await expect.element(page.getByTitle('Storybook preview')).toBeVisible();
 });
 
 test('the page has no accessibility faults', async () => {

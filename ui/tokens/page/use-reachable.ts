@@ -1,14 +1,20 @@
 import { useEffect, useState } from 'react';
+import { isDesktopShell } from '../../bridge/shell.ts';
+import { onStorybookEvent } from '../../bridge/storybook.ts';
 
 const ASK_AGAIN_AFTER = 3000;
 
 /**
- * Whether a server answers at the address; null until that is known. Without it a frame shows the browser's own error
- * page, and never tries again.
+ * Whether Storybook answers at the address; null until that is known. Without it a frame shows the browser's own error
+ * page, and never tries again. Nor does it after a restart, so each news of the project's own server asks afresh.
  */
 export function useReachable(address: string, active: boolean): boolean | null {
   const [answer, setAnswer] = useState<{ address: string; isReachable: boolean } | null>(null);
   const isReachable = answer?.address === address ? answer.isReachable : null;
+  useEffect(() => {
+    if (!isDesktopShell()) return;
+    return onStorybookEvent(({ type }) => type === 'status' && setAnswer(null));
+  }, []);
   useEffect(() => {
     if (!active || isReachable) return;
     const abort = new AbortController();
