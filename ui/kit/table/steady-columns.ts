@@ -23,15 +23,18 @@ export function useSteadyColumns(
     const element = table.current;
     if (!steady || current || !element) return;
     const widths = [...(element.rows[0]?.cells ?? [])].map((cell) => cell.offsetWidth);
+    // A sum of rounded widths, so not to be held against the room that there is.
     const total = widths.reduce((sum, width) => sum + width, 0);
-    const room = element.parentElement?.clientWidth ?? total;
+    const { offsetWidth, parentElement } = element;
+    const isWide = parentElement !== null && offsetWidth > parentElement.clientWidth;
     setMeasured({
       columns,
       shares: widths.map((width) => `${(width / total) * 100}%`),
-      minWidth: total > room ? total : undefined,
+      minWidth: isWide ? offsetWidth : undefined,
     });
   }, [table, steady, current, columns]);
 
   if (!current) return { shares: [], style: undefined };
-  return { shares: current.shares, style: { tableLayout: 'fixed', minWidth: current.minWidth } };
+  const { shares, minWidth } = current;
+  return { shares, style: { tableLayout: 'fixed', ...(minWidth && { minWidth }) } };
 }

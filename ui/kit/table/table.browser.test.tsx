@@ -78,3 +78,23 @@ test('5,000 rows: draws those in sight, with steady columns, wherever one scroll
   await userEvent.fill(page.getByRole('searchbox', { name: 'Search table' }), 'token-4999');
   expect(shownNames()).toEqual(['token-4999']);
 });
+
+test('a long table that fits never scrolls sideways, down to the width that it was given', () => {
+  // Within the border, seven columns of 142.86 px each.
+  const many = Array.from({ length: 7 }, (_, id) => ({ ...columns[1], id: `${id}` })) as TableColumn<Token>[];
+  const table = (room: number) => (
+    <div style={{ width: room }}>
+      <Table
+        columns={many}
+        rows={tokens(500)}
+        getRowId={(row) => row.name}
+        style={{ tableLayout: 'fixed', minWidth: 700 }}
+      />
+    </div>
+  );
+  const { render } = mount(table(1002));
+  const { scrollWidth, clientWidth } = page.getByRole('region', { name: 'Data table scroll area' }).element();
+  expect(scrollWidth).toBe(clientWidth);
+  render(table(300));
+  expect(page.getByRole('table').element().clientWidth).toBe(700);
+});
