@@ -8,7 +8,7 @@ import { AccessibilitySection, BehaviourSection, KeyboardSection } from './secti
 import { CompositionSection, EventsSection, PropsSection, StructureSection } from './sections/interface.tsx';
 import { DecisionsSection, IntentSection, UsageSection } from './sections/reasoning.tsx';
 import { type SectionAiEdit, SpecSection } from './spec-section.tsx';
-import { parseSpecForEdit, serializeSpec, setDecisionField, setTopLevelText } from './spec-source.ts';
+import { editSpec, setDecisionField, setTopLevelText } from './spec-source.ts';
 import {
   fieldsOf,
   filledList,
@@ -34,13 +34,7 @@ export interface SpecDocumentProps {
 
 export function SpecDocument({ spec, source, onSpecChange, onAiEdit, editingDisabled = false }: SpecDocumentProps) {
   const aiEdit = useAiEdit(spec, onAiEdit, editingDisabled);
-  const edit =
-    onSpecChange &&
-    ((change: (document: Document) => void) => {
-      const document = parseSpecForEdit(source);
-      change(document);
-      onSpecChange(serializeSpec(document));
-    });
+  const edit = onSpecChange && ((change: (document: Document) => void) => onSpecChange(editSpec(source, change)));
 
   const api = fieldsOf(spec.api);
   const behaviour = fieldsOf(spec.behaviour ?? spec.behavior);

@@ -1,23 +1,10 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { parse } from 'yaml';
+import { type Document, parse } from 'yaml';
 import { validateYaml } from '../../../common/yaml-validation.ts';
-import {
-  parseSpecForDisplay,
-  parseSpecForEdit,
-  serializeSpec,
-  setDecisionField,
-  setSpecText,
-  setTopLevelText,
-} from './spec-source.ts';
+import { editSpec, parseSpecForDisplay, setDecisionField, setSpecText, setTopLevelText } from './spec-source.ts';
 
-type Edit = (document: ReturnType<typeof parseSpecForEdit>) => void;
-
-function edited(source: string, edit: Edit): string {
-  const document = parseSpecForEdit(source);
-  edit(document);
-  return serializeSpec(document);
-}
+type Edit = (document: Document) => void;
 
 const HAND_WRITTEN = `# Owned by the foundations team
 status: 'stable'
@@ -82,7 +69,19 @@ test.for<[string, Edit, string]>([
   ],
   ['no place', (document) => setSpecText(document, [], 'x'), HAND_WRITTEN],
 ])('an edit of %s leaves all else as it was written', ([, edit, expected]) => {
-  expect(edited(HAND_WRITTEN, edit)).toBe(expected);
+  expect(editSpec(HAND_WRITTEN, edit)).toBe(expected);
+});
+
+test.each([
+  [
+    'name:  Tabs\napi: {kind: [a,  b]}   # kept\nintent: Old\n',
+    'name:  Tabs\napi: {kind: [a,  b]}   # kept\nintent: New\n',
+  ],
+  ['states: [a, b]\r\nintent: Old\r\n', 'states: [a, b]\r\nintent: New\r\n'],
+  // Its first two lines become one, so nothing is where it was.
+  ['states: [a,\n  b]\nintent: Old\n', 'states: [ a, b ]\nintent: New\n'],
+])('in %j the other lines stay as they are, where that is possible', (source, expected) => {
+  expect(editSpec(source, (document) => setTopLevelText(document, 'intent', 'New'))).toBe(expected);
 });
 
 test('an edit reaches neither what aliases repeat nor, through one, what it stands for', () => {
@@ -95,13 +94,13 @@ decisions:
 `;
   const before = parse(source);
   const { decisions } = before;
-  expect(parse(edited(source, (document) => setTopLevelText(document, 'description', 'new')))).toEqual({
+  expect(parse(editSpec(source, (document) => setTopLevelText(document, 'description', 'new')))).toEqual({
     ...before,
     description: 'new',
   });
   const changed = { decision: 'a', rationale: 'new' };
   for (const position of [0, 1]) {
-    expect(parse(edited(source, (document) => setDecisionField(document, position, 'rationale', 'new')))).toEqual({
+    expect(parse(editSpec(source, (document) => setDecisionField(document, position, 'rationale', 'new')))).toEqual({
       ...before,
       decisions: decisions.with(position, changed),
     });
@@ -128,7 +127,7 @@ test('whatever a person types comes back as that text, from a spec that may be s
   const text = fc.array(line, { minLength: 1, maxLength: 4 }).map((lines) => lines.join('\n'));
   await fc.assert(
     fc.property(text, fc.constantFrom('intent: |\n  Old\nname: A\n', '{ intent: Old, name: A }\n'), (typed, source) => {
-      const result = edited(source, (document) => setTopLevelText(document, 'intent', typed));
+      const result = editSpec(source, (document) => setTopLevelText(document, 'intent', typed));
       expect(parse(result)).toEqual({ intent: typed, name: 'A' });
       expect(validateYaml(result, { requireMapping: true })).toEqual([]);
     }),

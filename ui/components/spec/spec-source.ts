@@ -41,6 +41,28 @@ export function serializeSpec(document: Document): string {
   return document.toString({ lineWidth: 0, doubleQuotedMinMultiLineLength: Infinity });
 }
 
+/** Makes a change. People review specs line by line, so the lines that it doesn't touch keep even their white space. */
+export function editSpec(source: string, change: (document: Document) => void): string {
+  const document = parseSpecForEdit(source);
+  const lineEnd = source.includes('\r\n') ? '\r\n' : '\n';
+  const written = source.split(lineEnd);
+  const before = serializeSpec(document).split('\n');
+  change(document);
+  const text = serializeSpec(document);
+  const after = text.split('\n');
+
+  const shorter = Math.min(before.length, after.length);
+  let above = 0;
+  while (above < shorter && before[above] === after[above]) above++;
+  let below = 0;
+  while (below < shorter - above && before.at(-1 - below) === after.at(-1 - below)) below++;
+  const changed = after.slice(above, after.length - below);
+  const merged = [...written.slice(0, above), ...changed, ...written.slice(written.length - below)].join(lineEnd);
+  // Where the source breaks its lines in another way than the writer, the two don't match line by line.
+  const matches = written.length === before.length && serializeSpec(parseSpecForEdit(merged)) === text;
+  return matches ? merged : text;
+}
+
 /** A key that is missing joins at the end of its mapping. */
 export function setSpecText(document: Document, path: SpecPath, text: string): void {
   if (path.length === 0) return;
