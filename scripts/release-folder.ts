@@ -88,9 +88,10 @@ function shippedPackages(root: string): Set<string> {
 
 function importedPackages(file: string): string[] {
   const source = readFileSync(file, 'utf8');
-  const { staticImports, dynamicImports } = parseSync(file, source).module;
+  const { staticImports, staticExports, dynamicImports } = parseSync(file, source).module;
   const specifiers = [
     ...staticImports.map(({ moduleRequest }) => moduleRequest.value),
+    ...staticExports.flatMap(({ entries }) => entries.flatMap(({ moduleRequest }) => moduleRequest?.value ?? [])),
     ...dynamicImports.map(({ moduleRequest: { start, end } }) => source.slice(start + 1, end - 1)),
   ];
   // Neither files nor modules of Node itself.
