@@ -8,5 +8,5 @@ export {
   type PortRequest,
 } from './matrix/component-matrix.tsx';
 export { buildPortPrompt, type PortPromptResult } from './port/port-prompt.ts';
-export { saveSpec, useSpecSaveError } from './spec/spec-saving.ts';
+export { isSpecSaved, saveSpec, useSpecSaveError } from './spec/spec-saving.ts';
 export { SpecView, type SpecViewProps } from './spec/spec-view.tsx';

@@ -11,17 +11,19 @@ export interface UnsavedNoticeProps {
   reason: string;
   /** Absent where the same text would fail again. */
   onRetry?: () => void;
+  /** The way on once the file has been put right elsewhere. */
+  onReload?: () => void;
 }
 
-export function UnsavedNotice({ reason, onRetry }: UnsavedNoticeProps) {
+export function UnsavedNotice({ reason, onRetry, onReload }: UnsavedNoticeProps) {
   return (
     <SpecNotice
       variant="error"
       heading="Your edit isn't saved"
       action={
-        onRetry && (
-          <Button variant="secondary" size="small" inverted onClick={onRetry}>
-            Try again
+        (onRetry || onReload) && (
+          <Button variant="secondary" size="small" inverted onClick={onRetry ?? onReload}>
+            {onRetry ? 'Try again' : 'Drop it and reload'}
           </Button>
         )
       }

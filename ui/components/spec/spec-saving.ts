@@ -24,6 +24,12 @@ export function saveSpec(name: string, text: string): Promise<void> {
   return lastSave;
 }
 
+/** Whether the file holds this text, once everything that is on its way there has arrived. */
+export async function isSpecSaved(name: string, text: string): Promise<boolean> {
+  await lastSave;
+  return refusals.get()[name]?.text !== text;
+}
+
 /** Why this text of the component's spec isn't in its file; null when nothing speaks against it. */
 export function useSpecSaveError(name: string, text: string): string | null {
   return useStore(refusals, (now) => (now[name]?.text === text ? (now[name]?.reason ?? null) : null));

@@ -25,6 +25,8 @@ export interface SpecViewProps {
   editingDisabled?: boolean;
   /** Why the file doesn't hold `spec`: the sentence of the save that failed. */
   saveError?: string | null;
+  /** Reads the file again, without what couldn't be saved. */
+  onReload?: () => void;
 }
 
 export function SpecView({ hasComponent, componentName, ...rest }: SpecViewProps) {
@@ -47,7 +49,7 @@ export function SpecView({ hasComponent, componentName, ...rest }: SpecViewProps
 }
 SpecView.displayName = 'SpecView';
 
-function FilledSpecView({ spec, componentName, saveError, ...editing }: Omit<SpecViewProps, 'hasComponent'>) {
+function FilledSpecView({ spec, componentName, saveError, onReload, ...editing }: Omit<SpecViewProps, 'hasComponent'>) {
   const [mode, setMode] = useState<SpecViewMode>('doc');
   const parsed = useMemo(() => parseSpecForDisplay(spec), [spec]);
   const problems = useMemo(() => validateYaml(spec, { requireMapping: true }), [spec]);
@@ -69,6 +71,7 @@ function FilledSpecView({ spec, componentName, saveError, ...editing }: Omit<Spe
           <UnsavedNotice
             reason={saveError}
             onRetry={problems.length === 0 && !editingDisabled && onSpecChange ? () => onSpecChange(spec) : undefined}
+            onReload={onReload}
           />
         )}
         {parsed.ok && problems.length > 0 && !isExplained && <InvalidYamlNotice problems={problems} />}

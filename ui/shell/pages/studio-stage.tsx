@@ -1,11 +1,12 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { conventionText } from '../../../common/platform-conventions.ts';
 import { storybookBaseUrl } from '../../../common/storybook-address.ts';
 import { LivePreview, PreviewPlaceholder } from '../../canvas/canvas.tsx';
-import { SpecView, saveSpec, useSpecSaveError } from '../../components/components.tsx';
+import { SpecView, useSpecSaveError } from '../../components/components.tsx';
 import { useStore } from '../../store/store.ts';
 import { documents } from '../flows/documents.ts';
 import { libraryFiles } from '../flows/library-files.ts';
+import { changeSpec, refreshSpec, reloadSpec } from '../flows/open-spec.ts';
 import { platforms } from '../flows/platforms.ts';
 import { askAgent, session } from '../flows/session.ts';
 
@@ -56,21 +57,22 @@ function Spec() {
   const { componentName: name, componentWritten, artifactKind, spec, isRunning } = useStore(session, (now) => now);
   const isRecipe = artifactKind === 'recipe';
   const saveError = useSpecSaveError(name, spec);
-  const change = (text: string) => {
-    // A field that is left for another document saves itself when that one is already in hand.
-    if (session.get().componentName === name) session.set({ spec: text });
-    void saveSpec(name, text);
-  };
+  useEffect(() => {
+    void refreshSpec();
+    window.addEventListener('focus', refreshSpec);
+    return () => window.removeEventListener('focus', refreshSpec);
+  }, []);
   return (
     <SpecView
       key={`${artifactKind}:${name}`}
       spec={spec}
       hasComponent={componentWritten}
       componentName={name}
-      {...(!isRecipe && { onSpecChange: change })}
+      {...(!isRecipe && { onSpecChange: (text: string) => changeSpec(name, text) })}
       onAiEdit={(text) => void askAgent({ mode: 'iterate', text })}
       editingDisabled={isRunning || isRecipe}
       saveError={isRecipe ? null : saveError}
+      onReload={reloadSpec}
     />
   );
 }
