@@ -161,18 +161,17 @@ export function normalizeUsage(value: unknown): UsageView | undefined {
 }
 
 export function normalizeAccessibility(value: unknown): AccessibilityView | undefined {
-  const { aria, focus, announcements, reducedMotion, contrast, notes, ...others } = isRecord(value)
-    ? value
-    : { notes: value };
+  const fields: Record<string, unknown> = isRecord(value) ? value : { notes: value };
+  const others = Object.entries(fields).filter(([key]) => !ACCESSIBILITY_KEYS.includes(key));
   const view = {
-    aria: asList(aria).map(normalizeAriaEntry).filter(hasContent),
-    focus: toTextList(focus),
-    announcements: asList(announcements).map(normalizeAnnouncement).filter(hasContent),
-    reducedMotion: toText(reducedMotion),
-    contrast: toText(contrast),
+    aria: asList(fields.aria).map(normalizeAriaEntry).filter(hasContent),
+    focus: toTextList(fields.focus),
+    announcements: asList(fields.announcements).map(normalizeAnnouncement).filter(hasContent),
+    reducedMotion: toText(fields.reducedMotion),
+    contrast: toText(fields.contrast),
     notes: [
-      ...toTextList(notes),
-      ...Object.entries(others).flatMap(([key, content]) => {
+      ...toTextList(fields.notes),
+      ...others.flatMap(([key, content]) => {
         const text = toText(content);
         return text ? `${key}: ${text}` : [];
       }),
