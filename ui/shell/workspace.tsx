@@ -1,4 +1,6 @@
 import './workspace.css';
+import { useEffect } from 'react';
+import { followStorybookStarts } from './flows/platforms.ts';
 import { NodeWarning } from './header/node-warning.tsx';
 import { WorkspaceHeader } from './header/workspace-header.tsx';
 import { NoticeDialog } from './notice-dialog.tsx';
@@ -8,6 +10,7 @@ import { UpdateBanner } from './updates/update-banner.tsx';
 
 export function Workspace() {
   usePageGuards();
+  useEffect(followStorybookStarts, []);
   return (
     <>
       <UpdateBanner />

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PlatformJobEvent } from '../../../common/platform-job.ts';
 import type { PlatformList, PlatformSummary } from '../../../common/platforms.ts';
+import type { StorybookEvent } from '../../../common/storybook.ts';
+import { storybookPort } from '../../../common/storybook-address.ts';
 import { platformJob, setUpPlatform } from './platform-job.ts';
-import { changePlatform, loadPlatforms, platforms } from './platforms.ts';
+import { changePlatform, followStorybookStarts, loadPlatforms, platforms } from './platforms.ts';
 
 const summaries = ['react', 'vue'].map((id) => ({ id, name: id })) as PlatformSummary[];
 const listOf = (active: string): PlatformList => ({
@@ -16,6 +18,7 @@ let active: string;
 let answers: Record<string, () => unknown>;
 let report: (event: PlatformJobEvent) => void;
 let isFollowed: boolean;
+let tellOfStorybook: (event: StorybookEvent) => void;
 
 beforeEach(async () => {
   active = 'react';
@@ -31,8 +34,11 @@ beforeEach(async () => {
       isFollowed = false;
     };
   };
+  const onStorybookEvent = (listener: typeof tellOfStorybook) => {
+    tellOfStorybook = listener;
+  };
   const invoke = async (name: string) => answers[name]?.();
-  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke, onPlatformJobEvent } });
+  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke, onPlatformJobEvent, onStorybookEvent } });
   await loadPlatforms();
   return () => vi.unstubAllGlobals();
 });
@@ -61,6 +67,13 @@ test('an answer that comes after a newer one is dropped; one that fails changes 
   answers.listPlatforms = () => Promise.reject(new Error('offline'));
   await loadPlatforms();
   expect(platforms.get().active).toBe('vue');
+});
+
+test('an address that was changed in the file counts from the next start of Storybook', async () => {
+  followStorybookStarts();
+  answers.getPlatformConventions = () => ({ id: active, yaml: 'storybook: { baseUrl: "http://localhost:7007" }' });
+  tellOfStorybook({ type: 'status', status: 'starting', platformId: null });
+  await vi.waitFor(() => expect(storybookPort(platforms.get().conventions)).toBe(7007));
 });
 
 test('a failed set-up is followed until it has told why', async () => {

@@ -1,8 +1,11 @@
 import { parse } from 'yaml';
+import type { Unsubscribe } from '../../../common/bridge-object.ts';
 import type { PlatformConventions } from '../../../common/platform-conventions.ts';
 import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../../common/platforms.ts';
 import { isRecord } from '../../../common/records.ts';
 import { getPlatformConventions, listPlatforms, switchPlatform } from '../../bridge/platforms.ts';
+import { isDesktopShell } from '../../bridge/shell.ts';
+import { onStorybookEvent } from '../../bridge/storybook.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 
 interface Platforms {
@@ -36,6 +39,17 @@ export async function loadPlatforms(): Promise<void> {
   if (!isNewest()) return;
   const text = read?.yaml ?? (list.active === platforms.get().active ? platforms.get().conventionsText : '');
   platforms.set({ ...fromPlatformList(list), conventionsText: text, conventions: parseConventions(text) });
+}
+
+/**
+ * Storybook is served as `platform.yml` says when it starts. The screens then have to look for it at the same address,
+ * which may have been changed since the project was opened.
+ */
+export function followStorybookStarts(): Unsubscribe | undefined {
+  if (!isDesktopShell()) return;
+  return onStorybookEvent((event) => {
+    if (event.type === 'status' && event.status === 'starting') void loadPlatforms();
+  });
 }
 
 export async function changePlatform(id: string): Promise<void> {
