@@ -27,6 +27,8 @@ export function prepareProfile(folder: string): void {
   set(['autofill', 'profile_enabled'], false);
   set(['autofill', 'credit_card_enabled'], false);
   set(['profile', 'exit_type'], 'Normal');
+  // Some systems' browsers deny frames of another site their storage, which a project's Storybook can't do without.
+  set(['profile', 'cookie_controls_mode'], 0);
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(preferences), { mode: 0o600 });
 }

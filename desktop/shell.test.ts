@@ -196,8 +196,9 @@ describe('navigation', () => {
     expect(page.context().pages()).toHaveLength(1);
   });
 
-  test('lets embedded frames move about', async () => {
+  test('lets embedded frames move about and remember', async () => {
     const frame = page.frame('storybook');
+    expect(await frame?.evaluate(() => localStorage.length)).toBe(0);
     await frame?.click('#own');
     await expect.poll(() => frame?.url()).toMatch(/\/other$/);
     expect(await frame?.textContent('#bridge')).toBe('undefined');
