@@ -1,7 +1,7 @@
 import { BookOpen, TriangleAlert } from 'lucide-react';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { Button, EmptyState, Spinner } from '../../kit/kit.ts';
-import { failureReason, indexProblem, lastLine } from './storybook-log.ts';
+import { endedAtWork, failureReason, indexProblem, lastLine } from './storybook-log.ts';
 import { useAttempt } from './use-attempt.ts';
 import type { FollowedStorybook } from './use-storybook-status.ts';
 
@@ -35,6 +35,11 @@ export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
       </div>
     );
   }
+  if (status === 'error' && failure === null && endedAtWork(logs)) {
+    const advice = 'Its log in the status bar may say why.';
+    const reason = lastLine(logs) ?? '';
+    return <Trouble title="Storybook has ended" advice={advice} reason={reason} action="Restart" onAct={restart} />;
+  }
   if (status === 'error' || failure !== null) {
     const reason = logs.length > 0 ? failureReason(logs) : (failure ?? '');
     return <Trouble title="Storybook couldn’t start" reason={reason} action="Restart" onAct={restart} />;
@@ -56,12 +61,13 @@ export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
 
 interface TroubleProps {
   title: string;
+  advice?: string;
   reason: string;
   action: string;
   onAct: () => void;
 }
 
-function Trouble({ title, reason, action, onAct }: TroubleProps) {
+function Trouble({ title, advice = 'Put this right, then try it again.', reason, action, onAct }: TroubleProps) {
   return (
     <EmptyState
       className="live-preview__state live-preview__state--cover"
@@ -69,7 +75,7 @@ function Trouble({ title, reason, action, onAct }: TroubleProps) {
       title={title}
       description={
         <>
-          Put this right, then try it again.
+          {advice}
           <pre className="live-preview__reason">{reason}</pre>
         </>
       }

@@ -5,6 +5,11 @@ export function lastLine(logs: string[]): string | null {
   return linesOf(logs).at(-1) ?? null;
 }
 
+/** Storybook ended after it had named its address, so nothing was in the way of its start. */
+export function endedAtWork(logs: string[]): boolean {
+  return /Local:\s+http[^]*\nStorybook exited with .*$/i.test(logs.join(''));
+}
+
 /** The first error that Storybook tells, without the way there through its code; else how the log ends. */
 export function failureReason(logs: string[]): string {
   const lines = linesOf(logs);

@@ -66,6 +66,13 @@ test('the preview says what its server does, and shows the component once that r
     .element(frame)
     .toHaveAttribute('src', 'http://localhost:1/?path=/story/forms-button--primary&nav=false&panel=false');
   expect(page.getByText('Storybook couldn’t start').query()).toBeNull();
+
+  // The log still tells of what was mended since.
+  index = () => Response.error();
+  send({ type: 'log', message: '- Local:   http://localhost:1/\nStorybook exited with code null' });
+  becomes('error');
+  await expect.element(page.getByText('Storybook has ended')).toBeVisible();
+  expect(page.getByText('Error: Unable to index Card.stories.tsx').query()).toBeNull();
 });
 
 test('a story that breaks the index of a running Storybook is named', async () => {
