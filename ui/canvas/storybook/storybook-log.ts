@@ -7,7 +7,7 @@ export function lastLine(logs: string[]): string | null {
 
 /** Storybook ended after it had named its address, so nothing was in the way of its start. */
 export function endedAtWork(logs: string[]): boolean {
-  return /Local:\s+http[^]*\nStorybook exited with .*$/i.test(logs.join(''));
+  return /Local:\s+http[\s\S]*\nStorybook exited with .*$/i.test(logs.join(''));
 }
 
 /** The first error that Storybook tells, without the way there through its code; else how the log ends. */
