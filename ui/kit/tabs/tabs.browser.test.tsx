@@ -31,7 +31,8 @@ function draw(props: TabsProps = {}) {
 const focused = () => document.activeElement?.textContent;
 
 test('arrow keys, Home and End move among the enabled tabs, around the ends, and select', async () => {
-  const onValueChange = draw();
+  const onValueChange = draw({ 'aria-label': 'Foundations' });
+  await expect.element(page.getByRole('tablist', { name: 'Foundations' })).toBeVisible();
   await userEvent.keyboard('{Tab}');
   expect(focused()).toBe('Colour');
   for (const [key, label] of [

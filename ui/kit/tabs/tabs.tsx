@@ -60,6 +60,8 @@ export function Tabs({
   showTooltip = true,
   className,
   children,
+  'aria-label': label,
+  'aria-labelledby': labelledBy,
   ...rest
 }: TabsProps) {
   const list = useRef<HTMLDivElement>(null);
@@ -114,7 +116,14 @@ export function Tabs({
           className,
         )}
       >
-        <div className="tabs__list" role="tablist" aria-orientation="horizontal" ref={list}>
+        <div
+          className="tabs__list"
+          role="tablist"
+          aria-orientation="horizontal"
+          aria-label={label}
+          aria-labelledby={labelledBy}
+          ref={list}
+        >
           {tabs}
         </div>
         {panels.length > 0 && <div className="tabs__panels">{panels}</div>}
