@@ -1,5 +1,6 @@
 import { storybook } from '../common/contract/storybook.ts';
 import { startActiveStorybook } from '../lib/canvas/active-storybook.ts';
+import { shownStory } from '../lib/canvas/shown-story.ts';
 import { getStorybookState, setStorybookWindow, stopStorybook } from '../lib/canvas/storybook-server.ts';
 import { type Desktop, serve } from './serve.ts';
 
@@ -15,5 +16,6 @@ export const registerStorybookHandlers = ({ window }: Desktop) => {
       await stopStorybook();
       return { ok: true };
     },
+    getShownStory: (address) => shownStory(window, address),
   });
 };

@@ -21,7 +21,9 @@ const DOCUMENTS = {
 let tellOfStorybook: (event: StorybookEvent) => void;
 
 /** A project's files as the page sees them. Answers whatever it writes, and the brand that it switches to. */
-function serve(documents: Record<string, TokenDocument> = DOCUMENTS) {
+function serve(documents: Record<string, TokenDocument> = DOCUMENTS, { brandsLocked = false } = {}) {
+  // The page keeps there what the test before left unsaved.
+  localStorage.clear();
   const written: unknown[] = [];
   const layers = structuredClone(documents);
   const overlays = { dark: { semantic: {} as TokenDocument } };
@@ -34,6 +36,7 @@ function serve(documents: Record<string, TokenDocument> = DOCUMENTS) {
         layout: {
           layers: Object.keys(layers).map((id) => ({ id, label: id, shared: id === 'primitive' })),
           modes: { contexts: ['light', 'dark'], default: 'light', layers: ['semantic'] },
+          brandsLocked,
         },
       }),
     writeTokenLayer: ({ layer, content, mode }: { layer: string; content: TokenDocument; mode?: 'dark' }) => {
@@ -42,6 +45,7 @@ function serve(documents: Record<string, TokenDocument> = DOCUMENTS) {
       else layers[layer] = content;
     },
     listBrands: () => brands,
+    getShownStory: () => '/story/components-button--sizes',
     switchBrand: ({ name }: { name: string }) => {
       written.push(name);
       brands.active = name;
@@ -78,12 +82,14 @@ test('a value refers to the layer directly below, by the keys of a list', async 
   await open();
   await layer('component').click();
   await value('button.background').click();
-  await userEvent.keyboard('{Backspace}');
+  await expect.element(options.last()).toHaveAttribute('aria-selected', 'true');
   expect(options.elements().map((option) => option.textContent)).toEqual([
     'surface.page#ffffff',
     'surface.brand#2563eb',
   ]);
-  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}');
+  await userEvent.keyboard('brand');
+  expect(options.elements()).toHaveLength(1);
+  await userEvent.keyboard('{Control>}a{/Control}{Backspace}{ArrowDown}{ArrowDown}{ArrowDown}');
   await expect.element(options.first()).toHaveAttribute('aria-selected', 'true');
   await userEvent.keyboard('{Enter}');
   await expect.element(value('button.background')).toHaveTextContent('{surface.page}');
@@ -143,6 +149,33 @@ test('values of several parts keep their form, whichever part is edited', async 
   const card = [shadow, { ...shadow, offsetY: { value: 4, unit: 'px' } }];
   const content = { color: { scrim: token(red) }, shadow: { card: token(card) } };
   expect(written).toEqual([{ layer: 'primitive', content, mode: undefined }]);
+});
+
+test('unsaved changes of every layer can be seen and taken back', async () => {
+  serve();
+  await open();
+  await page.getByRole('button', { name: 'Delete token color.white' }).click();
+  await layer('semantic').click();
+  await value('surface.brand').click();
+  await userEvent.keyboard('{{color.blue.400}{Enter}');
+  await page.getByRole('button', { name: 'Review' }).click();
+  const changes = page.getByRole('list', { name: 'Unsaved changes' }).getByRole('listitem');
+  expect(changes.elements().map((change) => change.textContent)).toEqual([
+    'color.whiteprimitiveDeletedUndo',
+    'surface.brandsemantic{color.blue.400}Undo',
+  ]);
+  await page.getByRole('button', { name: 'Undo the change of color.white' }).click();
+  await expect.element(page.getByRole('button', { name: 'Undo the change of surface.brand' })).toHaveFocus();
+  await expect.element(unsaved).toHaveTextContent('1 unsaved change');
+  await layer('primitive').click();
+  await expect.element(value('color.white')).toBeVisible();
+});
+
+test('brands that the project fixes can only be switched', async () => {
+  serve(DOCUMENTS, { brandsLocked: true });
+  await open();
+  await expect.element(page.getByLabelText('Brand')).toHaveValue('harbour');
+  expect(page.getByRole('button', { name: /^(New Brand|Delete)$/ }).elements()).toHaveLength(0);
 });
 
 test('the row after a deleted one takes the focus', async () => {
@@ -251,14 +284,14 @@ test('variables of a Figma file are shown before they are imported', async () =>
   await expect.element(page.getByRole('region', { name: 'AI Token Generator' })).toBeVisible();
 });
 
-test('the preview shows the theme of the mode, and is loaded afresh after Storybook restarted', async () => {
+test('the preview shows the theme of the mode at the same story, and is loaded afresh after Storybook restarted', async () => {
   serve();
   await open({ storybookBaseUrl: `${location.origin}/favicon.svg` });
   const address = () => (page.getByTitle('Storybook preview').element() as HTMLIFrameElement).src;
   await expect.element(page.getByTitle('Storybook preview')).toBeVisible();
   expect(address()).toMatch(/\?loomdesk_preview=0&globals=theme:light$/);
   await page.getByLabelText('Token mode').selectOptions('dark');
-  expect(address()).toMatch(/\?loomdesk_preview=0&globals=theme:dark$/);
+  await expect.poll(address).toMatch(/\?loomdesk_preview=0&globals=theme:dark&path=\/story\/components-button--sizes$/);
   const frame = page.getByTitle('Storybook preview').element();
   tellOfStorybook({ type: 'status', status: 'running', platformId: 'react' });
   await expect.poll(() => frame.isConnected).toBe(false);

@@ -15,6 +15,7 @@ import { LayerTokens } from './page/layer-tokens.tsx';
 import { Notices } from './page/notices.tsx';
 import { PreviewPanel } from './page/preview-panel.tsx';
 import { TokenSaveBar } from './page/token-save-bar.tsx';
+import { UnsavedChanges } from './page/unsaved-changes.tsx';
 import { useBrands } from './page/use-brands.tsx';
 import { type TokenManagerHandle, useRefreshHandle } from './page/use-refresh-handle.ts';
 import { gatedEdits } from './state/edit-gate.ts';
@@ -56,6 +57,7 @@ export function TokenManager({
   const hasTokens = useStore(editor.state, (now) => now.documents !== INITIAL_STATE.documents);
   const isLoading = useStore(editor.state, (now) => now.isLoading);
   const mode = useStore(editor.state, (now) => now.activeMode);
+  const isBehind = useStore(editor.state, (now) => now.isDirty || now.isUnbuilt);
   if (brands.isBusy) return <Waiting>Switching brand...</Waiting>;
   if (!hasTokens) return isLoading ? <Waiting>Loading tokens...</Waiting> : <Unreadable editor={editor} />;
 
@@ -85,7 +87,13 @@ export function TokenManager({
         {generator.isOpen ? (
           <GeneratorPanel />
         ) : (
-          <PreviewPanel storybookBaseUrl={storybookBaseUrl} mode={mode} version={previewVersion} visible={visible} />
+          <PreviewPanel
+            storybookBaseUrl={storybookBaseUrl}
+            mode={mode}
+            version={previewVersion}
+            visible={visible}
+            isBehind={isBehind}
+          />
         )}
       </div>
       <SaveBar editor={editor} onBuild={build} />
@@ -129,7 +137,9 @@ function SaveBar({ editor, onBuild }: { editor: TokenEditor; onBuild: () => void
       isBuilding={isBuilding}
       onSave={() => void editor.save()}
       onBuild={onBuild}
-    />
+    >
+      <UnsavedChanges editor={editor} />
+    </TokenSaveBar>
   );
 }
 

@@ -2,8 +2,9 @@ import { storybookBaseUrl } from '../../../common/storybook-address.ts';
 import { useStore } from '../../store/store.ts';
 import { TokenManager } from '../../tokens/tokens.tsx';
 import { platforms } from '../flows/platforms.ts';
+import { requestWork } from '../flows/request-work.ts';
 
 export function TokensPage({ visible }: { visible: boolean }) {
   const storybook = useStore(platforms, (now) => storybookBaseUrl(now.conventions));
-  return <TokenManager visible={visible} storybookBaseUrl={storybook} />;
+  return <TokenManager visible={visible} beforeWork={requestWork} storybookBaseUrl={storybook} />;
 }

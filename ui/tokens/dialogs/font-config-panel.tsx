@@ -52,6 +52,7 @@ export function FontConfigPanel({ config, onChange, onClose }: FontConfigPanelPr
                 className="font-config-panel__code"
                 size="small"
                 type="url"
+                autoFocus={!url}
                 aria-label={`Address of import ${index + 1}`}
                 placeholder="https://fonts.example.com/css2?family=Inter"
                 value={url}

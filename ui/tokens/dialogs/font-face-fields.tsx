@@ -35,6 +35,7 @@ export function FontFaceFields({ face, title, onChange, onRemove }: FontFaceFiel
               <TextInput
                 {...control}
                 size="small"
+                autoFocus={name === 'family' && !face.family}
                 placeholder={placeholder}
                 value={face[name] ?? ''}
                 onChange={(event) => onChange({ ...face, [name]: event.target.value })}

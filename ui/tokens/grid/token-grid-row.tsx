@@ -60,7 +60,12 @@ export const TokenGridRow = memo(function TokenGridRow({
       )}
       <RuleMark check={isReadOnly ? null : validateLayerReference(token.$value, layer, layers)} />
       <span className="token-row__chain" title={chain.join(' → ')}>
-        {chain.length > 0 && `→ ${chain.at(-1)} = ${valueText(resolved)}`}
+        {chain.length > 0 && (
+          <>
+            <span className="token-row__target">→ {chain.at(-1)}</span>
+            <span className="token-row__resolved"> = {valueText(resolved)}</span>
+          </>
+        )}
       </span>
       <RowAction path={path} view={view} isOverridden={isOverridden} onDelete={() => onDelete(layer, path)} />
     </div>

@@ -1,6 +1,6 @@
 import './token-grid.css';
 import { Plus, SwatchBook } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { layersBelow, type TokenLayers } from '../../../common/token-layers.ts';
 import { type FlatToken, groupTokensByCategory, type TokenLeaf } from '../../../common/token-tree.ts';
 import { Button, EmptyState, Icon } from '../../kit/kit.ts';
@@ -18,6 +18,8 @@ export interface TokenGridProps {
   layers: TokenLayers;
   view?: TokenModeView | undefined;
   searchQuery: string;
+  /** Shown when the search has left nothing. */
+  elsewhere: ReactNode;
   /** The paths that have changed since the last save. */
   unsaved: ReadonlySet<string>;
   /** Why a new token can't stand at a path; null when it can. */
@@ -27,7 +29,7 @@ export interface TokenGridProps {
   onAdd: (layer: string, path: string, token: TokenLeaf) => void;
 }
 
-export function TokenGrid({ tokens, layer, layers, view, searchQuery, unsaved, ...rest }: TokenGridProps) {
+export function TokenGrid({ tokens, layer, layers, view, searchQuery, elsewhere, unsaved, ...rest }: TokenGridProps) {
   const { whyRefused, onUpdate, onDelete, onAdd } = rest;
   const categories = useMemo(() => groupTokensByCategory(tokens), [tokens]);
   const [chosen, setChosen] = useState('');
@@ -58,7 +60,7 @@ export function TokenGrid({ tokens, layer, layers, view, searchQuery, unsaved, .
           description={
             searchQuery ? `Nothing in this layer matches “${searchQuery}”.` : 'This layer has no tokens yet.'
           }
-          actions={addButton}
+          actions={addButton || elsewhere}
           announce
         />
       ) : (

@@ -39,6 +39,12 @@ function Picture({ kind, text, path, value }: { kind: ValueKind; text: string; p
       return <span className="token-preview__bar" style={{ width: barWidth(text) }} />;
     case 'radius':
       return <span className="token-preview__corner" style={{ borderStartStartRadius: text }} />;
+    case 'stroke':
+      return <span className="token-preview__stroke" style={{ height: lengthOf(text) ?? 0 }} />;
+    case 'leading':
+      return (
+        <span className="token-preview__lines" style={{ '--token-preview-leading': leading(text) } as CSSProperties} />
+      );
     case 'typography':
       return (
         <span className="token-preview__specimen" style={specimenStyle(text, path, value)}>
@@ -72,6 +78,13 @@ function lengthOf(text: string): number | null {
   const number = Number.parseFloat(text);
   if (Number.isNaN(number)) return null;
   return /^[-+\d.]+r?em/.test(text) ? number * ROOT_FONT_SIZE : number;
+}
+
+/** From one line to the next in a text of 8 pixels. Whole pixels keep the lines equally thick. */
+function leading(text: string): string {
+  const height = lengthOf(text) ?? 1;
+  const isRatio = /^[\d.]+$/.test(text);
+  return `${Math.round(8 * (isRatio ? height : height / ROOT_FONT_SIZE))}px`;
 }
 
 /** The largest type that a row shows whole. */

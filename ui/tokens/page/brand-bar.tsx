@@ -20,6 +20,7 @@ interface BrandBarProps {
 export function BrandBar({ editor, isGeneratorOpen, ...on }: BrandBarProps) {
   const brand = useStore(editor.state, (now) => now.activeBrand);
   const brands = useStore(editor.state, (now) => now.brands);
+  const { brandsLocked } = useStore(editor.state, (now) => now.layout);
   return (
     <div className="brand-bar">
       <Choice
@@ -29,10 +30,12 @@ export function BrandBar({ editor, isGeneratorOpen, ...on }: BrandBarProps) {
         options={brands.map((one) => [one, one])}
         onChange={on.onSwitchBrand}
       />
-      <Action icon={Plus} onClick={on.onNewBrand}>
-        New Brand
-      </Action>
-      {brands.length > 1 && (
+      {!brandsLocked && (
+        <Action icon={Plus} onClick={on.onNewBrand}>
+          New Brand
+        </Action>
+      )}
+      {!brandsLocked && brands.length > 1 && (
         <Button
           className="brand-bar__delete"
           variant="danger"

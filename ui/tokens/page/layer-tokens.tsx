@@ -1,7 +1,10 @@
 import { useMemo } from 'react';
+import { flattenTokens } from '../../../common/token-tree.ts';
+import { Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { TokenGrid } from '../grid/token-grid.tsx';
 import type { gatedEdits } from '../state/edit-gate.ts';
+import { searchTokens } from '../state/editor-state.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
 import { whyRefused } from '../state/token-edits.ts';
 
@@ -26,6 +29,7 @@ export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: Ret
       layers={now.layers}
       view={view}
       searchQuery={now.searchQuery}
+      elsewhere={now.searchQuery && now.filteredTokens.length === 0 && <FoundElsewhere editor={editor} />}
       unsaved={unsaved}
       whyRefused={(path) => whyRefused(editor.state.get(), activeLayer, path, 'create')}
       onUpdate={edits.updateToken}
@@ -33,4 +37,19 @@ export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: Ret
       onAdd={edits.addToken}
     />
   );
+}
+
+/** The other layers that hold what is searched for. */
+function FoundElsewhere({ editor }: { editor: TokenEditor }) {
+  const layers = useStore(editor.state, (now) => now.layers);
+  const layout = useStore(editor.state, (now) => now.layout);
+  const query = useStore(editor.state, (now) => now.searchQuery);
+  const found = layout.layers
+    .map(({ id, label }) => ({ id, label, count: searchTokens(flattenTokens(layers[id]), query).length }))
+    .filter(({ count }) => count > 0);
+  return found.map(({ id, label, count }) => (
+    <Button key={id} variant="secondary" size="small" onClick={() => editor.setActiveLayer(id)}>
+      {`${count} in ${label}`}
+    </Button>
+  ));
 }

@@ -1,21 +1,32 @@
 import { MonitorPlay } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { getShownStory } from '../../bridge/storybook.ts';
 import { Badge, EmptyState, Spinner } from '../../kit/kit.ts';
 import { SidePanel } from './side-panel.tsx';
 import { useReachable } from './use-reachable.ts';
 
-interface PreviewPanelProps {
+interface PreviewSubject {
   storybookBaseUrl: string;
   /** Empty when the project declares no modes. */
   mode: string;
   /** Another number loads the preview afresh. */
   version: number;
-  visible: boolean;
 }
 
-export function PreviewPanel({ storybookBaseUrl, mode, version, visible }: PreviewPanelProps) {
+interface PreviewPanelProps extends PreviewSubject {
+  visible: boolean;
+  /** There are changes that the preview can't show before the next build. */
+  isBehind: boolean;
+}
+
+export function PreviewPanel({ storybookBaseUrl, mode, version, visible, isBehind }: PreviewPanelProps) {
   const isReachable = useReachable(storybookBaseUrl, visible);
   return (
-    <SidePanel title="Storybook Preview" badge={mode && <Badge size="xx-small">{mode}</Badge>}>
+    <SidePanel
+      title="Storybook Preview"
+      badge={mode && <Badge size="xx-small">{mode}</Badge>}
+      note={isBehind && 'Build to see your changes'}
+    >
       {isReachable === null && <Spinner className="token-side-panel__wait" label="Looking for Storybook" />}
       {isReachable === false && (
         <EmptyState
@@ -26,19 +37,38 @@ export function PreviewPanel({ storybookBaseUrl, mode, version, visible }: Previ
           description={`The preview appears as soon as it answers at ${storybookBaseUrl}. The status bar below starts it and shows its log.`}
         />
       )}
-      {isReachable && (
-        <iframe
-          key={version}
-          className="token-side-panel__frame"
-          title="Storybook preview"
-          src={previewAddress(storybookBaseUrl, mode, version)}
-        />
-      )}
+      {isReachable && <Preview storybookBaseUrl={storybookBaseUrl} mode={mode} version={version} />}
     </SidePanel>
   );
 }
 
-function previewAddress(baseUrl: string, mode: string, version: number): string {
+/** Each time that it loads, it comes back with the story that it showed. */
+function Preview(subject: PreviewSubject) {
+  const { storybookBaseUrl, mode, version } = subject;
+  const [shown, setShown] = useState({ ...subject, story: '' });
+  const isShown = shown.storybookBaseUrl === storybookBaseUrl && shown.mode === mode && shown.version === version;
+  useEffect(() => {
+    if (isShown) return;
+    let isWanted = true;
+    const show = (story: string | null) => {
+      if (isWanted) setShown({ storybookBaseUrl, mode, version, story: story ?? '' });
+    };
+    getShownStory(storybookBaseUrl).then(show, () => show(null));
+    return () => {
+      isWanted = false;
+    };
+  }, [isShown, storybookBaseUrl, mode, version]);
+  return (
+    <iframe
+      key={shown.version}
+      className="token-side-panel__frame"
+      title="Storybook preview"
+      src={previewAddress(shown)}
+    />
+  );
+}
+
+function previewAddress({ storybookBaseUrl, mode, version, story }: PreviewSubject & { story: string }): string {
   const globals = mode && `&globals=theme:${encodeURIComponent(mode)}`;
-  return `${baseUrl}?loomdesk_preview=${version}${globals}`;
+  return `${storybookBaseUrl}?loomdesk_preview=${version}${globals}${story && `&path=${story}`}`;
 }

@@ -2,7 +2,15 @@ import './side-panel.css';
 import type { ReactNode } from 'react';
 import { Heading } from '../../kit/kit.ts';
 
-export function SidePanel({ title, badge, children }: { title: string; badge?: ReactNode; children: ReactNode }) {
+interface SidePanelProps {
+  title: string;
+  badge?: ReactNode;
+  /** At the far end of the head. */
+  note?: ReactNode;
+  children: ReactNode;
+}
+
+export function SidePanel({ title, badge, note, children }: SidePanelProps) {
   return (
     <section className="token-side-panel" aria-label={title}>
       <header className="token-side-panel__head">
@@ -10,6 +18,7 @@ export function SidePanel({ title, badge, children }: { title: string; badge?: R
           {title}
         </Heading>
         {badge}
+        {note && <span className="token-side-panel__note">{note}</span>}
       </header>
       {children}
     </section>

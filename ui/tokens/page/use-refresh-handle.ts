@@ -6,6 +6,7 @@ export interface TokenManagerHandle {
   refresh: () => Promise<void>;
 }
 
+/** Reads the tokens again when others may have changed them: when they say so, and when the user comes back to the window. */
 export function useRefreshHandle(
   editor: TokenEditor,
   visible: boolean,
@@ -30,4 +31,13 @@ export function useRefreshHandle(
     [editor],
   );
   useEffect(() => onHandleReady?.(handle), [handle, onHandleReady]);
+
+  useEffect(() => {
+    const readAgain = () => {
+      // Reading would take a message off the screen that may be what the user comes back for.
+      if (editor.state.get().error === null) void handle.refresh();
+    };
+    window.addEventListener('focus', readAgain);
+    return () => window.removeEventListener('focus', readAgain);
+  }, [editor, handle]);
 }

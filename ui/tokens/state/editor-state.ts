@@ -3,6 +3,7 @@ import type { TokenLayoutSummary } from '../../../common/token-files.ts';
 import { overlayTokenTree, type TokenLayers } from '../../../common/token-layers.ts';
 import { type FlatToken, flattenTokens, type TokenLeaf } from '../../../common/token-tree.ts';
 import { tokenValueText } from '../../../common/token-values.ts';
+import { valueText } from '../values/value-notation.ts';
 import { type PendingEdits, type TokenDocuments, variesByMode } from './pending-edits.ts';
 
 /** What the editor sets. Documents and tokens are values: whatever an edit leaves alone stays the same object. */
@@ -17,6 +18,8 @@ export interface TokenEditorSource {
   edits: PendingEdits;
   fontConfig: FontConfig;
   fontsChanged: boolean;
+  /** Something was saved since the last build. */
+  isUnbuilt: boolean;
   isLoading: boolean;
   isSaving: boolean;
   isBuilding: boolean;
@@ -46,6 +49,9 @@ export interface TokenEditorState extends TokenEditorSource {
   /** There are pending edits, or the fonts changed. */
   isDirty: boolean;
 }
+
+/** What a save would write. */
+export type PendingChanges = Pick<TokenEditorSource, 'edits' | 'fontConfig' | 'fontsChanged'>;
 
 /** The state as the editor's own operations use it. */
 export interface EditorStore {
@@ -80,6 +86,7 @@ export const INITIAL_STATE: TokenEditorState = {
   edits: new Map(),
   fontConfig: emptyFontConfig,
   fontsChanged: false,
+  isUnbuilt: false,
   isLoading: true,
   isSaving: false,
   isBuilding: false,
@@ -139,11 +146,11 @@ function sameObject(flat: FlatToken): FlatToken {
   return flat;
 }
 
-function searchTokens(tokens: readonly FlatToken[], query: string): readonly FlatToken[] {
+export function searchTokens(tokens: readonly FlatToken[], query: string): readonly FlatToken[] {
   if (!query) return tokens;
   const wanted = query.toLowerCase();
   return tokens.filter(({ path, token: { $value, $description } }) =>
-    [path, tokenValueText($value), $description].some(
+    [path, valueText($value), tokenValueText($value), $description].some(
       (text) => typeof text === 'string' && text.toLowerCase().includes(wanted),
     ),
   );

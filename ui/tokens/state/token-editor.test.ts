@@ -7,6 +7,7 @@ import { createBrand, deleteBrand, listBrands, switchBrand } from '../../../lib/
 import { writeBrandFontConfig } from '../../../lib/tokens/font-support.ts';
 import { readTokenLayers, writeTokenLayer } from '../../../lib/tokens/token-documents.ts';
 import { gatedEdits } from './edit-gate.ts';
+import { keepChanges } from './kept-changes.ts';
 import { createTokenEditor } from './token-editor.ts';
 import type { TokenService } from './token-storage.ts';
 
@@ -36,9 +37,9 @@ async function lay(files: Record<string, string | object>): Promise<void> {
 const json = async (path: string) => JSON.parse(await readFile(join(root, path), 'utf8'));
 
 /** The services themselves, on the test's own project. */
-async function openEditor(changes: Partial<TokenService> = {}) {
+function createEditor(changes: Partial<TokenService> = {}) {
   const answer = async (work: Promise<unknown>) => work.then(() => OK);
-  const editor = createTokenEditor({
+  return createTokenEditor({
     readTokenFiles: () => readTokenLayers(root),
     writeTokenLayer: (layer, content, mode) => answer(writeTokenLayer(root, layer, content, mode)),
     writeFontConfig: async (content) => answer(writeBrandFontConfig(await getActiveBrandDir(root), content)),
@@ -49,6 +50,10 @@ async function openEditor(changes: Partial<TokenService> = {}) {
     deleteBrand: (name) => answer(deleteBrand(root, name)),
     ...changes,
   });
+}
+
+async function openEditor(changes?: Partial<TokenService>) {
+  const editor = createEditor(changes);
   await editor.refresh();
   return editor;
 }
@@ -294,6 +299,39 @@ describe('brands', () => {
   });
 });
 
+it('brings unsaved changes back to the brand that they belong to', async () => {
+  const entries = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => entries.get(key) ?? null,
+    setItem: (key: string, value: string) => entries.set(key, value),
+    removeItem: (key: string) => entries.delete(key),
+  } as unknown as Storage;
+  const openAgain = async () => {
+    const editor = createEditor();
+    keepChanges(editor, storage);
+    await editor.refresh();
+    await vi.waitFor(() => expect(editor.state.get().isLoading).toBe(false));
+    return editor;
+  };
+  await createBrand(root, 'acme');
+  const first = await openAgain();
+  first.updateToken('semantic', 'text', { $value: '{red}' });
+
+  // Another program makes another brand the active one.
+  await switchBrand(root, 'acme');
+  await first.refresh();
+  await vi.waitFor(() => expect(first.state.get()).toMatchObject({ isDirty: false, layers: { semantic: ROLES } }));
+  await switchBrand(root, 'default');
+
+  const second = await openAgain();
+  expect(second.state.get()).toMatchObject({
+    edits: { size: 1 },
+    layers: { semantic: { text: { $value: '{red}' }, bg: ROLES.bg } },
+  });
+  await second.save();
+  expect((await openAgain()).state.get().isDirty).toBe(false);
+});
+
 it('asks once before a series of edits', async () => {
   const editor = await openEditor();
   const beforeWork = vi.fn((_intent: object, work: () => void) => work());
@@ -312,11 +350,14 @@ it('searches paths, descriptions and values as text', async () => {
       offset: { $value: 1 },
       red: { $value: 2, $description: 'Stuff' },
       x: { $value: 3 },
+      length: { $value: { value: 0, unit: 'off' } },
     },
   });
   const editor = await openEditor();
   editor.setSearchQuery('FF');
-  expect(editor.state.get().filteredTokens.map(({ path }) => path)).toEqual(['white', 'offset', 'red']);
+  expect(editor.state.get().filteredTokens.map(({ path }) => path)).toEqual(['white', 'offset', 'red', 'length']);
+  editor.setSearchQuery('0off');
+  expect(editor.state.get().filteredTokens.map(({ path }) => path)).toEqual(['length']);
 });
 
 it('leaves every other token the object that it was', async () => {

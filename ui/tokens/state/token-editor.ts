@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react';
 import type { FontConfig } from '../../../common/font-config.ts';
 import type { TokenLeaf } from '../../../common/token-tree.ts';
 import { createStore, type Store } from '../../store/store.ts';
-import { changedState, INITIAL_STATE, type TokenEditorState } from './editor-state.ts';
+import { changedState, INITIAL_STATE, type PendingChanges, type TokenEditorState } from './editor-state.ts';
+import { keepChanges } from './kept-changes.ts';
 import { tokenEdits } from './token-edits.ts';
 import { type SaveResult, type TokenService, tokenStorage } from './token-storage.ts';
 
@@ -22,6 +23,8 @@ export interface TokenEditor {
   /** In a mode other than the default one this gives the token its inherited value back. */
   deleteToken(layer: string, path: string): void;
   updateFontConfig(config: FontConfig): void;
+  /** Takes changes back, or takes up others. */
+  replacePending(changes: Partial<PendingChanges>): Promise<void>;
   save(): Promise<SaveResult>;
   /** Saves first when there is anything to save. */
   build(): Promise<SaveResult>;
@@ -52,7 +55,9 @@ export function createTokenEditor(service?: TokenService): TokenEditor {
 export function useTokenManager(): TokenEditor {
   const [editor] = useState(() => createTokenEditor());
   useEffect(() => {
+    const stopKeeping = keepChanges(editor, localStorage);
     void editor.refresh();
+    return stopKeeping;
   }, [editor]);
   return editor;
 }

@@ -4,7 +4,7 @@ import { validateTokenLayers } from '../../../common/token-validation.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../bridge/brands.ts';
 import { readTokenFiles, rebuildTokens, writeFontConfig, writeTokenLayer } from '../../bridge/tokens.ts';
 import { createTurns } from '../../store/store.ts';
-import { DEFAULT_TOKEN_CONFIG, type EditorStore, emptyFontConfig } from './editor-state.ts';
+import { DEFAULT_TOKEN_CONFIG, type EditorStore, emptyFontConfig, type PendingChanges } from './editor-state.ts';
 import {
   applyEdits,
   documentOf,
@@ -96,6 +96,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
       change({
         edits: without(now.edits, (key, edit) => edits.get(key) === edit),
         fontsChanged: now.fontsChanged && !(ownsFonts && now.fontConfig === fontConfig),
+        isUnbuilt: true,
       });
     });
   }
@@ -121,18 +122,23 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
 
   return {
     refresh,
+    replacePending(changes: Partial<PendingChanges>): Promise<void> {
+      change(changes);
+      return refresh();
+    },
     save: () => attemptWhile('isSaving', savePending),
     build: () =>
       attemptWhile('isBuilding', async () => {
         if (get().isDirty) await savePending();
         await service.rebuildTokens();
+        change({ isUnbuilt: false });
       }),
     async switchBrand(name: string): Promise<void> {
       await attempt(async () => {
         const { buildError } = await oneAtATime(async () => {
           const answer = await service.switchBrand(name);
           // They belong to the brand before, and a save may be waiting.
-          change({ edits: new Map(), fontsChanged: false });
+          change({ edits: new Map(), fontsChanged: false, isUnbuilt: answer.buildError !== undefined });
           return answer;
         });
         await refresh();

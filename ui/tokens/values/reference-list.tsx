@@ -1,5 +1,5 @@
 import './reference-list.css';
-import { type CSSProperties, useLayoutEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { useViewWindow } from '../../kit/kit.ts';
 import type { ReferenceCandidate } from './reference-candidates.ts';
 
@@ -21,12 +21,17 @@ export function ReferenceList({ candidates, highlight, onHighlight, onChoose }: 
   const list = useRef<HTMLDivElement>(null);
   const { from, to } = useViewWindow(list);
 
-  useLayoutEffect(() => {
+  const isOpened = useRef(false);
+  // Not before the list is laid out, which takes until its popover is shown.
+  useEffect(() => {
     const element = list.current;
     if (!element || highlight < 0) return;
     const top = highlight * OPTION_HEIGHT;
     const lowest = top + OPTION_HEIGHT - element.clientHeight;
-    element.scrollTop = Math.min(top, Math.max(lowest, element.scrollTop));
+    element.scrollTop = isOpened.current
+      ? Math.min(top, Math.max(lowest, element.scrollTop))
+      : top - element.clientHeight / 2;
+    isOpened.current = true;
   }, [highlight]);
 
   return (
@@ -53,10 +58,14 @@ export function ReferenceList({ candidates, highlight, onHighlight, onChoose }: 
                 onChoose(candidate);
               }}
             >
-              <span
-                className="token-reference-list__swatch"
-                style={category === 'color' ? ({ background: rawValue } as CSSProperties) : undefined}
-              />
+              {category === 'color' ? (
+                <span
+                  className="token-reference-list__swatch token-reference-list__swatch--color"
+                  style={{ background: rawValue }}
+                />
+              ) : (
+                <span />
+              )}
               <span className="token-reference-list__path">{path}</span>
               <span className="token-reference-list__value">{rawValue}</span>
             </div>

@@ -22,7 +22,11 @@ export function ValueField({ path, value, isColor, layer, layers, onChange }: Va
   const text = valueText(value);
 
   useLayoutEffect(() => {
-    if (!isEditing && takesFocus.current) button.current?.focus();
+    if (!isEditing && takesFocus.current) {
+      // By itself the browser would move the row to the middle of the list.
+      button.current?.focus({ preventScroll: true });
+      button.current?.scrollIntoView({ block: 'nearest' });
+    }
     takesFocus.current = false;
   }, [isEditing]);
 

@@ -29,10 +29,14 @@ export function ValueInput({ name, text, isColor, layer, layers, onPick, onCommi
   const editor = useRef<HTMLDivElement>(null);
   const [draft, setDraft] = useState(text);
   const [isListOpen, setIsListOpen] = useState(true);
-  const [highlight, setHighlight] = useState(-1);
   const refersBelow = layersBelow(layers, layer).length > 0;
   const candidates = useMemo(() => referenceCandidates(layer, layers), [layer, layers]);
-  const matches = useMemo(() => matchingCandidates(candidates, draft), [candidates, draft]);
+  // At first all are there to choose from, at the one that the value refers to.
+  const matches = useMemo(
+    () => (draft === text ? candidates : matchingCandidates(candidates, draft)),
+    [candidates, draft, text],
+  );
+  const [highlight, setHighlight] = useState(() => candidates.findIndex(({ refValue }) => refValue === text));
   const hasOptions = isListOpen && matches.length > 0;
   const curve = refersBelow ? null : curveFromText(draft);
 

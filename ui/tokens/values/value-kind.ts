@@ -3,13 +3,20 @@ import type { TokenLeaf } from '../../../common/token-tree.ts';
 import { type TokenKind, tokenKind } from '../engine/token-kind.ts';
 import { valueText } from './value-notation.ts';
 
-export type ValueKind = TokenKind | 'radius' | 'duration' | 'curve' | 'opacity';
+export type ValueKind = TokenKind | 'radius' | 'stroke' | 'leading' | 'duration' | 'curve' | 'opacity';
 
 /** Values that tell by themselves what they are, whatever the token is called. */
 const KIND_BY_TEXT: [RegExp, ValueKind][] = [
   [/^(#[\da-f]{3,8}$|(rgb|hsl|hwb|lab|lch|oklab|oklch|color)a?\()/i, 'color'],
   [/^[\d.]+m?s$/i, 'duration'],
   [/^(cubic-bezier\(|linear$|ease(-in)?(-out)?$)/i, 'curve'],
+];
+
+const KIND_OF_LENGTH: [RegExp, ValueKind][] = [
+  [/radius|corner/i, 'radius'],
+  [/(border|stroke|outline|ring)-?width/i, 'stroke'],
+  [/line-?height|leading/i, 'leading'],
+  [/(font|typ|text).*size/i, 'typography'],
 ];
 
 export function valueKind(token: TokenLeaf, path: string, value: unknown): ValueKind {
@@ -24,7 +31,6 @@ export function valueKind(token: TokenLeaf, path: string, value: unknown): Value
     if (/^[-+]?[\d.]+(px|r?em)$/.test(text)) return 'dimension';
     return /opacity|alpha/i.test(path) ? 'opacity' : 'other';
   }
-  if (kind === 'dimension' && /radius|corner/i.test(path)) return 'radius';
-  const isSpecimen = kind === 'dimension' && /font|type|text/i.test(path) && /size/i.test(path);
-  return isSpecimen ? 'typography' : kind;
+  const narrower = kind === 'dimension' && KIND_OF_LENGTH.find(([pattern]) => pattern.test(path))?.[1];
+  return narrower || kind;
 }
