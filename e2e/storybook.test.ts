@@ -32,6 +32,8 @@ export const Morning = {};
   await page.getByRole('treeitem', { name: 'Greeting' }).click();
   const preview = page.frameLocator('[title="Component Preview"]').frameLocator('#storybook-preview-iframe');
   await preview.getByText('Good morning, Ada').waitFor();
+  const shown = await page.evaluate((url) => window.loomDesk?.invoke('getShownStory', url), `http://localhost:${port}`);
+  expect(shown).toBe('/story/components-greeting--morning');
   await page.getByText('Storybook: Running').waitFor();
   await quit();
   expect(await isListening(port)).toBe(false);

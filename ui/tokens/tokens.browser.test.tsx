@@ -135,7 +135,7 @@ test('values of several parts keep their form, whichever part is edited', async 
   const written = serve({ primitive: { color: { scrim: token(scrim) }, shadow: { card: token([shadow, shadow]) } } });
   await open();
   await value('color.scrim').click();
-  await page.getByLabelText('Colour of color.scrim').fill('#ff0000');
+  await page.getByLabelText('Color of color.scrim').fill('#ff0000');
   await expect.element(page.getByRole('textbox', { name: 'Value of color.scrim' })).toHaveValue('#ff000080');
 
   await page.getByRole('link', { name: /^shadow/ }).click();
@@ -149,6 +149,12 @@ test('values of several parts keep their form, whichever part is edited', async 
   const card = [shadow, { ...shadow, offsetY: { value: 4, unit: 'px' } }];
   const content = { color: { scrim: token(red) }, shadow: { card: token(card) } };
   expect(written).toEqual([{ layer: 'primitive', content, mode: undefined }]);
+});
+
+test('a slip in a color is marked, whatever the layer’s rules say', async () => {
+  serve({ primitive: { color: { $type: 'color', typo: { $type: 'color', $value: '#12345' }, ok: token('#123') } } });
+  await open();
+  await expect.element(page.getByLabelText('“#12345” is not a color')).toBeVisible();
 });
 
 test('unsaved changes of every layer can be seen and taken back', async () => {

@@ -1,6 +1,6 @@
 import './token-grid-row.css';
 import { CircleAlert, RotateCcw, Trash2, TriangleAlert } from 'lucide-react';
-import { memo } from 'react';
+import { type MouseEvent, memo } from 'react';
 import type { TokenLayers } from '../../../common/token-layers.ts';
 import type { FlatToken, TokenLeaf } from '../../../common/token-tree.ts';
 import { Badge, Button, Icon } from '../../kit/kit.ts';
@@ -44,7 +44,10 @@ export const TokenGridRow = memo(function TokenGridRow({
         {isUnsaved && <span className="visually-hidden">, not saved yet</span>}
         {view?.editable && <ModeBadge mode={view.mode} isOverridden={isOverridden} />}
       </div>
-      <TokenPreview token={token} path={path} resolved={resolved} />
+      {/* biome-ignore lint/a11y: a larger target for the pointer; the keys have the value. */}
+      <span className="token-row__preview" onClick={openValue}>
+        <TokenPreview token={token} path={path} resolved={resolved} />
+      </span>
       {isReadOnly ? (
         <span className="token-row__plain-value" title="This layer does not vary by mode">
           {valueText(token.$value)}
@@ -58,7 +61,9 @@ export const TokenGridRow = memo(function TokenGridRow({
           onChange={(changed) => onUpdate(layer, path, changed)}
         />
       )}
-      <RuleMark check={isReadOnly ? null : validateLayerReference(token.$value, layer, layers)} />
+      <RuleMark
+        check={isReadOnly ? null : (checkColor(token) ?? validateLayerReference(token.$value, layer, layers))}
+      />
       <span className="token-row__chain" title={chain.join(' → ')}>
         {chain.length > 0 && (
           <>
@@ -71,6 +76,10 @@ export const TokenGridRow = memo(function TokenGridRow({
     </div>
   );
 });
+
+function openValue({ currentTarget }: MouseEvent): void {
+  currentTarget.parentElement?.querySelector<HTMLElement>('.token-value-editor__value')?.click();
+}
 
 /** The head above the row shows the beginning of the path already. */
 function TokenName({ path }: { path: string }) {
@@ -94,6 +103,13 @@ function ModeBadge({ mode, isOverridden }: { mode: string; isOverridden: boolean
       Inherited
     </Badge>
   );
+}
+
+/** A stylesheet drops a colour with a slip in it without a word. */
+function checkColor({ $type, $value }: TokenLeaf): LayerReferenceCheck | null {
+  const text = valueText($value);
+  if ($type !== 'color' || text.includes('{') || CSS.supports('color', text)) return null;
+  return { valid: false, warning: `“${text}” is not a color` };
 }
 
 function RuleMark({ check }: { check: LayerReferenceCheck | null }) {

@@ -1,6 +1,6 @@
 import { layersBelow, resolveReferenceChain, type TokenLayers } from '../../../common/token-layers.ts';
 import { flattenTokens } from '../../../common/token-tree.ts';
-import { type TokenKind, tokenKind } from '../engine/token-kind.ts';
+import { type ValueKind, valueKind } from './value-kind.ts';
 import { valueText } from './value-notation.ts';
 
 export interface ReferenceCandidate {
@@ -9,19 +9,18 @@ export interface ReferenceCandidate {
   refValue: string;
   /** What the reference comes to. */
   rawValue: string;
-  category: TokenKind;
+  category: ValueKind;
 }
 
 /** What a token of the layer may refer to: the tokens of the layer directly below. */
 export function referenceCandidates(layer: string, layers: TokenLayers): ReferenceCandidate[] {
   const [nearest] = layersBelow(layers, layer);
   if (nearest === undefined) return [];
-  return flattenTokens(layers[nearest]).map(({ path, token }) => ({
-    path,
-    refValue: `{${path}}`,
-    rawValue: valueText(resolveReferenceChain(token.$value, layers).resolved),
-    category: tokenKind(token, path),
-  }));
+  return flattenTokens(layers[nearest]).map(({ path, token }) => {
+    const { resolved } = resolveReferenceChain(token.$value, layers);
+    const category = valueKind(token, path, resolved);
+    return { path, refValue: `{${path}}`, rawValue: valueText(resolved), category };
+  });
 }
 
 /** By what has been typed so far, which may be the beginning of a reference. */

@@ -69,7 +69,7 @@ export function ValueInput({ name, text, isColor, layer, layers, onPick, onCommi
       {isColor && !refersBelow && (
         <ColorPicker
           text={draft}
-          label={`Colour of ${name}`}
+          label={`Color of ${name}`}
           onPick={(picked) => {
             setDraft(picked);
             onPick(picked);
