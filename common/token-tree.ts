@@ -24,7 +24,11 @@ export function flattenTokens(tree: TokenDocument | undefined, prefix = ''): Fla
 
 /** By the first part of the path, in order of appearance. */
 export function groupTokensByCategory(tokens: readonly FlatToken[]): Map<string, FlatToken[]> {
-  return Map.groupBy(tokens, ({ path }) => path.split('.', 1)[0] as string);
+  return Map.groupBy(tokens, ({ path }) => categoryOf(path));
+}
+
+export function categoryOf(path: string): string {
+  return path.split('.', 1)[0] as string;
 }
 
 export function getByDotPath(tree: TokenDocument | undefined, path: string): unknown {

@@ -229,6 +229,11 @@ test('a new token has to have a place of its own, and comes into sight', async (
   await dialog.getByLabelText('Name').fill('brand');
   await userEvent.keyboard('{Enter}');
   await expect.element(value('color.brand')).toBeInViewport();
+
+  await page.getByRole('searchbox', { name: 'Search tokens' }).fill('brand');
+  await page.getByRole('button', { name: 'New category' }).click();
+  await userEvent.keyboard('space.sm{Tab}8px{Enter}');
+  await expect.element(value('space.sm')).toBeInViewport();
 });
 
 test('a value being typed stays when its row is scrolled out of sight and the files are read again', async () => {
@@ -312,5 +317,8 @@ test('the page has no accessibility faults', async () => {
   await value('surface.page').click();
   await expect.element(page.getByRole('listbox')).toBeVisible();
   const rules = { 'page-has-heading-one': { enabled: false } };
+  expect(await accessibilityFaults(host, { rules })).toEqual([]);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await page.getByRole('button', { name: 'Review' }).click();
   expect(await accessibilityFaults(host, { rules })).toEqual([]);
 });

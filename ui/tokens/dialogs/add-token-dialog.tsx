@@ -16,7 +16,7 @@ const TOKEN_TYPES = [
 ];
 
 interface AddTokenDialogProps {
-  /** Empty in a layer that has none yet: the name is the whole path then. */
+  /** Empty for a new one: the name is the whole path then. */
   category: string;
   /** Why there can be no new token at a path; null when there can. */
   whyRefused: (path: string) => string | null;

@@ -2,7 +2,7 @@ import './token-grid.css';
 import { Plus, SwatchBook } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { layersBelow, type TokenLayers } from '../../../common/token-layers.ts';
-import { type FlatToken, groupTokensByCategory, type TokenLeaf } from '../../../common/token-tree.ts';
+import { categoryOf, type FlatToken, groupTokensByCategory, type TokenLeaf } from '../../../common/token-tree.ts';
 import { Button, EmptyState, Icon } from '../../kit/kit.ts';
 import { AddTokenDialog } from '../dialogs/add-token-dialog.tsx';
 import { CategoryNavigation } from './category-navigation.tsx';
@@ -33,20 +33,21 @@ export function TokenGrid({ tokens, layer, layers, view, searchQuery, elsewhere,
   const { whyRefused, onUpdate, onDelete, onAdd } = rest;
   const categories = useMemo(() => groupTokensByCategory(tokens), [tokens]);
   const [chosen, setChosen] = useState('');
-  const [isAdding, setIsAdding] = useState(false);
+  /** The category that a new token is being added to; the empty text for one of its own. */
+  const [addingTo, setAddingTo] = useState<string | null>(null);
   const [added, setAdded] = useState<string | null>(null);
   const category = categories.has(chosen) ? chosen : ([...categories.keys()][0] ?? '');
   const refersBelow = layersBelow(layers, layer).length > 0;
   const canAdd = !view && (tokens.length > 0 || !searchQuery);
 
-  const addButton = canAdd && (
+  const addButton = (text: string, to: string) => (
     <Button
       variant="ghost"
       size="small"
       leadingIcon={<Icon icon={Plus} size="small" />}
-      onClick={() => setIsAdding(true)}
+      onClick={() => setAddingTo(to)}
     >
-      Add token
+      {text}
     </Button>
   );
   return (
@@ -60,7 +61,7 @@ export function TokenGrid({ tokens, layer, layers, view, searchQuery, elsewhere,
           description={
             searchQuery ? `Nothing in this layer matches “${searchQuery}”.` : 'This layer has no tokens yet.'
           }
-          actions={addButton || elsewhere}
+          actions={canAdd ? addButton('Add token', '') : elsewhere}
           announce
         />
       ) : (
@@ -81,22 +82,27 @@ export function TokenGrid({ tokens, layer, layers, view, searchQuery, elsewhere,
                 />
               )}
             </TokenRows>
-            {(addButton || view?.editable) && (
-              // Another mode can't have tokens of its own, and says so where one looks for the button.
-              <div className="token-grid__foot">{addButton || whyRefused(category)}</div>
+            {canAdd && (
+              <div className="token-grid__foot">
+                {addButton('Add token', category)}
+                {addButton('New category', '')}
+              </div>
             )}
+            {/* Another mode can't have tokens of its own, and says so where one looks for the button. */}
+            {view?.editable && <div className="token-grid__foot">{whyRefused(category)}</div>}
           </div>
         </>
       )}
-      {isAdding && (
+      {addingTo !== null && (
         <AddTokenDialog
-          category={category}
+          category={addingTo}
           whyRefused={whyRefused}
           onAdd={(path, token) => {
             onAdd(layer, path, token);
+            setChosen(categoryOf(path));
             setAdded(path);
           }}
-          onClose={() => setIsAdding(false)}
+          onClose={() => setAddingTo(null)}
         />
       )}
     </div>

@@ -34,7 +34,11 @@ export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: Ret
       whyRefused={(path) => whyRefused(editor.state.get(), activeLayer, path, 'create')}
       onUpdate={edits.updateToken}
       onDelete={edits.deleteToken}
-      onAdd={edits.addToken}
+      onAdd={(...token) => {
+        // It would hide what doesn't match.
+        editor.setSearchQuery('');
+        edits.addToken(...token);
+      }}
     />
   );
 }

@@ -177,6 +177,18 @@ describe('saving', () => {
     expect(editor.state.get().layers.primitive).toEqual(merged);
   });
 
+  it('leaves the stylesheets behind until the next build', async () => {
+    const rebuildTokens = vi.fn(async () => OK);
+    const editor = await openEditor({ rebuildTokens });
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    await editor.save();
+    rebuildTokens.mockRejectedValueOnce(new Error('no npm'));
+    await editor.build();
+    expect(editor.state.get()).toMatchObject({ isDirty: false, isUnbuilt: true, error: 'no npm' });
+    await editor.build();
+    expect(editor.state.get().isUnbuilt).toBe(false);
+  });
+
   it('writes nothing while the layers contradict each other', async () => {
     const editor = await openEditor();
     editor.addToken('semantic', 'blue.dark', { $value: '{red}' });
