@@ -252,6 +252,22 @@ test('a value being typed stays when its row is scrolled out of sight and the fi
   await expect.element(value('color.c1')).toHaveTextContent('#123456');
 });
 
+test('who comes back to the window sees what others did to the files meanwhile', async () => {
+  serve();
+  await open();
+  const comeBack = () => window.dispatchEvent(new Event('focus'));
+  const desk = window.loomDesk as { invoke: (name: string, argument?: unknown) => Promise<unknown> };
+  const { invoke } = desk;
+  desk.invoke = async () => Promise.reject(new Error('Half written'));
+  comeBack();
+  await expect.element(page.getByText('Half written')).toBeVisible();
+  desk.invoke = invoke;
+  await invoke('writeTokenLayer', { layer: 'primitive', content: { color: { red: token('#f00') } } });
+  comeBack();
+  await expect.element(value('color.red')).toBeVisible();
+  await expect.element(page.getByText('Half written')).not.toBeInTheDocument();
+});
+
 test('another brand is shown only after the user agreed to lose what is unsaved', async () => {
   const written = serve();
   await open();

@@ -33,9 +33,13 @@ export function useRefreshHandle(
   useEffect(() => onHandleReady?.(handle), [handle, onHandleReady]);
 
   useEffect(() => {
-    const readAgain = () => {
-      // Reading would take a message off the screen that may be what the user comes back for.
-      if (editor.state.get().error === null) void handle.refresh();
+    let failure: string | null = null;
+    const readAgain = async () => {
+      const { error } = editor.state.get();
+      // Reading would take another message off the screen, which may be what the user comes back for.
+      if (error !== null && error !== failure) return;
+      await handle.refresh();
+      failure = editor.state.get().error;
     };
     window.addEventListener('focus', readAgain);
     return () => window.removeEventListener('focus', readAgain);
