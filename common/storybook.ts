@@ -10,6 +10,11 @@ export interface StorybookState {
   logs: string[];
 }
 
+export interface StorybookReport extends StorybookState {
+  /** What it shows in the window, as the `path` in its own address; null when it isn't there. */
+  shownStory: string | null;
+}
+
 export type StorybookEvent =
   /** Only "running" names a platform. "stopped" also empties the log. */
   { type: 'status'; status: StorybookStatus; platformId: string | null } | { type: 'log'; message: string };

@@ -7,7 +7,7 @@ import { type Desktop, serve } from './serve.ts';
 export const registerStorybookHandlers = ({ window }: Desktop) => {
   setStorybookWindow(window);
   return serve(storybook, {
-    getStorybookStatus: getStorybookState,
+    getStorybookStatus: () => ({ ...getStorybookState(), shownStory: shownStory(window) }),
     startStorybookProcess: async () => {
       await startActiveStorybook();
       return { ok: true };
@@ -16,6 +16,5 @@ export const registerStorybookHandlers = ({ window }: Desktop) => {
       await stopStorybook();
       return { ok: true };
     },
-    getShownStory: (address) => shownStory(window, address),
   });
 };

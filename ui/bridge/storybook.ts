@@ -7,7 +7,6 @@ import { getBridge } from './shell.ts';
 export const getStorybookStatus = client(storybook.getStorybookStatus);
 export const startStorybookProcess = client(storybook.startStorybookProcess);
 export const stopStorybookProcess = client(storybook.stopStorybookProcess);
-export const getShownStory = client(storybook.getShownStory);
 
 export function onStorybookEvent(listener: (event: StorybookEvent) => void): Unsubscribe {
   return getBridge().onStorybookEvent(listener);

@@ -45,7 +45,7 @@ function serve(documents: Record<string, TokenDocument> = DOCUMENTS, { brandsLoc
       else layers[layer] = content;
     },
     listBrands: () => brands,
-    getShownStory: () => '/story/components-button--sizes',
+    getStorybookStatus: () => ({ shownStory: '/story/components-button--sizes' }),
     switchBrand: ({ name }: { name: string }) => {
       written.push(name);
       brands.active = name;

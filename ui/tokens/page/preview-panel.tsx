@@ -1,6 +1,6 @@
 import { MonitorPlay } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { getShownStory } from '../../bridge/storybook.ts';
+import { getStorybookStatus } from '../../bridge/storybook.ts';
 import { Badge, EmptyState, Spinner } from '../../kit/kit.ts';
 import { SidePanel } from './side-panel.tsx';
 import { useReachable } from './use-reachable.ts';
@@ -53,7 +53,10 @@ function Preview(subject: PreviewSubject) {
     const show = (story: string | null) => {
       if (isWanted) setShown({ storybookBaseUrl, mode, version, story: story ?? '' });
     };
-    getShownStory(storybookBaseUrl).then(show, () => show(null));
+    getStorybookStatus().then(
+      ({ shownStory }) => show(shownStory),
+      () => show(null),
+    );
     return () => {
       isWanted = false;
     };
