@@ -6,6 +6,8 @@ import { flattenTokens, type TokenDocument } from '../../common/token-tree.ts';
 import { validateTokenLayers } from '../../common/token-validation.ts';
 import { Button } from '../../templates/components/react/Button/Button.tsx';
 import { Card } from '../../templates/components/react/Card/Card.tsx';
+import { Input } from '../../templates/components/react/Input/Input.tsx';
+import { Select } from '../../templates/components/react/Select/Select.tsx';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { valueText } from '../tokens/values/value-notation.ts';
@@ -66,16 +68,18 @@ test('the components read no property without a token', () => {
   expect(read.filter((name) => !declarations.has(name))).toEqual([]);
 });
 
-test('buttons of all variants are equally tall, as are links that look like them', () => {
+test('controls that stand in one row are equally tall, as are links that look like buttons', () => {
   const { host } = mount(
     <>
       <Button>Save</Button>
       <Button variant="secondary">Save</Button>
       <Card title="Trip" cta={{ text: 'Save', href: '#', variant: 'secondary' }} />
+      <Input />
+      <Select options={[]} />
     </>,
   );
-  const heights = [...host.querySelectorAll('.button')].map((button) => button.getBoundingClientRect().height);
-  expect(new Set(heights).size).toBe(1);
+  const controls = [...host.querySelectorAll('.button, .input__wrapper, .select__trigger')];
+  expect(controls.map((control) => Math.round(control.getBoundingClientRect().height))).toEqual(Array(5).fill(40));
 });
 
 /** A component of its own, so that stories can use hooks. */

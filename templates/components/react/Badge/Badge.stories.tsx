@@ -19,7 +19,7 @@ const meta: Meta<typeof Badge> = {
 export default meta;
 type Story = StoryObj<typeof Badge>;
 
-const row = { display: 'flex', alignItems: 'center', gap: 8 };
+const row = { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 8 } as const;
 
 export const Default: Story = { args: { children: 'Badge' } };
 

@@ -18,7 +18,7 @@ const meta: Meta<typeof Button> = {
 export default meta;
 type Story = StoryObj<typeof Button>;
 
-const row = { display: 'flex', alignItems: 'center', gap: 8 };
+const row = { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 8 } as const;
 const column = { display: 'flex', flexDirection: 'column', gap: 16 } as const;
 
 export const Default: Story = { args: { children: 'Save changes' } };

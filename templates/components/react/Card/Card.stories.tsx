@@ -17,12 +17,12 @@ type Story = StoryObj<typeof Card>;
 
 const landscape = `
 <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1200 900" preserveAspectRatio="xMidYMid slice">
-  <linearGradient id="sky" x2="0" y2="1"><stop stop-color="#c7daff"/><stop offset=".7" stop-color="#ffebdf"/></linearGradient>
+  <linearGradient id="sky" x2="0" y2="1"><stop stop-color="#c6d8fe"/><stop offset=".7" stop-color="#feede2"/></linearGradient>
   <path fill="url(#sky)" d="M0 0h1200v900H0z"/>
   <circle cx="840" cy="330" r="64" fill="#fff" opacity=".85"/>
-  <path fill="#9dbaf6" d="M0 560l190-150 130 90 200-210 210 200 140-110 330 230v290H0z"/>
-  <path fill="#6c93e6" d="M0 640l240-130 180 110 230-190 250 200 300-110v380H0z"/>
-  <path fill="#3961be" d="M0 740l320-120 260 110 280-90 340 120v140H0z"/>
+  <path fill="#b4ccff" d="M0 560l190-150 130 90 200-210 210 200 140-110 330 230v290H0z"/>
+  <path fill="#8db1ff" d="M0 640l240-130 180 110 230-190 250 200 300-110v380H0z"/>
+  <path fill="#6695ff" d="M0 740l320-120 260 110 280-90 340 120v140H0z"/>
 </svg>`;
 const imageAddress = `data:image/svg+xml,${encodeURIComponent(landscape)}`;
 const videoAddress = 'https://interactive-examples.mdn.mozilla.net/media/cc0-videos/flower.mp4';
@@ -32,7 +32,7 @@ const video = <video src={videoAddress} poster={imageAddress} preload="none" con
 
 const grid = {
   display: 'grid',
-  gridTemplateColumns: 'repeat(auto-fit, minmax(300px, 1fr))',
+  gridTemplateColumns: 'repeat(auto-fit, minmax(min(300px, 100%), 1fr))',
   alignItems: 'start',
   gap: 24,
 };
