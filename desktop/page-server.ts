@@ -101,9 +101,11 @@ async function serve(options: PageServerOptions, request: IncomingMessage, respo
   const found = path ? await stat(path).catch(() => null) : null;
   if (!path || !found?.isFile()) return refuse(response, 404);
 
-  // Always asked for again, so that an update never meets a page of the version before it.
+  // Asked for again each time, so that an update never meets a page of the version before it. Only the files that the
+  // build names after their content can't have changed.
+  const caching = /\/assets\/[^/]+-[\w-]{8}\.\w+$/.test(request.url ?? '') ? 'max-age=31536000, immutable' : 'no-cache';
   const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`;
-  const headers = { 'Cache-Control': 'no-cache', ETag: tag, 'X-Content-Type-Options': 'nosniff' };
+  const headers = { 'Cache-Control': caching, ETag: tag, 'X-Content-Type-Options': 'nosniff' };
   if (request.headers['if-none-match'] === tag) {
     response.writeHead(304, headers).end();
     return;

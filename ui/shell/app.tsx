@@ -1,12 +1,14 @@
-import { AiSetupScreen } from '../settings/settings.tsx';
 import { useStore } from '../store/store.ts';
 import { acceptCurrentTerms, useGate } from './flows/gates.ts';
 import { overlays, useMenuCommands } from './flows/menu-commands.ts';
 import { refreshSettings } from './flows/settings.ts';
-import { TermsModal } from './terms/terms-modal.tsx';
-import { ChangelogModal } from './updates/changelog-modal.tsx';
-import { WelcomeGate } from './welcome-gate.tsx';
+import { lazily } from './lazily.tsx';
+import { TermsModal } from './terms/terms.ts';
 import { Workspace } from './workspace.tsx';
+
+const AiSetupScreen = lazily(async () => (await import('../settings/settings.tsx')).AiSetupScreen);
+const ChangelogModal = lazily(async () => (await import('./updates/changelog-modal.tsx')).ChangelogModal);
+const WelcomeGate = lazily(async () => (await import('./welcome-gate.tsx')).WelcomeGate);
 
 /** The studio's root: the gates on the way in, then the workspace. */
 export function App() {
@@ -25,5 +27,5 @@ export function App() {
 
 function Changelog() {
   const isOpen = useStore(overlays, (now) => now.changelog);
-  return <ChangelogModal open={isOpen} onClose={() => overlays.set({ changelog: false })} />;
+  return isOpen && <ChangelogModal open onClose={() => overlays.set({ changelog: false })} />;
 }

@@ -1,3 +1,4 @@
+import './start-up/begin.ts';
 import '../kit/kit.ts';
 import './theme.css';
 import { createRoot } from 'react-dom/client';
@@ -7,17 +8,13 @@ import { BetaHelpControls } from '../diagnostics/diagnostics.tsx';
 import { App } from './app.tsx';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { AppStatusBar } from './app-status-bar.tsx';
-import { startStudio } from './flows/start.ts';
-import { installErrorReporting } from './start-up/error-reports.ts';
 
-installErrorReporting();
 if (isDesktopShell()) {
   const page = document.documentElement.dataset;
   page.shell = 'desktop';
   const platform = getShellPlatform();
   if (platform) page.platform = platform;
 }
-void startStudio();
 
 // Text drawn in another font first would jump.
 await Promise.allSettled(['Archivo', 'Bricolage Grotesque'].map((name) => document.fonts.load(`1em "${name}"`)));

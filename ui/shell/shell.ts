@@ -9,5 +9,5 @@ export {
   openValidatedProject,
 } from './flows/open-project.ts';
 export { JobLog } from './pickers/job-log.tsx';
-export { TermsModal, type TermsModalProps } from './terms/terms-modal.tsx';
+export { TermsModal } from './terms/terms.ts';
 export { PRIVACY_POLICY_URL, TERMS_VERSION } from './terms/terms-version.ts';

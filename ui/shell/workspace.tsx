@@ -3,10 +3,12 @@ import { useEffect } from 'react';
 import { followStorybookStarts } from './flows/platforms.ts';
 import { NodeWarning } from './header/node-warning.tsx';
 import { WorkspaceHeader } from './header/workspace-header.tsx';
+import { lazily } from './lazily.tsx';
 import { NoticeDialog } from './notice-dialog.tsx';
 import { usePageGuards } from './pages/page-guards.ts';
 import { Pages } from './pages/pages.tsx';
-import { UpdateBanner } from './updates/update-banner.tsx';
+
+const UpdateBanner = lazily(async () => (await import('./updates/update-banner.tsx')).UpdateBanner);
 
 export function Workspace() {
   usePageGuards();

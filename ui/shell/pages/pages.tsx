@@ -1,15 +1,17 @@
 import { type ReactNode, useState } from 'react';
-import { SettingsPage } from '../../settings/settings.tsx';
 import { useStore } from '../../store/store.ts';
 import { visitWelcomeToOpen } from '../flows/gates.ts';
 import { page } from '../flows/page.ts';
 import { loadPlatforms } from '../flows/platforms.ts';
 import { project } from '../flows/project.ts';
 import { isSignedIn, mirrorSettings, refreshSettings, settings } from '../flows/settings.ts';
+import { lazily } from '../lazily.tsx';
 import { ComingPage } from './coming-page.tsx';
 import { MatrixPage } from './matrix-page.tsx';
 import { StudioPage } from './studio-page.tsx';
-import { TokensPage } from './tokens-page.tsx';
+
+const SettingsPage = lazily(async () => (await import('../../settings/settings.tsx')).SettingsPage);
+const TokensPage = lazily(async () => (await import('./tokens-page.tsx')).TokensPage);
 
 /** One of them is shown. Tokens and guidance stay mounted after their first visit, with whatever was being edited. */
 export function Pages() {

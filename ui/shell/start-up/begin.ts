@@ -1,0 +1,6 @@
+import { startStudio } from '../flows/start.ts';
+import { installErrorReporting } from './error-reports.ts';
+
+// Imported first, so that the services answer while the browser still reads the screens.
+installErrorReporting();
+void startStudio();
