@@ -122,10 +122,12 @@ export function readSources(root: string): Source[] {
 }
 
 function readSource(root: string, file: string): Source {
-  const { module } = parseSync(file, readFileSync(file, 'utf8'));
+  const text = readFileSync(file, 'utf8');
+  const { module } = parseSync(file, text);
   const specifiers = [
     ...module.staticImports.map((entry) => entry.moduleRequest.value),
     ...module.staticExports.flatMap((entry) => entry.entries.flatMap((item) => item.moduleRequest?.value ?? [])),
+    ...module.dynamicImports.map(({ moduleRequest: { start, end } }) => text.slice(start, end).replace(/^'|'$/g, '')),
   ];
   const local = specifiers.filter((specifier) => specifier.startsWith('.'));
   const toPath = (path: string) => relative(root, path).split(sep).join('/');
