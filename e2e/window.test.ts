@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { APPLICATION_ROOT } from '../main/folders.ts';
@@ -12,10 +13,13 @@ test('the application shows the splash, then its window, and leaves nothing runn
 }) => {
   const desktop = await VirtualDesktop.start();
   if (!desktop) return skip('Real windows need Xvfb, openbox and xwininfo.');
-  const home = await freshHome();
+  // The system's Node.js is looked for with the PATH of the login shell, which can take long to answer.
+  const home = await freshHome({ useSystemNode: true });
+  const [loginShell, asked] = [join(home, 'shell'), join(home, 'asked')];
+  writeFileSync(loginShell, `#!/bin/sh\nsleep 3; touch '${asked}'; env -0\n`, { mode: 0o755 });
   const { XDG_CONFIG_HOME: _, ...env } = process.env;
   const application = spawn(process.execPath, [join(APPLICATION_ROOT, 'main', 'main.ts')], {
-    env: { ...env, HOME: home, DISPLAY: desktop.display },
+    env: { ...env, HOME: home, SHELL: loginShell, DISPLAY: desktop.display },
   });
   onTestFinished(() => void application.kill('SIGKILL'));
   let output = '';
@@ -25,12 +29,14 @@ test('the application shows the splash, then its window, and leaves nothing runn
   const main = { size: '1400x900', isShown: true };
   const look = () => [desktop.window('Corvalen — Design System'), desktop.window('Corvalen')];
   await vi.waitFor(() => expect(look()[1]).toEqual(splash), 20_000);
+  expect(existsSync(asked)).toBe(false);
   const seen = new Set<string>();
   await vi.waitFor(() => {
     seen.add(JSON.stringify(look()));
     expect(look()).toEqual([main, null]);
   }, 20_000);
   expect(seen).not.toContain(JSON.stringify([main, splash]));
+  expect(existsSync(asked)).toBe(true);
 
   application.kill('SIGTERM');
   expect(await once(application, 'exit')).toEqual([0, null]);

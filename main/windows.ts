@@ -8,6 +8,7 @@ export interface Splash {
   shownAt: number;
 }
 
+/** Resolves once it is on the screen: what follows may hold up the process. */
 export async function createSplashWindow(shell: DesktopShell): Promise<Splash> {
   const shownAt = Date.now();
   const window = await shell.createWindow({
@@ -21,9 +22,9 @@ export async function createSplashWindow(shell: DesktopShell): Promise<Splash> {
     centred: true,
     hidden: true,
   });
-  window.onReadyToShow(() => void window.show());
   const query = new URLSearchParams({ v: shell.version, year: String(new Date().getFullYear()) });
   await window.load(`${shell.origin}/splash.html?${query}`);
+  await window.show();
   return { window, shownAt };
 }
 
