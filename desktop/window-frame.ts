@@ -54,9 +54,9 @@ export class WindowFrame {
     this.isShown = true;
     if ((await this.state()) !== 'minimized') return;
     // Makes the browser draw the page now; the window would come up blank for a moment otherwise. Now and
-    // then a hidden page is not drawn at all.
-    const clip = { x: 0, y: 0, width: 8, height: 8, scale: 1 };
-    const drawn = this.session.send('Page.captureScreenshot', { clip }).catch(() => {});
+    // then a hidden page is not drawn at all. The picture is of the whole page: for a part of it the browser gives
+    // the page that part's size, and a window that comes up at that moment stays blank.
+    const drawn = this.session.send('Page.captureScreenshot', { format: 'jpeg', quality: 0 }).catch(() => {});
     await Promise.race([drawn, setTimeout(DRAWING_MS)]);
     await this.setState('normal');
   }

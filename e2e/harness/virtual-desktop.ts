@@ -1,5 +1,8 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { onTestFinished } from 'vitest';
 
@@ -11,22 +14,37 @@ export interface ScreenWindow {
 /** A desktop of the test's own, with a window manager: without one, no window can be hidden. */
 export class VirtualDesktop {
   readonly display: string;
+  private readonly screenFolder: string;
 
   /** Null where its programs are missing. */
   static async start(): Promise<VirtualDesktop | null> {
     if (['Xvfb', 'openbox', 'xwininfo'].some((name) => spawnSync(name, ['--help']).error)) return null;
-    const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-    });
+    const screenFolder = mkdtempSync(join(tmpdir(), 'corvalen-screen-'));
+    onTestFinished(() => rmSync(screenFolder, { recursive: true, force: true }));
+    const server = spawn(
+      'Xvfb',
+      ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-fbdir', screenFolder, '-nolisten', 'tcp'],
+      { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
+    );
     endWithTest(server);
     const [number] = await once(server.stdio[3] as Readable, 'data');
-    const desktop = new VirtualDesktop(`:${String(number).trim()}`);
+    const desktop = new VirtualDesktop(`:${String(number).trim()}`, screenFolder);
     endWithTest(spawn('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: desktop.display } }));
     return desktop;
   }
 
-  private constructor(display: string) {
+  private constructor(display: string, screenFolder: string) {
     this.display = display;
+    this.screenFolder = screenFolder;
+  }
+
+  /** What a point of the screen shows, as red, green and blue. */
+  colour(x: number, y: number): number[] {
+    // An X window dump: a header of 32-bit words, a table of colours, then the lines.
+    const dump = readFileSync(join(this.screenFolder, 'Xvfb_screen0'));
+    const [headerLength = 0, lineLength = 0, colours = 0] = [0, 12, 19].map((word) => dump.readUInt32BE(word * 4));
+    const point = headerLength + colours * 12 + y * lineLength + x * 4;
+    return [...dump.subarray(point, point + 3)].reverse();
   }
 
   /** Null while there is no window with that title. */
