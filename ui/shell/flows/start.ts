@@ -31,7 +31,8 @@ export async function startStudio(): Promise<void> {
   const folder = await validateProjectDirectory(root).catch(() => null);
   if (folder) project.set({ hasTokens: folder.hasBrandsJson, tokenLayers: folder.tokenLayers });
   const hasProject = folder?.exists !== false;
-  // Not before: the services would create the folder anew, with a list of platforms in it.
-  if (hasProject) void loadPlatforms();
+  // Not before: the services would create the folder anew, with a list of platforms in it. Nor later: the header would
+  // show other pages at first, and the library another platform's components.
+  if (hasProject) await loadPlatforms();
   gates.set({ hasProject });
 }
