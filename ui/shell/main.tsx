@@ -8,6 +8,7 @@ import { BetaHelpControls } from '../diagnostics/diagnostics.tsx';
 import { App } from './app.tsx';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { AppStatusBar } from './app-status-bar.tsx';
+import { readAhead } from './lazily.tsx';
 
 if (isDesktopShell()) {
   const page = document.documentElement.dataset;
@@ -27,3 +28,4 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     <AppStatusBar actions={<BetaHelpControls />}>{isDesktopShell() && <StorybookStatusBar />}</AppStatusBar>
   </>,
 );
+void readAhead();
