@@ -74,3 +74,14 @@ test('the keyboard reaches every tab and its menu, and stays in the list as tabs
   expect(titles()).toEqual(['Button', 'Card', 'Tag']);
   expect(document.activeElement).toBe(tabs()[2]);
 });
+
+test('names stay whole however many documents are open, and the one in front is in sight', async () => {
+  const docs = Array.from({ length: 10 }, (_, index): OpenDoc => ({ name: `Typography ${index}`, kind: 'component' }));
+  const rest = { docs, onOpen() {}, onClose() {}, onReveal() {}, onViewChange() {}, view: 'preview' } as const;
+  const { render } = mount(<DocTabs {...rest} active={docs[0] ?? null} />);
+  const names = [...document.querySelectorAll('.doc-tabs__name')];
+  expect(names.filter((name) => name.scrollWidth > name.clientWidth)).toEqual([]);
+  expect(tabs().at(-1)?.getBoundingClientRect().right).toBeGreaterThan(window.innerWidth);
+  render(<DocTabs {...rest} active={docs.at(-1) ?? null} />);
+  await expect.poll(() => tabs().at(-1)?.getBoundingClientRect().right).toBeLessThan(window.innerWidth);
+});

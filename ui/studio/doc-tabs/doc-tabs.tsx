@@ -49,6 +49,9 @@ export function DocTabs({
   const [menu, setMenu] = useState<OpenMenu | null>(null);
   const [list, listProps] = useFocusAmongTabs(docs);
   const activeIndex = docs.findIndex((doc) => isSameDoc(doc, active));
+  useLayoutEffect(() => {
+    tabButtons(list.current)[activeIndex]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [list, activeIndex]);
   const isLocked = (doc: OpenDoc) => disabled && isSameDoc(doc, active);
 
   const openMenuBelow = (doc: OpenDoc, tab: HTMLElement) => {
@@ -70,7 +73,12 @@ export function DocTabs({
   return (
     <div className="doc-tabs">
       {/* A tab list may hold nothing but tabs: the buttons that close them are a layer of their own over the same columns. */}
-      <div {...listProps} className="doc-tabs__docs" style={{ '--doc-tabs-count': docs.length } as CSSProperties}>
+      <div
+        {...listProps}
+        className="doc-tabs__docs"
+        style={{ '--doc-tabs-count': docs.length } as CSSProperties}
+        onWheel={({ deltaY, currentTarget }) => currentTarget.scrollBy({ left: deltaY })}
+      >
         <div className="doc-tabs__list" role="tablist" aria-label="Open components">
           {docs.map((doc, index) => {
             const isActive = index === activeIndex;
