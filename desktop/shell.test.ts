@@ -302,6 +302,17 @@ describe('dialogs', () => {
     expect(await picked).toBe(join(home, 'Downloads', 'fresh'));
   });
 
+  test('a typed path counts, also when nobody waits for it', async () => {
+    for (const follow of [false, true]) {
+      const picked = shell.pickFolder({ title: 'New project' }, window);
+      const desk = await deskOf(window);
+      await desk.fill('[aria-label=Folder]', '~/Projects');
+      if (follow) await page.keyboard.press('Enter');
+      await desk.click('button:text("Open")');
+      expect(await picked).toBe(join(home, 'Projects'));
+    }
+  });
+
   test('saving asks before it replaces a file', async () => {
     const filters = [{ name: 'JSON', extensions: ['json'] }];
     const saved = shell.pickSavePath({ title: 'Export', suggestedName: 'audit', filters }, window);

@@ -45,10 +45,11 @@ test('from the first screen to a project whose Storybook shows nine components',
   const { page } = application;
   await fillWizard(page, 'My Design System');
   await chooseFolder(application, parent.root);
-  await page.getByText('> npm_install').waitFor();
-  // Another Storybook on this machine may have the usual port.
+  // Another Storybook on this machine may have the usual port. The file moves on as soon as the packages are there.
   const conventions = '.corvalen/new-project/platforms/react/platform.yml';
-  await project.lay({ [conventions]: (await project.text(conventions)).replace(':6006', `:${port}`) });
+  const text = await vi.waitFor(() => project.text(conventions), { interval: 20, timeout: 10_000 });
+  expect(text).toContain(':6006');
+  await project.lay({ [conventions]: text.replace(':6006', `:${port}`) });
 
   await button(page, 'Continue').click({ timeout: 150_000 });
   await button(page, 'Project: My Design System').waitFor();

@@ -39,6 +39,7 @@ export function askForFiles(view: FilesView, ask: AskService): Promise<Place | n
 
     const list = createFileList({
       onSelect: (entry) => {
+        if (entry) path.value = current.path;
         if (isNew && entry && !entry.isFolder) name.value = entry.name;
         refresh();
       },
@@ -49,19 +50,24 @@ export function askForFiles(view: FilesView, ask: AskService): Promise<Place | n
       return element('button', { type: 'button', className: 'files__place', onclick: open }, place.label);
     });
 
-    async function go(place: Place, select: string | null = null): Promise<void> {
+    /** Answers whether the place is shown by now. */
+    async function go(place: Place, select: string | null = null): Promise<boolean> {
       const own = ++visit;
+      const pathBefore = path.value;
       try {
         const folder = (await ask('list', place)) as FolderView;
-        if (own !== visit) return;
+        if (own !== visit) return false;
         current = folder;
-        path.value = folder.path;
+        const isTyping = path.value !== pathBefore;
+        if (!isTyping) path.value = folder.path;
         up.disabled = folder.parent === null;
         if (isNew && folder.selected) name.value = folder.selected;
         showEntries(folder.selected ?? select);
-        list.element.focus();
+        if (!isTyping) list.element.focus();
+        return true;
       } catch (error) {
         if (own === visit) say((error as Error).message, true);
+        return false;
       }
     }
 
@@ -90,18 +96,19 @@ export function askForFiles(view: FilesView, ask: AskService): Promise<Place | n
     }
 
     async function choose(): Promise<void> {
+      const hasTypedPath = path.value !== current.path;
+      if (hasTypedPath && !(await go({ folder: current.path, name: path.value }))) return;
       const entry = list.selected();
       if (wantsFolder) return settle({ folder: current.path, name: entry?.name ?? '' });
       if (!isNew) {
         if (!entry) return;
-        return entry.isFolder
-          ? go({ folder: current.path, name: entry.name })
-          : settle({ folder: current.path, name: entry.name });
+        const place = { folder: current.path, name: entry.name };
+        return entry.isFolder ? void (await go(place)) : settle(place);
       }
       const place = { folder: current.path, name: withExtension(name.value.trim()) };
       if (!place.name) return;
       const existing = (await ask('exists', place)) as 'folder' | 'file' | null;
-      if (existing === 'folder') return go(place);
+      if (existing === 'folder') return void (await go(place));
       if (existing && !(await confirmReplacing(place.name))) return name.focus();
       settle(place);
     }
