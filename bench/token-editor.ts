@@ -59,7 +59,7 @@ async function measure(size: number): Promise<Record<string, number>> {
 async function workThrough(page: Page): Promise<Record<string, number>> {
   const row = page.locator('.token-row');
   const tab = (name: RegExp) => page.getByRole('tab', { name });
-  await tab(/Tokens/).waitFor();
+  await page.getByRole('button', { name: 'Close tour' }).click();
   const open = await untilPainted(page, '[role=tab]:has-text("Tokens")', '.token-row');
   const switchLayer = await untilPainted(page, '[role=tab]:has-text("Semantic")', '.token-row__chain:has-text("→")');
   const search = await slowestKey(page, page.getByPlaceholder('Search tokens…'), 'color-4');

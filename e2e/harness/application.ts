@@ -3,11 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { inject, onTestFailed, onTestFinished } from 'vitest';
+import type { DesktopShell } from '../../common/desktop-shell.ts';
 import type { Settings } from '../../common/settings.ts';
 import { openDesktopShell, pageOf } from '../../desktop/shell.ts';
 import { APPLICATION_ROOT, applicationFolders } from '../../main/folders.ts';
 import { type Application, startApplication } from '../../main/start.ts';
 import type {} from '../../ui/bridge/shell.ts';
+import { TOUR_SEEN_KEY, TOUR_SEEN_VERSION } from '../../ui/shell/flows/tour.ts';
 
 export interface RunningApplication extends Application {
   page: Page;
@@ -30,8 +32,11 @@ export async function freshHome(settings?: Settings): Promise<string> {
   return home;
 }
 
-/** The whole application on the run's shared browser, ended with the test. A failed test keeps a screenshot. */
-export async function startForTest(settings?: Settings): Promise<RunningApplication> {
+/**
+ * The whole application on the run's shared browser, ended with the test. A failed test keeps a screenshot. The tour,
+ * which would lie over the studio, starts only if it is asked for.
+ */
+export async function startForTest(settings?: Settings, { withTour = false } = {}): Promise<RunningApplication> {
   const home = await freshHome(settings);
   const shell = await openDesktopShell({
     name: 'Corvalen',
@@ -41,7 +46,12 @@ export async function startForTest(settings?: Settings): Promise<RunningApplicat
     folders: applicationFolders(),
     browser: inject('browserEndpoint'),
   });
-  const application = await startApplication(shell, { minimumSplash: 0 });
+  const createWindow: DesktopShell['createWindow'] = async (options) => {
+    const window = await shell.createWindow(options);
+    if (!withTour) await pageOf(window).addInitScript(rememberTour, [TOUR_SEEN_KEY, TOUR_SEEN_VERSION] as const);
+    return window;
+  };
+  const application = await startApplication({ ...shell, createWindow }, { minimumSplash: 0 });
   onTestFinished(() => application.quit());
   const page = pageOf(application.window);
   await page.waitForURL('**/index.html*');
@@ -50,4 +60,8 @@ export async function startForTest(settings?: Settings): Promise<RunningApplicat
     await page.screenshot({ path: file }).catch(() => {});
   });
   return { ...application, page, home };
+}
+
+function rememberTour([key, version]: readonly [string, number]): void {
+  if (window.location.pathname.endsWith('/index.html')) window.localStorage.setItem(key, String(version));
 }

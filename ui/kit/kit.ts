@@ -50,6 +50,7 @@ export * from './label/label.tsx';
 export * from './logo/logo.tsx';
 export * from './main-navigation/main-navigation.tsx';
 export * from './main-navigation/navigation-item.tsx';
+export { focusableIn } from './modal/focus.ts';
 export * from './modal/modal.tsx';
 export * from './modal/modal-dialog.tsx';
 export * from './pagination-item/pagination-item.tsx';

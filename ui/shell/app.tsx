@@ -1,6 +1,6 @@
 import { useStore } from '../store/store.ts';
 import { acceptCurrentTerms, useGate } from './flows/gates.ts';
-import { overlays, useMenuCommands } from './flows/menu-commands.ts';
+import { changelog, useMenuCommands } from './flows/menu-commands.ts';
 import { refreshSettings } from './flows/settings.ts';
 import { lazily } from './lazily.tsx';
 import { TermsModal } from './terms/terms.ts';
@@ -26,6 +26,6 @@ export function App() {
 }
 
 function Changelog() {
-  const isOpen = useStore(overlays, (now) => now.changelog);
-  return isOpen && <ChangelogModal open onClose={() => overlays.set({ changelog: false })} />;
+  const isOpen = useStore(changelog, (now) => now.isOpen);
+  return isOpen && <ChangelogModal open onClose={() => changelog.set({ isOpen: false })} />;
 }

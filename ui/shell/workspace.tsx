@@ -8,6 +8,7 @@ import { NoticeDialog } from './notice-dialog.tsx';
 import { usePageGuards } from './pages/page-guards.ts';
 import { Pages } from './pages/pages.tsx';
 
+const Tour = lazily(async () => (await import('./tour/tour.tsx')).Tour);
 const UpdateBanner = lazily(async () => (await import('./updates/update-banner.tsx')).UpdateBanner);
 
 export function Workspace() {
@@ -20,6 +21,7 @@ export function Workspace() {
       <WorkspaceHeader />
       <Pages />
       <NoticeDialog />
+      <Tour />
     </>
   );
 }

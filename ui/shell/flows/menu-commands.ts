@@ -2,15 +2,17 @@ import { useEffect } from 'react';
 import type { MenuEvent } from '../../../common/menu-event.ts';
 import { getBridge, isDesktopShell } from '../../bridge/shell.ts';
 import { createStore } from '../../store/store.ts';
+import { startTour } from './tour.ts';
 
-/** What the application menu can open over any page. */
-export const overlays = createStore({ changelog: false, tour: false });
+export const changelog = createStore({ isOpen: false });
 
 export function useMenuCommands(): void {
   useEffect(() => {
     if (!isDesktopShell()) return;
     return getBridge().onMenuEvent(({ type }: MenuEvent) => {
-      overlays.set(type === 'show-changelog' ? { changelog: true } : { tour: true });
+      // The tour would lie under the changelog.
+      changelog.set({ isOpen: type === 'show-changelog' });
+      if (type === 'start-tour') startTour();
     });
   }, []);
 }

@@ -5,6 +5,7 @@ import { page } from '../flows/page.ts';
 import { loadPlatforms } from '../flows/platforms.ts';
 import { project } from '../flows/project.ts';
 import { isSignedIn, mirrorSettings, refreshSettings, settings } from '../flows/settings.ts';
+import { startTour } from '../flows/tour.ts';
 import { lazily } from '../lazily.tsx';
 import { ComingPage } from './coming-page.tsx';
 import { MatrixPage } from './matrix-page.tsx';
@@ -64,6 +65,7 @@ function Settings() {
       mirrorSettings={mirrorSettings}
       onPendingOpen={visitWelcomeToOpen}
       onPlatformsChanged={loadPlatforms}
+      onStartTour={startTour}
     />
   );
 }

@@ -22,7 +22,7 @@ export function BrandBar({ editor, isGeneratorOpen, ...on }: BrandBarProps) {
   const brands = useStore(editor.state, (now) => now.brands);
   const { brandsLocked } = useStore(editor.state, (now) => now.layout);
   return (
-    <div className="brand-bar">
+    <div className="brand-bar token-manager__brand-bar">
       <Choice
         label="Brand:"
         name="Brand"

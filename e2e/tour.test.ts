@@ -1,0 +1,61 @@
+import type { Page } from 'playwright-core';
+import { expect, test, vi } from 'vitest';
+import { deskOf } from '../desktop/shell.ts';
+import { type RunningApplication, startForTest } from './harness/application.ts';
+import { freshProject } from './harness/project.ts';
+
+const ready = { termsAcceptedVersion: '2.0', apiKey: 'sk-test' };
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+async function chooseFromHelp({ page, window }: RunningApplication, item: string): Promise<void> {
+  await page.keyboard.press('F10');
+  await (await deskOf(window)).click('text=Help');
+  await (await deskOf(window)).click(`text=${item}`);
+}
+
+test('the tour starts by itself once, and again from the menu and the settings', async () => {
+  const project = await freshProject({
+    'tokens/brands.json': { active: 'default', brands: ['default'] },
+    'tokens/default/primitive.tokens.json': { color: { ink: { $type: 'color', $value: '#111827' } } },
+  });
+  const application = await startForTest({ ...ready, projectRoot: project.root }, { withTour: true });
+  const { page } = application;
+  const step = (name: string) => page.getByRole('dialog', { name, exact: true });
+  const title = page.locator('#product-tour-title');
+
+  await step('Welcome to Corvalen').waitFor();
+  await button(page, 'No thanks').click();
+  await page.getByRole('complementary', { name: 'Optional beta diagnostics' }).waitFor({ state: 'hidden' });
+  const titles: (string | null)[] = [];
+  for (let number = 1; number <= 9; number += 1) {
+    await page.getByText(`Step ${number} of 9`).waitFor();
+    titles.push(await title.textContent());
+    await page.keyboard.press('ArrowRight');
+  }
+  expect(titles).toEqual([
+    'Welcome to Corvalen',
+    'Ask the agent',
+    'Open what you have',
+    'Tools on the left',
+    'Panels on the right',
+    'Theming lives in Tokens',
+    'Brands and token layers',
+    'Configure Corvalen',
+    'That is the tour',
+  ]);
+  await vi.waitFor(async () => expect(await title.count()).toBe(0));
+
+  await page.reload();
+  await chooseFromHelp(application, 'Corvalen Changelog');
+  await page.getByRole('dialog', { name: 'Changelog' }).waitFor();
+  expect(await title.count()).toBe(0);
+  await chooseFromHelp(application, 'Product Tour');
+  await button(page, 'Close tour').click();
+
+  await button(page, 'Settings').click();
+  await page.getByRole('link', { name: 'Advanced' }).click();
+  await button(page, 'Replay tour').click();
+  await step('Welcome to Corvalen').waitFor();
+  await page.keyboard.press('Escape');
+  await page.locator('button:focus', { hasText: 'Replay tour' }).waitFor();
+});
