@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { inject, onTestFailed, onTestFinished } from 'vitest';
+import { expect, inject, onTestFailed, onTestFinished, vi } from 'vitest';
 import type { DesktopShell } from '../../common/desktop-shell.ts';
 import type { Settings } from '../../common/settings.ts';
 import { openDesktopShell, pageOf } from '../../desktop/shell.ts';
@@ -38,6 +38,7 @@ export async function freshHome(settings?: Settings): Promise<string> {
  */
 export async function startForTest(settings?: Settings, { withTour = false } = {}): Promise<RunningApplication> {
   const home = await freshHome(settings);
+  const portsBefore = openPorts();
   const shell = await openDesktopShell({
     name: 'Corvalen',
     version: '0.0.0-test',
@@ -52,7 +53,10 @@ export async function startForTest(settings?: Settings, { withTour = false } = {
     return window;
   };
   const application = await startApplication({ ...shell, createWindow }, { minimumSplash: 0 });
-  onTestFinished(() => application.quit());
+  onTestFinished(async () => {
+    await application.quit();
+    await vi.waitFor(() => expect(openPorts(), 'ports open after quitting').toBeLessThanOrEqual(portsBefore));
+  });
   const page = pageOf(application.window);
   await page.waitForURL('**/index.html*');
   onTestFailed(async ({ task }) => {
@@ -60,6 +64,10 @@ export async function startForTest(settings?: Settings, { withTour = false } = {
     await page.screenshot({ path: file }).catch(() => {});
   });
   return { ...application, page, home };
+}
+
+function openPorts(): number {
+  return process.getActiveResourcesInfo().filter((kind) => kind === 'TCPServerWrap').length;
 }
 
 function rememberTour([key, version]: readonly [string, number]): void {
