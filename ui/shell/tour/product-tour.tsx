@@ -1,6 +1,6 @@
 import './product-tour.css';
 import { X } from 'lucide-react';
-import { useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { Button, Heading, Icon } from '../../kit/kit.ts';
 import { litArea, placeTourCard, type Rectangle } from './place-tour-card.ts';
@@ -24,7 +24,7 @@ function OpenTour(way: TourWay) {
   const close = way.onClose;
   useTourKeys({ next, back, close });
   const step = shown && way.steps[shown.index];
-  const target = shown?.target;
+  const target = shown?.target ?? null;
   return (
     <div className="product-tour">
       <div className="product-tour__backdrop" data-dimmed={target ? undefined : 'full'} />
@@ -55,7 +55,7 @@ function Spotlight({ target }: { target: Rectangle }) {
 
 interface TourCardProps {
   step: TourStep;
-  target: Rectangle | null | undefined;
+  target: Rectangle | null;
   number: number;
   total: number;
   onNext: () => void;
@@ -63,7 +63,7 @@ interface TourCardProps {
   onClose: () => void;
 }
 
-/** One for each step: a screen reader reads what it describes when the focus arrives. */
+/** A new one for each step, so that a screen reader reads it when the focus arrives. */
 function TourCard({ step, target, number, total, onNext, onBack, onClose }: TourCardProps) {
   const card = useRef<HTMLDivElement>(null);
   const nextButton = useRef<HTMLButtonElement>(null);
@@ -114,7 +114,7 @@ function TourCard({ step, target, number, total, onNext, onBack, onClose }: Tour
   );
 }
 
-function useSize(element: React.RefObject<HTMLElement | null>) {
+function useSize(element: RefObject<HTMLElement | null>) {
   const [size, setSize] = useState({ width: 340, height: 200 });
   useLayoutEffect(() => {
     if (!element.current) return;
