@@ -3,6 +3,9 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { browserOrExplain } from './desktop/find-browser.ts';
 
+/** Only a test that hangs takes this long; the projects share the machine, and a busy one is slow, not broken. */
+const PATIENCE = 60_000;
+
 /**
  * `unit` runs in Node, `browser` renders components in the installed browser,
  * `e2e` starts the whole application.
@@ -17,6 +20,7 @@ export default defineConfig({
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
           // A login shell's own profile would otherwise decide the PATH that tests see.
           env: { SHELL: '/bin/false' },
+          testTimeout: PATIENCE,
         },
       },
       {
@@ -44,6 +48,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['ui/**/*.browser.test.{ts,tsx}'],
+          testTimeout: PATIENCE,
           browser: {
             enabled: true,
             headless: true,
@@ -60,8 +65,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/harness/global-setup.ts'],
           env: { SHELL: '/bin/false' },
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: PATIENCE,
+          hookTimeout: PATIENCE,
         },
       },
     ],
