@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, inject, onTestFailed, onTestFinished, vi } from 'vitest';
+import { expect, inject, onTestFinished, vi } from 'vitest';
 import type { DesktopShell } from '../../common/desktop-shell.ts';
 import type { Settings } from '../../common/settings.ts';
 import { openDesktopShell, pageOf } from '../../desktop/shell.ts';
@@ -52,17 +52,17 @@ export async function startForTest(settings?: Settings, { withTour = false } = {
     if (!withTour) await pageOf(window).addInitScript(rememberTour, [TOUR_SEEN_KEY, TOUR_SEEN_VERSION] as const);
     return window;
   };
-  const application = await startApplication({ ...shell, createWindow }, { minimumSplash: 0 });
-  onTestFinished(async () => {
+  const application = await startApplication(shell, { minimumSplash: 0 });
+  const page = pageOf(application.window);
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === 'fail') {
+      const file = join(APPLICATION_ROOT, 'test-results', `${task.name.replace(/[^\w-]+/g, '-').slice(0, 80)}.png`);
+      await page.screenshot({ path: file }).catch(() => {});
+    }
     await application.quit();
     await vi.waitFor(() => expect(openPorts(), 'ports open after quitting').toBeLessThanOrEqual(portsBefore));
   });
-  const page = pageOf(application.window);
   await page.waitForURL('**/index.html*');
-  onTestFailed(async ({ task }) => {
-    const file = join(APPLICATION_ROOT, 'test-results', `${task.name.replace(/[^\w-]+/g, '-').slice(0, 80)}.png`);
-    await page.screenshot({ path: file }).catch(() => {});
-  });
   return { ...application, page, home };
 }
 
