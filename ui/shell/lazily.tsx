@@ -26,7 +26,7 @@ export function lazily<Props extends object>(load: () => Promise<ComponentType<P
 /** Reads the code of all such parts while the window has nothing else to do, so that each is there when it is asked for. */
 export async function readAhead(): Promise<void> {
   for (const read of unread) {
-    await new Promise((resolve) => requestIdleCallback(resolve));
+    await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }));
     await read().catch(() => {});
   }
 }
