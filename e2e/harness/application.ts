@@ -52,7 +52,7 @@ export async function startForTest(settings?: Settings, { withTour = false } = {
     if (!withTour) await pageOf(window).addInitScript(rememberTour, [TOUR_SEEN_KEY, TOUR_SEEN_VERSION] as const);
     return window;
   };
-  const application = await startApplication(shell, { minimumSplash: 0 });
+  const application = await startApplication({ ...shell, createWindow }, { minimumSplash: 0 });
   const page = pageOf(application.window);
   onTestFinished(async ({ task }) => {
     if (task.result?.state === 'fail') {
