@@ -313,6 +313,29 @@ describe('dialogs', () => {
     }
   });
 
+  test('a folder that is read while the user turns to its path leaves the field to them', async () => {
+    const slow = join(home, 'Downloads', 'many');
+    mkdirSync(slow);
+    for (let index = 0; index < 3000; index += 1) writeFileSync(join(slow, `${index}`), '');
+    const picked = shell.pickFolder({ title: 'New project', startIn: slow }, window);
+    const desk = await deskOf(window);
+    await desk.evaluate(`new Promise((resolve) => {
+      const enter = () => {
+        const field = document.querySelector('[aria-label=Folder]');
+        if (!field) return setTimeout(enter);
+        field.focus();
+        field.select();
+        resolve();
+      };
+      enter();
+    })`);
+    await desk.waitForSelector('text=“many” will be chosen.');
+    await page.keyboard.insertText('~/Projects');
+    await desk.click('button:text("Open")');
+    expect(await picked).toBe(join(home, 'Projects'));
+    rmSync(slow, { recursive: true });
+  });
+
   test('saving asks before it replaces a file', async () => {
     const filters = [{ name: 'JSON', extensions: ['json'] }];
     const saved = shell.pickSavePath({ title: 'Export', suggestedName: 'audit', filters }, window);

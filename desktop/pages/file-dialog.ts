@@ -54,16 +54,22 @@ export function askForFiles(view: FilesView, ask: AskService): Promise<Place | n
     async function go(place: Place, select: string | null = null): Promise<boolean> {
       const own = ++visit;
       const pathBefore = path.value;
+      const focusBefore = document.activeElement;
       try {
         const folder = (await ask('list', place)) as FolderView;
         if (own !== visit) return false;
         current = folder;
         const isTyping = path.value !== pathBefore;
-        if (!isTyping) path.value = folder.path;
+        const isElsewhere = isTyping || document.activeElement !== focusBefore;
+        if (!isTyping) {
+          path.value = folder.path;
+          // Whoever has just come to the field is about to type another path in its place.
+          if (document.activeElement === path) path.select();
+        }
         up.disabled = folder.parent === null;
         if (isNew && folder.selected) name.value = folder.selected;
         showEntries(folder.selected ?? select);
-        if (!isTyping) list.element.focus();
+        if (!isElsewhere) list.element.focus();
         return true;
       } catch (error) {
         if (own === visit) say((error as Error).message, true);
