@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { matchingProjects } from './matching-projects.ts';
 
 const PROJECTS = [
-  { id: '1', name: 'Northwind', path: '~/work/kids' },
-  { id: '2', name: 'Kids', path: '~/work/shop' },
+  { id: '1', name: 'Northwind', path: '~/code/kids' },
+  { id: '2', name: 'Kids', path: '~/code/shop' },
   { id: '3', name: 'Atelier', path: '~/clients/oslo' },
 ];
 
