@@ -1,29 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Feedback } from '../../common/feedback.ts';
+import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { AccountMenu, FeedbackDialog } from './account.tsx';
 import { FEEDBACK_DRAFT_KEY, FEEDBACK_DRAFT_TTL_MS, newFeedbackDraft, readFeedbackDraft } from './feedback-draft.ts';
 
-type Answers = Record<string, (argument: never) => unknown>;
-
-/** The services as the page sees them: what each operation answers, or fails with. */
-function answerWith(answers: Answers) {
-  const invoke = async (name: string, argument: unknown) => answers[name]?.(argument as never);
-  window.loomDesk = { isDesktop: true, invoke } as unknown as typeof window.loomDesk;
-}
-
 const fail = (message: string) => {
   throw new Error(message);
 };
 
-beforeEach(() => {
-  localStorage.clear();
-  return () => {
-    delete window.loomDesk;
-  };
-});
+beforeEach(() => localStorage.clear());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const message = page.getByLabelText('Tell us more');
@@ -31,7 +19,7 @@ const message = page.getByLabelText('Tell us more');
 test('a failed send keeps the draft and its id; a change makes it another one; a sent one is gone', async () => {
   const sent: Feedback[] = [];
   let answer: () => unknown = () => fail('Sign in to Corvalen to send feedback.');
-  answerWith({
+  standInDesktop({
     sendFeedback: (draft: Feedback) => {
       sent.push(draft);
       return answer();
@@ -65,7 +53,7 @@ test('a failed send keeps the draft and its id; a change makes it another one; a
 });
 
 test('a send under way can be neither dismissed nor changed', async () => {
-  answerWith({ sendFeedback: () => new Promise(() => {}) });
+  standInDesktop({ sendFeedback: () => new Promise(() => {}) });
   const onClose = vi.fn();
   mount(<FeedbackDialog onClose={onClose} />);
   await userEvent.type(message, 'A message that is long enough');
@@ -99,7 +87,7 @@ async function openMenu(onAccountChanged = () => {}) {
 }
 
 test('a failed team switch says so in the menu, which stays open and usable', async () => {
-  answerWith({
+  standInDesktop({
     listCorvalenTeams: () => ({ teams: [northwind, harbour] }),
     switchCorvalenTeam: () => fail('Could not switch teams.'),
   });
@@ -114,7 +102,7 @@ test('a failed team switch says so in the menu, which stays open and usable', as
 
 test('someone with one team sees no teams to choose from', async () => {
   const listCorvalenTeams = vi.fn(() => ({ teams: [northwind] }));
-  answerWith({ listCorvalenTeams });
+  standInDesktop({ listCorvalenTeams });
   await openMenu();
   await vi.waitFor(() => expect(listCorvalenTeams).toHaveBeenCalled());
   await expect.element(page.getByRole('menu').getByText('Northwind')).not.toBeInTheDocument();
@@ -125,7 +113,7 @@ test.each([
   ['anthropic', false],
 ])('signing out with the provider %s', async (provider, emptiesKey) => {
   const saved: object[] = [];
-  answerWith({ getSettings: () => ({ provider }), saveSettings: (patch: object) => saved.push(patch) });
+  standInDesktop({ getSettings: () => ({ provider }), saveSettings: (patch: object) => saved.push(patch) });
   const onAccountChanged = vi.fn();
   await openMenu(onAccountChanged);
   await userEvent.click(page.getByRole('menuitem', { name: 'Sign out' }));

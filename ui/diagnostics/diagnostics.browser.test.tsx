@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { DiagnosticsChoice } from '../../common/product-metrics-types.ts';
+import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { BetaHelpControls } from './diagnostics.tsx';
@@ -21,17 +22,15 @@ let save: () => Promise<void>;
 /** The services as the page sees them, with these preferences stored. */
 function desktop(stored: Partial<typeof FRESH>) {
   const preferences = { ...FRESH, ...stored };
-  const invoke = async (name: string, argument: never) => {
-    if (name === 'getDiagnosticsPreferences') return preferences;
-    if (name === 'trackUsageEvent') tracked.push(argument);
-    if (name === 'configureDiagnostics') {
-      saved.push(argument);
+  standInDesktop({
+    getDiagnosticsPreferences: () => preferences,
+    trackUsageEvent: (name: string) => tracked.push(name),
+    configureDiagnostics: async (choice: DiagnosticsChoice) => {
+      saved.push(choice);
       await save();
-      Object.assign(preferences, argument, { chosen: true });
-    }
-    return undefined;
-  };
-  window.loomDesk = { isDesktop: true, invoke } as unknown as typeof window.loomDesk;
+      Object.assign(preferences, choice, { chosen: true });
+    },
+  });
 }
 
 beforeEach(() => {
@@ -39,9 +38,6 @@ beforeEach(() => {
   tracked = [];
   save = async () => {};
   localStorage.clear();
-  return () => {
-    delete window.loomDesk;
-  };
 });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });

@@ -1,14 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { type AiProvider, BUILTIN_AI_PROVIDERS, type Settings, type SettingsView } from '../../common/settings.ts';
+import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { mirrorSettings, refreshSettings, settings } from '../shell/flows/settings.ts';
 import '../shell/theme.css';
 import { useStore } from '../store/store.ts';
 import { AiSetupScreen, SettingsPage } from './settings.tsx';
-
-type Answers = Record<string, (argument: never) => unknown>;
 
 const fail = (message: string) => {
   throw new Error(message);
@@ -17,7 +16,7 @@ const fail = (message: string) => {
 /** The services as the page sees them, with the settings that they keep. Answers every patch that was saved. */
 function serve(stored: Settings, answers: Answers = {}) {
   const saved: Settings[] = [];
-  const services: Answers = {
+  standInDesktop({
     getSettings: (): Partial<SettingsView> => ({
       ...settings.get(),
       ...(stored as Partial<SettingsView>),
@@ -31,9 +30,7 @@ function serve(stored: Settings, answers: Answers = {}) {
     },
     fetchModels: () => ({ data: [{ id: 'model-b' }, { id: 'model-a' }] }),
     ...answers,
-  };
-  const invoke = async (name: string, argument: unknown) => services[name]?.(argument as never);
-  window.loomDesk = { isDesktop: true, invoke } as unknown as typeof window.loomDesk;
+  });
   return saved;
 }
 
@@ -85,10 +82,7 @@ const faults = () => accessibilityFaults();
 beforeEach(() => {
   const before = settings.get();
   document.documentElement.dataset.surface = 'inverse';
-  return () => {
-    delete window.loomDesk;
-    settings.set(before);
-  };
+  return () => settings.set(before);
 });
 
 test('a model list that comes after a newer one is dropped', async () => {

@@ -1,10 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { type Answers, standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { ProjectPicker } from './project-picker.tsx';
-
-type Answers = Record<string, (argument: never) => unknown>;
 
 const recentProjects = ['northwind', 'aurora', 'gone', 'kite', 'tessera', 'pebble', 'mono', 'papaya'].map((name) => ({
   path: `/home/ana/${name}`,
@@ -13,17 +12,8 @@ const recentProjects = ['northwind', 'aurora', 'gone', 'kite', 'tessera', 'pebbl
 }));
 
 function answerWith(answers: Answers, chosen: string | null = null) {
-  const all: Answers = { getSettings: () => ({ recentProjects }), ...answers };
-  window.loomDesk = {
-    isDesktop: true,
-    invoke: async (name: string, argument: unknown) => all[name]?.(argument as never),
-    selectDirectory: async () => chosen,
-  } as unknown as typeof window.loomDesk;
+  standInDesktop({ getSettings: () => ({ recentProjects }), ...answers }, { selectDirectory: async () => chosen });
 }
-
-beforeEach(() => () => {
-  delete window.loomDesk;
-});
 
 const trigger = page.getByRole('button', { name: 'Project: northwind' });
 const entry = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });

@@ -1,17 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { reportRendererError } from './error-reports.ts';
 
 let reports: unknown[];
 
 beforeEach(() => {
   reports = [];
-  const invoke = async (name: string, argument: unknown) => reports.push([name, argument]);
-  window.loomDesk = { isDesktop: true, invoke } as unknown as typeof window.loomDesk;
+  standInDesktop({ reportRendererError: (report) => reports.push(report) });
   vi.useFakeTimers({ now: Date.now() + 10_000 });
-  return () => {
-    delete window.loomDesk;
-    vi.useRealTimers();
-  };
+  return () => vi.useRealTimers();
 });
 
 test('failures that follow within a second give one report', () => {
@@ -21,8 +18,5 @@ test('failures that follow within a second give one report', () => {
   reportRendererError(new Error('second'));
   vi.advanceTimersByTime(1);
   reportRendererError('a text has no stack');
-  expect(reports).toEqual([
-    ['reportRendererError', { stack: first.stack }],
-    ['reportRendererError', { stack: undefined }],
-  ]);
+  expect(reports).toEqual([{ stack: first.stack }, { stack: undefined }]);
 });

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { UpdaterEvent } from '../../../common/updates.ts';
 import packageFile from '../../../package.json' with { type: 'json' };
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { ModalDialog } from '../../kit/kit.ts';
@@ -13,25 +14,18 @@ let called: string[];
 
 function start(version: Promise<string> | string = '0.0.0-unknown') {
   called = [];
-  window.loomDesk = {
-    isDesktop: true,
-    invoke: async (name: string) => {
-      called.push(name);
-      return name === 'getCurrentVersion' ? version : undefined;
-    },
-    onUpdaterEvent: (listener: typeof report) => {
-      report = listener;
-      return () => {};
-    },
-  } as unknown as typeof window.loomDesk;
+  const invoke = async (name: string) => {
+    called.push(name);
+    return name === 'getCurrentVersion' ? version : undefined;
+  };
+  const onUpdaterEvent = (listener: typeof report) => {
+    report = listener;
+    return () => {};
+  };
+  standInDesktop({}, { invoke, onUpdaterEvent });
 }
 
-beforeEach(() => {
-  localStorage.clear();
-  return () => {
-    delete window.loomDesk;
-  };
-});
+beforeEach(() => localStorage.clear());
 
 const banner = () => document.querySelector('.update-banner');
 const button = (name: string) => page.getByRole('button', { name, exact: true });
