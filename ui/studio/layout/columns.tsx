@@ -1,7 +1,7 @@
 import { PanelFrame, pinButtonId } from '../panels/panel-frame.tsx';
 import type { PanelHosts } from '../panels/panel-hosts.ts';
 import type { StudioPanelId } from '../panels/panels.ts';
-import { type Arrangement, dockMode, widestPanel } from './arrangement.ts';
+import { type Arrangement, widestPanel } from './arrangement.ts';
 import { handOnFocus } from './hand-on-focus.ts';
 import { ResizeHandle } from './resize-handle.tsx';
 import type { StudioModel, StudioState } from './studio-model.ts';
@@ -58,12 +58,7 @@ export function Dock({
         onReset={() => studio.resetWidth('dockWidth')}
         onDragChange={onDragChange}
       />
-      <PanelFrame
-        key={docked}
-        {...frameProps(docked, studio, state)}
-        hosts={hosts}
-        close={{ mode: dockMode(state.size), onClose }}
-      />
+      <PanelFrame key={docked} {...frameProps(docked, studio, state)} hosts={hosts} onClose={onClose} />
     </section>
   );
 }

@@ -2,7 +2,7 @@ import './panel-frame.css';
 import { Pin, X } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import { Button, Heading, Icon } from '../../kit/kit.ts';
-import type { DockMode, StudioSize } from '../layout/arrangement.ts';
+import { dockMode, type StudioSize } from '../layout/arrangement.ts';
 import type { PanelHosts } from './panel-hosts.ts';
 import { STUDIO_PANELS, type StudioPanelId } from './panels.ts';
 
@@ -14,11 +14,11 @@ interface PanelFrameProps {
   isFlashed: boolean;
   size: StudioSize;
   onTogglePin: () => void;
-  /** Present in the dock. */
-  close?: { mode: DockMode; onClose: () => void };
+  /** Given in the dock. */
+  onClose?: () => void;
 }
 
-export function PanelFrame({ id, hosts, isPinned, isFlashed, size, onTogglePin, close }: PanelFrameProps) {
+export function PanelFrame({ id, hosts, isPinned, isFlashed, size, onTogglePin, onClose }: PanelFrameProps) {
   const { label } = STUDIO_PANELS[id];
   const frame = useRef<HTMLElement>(null);
   const headingId = `studio-panel-${id}`;
@@ -47,15 +47,15 @@ export function PanelFrame({ id, hosts, isPinned, isFlashed, size, onTogglePin, 
           id={pinButtonId(id)}
           onClick={onTogglePin}
         />
-        {close && (
+        {onClose && (
           <Button
             className="studio-panel__action"
             variant="ghost"
             size="small"
             leadingIcon={<Icon icon={X} />}
             aria-label={`Close ${label}`}
-            title={close.mode === 'float' ? 'Close (Esc)' : 'Fold the dock away'}
-            onClick={close.onClose}
+            title={dockMode(size) === 'float' ? 'Close (Esc)' : 'Fold the dock away'}
+            onClick={onClose}
           />
         )}
       </header>
