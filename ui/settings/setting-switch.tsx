@@ -9,12 +9,7 @@ export interface SettingSwitchProps {
 
 export function SettingSwitch({ isOn, onChange, children }: SettingSwitchProps) {
   return (
-    <Toggle
-      className="settings-page__switch"
-      size="small"
-      checked={isOn}
-      onChange={(event) => onChange(event.currentTarget.checked)}
-    >
+    <Toggle size="small" checked={isOn} onChange={(event) => onChange(event.currentTarget.checked)}>
       {children}
     </Toggle>
   );

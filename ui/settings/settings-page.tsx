@@ -2,22 +2,23 @@ import './settings-page.css';
 import { type MouseEvent, useEffect, useEffectEvent, useState } from 'react';
 import { Heading, SideNavigation } from '../kit/kit.ts';
 import { useAiProvider } from './ai-provider/use-ai-provider.ts';
-import { sectionOf, shownSections } from './sections.ts';
+import { SETTINGS_SECTIONS } from './sections.ts';
 import type { SettingsPageProps } from './settings-section.ts';
 
 const LINK_PREFIX = '#settings-';
 
 export function SettingsPage(props: SettingsPageProps) {
-  const [current, setCurrent] = useState('account');
+  const [current, setCurrent] = useState(SETTINGS_SECTIONS[0]);
   const ai = useAiProvider(props.settings, props.refreshSettings);
   useFreshSettings(props.refreshSettings);
-  const { id, label, description, Body } = sectionOf(current);
+  const { id, label, description, Body } = current;
 
   const follow = (event: MouseEvent<HTMLElement>) => {
-    const link = (event.target as Element).closest<HTMLElement>(`a[href^="${LINK_PREFIX}"]`);
-    if (!link) return;
+    const address = (event.target as Element).closest('a')?.getAttribute('href');
+    const section = SETTINGS_SECTIONS.find(({ id }) => address === LINK_PREFIX + id);
+    if (!section) return;
     event.preventDefault();
-    setCurrent(link.getAttribute('href')?.slice(LINK_PREFIX.length) ?? '');
+    setCurrent(section);
   };
 
   return (
@@ -31,12 +32,12 @@ export function SettingsPage(props: SettingsPageProps) {
             id: 'settings',
             label: 'Settings',
             collapsible: false,
-            items: shownSections().map((section) => ({
+            items: SETTINGS_SECTIONS.map((section) => ({
               id: section.id,
               label: section.label,
               icon: section.icon,
               href: LINK_PREFIX + section.id,
-              active: section.id === id,
+              active: section === current,
             })),
           },
         ]}

@@ -31,5 +31,4 @@ export interface SettingsSection {
   description: string;
   icon: IconComponent;
   Body: ComponentType<SectionProps>;
-  isDesktopOnly?: boolean;
 }

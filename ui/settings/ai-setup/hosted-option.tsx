@@ -19,7 +19,7 @@ interface HostedOptionProps {
 export function HostedOption({ settings, form, onConnect }: HostedOptionProps) {
   const { corvalenSignedIn: isSignedIn, corvalenTeamName: team } = settings;
   return (
-    <Card surface="inverted" padding="default" className="onboarding__hosted">
+    <Card surface="inverted" padding="default">
       <h2 className="onboarding__card-title">
         Corvalen hosted AI
         {isSignedIn && (
@@ -37,7 +37,7 @@ export function HostedOption({ settings, form, onConnect }: HostedOptionProps) {
         ))}
       </ul>
       {isSignedIn && team && <Hint>Using hosted AI for {team}.</Hint>}
-      <Button className="onboarding__connect" disabled={form.isSigningIn || form.isSaving} onClick={onConnect}>
+      <Button disabled={form.isSigningIn || form.isSaving} onClick={onConnect}>
         {form.isSigningIn ? 'Opening browser…' : isSignedIn ? 'Use hosted AI' : 'Log in or create account'}
       </Button>
       {!isSignedIn && <Hint>Opens your browser. New to Corvalen? You create your account there.</Hint>}
