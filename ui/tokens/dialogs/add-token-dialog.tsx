@@ -1,7 +1,8 @@
-import { type FormEvent, useId, useState } from 'react';
+import { useState } from 'react';
 import type { TokenLeaf } from '../../../common/token-tree.ts';
-import { Button, ModalDialog, Select, TextInput } from '../../kit/kit.ts';
+import { Select, TextInput } from '../../kit/kit.ts';
 import { DialogField } from './dialog-field.tsx';
+import { FormDialog } from './form-dialog.tsx';
 
 const TOKEN_TYPES = [
   'color',
@@ -25,7 +26,6 @@ interface AddTokenDialogProps {
 }
 
 export function AddTokenDialog({ category, whyRefused, onAdd, onClose }: AddTokenDialogProps) {
-  const form = useId();
   const [name, setName] = useState('');
   const [value, setValue] = useState('');
   const [type, setType] = useState('');
@@ -33,71 +33,59 @@ export function AddTokenDialog({ category, whyRefused, onAdd, onClose }: AddToke
   const refusal = name.trim() ? whyRefused(path) : null;
   const canAdd = Boolean(name.trim() && value.trim()) && refusal === null;
 
-  const add = (event: FormEvent) => {
-    event.preventDefault();
-    if (!canAdd) return;
+  const add = () => {
     onAdd(path, { $value: value.trim(), ...(type && { $type: type }) });
     onClose();
   };
 
   return (
-    <ModalDialog
+    <FormDialog
       title={category ? `Add token to ${category}` : 'Add token'}
-      width={480}
+      action="Add token"
+      canSubmit={canAdd}
+      onSubmit={add}
       onClose={onClose}
-      footer={
-        <>
-          <Button variant="tertiary" size="small" onClick={onClose}>
-            Cancel
-          </Button>
-          <Button type="submit" form={form} size="small" disabled={!canAdd}>
-            Add token
-          </Button>
-        </>
-      }
     >
-      <form id={form} className="token-dialog" onSubmit={add}>
-        <DialogField label="Name" isWrong={refusal !== null} hint={refusal ?? nameHint(category, name.trim(), path)}>
-          {(control) => (
-            <TextInput
-              {...control}
-              size="small"
-              autoFocus
-              placeholder="raw-3xl"
-              spellCheck={false}
-              value={name}
-              invalid={refusal !== null}
-              onChange={(event) => setName(event.target.value)}
-            />
-          )}
-        </DialogField>
-        <DialogField label="Value" hint="A raw value, or a reference to another token in curly braces: {color.primary}">
-          {(control) => (
-            <TextInput
-              {...control}
-              size="small"
-              placeholder="32px"
-              spellCheck={false}
-              value={value}
-              onChange={(event) => setValue(event.target.value)}
-            />
-          )}
-        </DialogField>
-        <DialogField
-          label="Type"
-          hint="The DTCG $type recorded on the token. Auto leaves it unset, which is valid — tools infer it."
-        >
-          {(control) => (
-            <Select {...control} size="small" value={type} onChange={(event) => setType(event.target.value)}>
-              <option value="">Auto — infer from value</option>
-              {TOKEN_TYPES.map((one) => (
-                <option key={one}>{one}</option>
-              ))}
-            </Select>
-          )}
-        </DialogField>
-      </form>
-    </ModalDialog>
+      <DialogField label="Name" isWrong={refusal !== null} hint={refusal ?? nameHint(category, name.trim(), path)}>
+        {(control) => (
+          <TextInput
+            {...control}
+            size="small"
+            autoFocus
+            placeholder="raw-3xl"
+            spellCheck={false}
+            value={name}
+            invalid={refusal !== null}
+            onChange={(event) => setName(event.target.value)}
+          />
+        )}
+      </DialogField>
+      <DialogField label="Value" hint="A raw value, or a reference to another token in curly braces: {color.primary}">
+        {(control) => (
+          <TextInput
+            {...control}
+            size="small"
+            placeholder="32px"
+            spellCheck={false}
+            value={value}
+            onChange={(event) => setValue(event.target.value)}
+          />
+        )}
+      </DialogField>
+      <DialogField
+        label="Type"
+        hint="The DTCG $type recorded on the token. Auto leaves it unset, which is valid — tools infer it."
+      >
+        {(control) => (
+          <Select {...control} size="small" value={type} onChange={(event) => setType(event.target.value)}>
+            <option value="">Auto — infer from value</option>
+            {TOKEN_TYPES.map((one) => (
+              <option key={one}>{one}</option>
+            ))}
+          </Select>
+        )}
+      </DialogField>
+    </FormDialog>
   );
 }
 

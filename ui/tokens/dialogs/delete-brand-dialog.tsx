@@ -1,6 +1,7 @@
-import { type FormEvent, useId, useState } from 'react';
-import { Button, ModalDialog, TextInput } from '../../kit/kit.ts';
+import { useState } from 'react';
+import { TextInput } from '../../kit/kit.ts';
 import { DialogField } from './dialog-field.tsx';
+import { FormDialog } from './form-dialog.tsx';
 
 interface DeleteBrandDialogProps {
   activeBrand: string;
@@ -11,55 +12,42 @@ interface DeleteBrandDialogProps {
 
 /** Asks for the name, so that no brand goes by a slip of the pointer. */
 export function DeleteBrandDialog({ activeBrand, brands, onChoose, onClose }: DeleteBrandDialogProps) {
-  const form = useId();
   const [name, setName] = useState('');
   const [unknown, setUnknown] = useState<string | null>(null);
   const wanted = name.trim();
-  const canGoOn = wanted !== '' && wanted !== activeBrand;
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    if (!canGoOn) return;
+  const submit = () => {
     if (brands.includes(wanted)) onChoose(wanted);
     else setUnknown(wanted);
   };
   return (
-    <ModalDialog
+    <FormDialog
       title="Delete a brand"
-      width={480}
+      action="Delete…"
+      variant="danger"
+      canSubmit={wanted !== '' && wanted !== activeBrand}
+      onSubmit={submit}
       onClose={onClose}
-      footer={
-        <>
-          <Button variant="tertiary" size="small" onClick={onClose}>
-            Cancel
-          </Button>
-          <Button type="submit" form={form} variant="danger" size="small" disabled={!canGoOn}>
-            Delete…
-          </Button>
-        </>
-      }
     >
-      <form id={form} className="token-dialog" onSubmit={submit}>
-        <DialogField
-          label={`Enter the name of the brand to delete (cannot be "${activeBrand}"):`}
-          isWrong={unknown !== null}
-          hint={unknown !== null && `Brand "${unknown}" not found.`}
-        >
-          {(control) => (
-            <TextInput
-              {...control}
-              size="small"
-              autoFocus
-              spellCheck={false}
-              value={name}
-              invalid={unknown !== null}
-              onChange={(event) => {
-                setName(event.target.value);
-                setUnknown(null);
-              }}
-            />
-          )}
-        </DialogField>
-      </form>
-    </ModalDialog>
+      <DialogField
+        label={`Enter the name of the brand to delete (cannot be "${activeBrand}"):`}
+        isWrong={unknown !== null}
+        hint={unknown !== null && `Brand "${unknown}" not found.`}
+      >
+        {(control) => (
+          <TextInput
+            {...control}
+            size="small"
+            autoFocus
+            spellCheck={false}
+            value={name}
+            invalid={unknown !== null}
+            onChange={(event) => {
+              setName(event.target.value);
+              setUnknown(null);
+            }}
+          />
+        )}
+      </DialogField>
+    </FormDialog>
   );
 }
