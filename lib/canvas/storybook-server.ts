@@ -1,6 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { streamNames } from '../../common/bridge-object.ts';
 import { conventionText, conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
@@ -9,6 +8,7 @@ import { MAX_STORYBOOK_LOGS, type StorybookEvent, type StorybookState } from '..
 import { storybookPort } from '../../common/storybook-address.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readPlatformYaml } from '../layout/platform-context.ts';
+import { hasStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
 import { killPort } from './port-reaping.ts';
@@ -106,10 +106,9 @@ class StorybookServer {
     const settings = `platforms/${platformId}/platform.yml`;
     const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
     const cwd = storybookCwd(libraryDir, conventions);
-    const configuration = join(cwd, '.storybook');
-    if (!['main.ts', 'main.js'].some((name) => existsSync(join(configuration, name)))) {
+    if (!hasStorybookConfig(cwd)) {
       return this.#fail(
-        `No Storybook config found at ${configuration}. Point \`storybook.cwd\` in ${settings} at the directory holding .storybook/.`,
+        `No Storybook config found at ${join(cwd, '.storybook')}. Point \`storybook.cwd\` in ${settings} at the directory holding .storybook/.`,
       );
     }
 
