@@ -1,5 +1,4 @@
-import { isRecord } from '../../common/records.ts';
-import type { PackageManifest } from './library-package.ts';
+import { manifestSection, type PackageManifest } from './library-package.ts';
 
 /** The lowest majors that generated components run on, and where a library that lacks the framework gets it. */
 const FRAMEWORK_MIN_VERSIONS = {
@@ -12,14 +11,13 @@ const FRAMEWORK_MIN_VERSIONS = {
 export function ensureFrameworkFloor(manifest: PackageManifest, framework: string): boolean {
   if (!Object.hasOwn(FRAMEWORK_MIN_VERSIONS, framework)) return false;
   const floor = FRAMEWORK_MIN_VERSIONS[framework as keyof typeof FRAMEWORK_MIN_VERSIONS];
-  const dependencies = (section: string) => (isRecord(manifest[section]) ? manifest[section] : {});
   // A library in package form names its framework among the peers only.
   const section = ['dependencies', 'devDependencies', 'peerDependencies'].find((name) =>
-    Object.hasOwn(dependencies(name), framework),
+    Object.hasOwn(manifestSection(manifest, name), framework),
   );
-  const major = section && /\d+/.exec(String(dependencies(section)[framework]))?.[0];
+  const major = section && /\d+/.exec(String(manifestSection(manifest, section)[framework]))?.[0];
   if (major && Number(major) >= floor.major) return false;
   const target = section ?? floor.section;
-  manifest[target] = { ...dependencies(target), [framework]: floor.range };
+  manifest[target] = { ...manifestSection(manifest, target), [framework]: floor.range };
   return true;
 }

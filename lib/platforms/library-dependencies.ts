@@ -12,6 +12,7 @@ import {
   globalNameFor,
   libraryManifest,
   libraryViteConfig,
+  manifestSection,
   type PackageManifest,
 } from './library-package.ts';
 import { PACKAGING_PROFILES, packagingProfileFor, profileNamed } from './packaging-profile.ts';
@@ -33,7 +34,7 @@ export async function ensurePackageScriptsAndDeps(
   const usesSass = conventionText(conventions, 'output', 'stylePattern')?.endsWith('.scss');
 
   const { name } = await updateManifest(libraryDir, (manifest) => {
-    const scripts = section(manifest, 'scripts');
+    const scripts = manifestSection(manifest, 'scripts');
     manifest.scripts = {
       ...scripts,
       storybook: `storybook dev -p ${storybookPort(conventions)}`,
@@ -44,7 +45,7 @@ export async function ensurePackageScriptsAndDeps(
       'build:tokens': 'style-dictionary build -c style-dictionary.config.js && node ./scripts/build-font-assets.mjs',
     };
     addDevDependencies(manifest, { 'style-dictionary': '^5.2.0', ...(usesSass && { sass: '^1.93.2' }) });
-    manifest.devDependencies = { ...section(manifest, 'devDependencies'), vite: SCAFFOLD_VITE_VERSION };
+    manifest.devDependencies = { ...manifestSection(manifest, 'devDependencies'), vite: SCAFFOLD_VITE_VERSION };
     if (framework) ensureFrameworkFloor(manifest, framework);
     const version = typeof manifest.version === 'string' ? manifest.version : '0.0.0';
     return libraryManifest(manifest, { version, profile });
@@ -83,7 +84,7 @@ export async function ensureStorybookDependencies(
 
 /** A range that the library has already stays. */
 function addDevDependencies(manifest: PackageManifest, ranges: Record<string, string>): PackageManifest {
-  const all = Object.entries({ ...ranges, ...section(manifest, 'devDependencies') });
+  const all = Object.entries({ ...ranges, ...manifestSection(manifest, 'devDependencies') });
   manifest.devDependencies = Object.fromEntries(all.sort(([one], [other]) => (one < other ? -1 : 1)));
   return manifest;
 }
@@ -97,8 +98,4 @@ function updateManifest(
     if (!isRecord(stored)) throw new Error(`${path} is missing or holds no package. Restore it, then try again.`);
     return change(stored);
   });
-}
-
-function section(manifest: PackageManifest, name: string): Record<string, unknown> {
-  return isRecord(manifest[name]) ? manifest[name] : {};
 }

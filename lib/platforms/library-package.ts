@@ -15,6 +15,11 @@ export interface BarrelEntry {
 
 const CONFIG_HEADER = '// Builds the library as a package. Corvalen rewrites this file.';
 
+/** Such as its scripts or its dependencies; empty when it has none. */
+export function manifestSection(manifest: PackageManifest, name: string): Record<string, unknown> {
+  return isRecord(manifest[name]) ? manifest[name] : {};
+}
+
 /** Gives a library's `package.json` the form of an installable package. */
 export function libraryManifest(
   manifest: PackageManifest,
@@ -46,9 +51,9 @@ export function libraryManifest(
 
 /** A range that only the development dependencies hold stays there as well: the library's own tools need it. */
 function frameworkAsPeer(manifest: PackageManifest, peers: readonly string[]): PackageManifest {
-  const [declared, regular, development] = ['peerDependencies', 'dependencies', 'devDependencies'].map((section) =>
-    isRecord(manifest[section]) ? manifest[section] : {},
-  ) as [PackageManifest, PackageManifest, PackageManifest];
+  const declared = manifestSection(manifest, 'peerDependencies');
+  const regular = manifestSection(manifest, 'dependencies');
+  const development = manifestSection(manifest, 'devDependencies');
   const ranges = peers.flatMap((name) => {
     const range = declared[name] ?? regular[name] ?? development[name];
     return range === undefined ? [] : [[name, range]];
