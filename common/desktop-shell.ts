@@ -91,6 +91,9 @@ export interface ShellWindow {
   onClosed(listener: () => void): void;
 }
 
+/** All that a service needs of a window to report to it. */
+export type EventWindow = Pick<ShellWindow, 'send'>;
+
 export interface ShellFrame {
   readonly url: string;
   readonly name: string;

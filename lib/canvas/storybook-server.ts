@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname, join, resolve } from 'node:path';
 import { streamNames } from '../../common/bridge-object.ts';
+import type { EventWindow } from '../../common/desktop-shell.ts';
 import { conventionText, conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
 import { isValidPlatformId } from '../../common/platform-ids.ts';
 import { MAX_STORYBOOK_LOGS, type StorybookEvent, type StorybookState } from '../../common/storybook.ts';
@@ -15,11 +16,6 @@ import { killPort } from './port-reaping.ts';
 import { watchBanner } from './storybook-banner.ts';
 import { isInstalled, spawnStorybook } from './storybook-command.ts';
 import { plainTextReader } from './terminal-text.ts';
-
-/** The window that hears of the server. */
-export interface StorybookWindow {
-  send(stream: string, payload: unknown): void;
-}
 
 interface Served {
   /** The project's folder of platforms. */
@@ -41,7 +37,8 @@ interface Request {
  * spawned only when the one before has ended, and only for the last request.
  */
 class StorybookServer {
-  #window: StorybookWindow | null = null;
+  /** Hears of the server. */
+  #window: EventWindow | null = null;
   #isClosed = false;
   #request: Request = { served: null, cancel: new AbortController(), isPending: false, done: Promise.resolve() };
   #state: StorybookState = { status: 'stopped', platformId: null, logs: [] };
@@ -58,7 +55,7 @@ class StorybookServer {
     return this.#request.served;
   }
 
-  open(window: StorybookWindow): void {
+  open(window: EventWindow): void {
     this.#window = window;
     this.#isClosed = false;
   }
@@ -244,7 +241,7 @@ function buildsTokens(conventions: PlatformConventions): boolean {
 const server = new StorybookServer();
 
 /** Events go to this window. Called once it exists; from then on Storybook can be started. */
-export const setStorybookWindow = (window: StorybookWindow): void => server.open(window);
+export const setStorybookWindow = (window: EventWindow): void => server.open(window);
 export const getStorybookState = (): StorybookState => server.state;
 export const getServedPlatformsDir = (): string | null => server.served?.platformsDir ?? null;
 

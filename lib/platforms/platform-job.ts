@@ -1,17 +1,14 @@
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
 import { streamNames } from '../../common/bridge-object.ts';
+import type { EventWindow } from '../../common/desktop-shell.ts';
 import type { PlatformJob, PlatformJobNews, PlatformJobStatus } from '../../common/platform-job.ts';
 import { spawnNpm, spawnNpx } from '../process/spawn-utils.ts';
 import { followOutput } from './command-log.ts';
 
-/** The window that hears of the job. */
-export interface JobWindow {
-  send(stream: string, payload: unknown): void;
-}
-
 export interface RunningJob extends PlatformJob {
-  readonly window: JobWindow;
+  /** Hears of the job. */
+  readonly window: EventWindow;
 }
 
 /** Every job of this process. */
@@ -35,7 +32,7 @@ const ENVIRONMENT = {
  */
 export function startPlatformJob(
   platformId: string,
-  window: JobWindow,
+  window: EventWindow,
   work: (job: RunningJob) => Promise<string>,
 ): RunningJob {
   const job = createPlatformJob(platformId, window);
@@ -53,7 +50,7 @@ export function startPlatformJob(
   return job;
 }
 
-export function createPlatformJob(platformId: string, window: JobWindow): RunningJob {
+export function createPlatformJob(platformId: string, window: EventWindow): RunningJob {
   const id = `job-${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`;
   const job: RunningJob = { id, platformId, status: 'queued', logs: [], window };
   platformJobs.set(id, job);

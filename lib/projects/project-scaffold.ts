@@ -1,5 +1,6 @@
 import { cp } from 'node:fs/promises';
 import { isAbsolute, join, resolve } from 'node:path';
+import type { EventWindow } from '../../common/desktop-shell.ts';
 import { BUILTIN_PLATFORM_IDS } from '../../common/platform-ids.ts';
 import { DEFAULT_BRAND } from '../../common/token-layout.ts';
 import { trackProductEvent } from '../diagnostics/product-metrics.ts';
@@ -11,13 +12,7 @@ import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { writePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import {
-  type JobWindow,
-  pushJobEvent,
-  type RunningJob,
-  setJobStatus,
-  startPlatformJob,
-} from '../platforms/platform-job.ts';
+import { pushJobEvent, type RunningJob, setJobStatus, startPlatformJob } from '../platforms/platform-job.ts';
 import { scaffoldPlatform } from '../platforms/scaffold-platform.ts';
 import { recordRecentProject } from '../settings/recent-projects.ts';
 import { writeSettings } from '../settings/settings-store.ts';
@@ -33,7 +28,7 @@ const workflow = 'project';
 export async function scaffoldProject(
   directory: string,
   options: unknown,
-  window: JobWindow,
+  window: EventWindow,
   startPreview: () => Promise<void>,
 ): Promise<RunningJob> {
   if (!isAbsolute(directory)) throw new Error('Choose a folder for the new project.');
