@@ -1,3 +1,5 @@
+import { rgbToHex } from '../values/value-notation.ts';
+
 export interface PaletteColor {
   /** "#rrggbb" in lower case. */
   hex: string;
@@ -107,8 +109,4 @@ function widestChannel(box: Pixel[]): { channel: (typeof CHANNELS)[number]; rang
     const values = box.map((pixel) => pixel[channel]);
     return { channel, range: Math.max(...values) - Math.min(...values) };
   }).reduce((widest, next) => (next.range > widest.range ? next : widest));
-}
-
-function rgbToHex(channels: number[]): string {
-  return `#${channels.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`;
 }

@@ -1,4 +1,4 @@
-import { hexByte } from './value-notation.ts';
+import { hexByte, rgbToHex } from './value-notation.ts';
 
 interface ColorPickerProps {
   text: string;
@@ -9,13 +9,13 @@ interface ColorPickerProps {
 /** The browser's own picker. It knows no opacity, so what the text had stays. */
 export function ColorPicker({ text, label, onPick }: ColorPickerProps) {
   const [red, green, blue, alpha] = channelsOf(text);
-  const opacity = alpha < 255 ? hexByte(alpha / 255) : '';
+  const opacity = alpha < 255 ? hexByte(alpha) : '';
   return (
     <input
       type="color"
       className="token-value-editor__picker"
       aria-label={label}
-      value={`#${[red, green, blue].map((channel) => hexByte(channel / 255)).join('')}`}
+      value={rgbToHex([red, green, blue])}
       onChange={(event) => onPick(event.target.value + opacity)}
     />
   );

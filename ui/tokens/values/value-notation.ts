@@ -61,7 +61,7 @@ function measureFromText(text: string, unitBefore: string): Measure | null {
 function colorText(value: unknown): string {
   const { colorSpace, hex, alpha = 1 } = parseColorValue(value) ?? {};
   // The format keeps the opacity apart from the six digits.
-  if (colorSpace === 'srgb' && hex?.length === 7 && alpha < 1) return hex + hexByte(alpha);
+  if (colorSpace === 'srgb' && hex?.length === 7 && alpha < 1) return hex + hexByte(alpha * 255);
   return formatTokenValue(value);
 }
 
@@ -83,10 +83,13 @@ function colorFromText(text: string) {
   return { colorSpace: space ?? name, components, ...(alpha && { alpha: Number(alpha) }) };
 }
 
-export function hexByte(share: number): string {
-  return Math.round(share * 255)
-    .toString(16)
-    .padStart(2, '0');
+export function hexByte(channel: number): string {
+  return Math.round(channel).toString(16).padStart(2, '0');
+}
+
+/** Channels from 0 to 255. */
+export function rgbToHex(channels: readonly number[]): string {
+  return `#${channels.map(hexByte).join('')}`;
 }
 
 function compositeText(value: Record<string, unknown>): string {
