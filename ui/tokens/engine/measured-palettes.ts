@@ -1,3 +1,4 @@
+import type { ModelImage } from '../../../common/project-scaffold.ts';
 import { rgbToHex } from '../values/value-notation.ts';
 
 export interface PaletteColor {
@@ -5,12 +6,6 @@ export interface PaletteColor {
   hex: string;
   /** Of the sampled pixels, from 0 to 1. */
   share: number;
-}
-
-export interface InspirationImage {
-  media_type: string;
-  /** In base 64. */
-  data: string;
 }
 
 type Pixel = [red: number, green: number, blue: number];
@@ -22,7 +17,7 @@ const LONGEST_SIDE = 128;
 const CHANNELS = [0, 1, 2] as const;
 
 /** The images' dominant colours as text for the model, which then needn't guess them. Empty without any. */
-export async function measuredPalettesSection(images: InspirationImage[]): Promise<string> {
+export async function measuredPalettesSection(images: readonly ModelImage[]): Promise<string> {
   const lines = [];
   for (const [index, { media_type, data }] of images.entries()) {
     const palette = await measureImagePalette(media_type, data).catch(() => []);
