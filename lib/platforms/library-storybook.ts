@@ -1,12 +1,13 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
-import { readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
 import { storybookFrameworkFor } from './builtin-defaults.ts';
+import { addImports } from './library-tokens.ts';
 import { renderVitestSetup } from './storybook-vitest.ts';
 
-const TOKEN_IMPORTS = "import '../src/tokens/variables.css';\nimport '../src/tokens/fonts.css';\n";
 const FONTS_IMPORT = "import '../src/tokens/fonts.css';";
+const TOKEN_IMPORTS = `import '../src/tokens/variables.css';\n${FONTS_IMPORT}\n`;
 
 export function hasStorybookConfig(libraryDir: string): boolean {
   return ['main.ts', 'main.js'].some((name) => existsSync(join(libraryDir, '.storybook', name)));
@@ -28,14 +29,9 @@ export async function writeStorybookConfig(
 
 /** Lets the stories see the tokens, also in a preview that the library brought along. */
 export async function ensurePreviewTokenImport(libraryDir: string): Promise<void> {
-  const [own, other] = ['preview.ts', 'preview.js'].map((name) => join(libraryDir, '.storybook', name));
-  for (const path of [own, other] as [string, string]) {
-    const text = await readTextFile(path);
-    if (text === null) continue;
-    if (!text.includes(FONTS_IMPORT)) await writeFileAtomic(path, TOKEN_IMPORTS + text);
-    return;
-  }
-  await writeFileAtomic(own as string, `${TOKEN_IMPORTS}export default {};\n`);
+  const own = join(libraryDir, '.storybook', 'preview.ts');
+  const isThere = await addImports([own, join(libraryDir, '.storybook', 'preview.js')], TOKEN_IMPORTS, FONTS_IMPORT);
+  if (!isThere) await writeFileAtomic(own, `${TOKEN_IMPORTS}export default {};\n`);
 }
 
 function main(framework: string): string {

@@ -4,7 +4,8 @@ import { readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { STYLE_DICTIONARY_CONFIG } from '../tokens/build/style-dictionary.ts';
 
-const TOKEN_IMPORTS = "@import './tokens/variables.css';\n@import './tokens/fonts.css';\n\n";
+const FONTS_IMPORT = "@import './tokens/fonts.css';";
+const TOKEN_IMPORTS = `@import './tokens/variables.css';\n${FONTS_IMPORT}\n\n`;
 
 /** Empty token stylesheets, so that every import of them resolves before the first token build. */
 export async function ensureTokensFile(libraryDir: string): Promise<void> {
@@ -16,13 +17,19 @@ export async function ensureTokensFile(libraryDir: string): Promise<void> {
 
 /** Shows the tokens in the library's own demo page. */
 export async function ensureAppTokenImports(libraryDir: string): Promise<void> {
-  for (const name of ['index.css', 'style.css', 'app.css']) {
-    const path = join(libraryDir, 'src', name);
+  const paths = ['index.css', 'style.css', 'app.css'].map((name) => join(libraryDir, 'src', name));
+  await addImports(paths, TOKEN_IMPORTS, FONTS_IMPORT);
+}
+
+/** Puts the imports into the first of the files that exists, unless `sign` is there. Answers whether one exists. */
+export async function addImports(paths: readonly string[], imports: string, sign: string): Promise<boolean> {
+  for (const path of paths) {
     const text = await readTextFile(path);
     if (text === null) continue;
-    if (!text.includes("@import './tokens/fonts.css';")) await writeFileAtomic(path, TOKEN_IMPORTS + text);
-    return;
+    if (!text.includes(sign)) await writeFileAtomic(path, imports + text);
+    return true;
   }
+  return false;
 }
 
 /** Takes over the token build configuration of the project's react library, which its owner may have changed. */
