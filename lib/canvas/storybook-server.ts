@@ -8,7 +8,7 @@ import { isValidPlatformId } from '../../common/platform-ids.ts';
 import { MAX_STORYBOOK_LOGS, type StorybookEvent, type StorybookState } from '../../common/storybook.ts';
 import { storybookPort } from '../../common/storybook-address.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
-import { readPlatformYaml } from '../layout/platform-context.ts';
+import { readConventionsLeniently } from '../layout/platform-context.ts';
 import { hasStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
@@ -96,10 +96,7 @@ class StorybookServer {
   async #launch({ platformsDir, platformId }: Served, signal: AbortSignal): Promise<void> {
     await this.#end();
     if (!isValidPlatformId(platformId)) throw new Error('Invalid platform id');
-    const conventions = await readPlatformYaml(platformsDir, platformId).then(
-      (read) => read.conventions,
-      () => ({}),
-    );
+    const conventions = await readConventionsLeniently(platformsDir, platformId);
     const settings = `platforms/${platformId}/platform.yml`;
     const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
     const cwd = storybookCwd(libraryDir, conventions);

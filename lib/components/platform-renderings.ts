@@ -2,12 +2,12 @@
 import { access } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import type { PlatformComponentListing, RenderingSource } from '../../common/components.ts';
-import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
 import { isValidPlatformId } from '../../common/platform-ids.ts';
-import { isPlatformInitialized, LibraryRootError, platformSourceDirs } from '../layout/library-root.ts';
-import { readPlatformYaml } from '../layout/platform-context.ts';
+import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
+import { readConventionsLeniently, readPlatformYaml } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { platformLabel, sourceDirsOrNull } from '../platforms/platform-summary.ts';
 import { collectExtraComponentFiles, listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
 import { componentMetadataPath, isFlatComponentLayout } from './component-paths.ts';
@@ -74,11 +74,8 @@ async function listPlatform(
   id: string,
   specOf: (name: string, componentId: string) => string | Promise<string>,
 ): Promise<PlatformComponentListing> {
-  const { conventions } = await readPlatformYaml(platformsDir, id).catch(() => ({ conventions: {} }));
-  const label = {
-    name: conventionText(conventions, 'name') ?? id,
-    framework: conventionText(conventions, 'framework') ?? id,
-  };
+  const conventions = await readConventionsLeniently(platformsDir, id);
+  const label = platformLabel(id, conventions);
   const folders = sourceDirsOrNull(platformsDir, id, conventions);
   if (!folders) return { ...label, initialized: false, awaitingSetup: false, components: [], componentStatus: {} };
 
@@ -100,16 +97,6 @@ async function listPlatform(
     components,
     componentStatus: Object.fromEntries(await Promise.all(summaries)),
   };
-}
-
-/** The operations that use an unusable library folder report it; a listing shows the other platforms. */
-function sourceDirsOrNull(platformsDir: string, id: string, conventions: PlatformConventions) {
-  try {
-    return platformSourceDirs(platformsDir, id, conventions);
-  } catch (error) {
-    if (error instanceof LibraryRootError) return null;
-    throw error;
-  }
 }
 
 async function namedPlatform(projectRoot: string, platformId: string) {

@@ -33,6 +33,14 @@ export async function readPlatformYaml(
   return { text, conventions: isRecord(parsed) ? parsed : {} };
 }
 
+/** Of a platform without a readable `platform.yml` they are empty. */
+export function readConventionsLeniently(platformsDir: string, platformId: string): Promise<PlatformConventions> {
+  return readPlatformYaml(platformsDir, platformId).then(
+    ({ conventions }) => conventions,
+    () => ({}),
+  );
+}
+
 /** A platform without a readable `platform.yml` gets the default places. Fails with a `LibraryRootError`. */
 export async function getPlatformContext(projectRoot: string, platformId: string): Promise<PlatformContext> {
   const platformsDir = resolve(projectRoot, 'platforms');

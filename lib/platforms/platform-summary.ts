@@ -27,21 +27,33 @@ export async function summarizePlatform(
   const conventions = await read(id).catch(() => ({}));
   return {
     id,
-    name: conventionText(conventions, 'name') ?? id,
-    framework: conventionText(conventions, 'framework') ?? id,
+    ...platformLabel(id, conventions),
     customElementPrefix: conventionText(conventions, 'componentPattern', 'customElementPrefix'),
     ...(await setUpState(platformsDir, id, conventions)),
   };
 }
 
-async function setUpState(platformsDir: string, id: string, conventions: PlatformConventions) {
+export function platformLabel(id: string, conventions: PlatformConventions): { name: string; framework: string } {
+  return {
+    name: conventionText(conventions, 'name') ?? id,
+    framework: conventionText(conventions, 'framework') ?? id,
+  };
+}
+
+/** The operations that use an unusable library folder report it; a listing shows the other platforms. */
+export function sourceDirsOrNull(platformsDir: string, id: string, conventions: PlatformConventions) {
   try {
-    const { dsLibDir, componentsDir } = platformSourceDirs(platformsDir, id, conventions);
-    const initialized = await isPlatformInitialized(dsLibDir, conventions);
-    const components = initialized ? [] : await readdir(componentsDir).catch(() => []);
-    return { initialized, awaitingSetup: components.length > 0 };
+    return platformSourceDirs(platformsDir, id, conventions);
   } catch (error) {
-    if (error instanceof LibraryRootError) return { initialized: false, awaitingSetup: false };
+    if (error instanceof LibraryRootError) return null;
     throw error;
   }
+}
+
+async function setUpState(platformsDir: string, id: string, conventions: PlatformConventions) {
+  const folders = sourceDirsOrNull(platformsDir, id, conventions);
+  if (!folders) return { initialized: false, awaitingSetup: false };
+  const initialized = await isPlatformInitialized(folders.dsLibDir, conventions);
+  const components = initialized ? [] : await readdir(folders.componentsDir).catch(() => []);
+  return { initialized, awaitingSetup: components.length > 0 };
 }

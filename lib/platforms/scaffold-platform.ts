@@ -5,7 +5,7 @@ import type { PlatformConventions } from '../../common/platform-conventions.ts';
 import { BUILTIN_PLATFORM_IDS } from '../../common/platform-ids.ts';
 import { inTurn, readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { declaredLibraryRoot, isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
-import { readPlatformYaml } from '../layout/platform-context.ts';
+import { readConventionsLeniently } from '../layout/platform-context.ts';
 import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
@@ -97,10 +97,7 @@ async function preparePlatformYml(
       return edited;
     });
   }
-  return readPlatformYaml(platformsDir, platformId).then(
-    ({ conventions }) => conventions,
-    () => ({}),
-  );
+  return readConventionsLeniently(platformsDir, platformId);
 }
 
 /** A library that the project keeps elsewhere is its owner's to set up. */
