@@ -7,15 +7,14 @@ interface DialogFieldProps {
   hint?: ReactNode;
   /** The hint tells what is wrong with the value. */
   isWrong?: boolean;
-  className?: string;
   /** Gets the attributes that tie the control to its label and hint. */
   children: (control: { id: string; 'aria-describedby': string | undefined }) => ReactNode;
 }
 
-export function DialogField({ label, hint, isWrong = false, className = '', children }: DialogFieldProps) {
+export function DialogField({ label, hint, isWrong = false, children }: DialogFieldProps) {
   const id = useId();
   return (
-    <div className={`dialog-field ${className}`.trim()}>
+    <div className="dialog-field">
       <Label htmlFor={id} size="small">
         {label}
       </Label>

@@ -59,10 +59,7 @@ export function ReferenceList({ candidates, highlight, onHighlight, onChoose }: 
               }}
             >
               {category === 'color' ? (
-                <span
-                  className="token-reference-list__swatch token-reference-list__swatch--color"
-                  style={{ background: rawValue }}
-                />
+                <span className="token-reference-list__swatch" style={{ background: rawValue }} />
               ) : (
                 <span />
               )}
