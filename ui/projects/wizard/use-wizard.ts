@@ -31,9 +31,7 @@ export function useWizard(onCreate: CreateProject) {
   const step = steps[Math.min(index, steps.length - 1)] as WizardStep;
   const canContinue = canLeave(step, draft, images.length);
 
-  /** Applies one of the draft's rules to it as it is by then. */
-  const change = <Value>(rule: (draft: WizardDraft, value: Value) => WizardDraft, value: Value) =>
-    setDraft((now) => rule(now, value));
+  const change: Change = (rule, value) => setDraft((now) => rule(now, value));
 
   return {
     draft,
@@ -54,6 +52,7 @@ export function useWizard(onCreate: CreateProject) {
   };
 }
 
+/** Applies one of the draft's rules to it as it is by then. */
 type Change = <Value>(rule: (draft: WizardDraft, value: Value) => WizardDraft, value: Value) => void;
 
 /** Takes over a DESIGN.md that tells something; an earlier one stays when the new one doesn't. */
