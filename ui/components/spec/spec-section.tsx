@@ -40,8 +40,7 @@ export function SpecSection({ icon, title, count, actions, children }: SpecSecti
 }
 SpecSection.displayName = 'SpecSection';
 
-interface SectionWithAiProps extends Omit<SpecSectionProps, 'title' | 'actions'> {
-  title: string;
+interface SectionWithAiProps extends Omit<SpecSectionProps, 'actions'> {
   aiEdit?: SectionAiEdit;
 }
 
