@@ -51,7 +51,7 @@ export function parseDesignMd(text: string): ParsedDesignMd {
   if (matter && parsed.colors.length + parsed.typography.length === 0) {
     parsed.warnings.push('The front matter defines no colors or typography.');
   }
-  if (!matter && parsed.sections.length === 0 && !body.trim()) parsed.warnings.push('The file is empty.');
+  if (!matter && !body.trim()) parsed.warnings.push('The file is empty.');
   return parsed;
 }
 
