@@ -1,10 +1,11 @@
 /** Reads and writes the active platform's components, and the specs that all platforms share. */
 import { access } from 'node:fs/promises';
-import { join, relative, sep } from 'node:path';
+import { join, relative } from 'node:path';
 import { isSafeComponentName, pascalComponentName } from '../../common/component-names.ts';
 import { componentSpecFile } from '../../common/component-spec.ts';
 import type { ComponentFiles, ComponentWrite } from '../../common/components.ts';
 import { assertValidYaml } from '../../common/yaml-validation.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
@@ -94,9 +95,9 @@ async function recordActiveRendering(projectRoot: string, name: string): Promise
 function ownIndex({ conventions }: PlatformContext, { name, directory, source }: RenderingFiles): string | null {
   if (isFlatComponentLayout(conventions)) return null;
   const codeName = pascalComponentName(componentCodeName(conventions, name));
-  return buildIndexExport(conventions, codeName, relative(directory, source).split(sep).join('/'));
+  return buildIndexExport(conventions, codeName, portableRelative(directory, source));
 }
 
 function importPath({ dsLibDir }: PlatformContext, { directory }: RenderingFiles): string {
-  return `./${relative(join(dsLibDir, 'src'), directory).split(sep).join('/')}`;
+  return `./${portableRelative(join(dsLibDir, 'src'), directory)}`;
 }

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { resolveTokenLayout } from './token-layout.ts';
-import { projectRelative } from './token-paths.ts';
 
 /** Keeps what belongs to this machine only out of version control. */
 export async function ensureCorvalenIgnored(projectRoot: string): Promise<void> {
@@ -11,7 +11,7 @@ export async function ensureCorvalenIgnored(projectRoot: string): Promise<void> 
     () => false,
   );
   if (!isReadable) return;
-  const staging = projectRelative(projectRoot, resolveTokenLayout(projectRoot).stagingDir);
+  const staging = portableRelative(projectRoot, resolveTokenLayout(projectRoot).stagingDir);
   const isOwnFolder = !staging.startsWith('..') && !staging.startsWith('.corvalen/');
   await updateFile(path, (text) => {
     const present = (text ?? '').split('\n').map((line) => line.trim().replace(/\/$/, ''));

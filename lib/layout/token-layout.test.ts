@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { portableRelative } from '../files/portable-path.ts';
 import { readCorvalenConfig, requireReadableConfig } from './corvalen-config.ts';
 import { resolveTokenLayout } from './token-layout.ts';
 import {
@@ -9,7 +10,6 @@ import {
   directoryBelow,
   modeFilePath,
   modeMediaQuery,
-  projectRelative,
   stagedFileName,
   tokenFilePath,
 } from './token-paths.ts';
@@ -30,7 +30,7 @@ function layoutOf(tokens: object) {
   return resolveTokenLayout(root, { tokens }, { configPath: join(root, 'corvalen.yml') });
 }
 
-const inProject = (path: string | null) => path && projectRelative(root, path);
+const inProject = (path: string | null) => path && portableRelative(root, path);
 
 describe('the layout of a project', () => {
   it('is the built-in one without any configuration', () => {

@@ -1,4 +1,4 @@
-import { join, relative, resolve, sep } from 'node:path';
+import { join, resolve } from 'node:path';
 import {
   COLOR_SCHEME_MODES,
   DEFAULT_MODE_SELECTOR,
@@ -90,11 +90,6 @@ export function stagedFileName(layerId: string): string {
 
 export function tokenBuildArgs(build: TokenBuildCommand, brand: string): string[] {
   return build.args.map((argument) => fill(argument, { brand }));
-}
-
-/** For people: relative to the project, with "/" on every system. */
-export function projectRelative(projectRoot: string, path: string): string {
-  return relative(projectRoot, path).split(sep).join('/');
 }
 
 function documentPath(layout: TokenLayout, brand: string, fileName: string): string {

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
 import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
-import { dirname, join, parse, relative, sep } from 'node:path';
+import { dirname, join, parse } from 'node:path';
 import { updateJson } from '../files/json-file.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { DEFAULT_LIBRARY_DIR } from '../layout/library-root.ts';
 import { describeAsLibrary } from './library-surroundings.ts';
 import { pushJobEvent, type RunningJob, runCommand } from './platform-job.ts';
@@ -11,7 +12,7 @@ export async function createLibrary(job: RunningJob, libraryDir: string, viteTem
   const platformsDir = dirname(dirname(libraryDir));
   const step = (name: string) => pushJobEvent(job, { type: 'step', step: name });
   const create = async (directory: string) => {
-    const target = relative(platformsDir, directory).split(sep).join('/');
+    const target = portableRelative(platformsDir, directory);
     await runCommand(job, 'create_vite', 'npm', ['create', 'vite@7', target, '--', '--template', viteTemplate], {
       cwd: platformsDir,
       // With "no" as the user's own setting npm would skip the command and report success.

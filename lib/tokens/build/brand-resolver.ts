@@ -1,6 +1,7 @@
-import { dirname, join, relative, sep } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { TokenLayout } from '../../../common/token-layout.ts';
 import { writeJson } from '../../files/json-file.ts';
+import { portableRelative } from '../../files/portable-path.ts';
 import { brandDirPath, layerIds, modeFilePath, overlayModes, tokenFilePath } from '../../layout/token-paths.ts';
 
 /** Describes a brand's layers and modes to other tools, in its folder. Corvalen never reads it back. */
@@ -12,8 +13,7 @@ export async function writeBrandResolver(layout: TokenLayout, brand: string): Pr
 
 /** In the DTCG resolver format; its references are relative to `folder`. */
 function resolverDocumentFor(layout: TokenLayout, brand: string, folder: string) {
-  const reference = (path: string | null) =>
-    path === null ? [] : [{ $ref: relative(folder, path).split(sep).join('/') }];
+  const reference = (path: string | null) => (path === null ? [] : [{ $ref: portableRelative(folder, path) }]);
   const layers = layerIds(layout);
   const defaultContext = layout.modes?.defaultContext ?? '';
   return {

@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto';
-import { join, relative, sep } from 'node:path';
+import { join } from 'node:path';
 import { isRecord } from '../../../common/records.ts';
 import type { TokenLayout } from '../../../common/token-layout.ts';
 import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../../common/token-tree.ts';
 import { readTextFile } from '../../files/atomic-file.ts';
 import { readJsonLeniently, updateJson, writeJson } from '../../files/json-file.ts';
+import { portableRelative } from '../../files/portable-path.ts';
 import { brandDirPath, layerFileName, tokenFilePath } from '../../layout/token-paths.ts';
 
 /**
@@ -22,7 +23,7 @@ export async function mergeLegacyPrimitivesIntoShared(layout: TokenLayout, brand
   if (text === null || !isRecord(copy)) return 0;
 
   const recordPath = join(layout.projectRoot, '.corvalen', 'folded-palettes.json');
-  const key = relative(layout.projectRoot, copyPath).split(sep).join('/');
+  const key = portableRelative(layout.projectRoot, copyPath);
   const hash = createHash('sha256').update(text).digest('hex');
   const folded = await readJsonLeniently(recordPath);
   if (isRecord(folded) && folded[key] === hash) return 0;

@@ -1,11 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { findPackageJSON } from 'node:module';
 import { availableParallelism } from 'node:os';
-import { dirname, join, relative, sep } from 'node:path';
+import { dirname, join } from 'node:path';
 import { renderStyleDictionaryConfig } from '../../../common/css-prefix.ts';
 import { isRecord } from '../../../common/records.ts';
 import type { TokenLayout } from '../../../common/token-layout.ts';
 import { writeFileAtomic } from '../../files/atomic-file.ts';
+import { portableRelative } from '../../files/portable-path.ts';
 import { layerIds, modeSelector, stagedFileName } from '../../layout/token-paths.ts';
 import { ProcessFailure, type ProcessOutput } from '../../process/run-process.ts';
 import { execNode } from '../../process/spawn-utils.ts';
@@ -39,7 +40,7 @@ export async function runStyleDictionary(
       FORCE_COLOR: '0',
       // Without it the library's configuration takes the documents by name, not by layer, and keeps old rules for modes.
       CORVALEN_TOKEN_DOCUMENTS: layerIds(layout).map(stagedFileName).join(),
-      SD_BRAND_DIR: relative(libraryDir, inputDir).split(sep).join('/'),
+      SD_BRAND_DIR: portableRelative(libraryDir, inputDir),
       SD_PREFIX: layout.cssPrefix,
       SD_MODE: mode,
       SD_MODE_SELECTOR: mode === undefined ? undefined : modeSelector(layout, mode),

@@ -10,9 +10,10 @@ import type {
 } from '../../../common/token-import.ts';
 import type { TokenLayer, TokenLayout } from '../../../common/token-layout.ts';
 import { flattenTokens, type TokenDocument } from '../../../common/token-tree.ts';
+import { portableRelative } from '../../files/portable-path.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
-import { projectRelative, tokenFilePath } from '../../layout/token-paths.ts';
+import { tokenFilePath } from '../../layout/token-paths.ts';
 import { collectTokens } from './imported-tokens.ts';
 
 /** Reads a project as it would read with a proposed config. Never fails and writes nothing. */
@@ -21,7 +22,7 @@ export async function dryRunConfig(root: string, config: ProposedConfig, brands:
   const shown = layout.fixedBrands ?? (brands.length > 0 ? brands : [layout.preferredBrand]);
   const brandRead = shown.find((brand) => brand === layout.preferredBrand) ?? shown[0] ?? layout.preferredBrand;
   const layers = await Promise.all(layout.layers.map((layer) => tryLayer(layout, layer, brandRead)));
-  const relative = (path: string) => projectRelative(layout.projectRoot, path);
+  const relative = (path: string) => portableRelative(layout.projectRoot, path);
   return {
     layers,
     brands: shown.map((name) => ({
@@ -50,7 +51,7 @@ async function tryLayer(layout: TokenLayout, layer: TokenLayer, brand: string): 
   const report = { id, label, shared, file: '', exists: false, tokenCount: 0, sample: null };
   if (path instanceof Error) return { ...report, file: layer.file, error: path.message };
 
-  report.file = projectRelative(layout.projectRoot, path);
+  report.file = portableRelative(layout.projectRoot, path);
   let text: string;
   try {
     text = await readFile(path, 'utf8');

@@ -4,7 +4,7 @@ import { isRecord } from '../../../common/records.ts';
 import type { BuildScriptCandidate, TokenBuildDetection } from '../../../common/token-import.ts';
 import type { TokenBuildCommand } from '../../../common/token-layout.ts';
 import { readJsonLeniently } from '../../files/json-file.ts';
-import { projectRelative } from '../../layout/token-paths.ts';
+import { portableRelative } from '../../files/portable-path.ts';
 
 const TOKEN_SCRIPT_NAME = /token/i;
 const MAX_PACKAGE_LOOKUP_DEPTH = 8;
@@ -68,7 +68,7 @@ export async function collectPackageScripts(root: string, tokenDir: string): Pro
     const declared = isRecord(manifest) && isRecord(manifest.scripts) ? manifest.scripts : {};
     const scripts = Object.entries(declared).filter((entry): entry is [string, string] => typeof entry[1] === 'string');
     if (scripts.length > 0) {
-      packages.push({ cwd: projectRelative(top, directory) || '.', scripts: Object.fromEntries(scripts) });
+      packages.push({ cwd: portableRelative(top, directory) || '.', scripts: Object.fromEntries(scripts) });
     }
     if (directory === top || directory === dirname(directory)) break;
     directory = dirname(directory);
@@ -91,7 +91,7 @@ export function evidenceFor(root: string, { cwd }: PackageScripts, command: stri
     .filter((word) => /\.([cm]?[jt]s|json)$/.test(word))
     .map((word) => resolve(root, cwd, word))
     .find((path) => existsSync(path));
-  return file ? projectRelative(resolve(root), file) : null;
+  return file ? portableRelative(resolve(root), file) : null;
 }
 
 export function toBuildConfig({ cwd, script }: ScriptChoice): TokenBuildCommand {
