@@ -1,4 +1,5 @@
 /** Token documents: trees in the DTCG format, whose tokens are addressed by the keys from the root, joined by dots. */
+import { isRecord } from './records.ts';
 
 export type TokenDocument = Record<string, unknown>;
 
@@ -10,7 +11,7 @@ export interface FlatToken {
 }
 
 export function isTokenLeaf(value: unknown): value is TokenLeaf {
-  return isTree(value) && !Array.isArray(value) && Object.hasOwn(value, '$value');
+  return isRecord(value) && Object.hasOwn(value, '$value');
 }
 
 /** Every token in document order. Keys that begin with "$" are metadata. */
