@@ -11,6 +11,11 @@ export class InvalidJsonError extends Error {
   }
 }
 
+/** For `catch`: leaves a file that holds no JSON to its owner; any other failure goes on. */
+export function passOverInvalidJson(error: unknown): void {
+  if (!(error instanceof InvalidJsonError)) throw error;
+}
+
 export function formatJson(value: unknown): string {
   return `${JSON.stringify(value, null, 2)}\n`;
 }

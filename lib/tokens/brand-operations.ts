@@ -4,6 +4,7 @@ import { isValidBrandName } from '../../common/brand-names.ts';
 import type { BrandList } from '../../common/brands.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
 import { inTurn, readTextFile } from '../files/atomic-file.ts';
+import { passOver } from '../files/expected-failure.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { type BrandsManifest, readBrandsManifest, updateBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
@@ -94,7 +95,7 @@ async function copyBrand(layout: TokenLayout, source: string, name: string): Pro
       const path = tokenFilePath(layout, name, id) as string;
       if (text === null) continue;
       await makeFolder(dirname(path));
-      await writeFile(path, text, { flag: 'wx' }).then(() => created.push(path), unless('EEXIST'));
+      await writeFile(path, text, { flag: 'wx' }).then(() => created.push(path), passOver('EEXIST'));
     }
     // A brand does without the other's font files sooner than not be made.
     for (const fonts of [FONT_CONFIG_FILENAME, 'fonts']) {
@@ -126,7 +127,7 @@ async function removeBrandFiles(layout: TokenLayout, name: string, others: strin
     if (!needed.has(path)) await rm(path, { force: true });
   }
   // The host repository may keep more than tokens there.
-  if (isItsOwn) await rmdir(folder).catch(unless('ENOTEMPTY', 'ENOENT', 'EEXIST'));
+  if (isItsOwn) await rmdir(folder).catch(passOver('ENOTEMPTY', 'ENOENT', 'EEXIST'));
 }
 
 /** The brand's documents; with `all`, also its mode overlays and font configuration. */
@@ -137,10 +138,4 @@ function filesOf(layout: TokenLayout, brand: string, all: boolean): string[] {
     ...layers.map((id) => tokenFilePath(layout, brand, id)),
     ...(all ? [...overlays, join(brandDirPath(layout, brand), FONT_CONFIG_FILENAME)] : []),
   ].filter((path) => path !== null);
-}
-
-function unless(...codes: string[]) {
-  return (error: NodeJS.ErrnoException): void => {
-    if (!codes.includes(error.code ?? '')) throw error;
-  };
 }

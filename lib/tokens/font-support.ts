@@ -6,7 +6,7 @@ import type { FontConfig } from '../../common/font-config.ts';
 import { isRecord } from '../../common/records.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
-import { InvalidJsonError, readJsonLeniently, updateJson } from '../files/json-file.ts';
+import { passOverInvalidJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 
@@ -57,7 +57,7 @@ export async function ensureBrandFontConfigFromPrimitive(brandDir: string, layou
     await updateJson(join(brandDir, FONT_CONFIG_FILENAME), (stored) => {
       const normal = normalizeFontConfig(stored);
       return JSON.stringify(normal) === JSON.stringify(stored) ? undefined : normal;
-    }).catch(passOverBrokenFile);
+    }).catch(passOverInvalidJson);
   }
   return readBrandFontConfig(brandDir);
 }
@@ -88,8 +88,4 @@ export async function ensureFontBuildScript(libraryDir: string, prefix = ''): Pr
 
 async function isDirectory(path: string): Promise<boolean> {
   return (await stat(path).catch(() => null))?.isDirectory() ?? false;
-}
-
-function passOverBrokenFile(error: unknown): void {
-  if (!(error instanceof InvalidJsonError)) throw error;
 }

@@ -1,7 +1,7 @@
 import { isRecord } from '../../common/records.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
 import type { TokenDocument } from '../../common/token-tree.ts';
-import { InvalidJsonError, readJsonLeniently, updateJson } from '../files/json-file.ts';
+import { passOverInvalidJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { tokenFilePath } from '../layout/token-paths.ts';
 
@@ -36,10 +36,6 @@ export async function syncComponentTokensToOtherBrands(
       const kept = Object.entries(document).filter(([key]) => !removed.includes(key));
       const changed = missing.length > 0 || kept.length < Object.keys(document).length;
       return changed ? Object.fromEntries([...kept, ...missing]) : undefined;
-    }).catch(passOverBrokenDocument);
+    }).catch(passOverInvalidJson);
   }
-}
-
-function passOverBrokenDocument(error: unknown): void {
-  if (!(error instanceof InvalidJsonError)) throw error;
 }

@@ -2,6 +2,7 @@ import { copyFile, cp, mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../../common/records.ts';
 import type { TokenLayout } from '../../../common/token-layout.ts';
+import { passOver } from '../../files/expected-failure.ts';
 import { readJsonLeniently, writeJson } from '../../files/json-file.ts';
 import { resolveInsideThroughLinks } from '../../files/resolve-inside.ts';
 import {
@@ -59,8 +60,8 @@ export async function composeBrandBuildDir(layout: TokenLayout, brand: string): 
     // A broken document is told here, since the build would name its copy.
     if (await readTokenDocument(path, `Token layer "${id}"`)) await copyFile(path, join(staged, stagedFileName(id)));
   }
-  await copyFile(join(own, FONT_CONFIG_FILENAME), join(staged, FONT_CONFIG_FILENAME)).catch(unlessMissing);
-  await cp(join(own, 'fonts'), join(staged, 'fonts'), { recursive: true }).catch(unlessMissing);
+  await copyFile(join(own, FONT_CONFIG_FILENAME), join(staged, FONT_CONFIG_FILENAME)).catch(passOver('ENOENT'));
+  await cp(join(own, 'fonts'), join(staged, 'fonts'), { recursive: true }).catch(passOver('ENOENT'));
   return staged;
 }
 
@@ -102,8 +103,4 @@ async function emptyFolder(layout: TokenLayout, folder: string): Promise<void> {
   }
   await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
-}
-
-function unlessMissing(error: NodeJS.ErrnoException): void {
-  if (error.code !== 'ENOENT') throw error;
 }

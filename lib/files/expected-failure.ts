@@ -1,0 +1,6 @@
+/** For `catch`: passes over a failure of the file system with one of the codes, such as "ENOENT", and no other. */
+export function passOver(...codes: string[]) {
+  return (error: NodeJS.ErrnoException): void => {
+    if (!codes.includes(error.code ?? '')) throw error;
+  };
+}
