@@ -134,7 +134,7 @@ async function buildStylesheets({ layout, dir, modes }: BuildInput, libraryDir: 
   if (built.length < changed.length) output = await runStyleDictionary(layout, libraryDir, dir);
   if (built.length > 0) {
     const composed = join(stylesheets, 'variables.css');
-    await setTimeout((await stat(composed)).mtimeMs + WATCHER_PAUSE - Date.now());
+    await setTimeout(Math.max(0, (await stat(composed)).mtimeMs + WATCHER_PAUSE - Date.now()));
     await writeFileAtomic(composed, composeModeStylesheet(layout, await readFile(composed, 'utf8'), built));
   }
   return output as ProcessOutput;
