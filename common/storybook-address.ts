@@ -1,4 +1,5 @@
 import { conventionText, type PlatformConventions } from './platform-conventions.ts';
+import { withoutTrailingSlashes } from './web-addresses.ts';
 
 export const DEFAULT_STORYBOOK_PORT = 6006;
 export const DEFAULT_STORYBOOK_URL = `http://localhost:${DEFAULT_STORYBOOK_PORT}`;
@@ -13,7 +14,9 @@ export function storybookBaseUrl(conventions: PlatformConventions): string {
  * with or without a "/" at its end. Anything but a web address gives the default one, as it does for the port.
  */
 export function storybookRoot(baseUrl: string): string {
-  return /^https?:\/\//i.test(baseUrl) && URL.canParse(baseUrl) ? baseUrl.replace(/\/+$/, '') : DEFAULT_STORYBOOK_URL;
+  return /^https?:\/\//i.test(baseUrl) && URL.canParse(baseUrl)
+    ? withoutTrailingSlashes(baseUrl)
+    : DEFAULT_STORYBOOK_URL;
 }
 
 export function storybookPort(conventions: PlatformConventions): number {

@@ -3,8 +3,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { filledText } from '../../common/filled-text.ts';
 import { isRecord } from '../../common/records.ts';
 import type { Settings, TermsAcceptance } from '../../common/settings.ts';
+import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
 import { getCorvalenSessionToken } from '../settings/provider-settings.ts';
-import { controlPlaneAddress, withoutTrailingSlashes } from '../settings/service-addresses.ts';
+import { controlPlaneAddress } from '../settings/service-addresses.ts';
 import { readSettings, updateSettings, writeSettings } from '../settings/settings-store.ts';
 
 const SEND_LIMIT_MS = 10_000;

@@ -1,5 +1,6 @@
 import { filledText } from '../../common/filled-text.ts';
 import { BUILT_IN_CONTROL_PLANE_URL, BUILT_IN_HOSTED_AI_URL, type Settings } from '../../common/settings.ts';
+import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
 
 /**
  * The trimmed value of an environment variable, else of its twin, else the fallback. The twin is the name
@@ -24,8 +25,4 @@ export const CORVALEN_HOSTED_BASE_URL = endpointEnv(
 /** The control plane in use, ready for a path to be appended. */
 export function controlPlaneAddress(settings: Settings): string {
   return withoutTrailingSlashes(filledText(settings.controlPlaneUrl) ?? CORVALEN_CONTROL_PLANE_URL);
-}
-
-export function withoutTrailingSlashes(address: string): string {
-  return address.trim().replace(/(?<!\/)\/+$/, '');
 }

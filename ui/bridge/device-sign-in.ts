@@ -1,5 +1,6 @@
 import type { AccountSession } from '../../common/account.ts';
-import { responseErrorText, withoutTrailingSlashes } from './fallback.ts';
+import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
+import { responseErrorText } from './fallback.ts';
 
 interface DeviceStart {
   deviceCode: string;

@@ -4,10 +4,9 @@ import type { FallbackRequest } from '../../common/contract/operation.ts';
 export async function requestFallback(request: FallbackRequest, argument: unknown): Promise<unknown> {
   const route = typeof request.route === 'string' ? request.route : request.route(argument as never);
   const response = await send(request, route, argument);
-  if (response === null) return answerOf(request, 0);
-  if (response.ok) return response.json();
-  const otherwise = request.otherwise?.({ status: response.status });
-  if (otherwise) return otherwise.answer;
+  if (response?.ok) return response.json();
+  const otherwise = request.otherwise?.({ status: response?.status ?? 0 });
+  if (otherwise || !response) return otherwise?.answer;
   throw new Error(await failureText(response, request));
 }
 
@@ -23,10 +22,6 @@ async function send(request: FallbackRequest, route: string, argument: unknown):
     if (request.answersWhenUnreachable) return null;
     throw error;
   }
-}
-
-function answerOf(request: FallbackRequest, status: number): unknown {
-  return request.otherwise?.({ status })?.answer;
 }
 
 async function failureText(response: Response, { form, failure }: FallbackRequest): Promise<string> {
@@ -53,8 +48,4 @@ export async function responseErrorText(response: Response, fixed: string): Prom
 function errorField(body: unknown): string {
   const error = (body as { error?: unknown } | null)?.error;
   return typeof error === 'string' ? error : '';
-}
-
-export function withoutTrailingSlashes(address: string): string {
-  return address.replace(/\/+$/, '');
 }
