@@ -2,9 +2,9 @@
  * Keeps the walls between the rooms of this repository: who may import whom, and no import cycles.
  * The compiler already keeps Node out of the interface and the DOM out of the services.
  */
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
-import { parseSync } from 'oxc-parser';
+import { importSpecifiers } from './import-specifiers.ts';
 
 /** Areas of `lib/`, each free to import those before it. */
 const LIB_AREAS = [
@@ -122,14 +122,7 @@ export function readSources(root: string): Source[] {
 }
 
 function readSource(root: string, file: string): Source {
-  const text = readFileSync(file, 'utf8');
-  const { module } = parseSync(file, text);
-  const specifiers = [
-    ...module.staticImports.map((entry) => entry.moduleRequest.value),
-    ...module.staticExports.flatMap((entry) => entry.entries.flatMap((item) => item.moduleRequest?.value ?? [])),
-    ...module.dynamicImports.map(({ moduleRequest: { start, end } }) => text.slice(start, end).replace(/^'|'$/g, '')),
-  ];
-  const local = specifiers.filter((specifier) => specifier.startsWith('.'));
+  const local = importSpecifiers(file).filter((specifier) => specifier.startsWith('.'));
   const toPath = (path: string) => relative(root, path).split(sep).join('/');
   return {
     path: toPath(file),

@@ -4,6 +4,7 @@ import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs
 import { dirname, join, resolve } from 'node:path';
 import { build } from 'vite';
 import { findBrowser, NO_BROWSER } from '../desktop/find-browser.ts';
+import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
 import { sourceFingerprint } from './source-fingerprint.ts';
 
 export const root = resolve(import.meta.dirname, '..');
@@ -28,24 +29,18 @@ export function ensureVirtualDesktop(): void {
 /** The Node and npm that run the tools of the user's libraries, laid out as in an installed release. */
 export function ensureNodeRuntime(): void {
   const version = process.version;
-  const resources = join(root, 'resources');
-  const runtime =
-    process.platform === 'darwin'
-      ? join(resources, 'node-runtime', `darwin-${process.arch}`)
-      : join(resources, 'node-runtime');
+  const runtime = runtimeFolder(join(root, 'resources'));
   const stamp = join(runtime, '.version');
   const npm = join(root, 'node_modules', 'npm');
   const wanted = `${version} ${JSON.parse(readFileSync(join(npm, 'package.json'), 'utf8')).version}`;
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
 
-  say(`Preparing the Node.js runtime (${version}) …`);
+  console.log(`Preparing the Node.js runtime (${version}) …`);
   rmSync(runtime, { recursive: true, force: true });
-  const windows = process.platform === 'win32';
-  const executable = windows ? 'node.exe' : 'bin/node';
-  const modules = windows ? 'node_modules' : 'lib/node_modules';
-  cpSync(process.execPath, join(runtime, executable));
+  const layout = runtimeLayout(runtime);
+  cpSync(process.execPath, layout.node);
   // Its links are relative, and stay so: the runtime travels with a release.
-  cpSync(npm, join(runtime, modules, 'npm'), { recursive: true, verbatimSymlinks: true });
+  cpSync(npm, dirname(dirname(layout.npm)), { recursive: true, verbatimSymlinks: true });
   writeFileSync(stamp, wanted);
 }
 
@@ -54,7 +49,7 @@ export async function ensureInterface(): Promise<void> {
   const stamp = join(root, 'dist', '.built-from');
   const sources = sourceFingerprint(root, ['ui', 'common', 'vite.config.ts', 'package-lock.json']);
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return;
-  say('Building the interface …');
+  console.log('Building the interface …');
   await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
   writeFileSync(stamp, sources);
 }
@@ -63,7 +58,7 @@ function installDebianPackages(purpose: string, names: string[]): void {
   if (process.platform !== 'linux' || !onPath('apt-get')) return;
   const asRoot = process.getuid?.() === 0;
   if (!asRoot && !onPath('sudo')) return;
-  say(`Installing ${purpose} (${names.join(', ')}) …`);
+  console.log(`Installing ${purpose} (${names.join(', ')}) …`);
   const apt = (...args: string[]) => {
     const [command, ...rest] = [...(asRoot ? [] : ['sudo']), 'apt-get', '-qq', ...args];
     return spawnSync(command as string, rest, {
@@ -79,10 +74,6 @@ function onPath(command: string): boolean {
   return (process.env.PATH ?? '').split(':').some((folder) => existsSync(join(folder, command)));
 }
 
-function say(line: string): void {
-  console.log(line);
-}
-
 function fail(sentence: string): never {
   console.error(sentence);
   process.exit(1);
@@ -90,5 +81,5 @@ function fail(sentence: string): never {
 
 /** Programs of the packages are found without a shell's PATH. */
 export function packageProgram(name: string): string {
-  return join(dirname(dirname(import.meta.filename)), 'node_modules', '.bin', name);
+  return join(root, 'node_modules', '.bin', name);
 }

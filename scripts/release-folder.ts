@@ -1,7 +1,8 @@
 /** What a release holds, and how it lies in an installation. */
 import { chmodSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { parseSync } from 'oxc-parser';
+import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
+import { importSpecifiers } from './import-specifiers.ts';
 
 /** The rooms that the service half runs from, with what it copies and serves. */
 const SERVICE_ROOMS = ['common', 'desktop', 'ipc-handlers', 'lib', 'main'];
@@ -34,7 +35,7 @@ export function writeReleaseFolder(root: string, folder: string, settings: Relea
   writeJson(join(folder, 'release.json'), { feed, publicKey });
   if (sentryDsn) writeJson(join(folder, 'observability.json'), { sentryDsn });
   writeStarter(folder, {
-    posix: `exec "$here/${runtime()}" "$here/main/main.ts" "$@"`,
+    posix: `exec "$here/${runtimeLayout(runtimeFolder('resources')).node}" "$here/main/main.ts" "$@"`,
     windows: `"%~dp0resources\\node-runtime\\node.exe" "%~dp0main\\main.ts" %*`,
   });
 }
@@ -62,11 +63,6 @@ function writeStarter(folder: string, { posix, windows }: { posix: string; windo
   chmodSync(file, 0o755);
 }
 
-function runtime(): string {
-  const folder = process.platform === 'darwin' ? `darwin-${process.arch}/` : '';
-  return `resources/node-runtime/${folder}bin/node`;
-}
-
 /** The packages that the service half imports, with all that they need in turn. */
 function shippedPackages(root: string): Set<string> {
   const shipped = new Set<string>();
@@ -87,15 +83,8 @@ function shippedPackages(root: string): Set<string> {
 }
 
 function importedPackages(file: string): string[] {
-  const source = readFileSync(file, 'utf8');
-  const { staticImports, staticExports, dynamicImports } = parseSync(file, source).module;
-  const specifiers = [
-    ...staticImports.map(({ moduleRequest }) => moduleRequest.value),
-    ...staticExports.flatMap(({ entries }) => entries.flatMap(({ moduleRequest }) => moduleRequest?.value ?? [])),
-    ...dynamicImports.map(({ moduleRequest: { start, end } }) => source.slice(start + 1, end - 1)),
-  ];
   // Neither files nor modules of Node itself.
-  return specifiers.flatMap((specifier) => /^(?:@[\w-]+\/)?[\w-][\w.-]*(?=\/|$)/.exec(specifier) ?? []);
+  return importSpecifiers(file).flatMap((specifier) => /^(?:@[\w-]+\/)?[\w-][\w.-]*(?=\/|$)/.exec(specifier) ?? []);
 }
 
 function copy(from: string, to: string, filter: (path: string) => boolean = () => true): void {
