@@ -9,6 +9,7 @@ import type { DesktopShell, WindowOptions } from '../common/desktop-shell.ts';
 import { openDesktopShell } from '../desktop/shell.ts';
 import { APPLICATION_ROOT, applicationFolders } from '../main/folders.ts';
 import { startApplication } from '../main/start.ts';
+import { median } from './median.ts';
 
 const ROUNDS = 9;
 
@@ -69,8 +70,4 @@ async function timeOfMainPage(shell: DesktopShell): Promise<number> {
   const time = await answered.promise;
   await application.quit();
   return time;
-}
-
-function median(times: number[]): number {
-  return times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)] as number;
 }

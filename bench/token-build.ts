@@ -1,14 +1,16 @@
 /** How long a token build takes beside the library's own Style Dictionary run: `node bench/token-build.ts`. */
 import { execFile } from 'node:child_process';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { Project } from '../e2e/harness/project.ts';
 import { setResourcesFolder } from '../lib/process/node-paths.ts';
 import { execNpm } from '../lib/process/spawn-utils.ts';
 import { writeStyleDictionaryConfig } from '../lib/tokens/build/style-dictionary.ts';
 import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from '../lib/tokens/build/token-build.ts';
 import { applicationFolders } from '../main/folders.ts';
+import { median } from './median.ts';
 
 const ROUNDS = 15;
 const PLATFORMS = ['react', 'lit', 'vue', 'svelte', 'vanilla'];
@@ -17,33 +19,40 @@ const MOST = 1.1;
 
 setResourcesFolder(applicationFolders().resources);
 const root = await mkdtemp(join(tmpdir(), 'corvalen-bench-'));
+const project = new Project(root);
 const library = join(root, 'platforms', 'react', 'ds-lib');
 const tool = join(root, 'node_modules', 'style-dictionary', 'bin', 'style-dictionary.js');
 
 try {
-  await lay('package.json', { private: true });
+  await project.lay({ 'package.json': { private: true } });
   await execNpm(['install', 'style-dictionary@^5.2.0', '--no-audit', '--no-fund'], { cwd: root });
   const names = Array.from({ length: 250 }, (_, index) => `c${index}`);
   const tree = (value: (name: string, index: number) => object) =>
     Object.fromEntries(names.map((name, index) => [name, value(name, index)]));
   const colour = (index: number) => ({ $value: `#${(index + 4096).toString(16).padStart(6, '0')}` });
-  await lay('tokens/default/primitive.tokens.json', {
-    palette: { $type: 'color', ...tree((_, index) => colour(index)) },
-    fontFamily: { sans: { $value: 'Inter, sans-serif' } },
+  await project.lay({
+    'tokens/default/primitive.tokens.json': {
+      palette: { $type: 'color', ...tree((_, index) => colour(index)) },
+      fontFamily: { sans: { $value: 'Inter, sans-serif' } },
+    },
   });
-  await lay('tokens/default/semantic.tokens.json', { role: tree((name) => ({ $value: `{palette.${name}}` })) });
-  await lay('tokens/default/component.tokens.json', {});
+  await project.lay({
+    'tokens/default/semantic.tokens.json': { role: tree((name) => ({ $value: `{palette.${name}}` })) },
+  });
+  await project.lay({ 'tokens/default/component.tokens.json': {} });
   for (const mode of ['dark', 'dim', 'sepia']) {
-    await lay(`tokens/default/semantic.${mode}.tokens.json`, { role: tree((_, index) => colour(index)) });
+    await project.lay({ [`tokens/default/semantic.${mode}.tokens.json`]: { role: tree((_, index) => colour(index)) } });
   }
   for (const id of PLATFORMS) {
-    await lay(`platforms/${id}/ds-lib/package.json`, { type: 'module' });
+    await project.lay({ [`platforms/${id}/ds-lib/package.json`]: { type: 'module' } });
     await writeStyleDictionaryConfig(join(root, 'platforms', id, 'ds-lib'), '');
   }
-  await lay('platforms/platforms.json', { active: 'react', platforms: PLATFORMS });
+  await project.lay({ 'platforms/platforms.json': { active: 'react', platforms: PLATFORMS } });
 
   const withModes = (modes: string[], build: () => Promise<unknown>) => async () => {
-    await lay('corvalen.yml', { tokens: modes.length > 0 ? { modes: { contexts: ['light', ...modes] } } : {} });
+    await project.lay({
+      'corvalen.yml': { tokens: modes.length > 0 ? { modes: { contexts: ['light', ...modes] } } : {} },
+    });
     return () => build();
   };
   const one = () => runStyleDictionaryBuild(root);
@@ -69,11 +78,6 @@ try {
   await rm(root, { recursive: true, force: true });
 }
 
-async function lay(path: string, content: object): Promise<void> {
-  await mkdir(dirname(join(root, path)), { recursive: true });
-  await writeFile(join(root, path), JSON.stringify(content));
-}
-
 /** The median time of each, in milliseconds. They take turns, so that a busy moment of the machine meets them all. */
 async function measure(cases: Record<string, () => Promise<() => Promise<unknown>>>): Promise<Record<string, number>> {
   const samples = new Map<string, number[]>();
@@ -86,7 +90,5 @@ async function measure(cases: Record<string, () => Promise<() => Promise<unknown
       if (round > 0) samples.set(name, [...(samples.get(name) ?? []), performance.now() - start]);
     }
   }
-  return Object.fromEntries(
-    [...samples].map(([name, all]) => [name, all.sort((a, b) => a - b)[Math.floor(all.length / 2)] ?? 0]),
-  );
+  return Object.fromEntries([...samples].map(([name, all]) => [name, median(all)]));
 }

@@ -2,12 +2,13 @@
  * How the Tokens page holds up with 5,000 tokens in a layer, beside the same page with 50. Needs the interface's build:
  * `npm run build && node bench/token-editor.ts`.
  */
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { browserOrExplain } from '../desktop/find-browser.ts';
 import { openDesktopShell, pageOf } from '../desktop/shell.ts';
+import { Project } from '../e2e/harness/project.ts';
 import { APPLICATION_ROOT, applicationFolders } from '../main/folders.ts';
 import { startApplication } from '../main/start.ts';
 
@@ -15,6 +16,7 @@ const SIZES = [50, 5000];
 const PER_GROUP = 50;
 
 const home = await mkdtemp(join(tmpdir(), 'corvalen-bench-'));
+const files = new Project(home);
 process.env.HOME = home;
 process.env.SHELL = '/bin/false';
 
@@ -151,23 +153,24 @@ async function layProject(size: number): Promise<void> {
       ]),
     );
   const hex = (number: number) => (number * 5).toString(16).padStart(2, '0');
-  await lay('.loom-desk/settings.json', {
-    termsAcceptedVersion: '2.0',
-    apiKey: 'sk-bench',
-    projectRoot: join(home, 'project'),
+  await files.lay({
+    '.loom-desk/settings.json': {
+      termsAcceptedVersion: '2.0',
+      apiKey: 'sk-bench',
+      projectRoot: join(home, 'project'),
+    },
   });
   // Nothing answers there, whatever else runs on this machine.
-  await lay('project/platforms/react/platform.yml', { storybook: { baseUrl: 'http://127.0.0.1:1' } });
-  await lay('project/tokens/brands.json', { active: 'default', brands: ['default'] });
-  await lay('project/tokens/default/primitive.tokens.json', {
-    color: layer((group, index) => `#${hex(group % 50)}${hex(index)}c0`),
+  await files.lay({ 'project/platforms/react/platform.yml': { storybook: { baseUrl: 'http://127.0.0.1:1' } } });
+  await files.lay({ 'project/tokens/brands.json': { active: 'default', brands: ['default'] } });
+  await files.lay({
+    'project/tokens/default/primitive.tokens.json': {
+      color: layer((group, index) => `#${hex(group % 50)}${hex(index)}c0`),
+    },
   });
-  await lay('project/tokens/default/semantic.tokens.json', {
-    theme: layer((group, index) => `{color.color-${group}.c${index}}`),
+  await files.lay({
+    'project/tokens/default/semantic.tokens.json': {
+      theme: layer((group, index) => `{color.color-${group}.c${index}}`),
+    },
   });
-}
-
-async function lay(path: string, content: object): Promise<void> {
-  await mkdir(dirname(join(home, path)), { recursive: true });
-  await writeFile(join(home, path), JSON.stringify(content));
 }

@@ -6,7 +6,7 @@ import { deskOf } from '../desktop/shell.ts';
 import { withCloudProjects } from '../stand-ins/cloud-projects.ts';
 import { controlPlane } from '../stand-ins/control-plane.ts';
 import { type RunningApplication, startForTest } from './harness/application.ts';
-import { freePort } from './harness/fake-storybook.ts';
+import { freePort } from './harness/ports.ts';
 import { freshProject, Project } from './harness/project.ts';
 import { sharedProject } from './harness/shared-project.ts';
 

@@ -2,7 +2,8 @@ import { mkdir, symlink } from 'node:fs/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { StorybookState } from '../common/storybook.ts';
 import { startForTest } from './harness/application.ts';
-import { freePort, isListening, projectWithStorybook } from './harness/fake-storybook.ts';
+import { projectWithStorybook } from './harness/fake-storybook.ts';
+import { freePort, isListening } from './harness/ports.ts';
 import { freshProject } from './harness/project.ts';
 import { sharedProject } from './harness/shared-project.ts';
 

@@ -1,5 +1,4 @@
 import { chmod, mkdir, symlink } from 'node:fs/promises';
-import { connect, createServer } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import type { Behaviour } from '../../stand-ins/storybook.ts';
 import { freshProject, type Project } from './project.ts';
@@ -29,24 +28,4 @@ export async function projectWithStorybook(libraries: Record<string, FakeLibrary
     await symlink(PROGRAM, project.at(`${library}/node_modules/.bin/storybook`));
   }
   return project;
-}
-
-export function freePort(): Promise<number> {
-  return new Promise((resolve) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = server.address() as { port: number };
-      server.close(() => resolve(port));
-    });
-  });
-}
-
-export function isListening(port: number): Promise<boolean> {
-  return new Promise((resolve) => {
-    const socket = connect(port, '127.0.0.1');
-    const answer = (listens: boolean) => () => {
-      socket.destroy();
-      resolve(listens);
-    };
-    socket.on('connect', answer(true)).on('error', answer(false));
-  });
 }

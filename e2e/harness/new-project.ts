@@ -2,6 +2,7 @@ import type { PlatformJobEvent } from '../../common/platform-job.ts';
 import type { ScaffoldOptions } from '../../common/project-scaffold.ts';
 import { definedCustomProperties } from '../../common/token-names.ts';
 import { scaffoldProject } from '../../lib/projects/project-scaffold.ts';
+import { jobEvents } from './job-events.ts';
 import type { Project } from './project.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
@@ -10,18 +11,9 @@ const LIBRARY = 'platforms/react/ds-lib';
 export function createProject(
   directory: string,
   options: ScaffoldOptions,
-  onEvent: (event: PlatformJobEvent) => void = () => {},
+  onEvent?: (event: PlatformJobEvent) => void,
 ): Promise<PlatformJobEvent[]> {
-  return new Promise((resolve, reject) => {
-    const events: PlatformJobEvent[] = [];
-    const send = (_: string, payload: unknown) => {
-      const event = payload as PlatformJobEvent;
-      events.push(event);
-      onEvent(event);
-      if (event.type === 'error' || (event.type === 'status' && event.status === 'success')) resolve(events);
-    };
-    scaffoldProject(directory, options, { send }, async () => {}).catch(reject);
-  });
+  return jobEvents((window) => scaffoldProject(directory, options, window, async () => {}), onEvent);
 }
 
 /** Custom properties that the React library's components read and its stylesheets don't define. */

@@ -1,4 +1,3 @@
-import { createServer } from 'node:net';
 import { join } from 'node:path';
 import type { Browser } from 'playwright-core';
 import type { PlatformJobEvent } from '../../common/platform-job.ts';
@@ -8,6 +7,8 @@ import { startPlatformJob } from '../../lib/platforms/platform-job.ts';
 import { scaffoldPlatform } from '../../lib/platforms/scaffold-platform.ts';
 import { endChild } from '../../lib/process/children.ts';
 import { execNode, execNpm, spawnNpx } from '../../lib/process/spawn-utils.ts';
+import { jobEvents } from './job-events.ts';
+import { freePort } from './ports.ts';
 import { SAMPLE_COMPONENTS } from './sample-component.ts';
 
 const color = (value: string) => ({ $type: 'color', $value: value });
@@ -33,19 +34,12 @@ export function setUpPlatform(
   platformId: string,
   options: { prefix?: string; onEvent?: (event: PlatformJobEvent) => void } = {},
 ): Promise<PlatformJobEvent[]> {
-  return new Promise((resolve) => {
-    const events: PlatformJobEvent[] = [];
-    const send = (_: string, payload: unknown) => {
-      const event = payload as PlatformJobEvent;
-      events.push(event);
-      options.onEvent?.(event);
-      if (event.type === 'error' || (event.type === 'status' && event.status === 'success')) resolve(events);
-    };
-    startPlatformJob(platformId, { send }, async (job) => {
+  const start = (window: Parameters<typeof startPlatformJob>[1]) =>
+    startPlatformJob(platformId, window, async (job) => {
       await scaffoldPlatform(job, platformId, projectRoot, options.prefix);
       return `Platform ${platformId} created`;
     });
-  });
+  return jobEvents(start, options.onEvent);
 }
 
 /** What `inspectLibrary` answers for a library in which everything works. */
@@ -116,13 +110,4 @@ async function showStory(libraryDir: string, browser: Browser, screenshot?: stri
     await page.close();
     await endChild(storybook);
   }
-}
-
-function freePort(): Promise<number> {
-  return new Promise((resolve) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = server.address() as { port: number };
-      server.close(() => resolve(port));
-    });
-  });
 }

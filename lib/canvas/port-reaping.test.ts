@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { freePort, isListening } from '../../e2e/harness/fake-storybook.ts';
+import { freePort, isListening } from '../../e2e/harness/ports.ts';
 import { endChild } from '../process/children.ts';
 import { startProcess } from '../process/run-process.ts';
 import { execNode } from '../process/spawn-utils.ts';
