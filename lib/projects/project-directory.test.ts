@@ -1,17 +1,8 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
+import { freshProject } from '../../e2e/harness/project.ts';
 import { validateProjectDirectory } from './project-directory.ts';
 
-let root: string;
-
-beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), 'project-directory-'));
-});
-afterEach(() => rmSync(root, { recursive: true }));
-
-const found = (directory = root) =>
+const found = (directory: string) =>
   Object.entries(validateProjectDirectory(directory))
     .filter(([, value]) => value === true)
     .map(([name]) => name);
@@ -28,14 +19,15 @@ it.each([
   ],
   ['a configuration that names a missing folder', ['tokens'], 'tokens: { dir: design }', ['exists']],
   ['a configuration that cannot be read', ['tokens'], 'tokens: [', ['valid', 'exists', 'hasTokens']],
-])('recognises %s', (_, folders, config, expected) => {
-  for (const folder of folders) mkdirSync(join(root, folder));
-  if (config) writeFileSync(join(root, 'corvalen.yml'), config);
-  expect(found()).toEqual(expected);
+])('recognises %s', async (_, folders, config, expected) => {
+  const { root } = await freshProject({
+    ...Object.fromEntries(folders.map((folder) => [`${folder}/.keep`, ''])),
+    ...(config && { 'corvalen.yml': config }),
+  });
+  expect(found(root)).toEqual(expected);
 });
 
-it('takes neither a missing folder nor a file for one', () => {
-  const file = join(root, 'notes.txt');
-  writeFileSync(file, '');
-  expect([found(file), found(join(root, 'gone'))]).toEqual([[], []]);
+it('takes neither a missing folder nor a file for one', async () => {
+  const project = await freshProject({ 'notes.txt': '' });
+  expect([found(project.at('notes.txt')), found(project.at('gone'))]).toEqual([[], []]);
 });

@@ -1,25 +1,17 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import type { TokenTreeCandidate } from '../../../common/token-import.ts';
+import { freshProject } from '../../../e2e/harness/project.ts';
 import { detectCssPrefix } from './css-prefix-inference.ts';
 import { DEFAULT_SCAN_LIMITS } from './scan-token-trees.ts';
 
 const NAMES = Array.from({ length: 10 }, (_, index) => `size.step${index}`);
 const TREE = { dir: '', shape: 'flat', brands: [] } as unknown as TokenTreeCandidate;
 
-let root: string;
-
-beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'css-prefix-'));
-  const steps = Object.fromEntries(NAMES.map((name) => [name.slice(5), { value: 1 }]));
-  await writeFile(join(root, 'a.tokens.json'), JSON.stringify({ size: steps }));
-});
-afterEach(() => rm(root, { recursive: true }));
-
 async function infer(definitions: string[]) {
-  await writeFile(join(root, 'a.css'), `:root { ${definitions.map((name) => `--${name}: 0;`).join(' ')} }`);
+  const { root } = await freshProject({
+    'a.tokens.json': { size: Object.fromEntries(NAMES.map((name) => [name.slice(5), { value: 1 }])) },
+    'a.css': `:root { ${definitions.map((name) => `--${name}: 0;`).join(' ')} }`,
+  });
   return detectCssPrefix(root, TREE, ['gone.css', 'a.css'], DEFAULT_SCAN_LIMITS);
 }
 

@@ -1,24 +1,15 @@
-import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { symlink } from 'node:fs/promises';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { freshProject, type Project } from '../../../e2e/harness/project.ts';
 import { buildImportProposal } from './import-proposal.ts';
 import { DEFAULT_SCAN_LIMITS } from './scan-token-trees.ts';
 import { writeCorvalenConfig } from './write-config.ts';
 
-let root: string;
+let project: Project;
 
 beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'token-import-'));
+  project = await freshProject();
 });
-afterEach(() => rm(root, { recursive: true }));
-
-async function lay(files: Record<string, string | object>): Promise<void> {
-  for (const [path, content] of Object.entries(files)) {
-    await mkdir(dirname(join(root, path)), { recursive: true });
-    await writeFile(join(root, path), typeof content === 'string' ? content : JSON.stringify(content));
-  }
-}
 
 const token = (value: unknown) => ({ $value: value });
 const PALETTE = { color: { red: token({ colorSpace: 'srgb', components: [1, 0, 0], hex: '#ff0000' }) } };
@@ -34,8 +25,8 @@ const BRANDED = {
 
 describe('a tree of brands', () => {
   it('is proposed with all that Corvalen could find out', async () => {
-    await lay(BRANDED);
-    const { proposals, recommended } = await buildImportProposal(root, { docsUrl: 'https://docs.test/tokens' });
+    await project.lay(BRANDED);
+    const { proposals, recommended } = await buildImportProposal(project.root, { docsUrl: 'https://docs.test/tokens' });
     expect(recommended).toBe(true);
     expect(proposals.map(({ candidate }) => [candidate.dir, candidate.shape, candidate.score])).toEqual([
       ['design', 'brand-per-directory', 64],
@@ -95,23 +86,23 @@ tokens:
   });
 
   it('is written once, with its brands', async () => {
-    await lay(BRANDED);
-    const { proposals } = await buildImportProposal(root);
+    await project.lay(BRANDED);
+    const { proposals } = await buildImportProposal(project.root);
     const { yaml = '', candidate } = proposals[0] ?? {};
-    const written = await writeCorvalenConfig(root, yaml, candidate?.brands);
+    const written = await writeCorvalenConfig(project.root, yaml, candidate?.brands);
     expect(written).toEqual({
-      configPath: join(root, 'corvalen.yml'),
-      brandsManifestPath: join(root, '.corvalen/brands.json'),
+      configPath: project.at('corvalen.yml'),
+      brandsManifestPath: project.at('.corvalen/brands.json'),
     });
-    expect(JSON.parse(await readFile(join(root, '.corvalen/brands.json'), 'utf8'))).toEqual({
+    expect(await project.json('.corvalen/brands.json')).toEqual({
       active: 'light',
       brands: ['dark', 'light'],
     });
-    await expect(writeCorvalenConfig(root, 'tokens: {}')).rejects.toThrow(
+    await expect(writeCorvalenConfig(project.root, 'tokens: {}')).rejects.toThrow(
       'corvalen.yml already exists in this project. Corvalen will not overwrite it.',
     );
-    expect(await readFile(join(root, 'corvalen.yml'), 'utf8')).toBe(yaml);
-    const after = await buildImportProposal(root);
+    expect(await project.text('corvalen.yml')).toBe(yaml);
+    const after = await buildImportProposal(project.root);
     expect(after).toMatchObject({ existingConfig: yaml, recommended: false, current: { tokensRead: 3 } });
   });
 });
@@ -119,15 +110,15 @@ tokens:
 it.each(['just text', '- a list', '', 'tokens: [', 'a: 1\na: 2'])(
   'never writes a broken corvalen.yml: %j',
   async (text) => {
-    await expect(writeCorvalenConfig(root, text)).rejects.toThrow();
-    await expect(readFile(join(root, 'corvalen.yml'))).rejects.toThrow('ENOENT');
+    await expect(writeCorvalenConfig(project.root, text)).rejects.toThrow();
+    await expect(project.text('corvalen.yml')).rejects.toThrow('ENOENT');
   },
 );
 
 describe('the walk', () => {
   it('leaves out the built-in location, dependencies, output, links and what lies too deep', async () => {
     const deep = Array.from({ length: 11 }, (_, level) => `level${level}`).join('/');
-    await lay({
+    await project.lay({
       'tokens/default/primitive.tokens.json': PALETTE,
       'ui/node_modules/kit/a.tokens.json': PALETTE,
       'ui/dist/a.tokens.json': PALETTE,
@@ -135,28 +126,32 @@ describe('the walk', () => {
       [`${deep}/a.tokens.json`]: PALETTE,
       'ui/.tokens.json': PALETTE,
     });
-    await symlink(join(root, 'tokens/default'), join(root, 'ui/linked'));
-    expect(await buildImportProposal(root)).toMatchObject({ proposals: [], truncated: true, recommended: false });
+    await symlink(project.at('tokens/default'), project.at('ui/linked'));
+    expect(await buildImportProposal(project.root)).toMatchObject({
+      proposals: [],
+      truncated: true,
+      recommended: false,
+    });
   });
 
   it('stops widening at its limit and says so', async () => {
-    await lay({ 'a/x.tokens.json': PALETTE, 'b/c/d.tokens.json': PALETTE });
+    await project.lay({ 'a/x.tokens.json': PALETTE, 'b/c/d.tokens.json': PALETTE });
     const limits = { ...DEFAULT_SCAN_LIMITS, maxEntries: 2 };
-    const { proposals, truncated } = await buildImportProposal(root, { limits });
+    const { proposals, truncated } = await buildImportProposal(project.root, { limits });
     expect(truncated).toBe(true);
     expect(proposals.every(({ candidate }) => !candidate.dir.startsWith('b'))).toBe(true);
   });
 });
 
 it('takes the brand with most documents of its own for the owner of shared layers', async () => {
-  await lay({
+  await project.lay({
     'ui/a-small/button.tokens.json': PALETTE,
     'ui/a-small/odd.tokens.json': PALETTE,
     'ui/main/button.tokens.json': PALETTE,
     'ui/main/card.tokens.json': PALETTE,
     'ui/main/input.tokens.json': PALETTE,
   });
-  const { proposals } = await buildImportProposal(root);
+  const { proposals } = await buildImportProposal(project.root);
   expect(proposals[0]?.candidate).toMatchObject({
     sharedOwner: 'main',
     sharedFiles: ['card.tokens.json', 'input.tokens.json'],
@@ -165,17 +160,17 @@ it('takes the brand with most documents of its own for the owner of shared layer
 });
 
 it('prefers a tree that the editor can show', async () => {
-  await lay({
+  await project.lay({
     'old/a.tokens.json': { red: { value: 'red' } },
     'old/b.tokens.json': { blue: { value: 'blue' } },
     'new/a.tokens.json': PALETTE,
   });
-  const { proposals } = await buildImportProposal(root);
+  const { proposals } = await buildImportProposal(project.root);
   expect(proposals.map(({ candidate }) => candidate.dir)).toEqual(['new', '', 'old']);
 });
 
 it('tells per layer why it cannot be used', async () => {
-  await lay({
+  await project.lay({
     'design/a.tokens.json': '{',
     'design/b.tokens.json': [PALETTE],
     'design/c.tokens.json': { color: { red: { value: 'red' } } },
@@ -186,7 +181,7 @@ it('tells per layer why it cannot be used', async () => {
       })),
     },
   });
-  const { proposals } = await buildImportProposal(root);
+  const { proposals } = await buildImportProposal(project.root);
   expect(proposals[0]?.config).toEqual({ tokens: { dir: 'design' } });
   expect(proposals[0]?.dryRun.layers.map((layer) => [layer.tokenCount, layer.error])).toEqual([
     [0, expect.stringMatching(/^Not valid JSON: ./)],

@@ -1,21 +1,9 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
+import { freshProject } from '../../../e2e/harness/project.ts';
 import { llmScriptSelector } from './script-question.ts';
 import { detectTokenBuild } from './token-build-detection.ts';
 
-let root: string;
-
-beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'token-build-'));
-  await mkdir(join(root, 'packages/ui/tokens'), { recursive: true });
-  await writeFile(join(root, 'packages/ui/build.mjs'), '');
-});
-afterEach(() => rm(root, { recursive: true }));
-
-const declare = (dir: string, scripts: object) =>
-  writeFile(join(root, dir, 'package.json'), JSON.stringify({ scripts }));
+const LIBRARY = { 'packages/ui/tokens/a.tokens.json': {}, 'packages/ui/build.mjs': '' };
 
 it.each([
   [{ 'build:tokens': 'node "build.mjs"', 'lint:tokens': 'lint gone.js' }, 'build:tokens', null],
@@ -24,7 +12,7 @@ it.each([
   [{ build: 'node build.mjs tokens' }, null, 'No script looks like a token build.'],
   [{ 'build:tokens': 1 }, null, 'No package.json declares any scripts here.'],
 ])('chooses among %j', async (scripts, chosen, reason) => {
-  await declare('packages/ui', scripts);
+  const { root } = await freshProject({ ...LIBRARY, 'packages/ui/package.json': { scripts } });
   const { build, ...found } = await detectTokenBuild(root, 'packages/ui/tokens');
   expect(build).toEqual(chosen && { command: 'npm', args: ['run', chosen], cwd: 'packages/ui' });
   expect(found).toMatchObject({ reason, source: chosen ? 'unique-match' : 'none' });
@@ -38,8 +26,11 @@ it.each([
   ['. rm', null, 'Suggested ". rm", which is not a script in this project.'],
   ['. toString', null, 'Suggested ". toString", which is not a script in this project.'],
 ])('takes a model by its word only for a declared script: %j', async (answer, build, reason) => {
-  await declare('packages/ui', { css: 'make css' });
-  await declare('.', { theme: 'make theme' });
+  const { root } = await freshProject({
+    ...LIBRARY,
+    'packages/ui/package.json': { scripts: { css: 'make css' } },
+    'package.json': { scripts: { theme: 'make theme' } },
+  });
   let asked = '';
   const selectScript = llmScriptSelector(async (_, question) => {
     asked = question;
