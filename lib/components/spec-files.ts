@@ -1,7 +1,7 @@
 /** Where the spec of a component lies, however each platform spells the component. */
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { COMPONENT_SPEC_ENDING, componentSpecFile } from '../../common/component-spec.ts';
+import { COMPONENT_SPEC_ENDING, componentSpecFile, specSpelling } from '../../common/component-spec.ts';
 import { isAddressableComponentName } from './component-paths.ts';
 
 /** The specs of a project, read once to find those of many components. */
@@ -34,9 +34,7 @@ export async function readSpecForComponent(
 export async function readSpecIndex(specsDir: string): Promise<SpecIndex> {
   const names = await readdir(specsDir).catch(() => []);
   const files = names.filter((file) => file.endsWith(COMPONENT_SPEC_ENDING)).sort();
-  const spellings = files.map(
-    (file) => [lettersAndDigits(file.slice(0, -COMPONENT_SPEC_ENDING.length)), file] as const,
-  );
+  const spellings = files.map((file) => [specSpelling(file.slice(0, -COMPONENT_SPEC_ENDING.length)), file] as const);
   return { files: new Set(files), bySpelling: new Map(spellings.toReversed()) };
 }
 
@@ -45,10 +43,6 @@ export function findSpecFile(specs: SpecIndex, name: string, componentId?: strin
   const candidates = [name, componentId ?? ''].filter(isAddressableComponentName);
   const exact = candidates.map(componentSpecFile).find((file) => specs.files.has(file));
   if (exact) return exact;
-  const keys = candidates.map(lettersAndDigits).filter(Boolean);
+  const keys = candidates.map(specSpelling).filter(Boolean);
   return keys.flatMap((key) => specs.bySpelling.get(key) ?? []).sort()[0] ?? null;
-}
-
-function lettersAndDigits(name: string): string {
-  return name.toLowerCase().replace(/[^a-z0-9]/g, '');
 }

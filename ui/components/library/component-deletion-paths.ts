@@ -1,4 +1,4 @@
-import { componentSpecFile } from '../../../common/component-spec.ts';
+import { componentSpecFile, specSpelling } from '../../../common/component-spec.ts';
 import type { PlatformComponentListing } from '../../../common/components.ts';
 
 /** What goes with a component, relative to the project. `libraryRoot` is where the platform keeps its library, if not in the usual place. */
@@ -32,16 +32,13 @@ export function platformsSharing(
 ): string[] {
   const idOf = (listing: PlatformComponentListing | undefined, component: string) =>
     listing?.componentStatus[component]?.componentId ?? component;
-  const own = [name, idOf(listings[platformId], name)].map(spelling);
+  const own = [name, idOf(listings[platformId], name)].map(specSpelling);
   const isSame = (listing: PlatformComponentListing, component: string) =>
-    [component, idOf(listing, component)].some((other) => own.includes(spelling(other)));
+    [component, idOf(listing, component)].some((other) => own.includes(specSpelling(other)));
   return Object.entries(listings)
     .filter(([id, listing]) => id !== platformId && listing.components.some((other) => isSame(listing, other)))
     .map(([, listing]) => listing.name);
 }
-
-/** Specs are found by the letters and digits of a name. */
-const spelling = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '');
 
 /** Without the "." and ".." that a declared folder may hold. */
 function plainPath(path: string): string {
