@@ -1,9 +1,10 @@
 /** Which components a folder holds, and which files belong to each. */
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { namesMatch } from '../../common/component-names.ts';
 import type { ExtraComponentFile } from '../../common/components.ts';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import { readSmallTextFile } from '../files/atomic-file.ts';
 import { isComponentDirectory, isFlatComponentLayout, matchComponentFile } from './component-paths.ts';
 
 export interface ComponentEntry {
@@ -86,19 +87,11 @@ export async function collectExtraComponentFiles(
       const path = folder + entry.name;
       if (entry.isDirectory()) await walk(`${path}/`, depth + 1);
       else if (entry.isFile() && !skipped.has(path) && EXTRA_SOURCE_EXTENSIONS.has(extname(path).toLowerCase())) {
-        const content = await readSmallFile(join(componentDir, path));
+        const content = await readSmallTextFile(join(componentDir, path), MAX_EXTRA_FILE_BYTES);
         if (content !== null) found.push({ path, content });
       }
     }
   };
   await walk('', 0);
   return found;
-}
-
-async function readSmallFile(path: string): Promise<string | null> {
-  try {
-    return (await stat(path)).size > MAX_EXTRA_FILE_BYTES ? null : await readFile(path, 'utf8');
-  } catch {
-    return null;
-  }
 }

@@ -41,6 +41,15 @@ export async function readTextFile(path: string): Promise<string | null> {
   }
 }
 
+/** For what is only looked at: null also for a file that can't be read or is larger than the limit. */
+export async function readSmallTextFile(path: string, maxBytes: number): Promise<string | null> {
+  try {
+    return (await stat(path)).size > maxBytes ? null : await readFile(path, 'utf8');
+  } catch {
+    return null;
+  }
+}
+
 /** Runs work on a path alone: after all earlier work on it, whether that failed or not. */
 export function inTurn<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
   const key = resolve(path);

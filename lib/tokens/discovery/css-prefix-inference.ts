@@ -1,7 +1,8 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CssPrefixInference, TokenTreeCandidate } from '../../../common/token-import.ts';
 import { definedCustomProperties, tokenPathToCssVar } from '../../../common/token-names.ts';
+import { readSmallTextFile } from '../../files/atomic-file.ts';
 import { readJsonLeniently } from '../../files/json-file.ts';
 import { collectTokenPaths } from './imported-tokens.ts';
 import { childPath, isTokenDocument, type ScanLimits } from './scan-token-trees.ts';
@@ -88,7 +89,8 @@ export async function readTokenPathsForCandidate(root: string, candidate: TokenT
 async function findBuiltStylesheets(root: string, cssFiles: string[], bodies: Set<string>): Promise<Stylesheet[]> {
   const built: Stylesheet[] = [];
   for (const path of cssFiles) {
-    const properties = definedCustomProperties(await readStylesheet(join(root, path)));
+    const stylesheet = await readSmallTextFile(join(root, path), MAX_STYLESHEET_BYTES);
+    const properties = definedCustomProperties(stylesheet ?? '');
     const matches = new Map<string, number>();
     let matched = 0;
     for (const property of properties) {
@@ -107,14 +109,6 @@ function impliedPrefix(property: string, bodies: Set<string>): string | null {
   const segments = property.slice(2).split('-');
   const start = segments.findIndex((_, index) => bodies.has(segments.slice(index).join('-')));
   return start === -1 ? null : segments.slice(0, start).join('-');
-}
-
-async function readStylesheet(path: string): Promise<string> {
-  try {
-    return (await stat(path)).size > MAX_STYLESHEET_BYTES ? '' : await readFile(path, 'utf8');
-  } catch {
-    return '';
-  }
 }
 
 function chooseBuiltCss(stylesheets: Stylesheet[], prefix: string, dir: string): string[] {
