@@ -26,11 +26,10 @@ export async function readBrandsManifest(manifestPath: string, layout?: TokenLay
     if (error instanceof InvalidJsonError) throw error;
     return inEffect(null, layout);
   }
+  if ((stored ?? null) !== null) return inEffect(stored, layout);
   // While `corvalen.yml` is broken, the layout is a guess and so is the manifest's place.
   const mayCreate = !layout || readCorvalenConfig(layout.projectRoot).fault === null;
-  return (stored ?? null) === null && mayCreate
-    ? updateBrandsManifest(manifestPath, layout, (manifest) => manifest)
-    : inEffect(stored, layout);
+  return mayCreate ? updateBrandsManifest(manifestPath, layout, (manifest) => manifest) : inEffect(null, layout);
 }
 
 export function writeBrandsManifest(manifestPath: string, manifest: BrandsManifest): Promise<void> {
