@@ -3,6 +3,16 @@ export function needsShell(command: string, platform = process.platform): boolea
   return platform === 'win32' && /\.(cmd|bat)$/i.test(command);
 }
 
+/** The program, arguments and options with which `spawn` starts a command, whatever file it is. */
+export function spawnArguments(
+  command: string,
+  args: readonly string[],
+): [program: string, args: readonly string[], options: { windowsVerbatimArguments: boolean }] {
+  return needsShell(command)
+    ? [process.env.ComSpec ?? 'cmd.exe', interpreterArguments(command, args), { windowsVerbatimArguments: true }]
+    : [command, args, { windowsVerbatimArguments: false }];
+}
+
 /**
  * The interpreter's own arguments for one command file, to be passed on verbatim. Each argument arrives as
  * exactly one, and none can add a command.

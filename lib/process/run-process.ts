@@ -2,7 +2,7 @@ import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process'
 import { basename } from 'node:path';
 import type { Readable } from 'node:stream';
 import { endChild, registerChild, signalGroup } from './children.ts';
-import { interpreterArguments, needsShell } from './command-interpreter.ts';
+import { spawnArguments } from './command-interpreter.ts';
 import { getBundledEnv } from './node-paths.ts';
 
 const DEFAULT_MAX_BUFFER = 1024 * 1024;
@@ -140,20 +140,16 @@ export async function runProcess(
 }
 
 function launch(command: string, args: readonly string[], options: StartOptions, stdio: StdioOptions): ChildProcess {
-  const viaInterpreter = needsShell(command);
-  const child = spawn(
-    viaInterpreter ? (process.env.ComSpec ?? 'cmd.exe') : command,
-    viaInterpreter ? interpreterArguments(command, args) : args,
-    {
-      cwd: options.cwd,
-      env: options.env ?? getBundledEnv(),
-      stdio,
-      // A group of its own, so that all it starts can be ended with it. On Windows this would open a console.
-      detached: process.platform !== 'win32',
-      windowsHide: true,
-      windowsVerbatimArguments: viaInterpreter,
-    },
-  );
+  const [program, programArgs, programOptions] = spawnArguments(command, args);
+  const child = spawn(program, programArgs, {
+    ...programOptions,
+    cwd: options.cwd,
+    env: options.env ?? getBundledEnv(),
+    stdio,
+    // A group of its own, so that all it starts can be ended with it. On Windows this would open a console.
+    detached: process.platform !== 'win32',
+    windowsHide: true,
+  });
   registerChild(child);
   return child;
 }

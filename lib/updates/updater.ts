@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import type { UpdateInfo, UpdaterEvent } from '../../common/updates.ts';
-import { interpreterArguments, needsShell } from '../process/command-interpreter.ts';
+import { spawnArguments } from '../process/command-interpreter.ts';
 import { download } from './download.ts';
 import type { Installation } from './installation.ts';
 import { type FeedSettings, readFeed } from './release-feed.ts';
@@ -65,13 +65,8 @@ export class Updater {
   /** The last step of quitting: before it, the new start would find this one still running. */
   restart(): void {
     if (!this.startsAgain) return;
-    const { launcher } = this.options.installation;
-    const viaInterpreter = needsShell(launcher);
-    spawn(
-      viaInterpreter ? (process.env.ComSpec ?? 'cmd.exe') : launcher,
-      viaInterpreter ? interpreterArguments(launcher, []) : [],
-      { detached: true, stdio: 'ignore', windowsHide: true, windowsVerbatimArguments: viaInterpreter },
-    )
+    const [program, args, options] = spawnArguments(this.options.installation.launcher, []);
+    spawn(program, args, { ...options, detached: true, stdio: 'ignore', windowsHide: true })
       .on('error', (error) => this.options.log(`Could not start again: ${error.message}`))
       .unref();
   }
