@@ -21,8 +21,9 @@ export interface ProviderSettings {
   apiKey: string | null;
 }
 
-export async function getProviderSettings(): Promise<ProviderSettings> {
-  const settings = await readSettings();
+/** Reads the settings afresh unless they are given, as does `getCorvalenSessionToken`. */
+export async function getProviderSettings(stored?: Settings): Promise<ProviderSettings> {
+  const settings = stored ?? (await readSettings());
   const provider = filledText(settings.provider) ?? 'anthropic';
   const model = filledText(settings.model);
   const baseUrl = filledText(settings.baseUrl);

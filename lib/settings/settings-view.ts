@@ -5,7 +5,8 @@ import { readSettings } from './settings-store.ts';
 
 /** The settings as the interface sees them, with the AI providers that plugins add. */
 export async function settingsView(pluginProviders: AiProvider[]): Promise<SettingsView> {
-  const [{ provider, model, baseUrl, apiKey }, stored] = await Promise.all([getProviderSettings(), readSettings()]);
+  const stored = await readSettings();
+  const { provider, model, baseUrl, apiKey } = await getProviderSettings(stored);
   const text = (key: keyof Settings) => {
     const value = stored[key];
     return typeof value === 'string' ? value : null;
