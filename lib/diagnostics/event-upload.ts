@@ -42,8 +42,8 @@ export async function uploadBatch(queue: ProductEvent[], cancel: AbortSignal): P
   const settings = await readSettings();
   const token = await getCorvalenSessionToken(settings);
   const hash = hashOf(token);
-  const signedIn = hash !== undefined && queue[0]?.authHash === hash;
-  const isOfSession = (event: ProductEvent) => hash !== undefined && event.authHash === hash;
+  const isOfSession = (event?: ProductEvent) => hash !== undefined && event?.authHash === hash;
+  const signedIn = isOfSession(queue[0]);
   const batch = queue.filter((event) => isOfSession(event) === signedIn).slice(0, BATCH);
 
   cancel.throwIfAborted();
