@@ -31,8 +31,8 @@ export async function endAllChildren(graceMs = GRACE_MS): Promise<void> {
   await Promise.all([...children].map((child) => endChild(child, graceMs)));
 }
 
-/** The last resort of a process that is about to end and can't wait; also runs by itself then. */
-export function killAllChildren(): void {
+/** The last resort of a process that is about to end and can't wait. */
+function killAllChildren(): void {
   for (const child of children) signalGroup(child, 'SIGKILL');
 }
 
