@@ -6,7 +6,7 @@ import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
 import { signOutOfCorvalen } from '../bridge/account.ts';
 import { UserMenu, UserMenuItem, UserMenuProfile, UserMenuSection } from '../kit/kit.ts';
 import { FeedbackDialog } from './feedback-dialog.tsx';
-import { DEFAULT_CONTROL_PLANE_URL } from './hosted-account.ts';
+import { controlPlaneOf } from './hosted-account.ts';
 import { useTeams } from './use-teams.ts';
 
 export interface AccountMenuProps {
@@ -73,7 +73,7 @@ export function AccountMenu({
           </UserMenuItem>
           <UserMenuItem
             leadingIcon={ExternalLink}
-            href={withoutTrailingSlashes(controlPlaneUrl?.trim() || DEFAULT_CONTROL_PLANE_URL)}
+            href={withoutTrailingSlashes(controlPlaneOf({ controlPlaneUrl }))}
             target="_blank"
             rel="noopener noreferrer"
           >

@@ -12,6 +12,11 @@ export const DEFAULT_CONTROL_PLANE_URL =
   import.meta.env.VITE_CORVALEN_CONTROL_PLANE_URL?.trim() || BUILT_IN_CONTROL_PLANE_URL;
 export const DEFAULT_HOSTED_AI_URL = import.meta.env.VITE_CORVALEN_HOSTED_BASE_URL?.trim() || BUILT_IN_HOSTED_AI_URL;
 
+/** The control plane that the settings name, else the default one. */
+export function controlPlaneOf({ controlPlaneUrl }: { controlPlaneUrl?: string | null | undefined }): string {
+  return controlPlaneUrl?.trim() || DEFAULT_CONTROL_PLANE_URL;
+}
+
 export const HOSTED_DEFAULT_TIER = CORVALEN_HOSTED_MODEL;
 
 /** There is one tier to choose for now, whatever an older installation stored. */

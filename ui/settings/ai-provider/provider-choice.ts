@@ -5,7 +5,7 @@ import {
   type Settings,
   type SettingsView,
 } from '../../../common/settings.ts';
-import { DEFAULT_CONTROL_PLANE_URL, DEFAULT_HOSTED_AI_URL, normalizeHostedTier } from '../../account/account.tsx';
+import { controlPlaneOf, DEFAULT_HOSTED_AI_URL, normalizeHostedTier } from '../../account/account.tsx';
 
 /** What the settings tell about the AI provider and the account that may serve it. */
 export type AiSettings = Pick<
@@ -68,10 +68,6 @@ export function settingsFor(
     baseUrl: provider === 'openai' ? baseUrl.trim() || DEFAULT_OPENAI_BASE_URL : '',
     ...(newKey ? { apiKey: newKey } : dropsKey),
   };
-}
-
-export function controlPlaneOf({ controlPlaneUrl }: Pick<AiSettings, 'controlPlaneUrl'>): string {
-  return controlPlaneUrl?.trim() || DEFAULT_CONTROL_PLANE_URL;
 }
 
 /** Whether the provider could answer right now, as it is saved. */

@@ -1,12 +1,11 @@
 import { useState } from 'react';
 import type { SettingsView } from '../../../common/settings.ts';
-import { signInToCorvalen } from '../../account/account.tsx';
+import { controlPlaneOf, signInToCorvalen } from '../../account/account.tsx';
 import { signOutOfCorvalen } from '../../bridge/account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
 import {
   type AiSettings,
   choiceOf,
-  controlPlaneOf,
   isHosted,
   isReady,
   type ProviderChoice,
