@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { onTestFinished } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 
 export class Project {
   readonly root: string;
@@ -47,4 +47,12 @@ export async function freshProject(files: Record<string, string | object> = {}, 
   onTestFinished(() => rm(project.root, { recursive: true, force: true }));
   await project.lay(files);
   return project;
+}
+
+/** A home folder of the test's own, for the settings that the services keep there. */
+export async function freshHome(files?: Record<string, string | object>): Promise<Project> {
+  const home = await freshProject(files);
+  vi.stubEnv('HOME', home.root);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  return home;
 }

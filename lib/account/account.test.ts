@@ -1,29 +1,21 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Settings } from '../../common/settings.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
 import { type ControlPlane, controlPlane } from '../../stand-ins/control-plane.ts';
 import { readSettings, writeSettings } from '../settings/settings-store.ts';
 import { sendFeedback } from './feedback.ts';
 import { listTeams, switchTeam } from './teams.ts';
 import { acceptTerms, sendParkedAcceptance } from './terms.ts';
 
-let home: string;
 let plane: ControlPlane;
 
 beforeEach(async () => {
-  home = await mkdtemp(join(tmpdir(), 'corvalen-home-'));
-  vi.stubEnv('HOME', home);
+  await freshHome();
   plane = await controlPlane().start();
   await writeSettings({ controlPlaneUrl: `${plane.address}//` });
 });
 
-afterEach(async () => {
-  await plane.stop();
-  vi.unstubAllEnvs();
-  await rm(home, { recursive: true });
-});
+afterEach(() => plane.stop());
 
 const signedIn = (more: Settings = {}) => writeSettings({ corvalenSessionToken: plane.openSession(), ...more });
 

@@ -1,6 +1,6 @@
 import { mkdir, readdir, symlink } from 'node:fs/promises';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { freshProject, type Project } from '../../e2e/harness/project.ts';
+import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
 import { deleteComponent } from './component-deletion.ts';
 import { summarizeConformance } from './component-metadata.ts';
 import { listComponents, readComponent, writeComponentFiles, writeSpec } from './component-store.ts';
@@ -21,9 +21,8 @@ const never: ApproveHooks = async () => false;
 let project: Project;
 
 beforeEach(async () => {
-  vi.stubEnv('HOME', (await freshProject()).root);
+  await freshHome();
   project = await freshProject({ 'platforms/platforms.json': { active: 'react', platforms: ['react', 'vue'] } });
-  return () => vi.unstubAllEnvs();
 });
 
 /** YAML reads JSON. */

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { freshHome } from '../../e2e/harness/project.ts';
 import {
   crashReportAddress,
   crashReportServer,
@@ -26,11 +26,10 @@ let server: StandInServer;
 let started: ProductMetrics[];
 
 beforeEach(async () => {
-  home = await mkdtemp(join(tmpdir(), 'corvalen-home-'));
+  home = (await freshHome()).root;
   file = join(home, 'beta-metrics.json');
   server = await takeUsageEvents(new StandInServer()).start();
   started = [];
-  vi.stubEnv('HOME', home);
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
   await writeSettings({ controlPlaneUrl: server.address });
 });
@@ -38,9 +37,7 @@ beforeEach(async () => {
 afterEach(async () => {
   for (const metrics of started) metrics.stop();
   vi.useRealTimers();
-  vi.unstubAllEnvs();
   await server.stop();
-  await rm(home, { recursive: true });
 });
 
 async function load(version = '1.4.0'): Promise<ProductMetrics> {

@@ -1,7 +1,7 @@
-import { mkdir, mkdtemp, open, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { open, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { freshHome, type Project } from '../../e2e/harness/project.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import { fetchProjectImage, listProjectDirectory, readProjectFile, writeProjectFile } from './project-files.ts';
@@ -12,7 +12,7 @@ const JPEG = Buffer.from('ffd8ffe0', 'hex');
 const SVG = Buffer.from('\n<?xml version="1.0"?>\n<svg/>');
 const sized = (start: Buffer, size: number) => Buffer.concat([start, Buffer.alloc(size - start.length)]);
 
-let home: string;
+let home: Project;
 let library: string;
 const images = new StandInServer();
 
@@ -20,22 +20,10 @@ beforeAll(() => images.start());
 afterAll(() => images.stop());
 
 beforeEach(async () => {
-  home = await mkdtemp(join(tmpdir(), 'corvalen-home-'));
-  vi.stubEnv('HOME', home);
-  await writeSettings({ projectRoot: join(home, 'ds') });
-  library = join(home, 'ds/platforms/react/ds-lib');
-  await store('ds/platforms/react/ds-lib/src/button.tsx', 'Button');
-  await store('secret', 'mine');
-  return async () => {
-    vi.unstubAllEnvs();
-    await rm(home, { recursive: true });
-  };
+  home = await freshHome({ 'ds/platforms/react/ds-lib/src/button.tsx': 'Button', secret: 'mine' });
+  await writeSettings({ projectRoot: home.at('ds') });
+  library = home.at('ds/platforms/react/ds-lib');
 });
-
-async function store(path: string, text: string): Promise<void> {
-  await mkdir(dirname(join(home, path)), { recursive: true });
-  await writeFile(join(home, path), text);
-}
 
 test('files are read, written and listed by their names in the library', async () => {
   expect(await readProjectFile('src/button.tsx')).toEqual({ path: 'src/button.tsx', content: 'Button' });
@@ -60,7 +48,7 @@ test.each([
   ['secret', 'paths: {fileRoot: /}'],
   ['secret', 'paths: {fileRoot: ../../../..}'],
 ])('%j is refused, with platform.yml %j', async (path, yaml) => {
-  await store('ds/platforms/react/platform.yml', yaml);
+  await home.lay({ 'ds/platforms/react/platform.yml': yaml });
   const refused = 'Path outside project';
   await expect(readProjectFile(path)).rejects.toThrow(refused);
   await expect(writeProjectFile(path, 'x')).rejects.toThrow(refused);

@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { chmod, mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { Settings } from '../../common/settings.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
 import { getProviderSettings } from './provider-settings.ts';
 import { listRecentProjectsForRenderer, recordRecentProject } from './recent-projects.ts';
 import { controlPlaneAddress } from './service-addresses.ts';
@@ -16,15 +16,9 @@ let folder: string;
 let file: string;
 
 beforeEach(async () => {
-  home = await mkdtemp(join(tmpdir(), 'corvalen-home-'));
-  vi.stubEnv('HOME', home);
+  home = (await freshHome()).root;
   folder = join(home, '.loom-desk');
   file = join(folder, 'settings.json');
-});
-
-afterEach(async () => {
-  vi.unstubAllEnvs();
-  await rm(home, { recursive: true });
 });
 
 async function store(text: string): Promise<void> {

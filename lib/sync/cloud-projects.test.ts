@@ -1,27 +1,19 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { freshHome } from '../../e2e/harness/project.ts';
 import { withCloudProjects } from '../../stand-ins/cloud-projects.ts';
 import { type ControlPlane, controlPlane } from '../../stand-ins/control-plane.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import { getCloudProjects } from './cloud-projects.ts';
 
-let home: string;
 let plane: ControlPlane;
 
 beforeEach(async () => {
-  home = await mkdtemp(join(tmpdir(), 'corvalen-home-'));
-  vi.stubEnv('HOME', home);
+  await freshHome();
   plane = await controlPlane().start();
   await writeSettings({ controlPlaneUrl: plane.address });
 });
 
-afterEach(async () => {
-  await plane.stop();
-  vi.unstubAllEnvs();
-  await rm(home, { recursive: true });
-});
+afterEach(() => plane.stop());
 
 test("lists the projects of the session's team", async () => {
   const uuid = '0f8fad5b-d9cb-469f-a165-70867728950e';
