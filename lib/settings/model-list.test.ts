@@ -1,42 +1,22 @@
-import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { createServer, type IncomingHttpHeaders, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { freshHome } from '../../e2e/harness/project.ts';
+import { StandInServer } from '../../stand-ins/stand-in-server.ts';
 import { fetchModels, type PluginModelSource } from './model-list.ts';
 import { formatProviderError } from './provider-errors.ts';
 import { writeSettings } from './settings-store.ts';
 
-let home: string;
-let server: Server;
+let server: StandInServer;
 let baseUrl: string;
 let answer: { status: number; body: string };
-let asked: { url: string | undefined; headers: IncomingHttpHeaders }[];
 
-beforeAll(async () => {
-  home = await mkdtemp(join(tmpdir(), 'corvalen-models-'));
-  vi.stubEnv('HOME', home);
-  server = createServer(({ url, headers }, response) => {
-    asked.push({ url, headers });
-    response.writeHead(answer.status).end(answer.body);
-  }).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`;
-});
-
-beforeEach(() => {
-  asked = [];
+beforeEach(async () => {
+  await freshHome();
   answer = { status: 200, body: '{"data":[{"id":"m"}],"more":true}' };
+  server = await new StandInServer().on('GET', /./, () => answer).start();
+  baseUrl = `${server.address}/v1`;
 });
 
-afterAll(async () => {
-  vi.unstubAllEnvs();
-  server.closeAllConnections();
-  server.close();
-  await rm(home, { recursive: true });
-});
+afterEach(() => server.stop());
 
 const none = async () => null;
 const plugin =
@@ -53,7 +33,7 @@ test.each([
 ])('the models of %s are those that its endpoint lists', async (provider, headers) => {
   await writeSettings({ provider, apiKey: 'k', baseUrl: `${baseUrl}//` });
   expect(await fetchModels(none)).toEqual({ data: [{ id: 'm' }], more: true });
-  expect(asked).toMatchObject([{ url: '/v1/models', headers }]);
+  expect(server.received).toMatchObject([{ path: '/v1/models', headers }]);
 });
 
 test('the hosted provider offers its tier in effect, once signed in', async () => {
@@ -61,7 +41,7 @@ test('the hosted provider offers its tier in effect, once signed in', async () =
   await expect(fetchModels(none)).rejects.toThrow('No API key configured');
   await writeSettings({ corvalenSessionToken: 't' });
   expect(await fetchModels(none)).toEqual({ data: [{ id: 'fast' }] });
-  expect(asked).toEqual([]);
+  expect(server.received).toEqual([]);
 });
 
 test('a plugin provider lists its own models or asks its endpoint', async () => {
@@ -75,7 +55,7 @@ test('a plugin provider lists its own models or asks its endpoint', async () => 
     'AI provider "plugin:a:b" does not declare a baseUrl or static models',
   );
   await fetchModels(plugin({ baseUrl, headers: { 'user-agent': 'Mine', 'x-team': 't' } }));
-  expect(asked).toMatchObject([{ url: '/v1/models', headers: { 'user-agent': 'Mine', 'x-team': 't' } }]);
+  expect(server.received).toMatchObject([{ path: '/v1/models', headers: { 'user-agent': 'Mine', 'x-team': 't' } }]);
 });
 
 test.each(['openai', 'plugin:a:b'])('%s reports a refusal, a strange answer and no answer', async (provider) => {
@@ -84,18 +64,9 @@ test.each(['openai', 'plugin:a:b'])('%s reports a refusal, a strange answer and 
   await expect(fetchModels(plugin({ baseUrl }))).rejects.toThrow('API error 401: bad key');
   answer = { status: 200, body: '<html>' };
   await expect(fetchModels(plugin({ baseUrl }))).rejects.toThrow('Invalid response from models endpoint');
-  const nobody = await closedAddress();
-  await writeSettings({ baseUrl: nobody });
-  await expect(fetchModels(plugin({ baseUrl: nobody }))).rejects.toThrow(/^Failed to fetch models: .*ECONNREFUSED/);
+  await server.stop();
+  await expect(fetchModels(plugin({ baseUrl }))).rejects.toThrow(/^Failed to fetch models: .*ECONNREFUSED/);
 });
-
-async function closedAddress(): Promise<string> {
-  const closed = createServer().listen(0, '127.0.0.1');
-  await once(closed, 'listening');
-  const { port } = closed.address() as AddressInfo;
-  await new Promise((resolve) => closed.close(resolve));
-  return `http://127.0.0.1:${port}`;
-}
 
 const LIMIT = 'Rate limit reached for this model/deployment.';
 const soon = `${LIMIT} Try again in a little while.`;
