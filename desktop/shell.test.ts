@@ -317,23 +317,42 @@ describe('dialogs', () => {
     const slow = join(home, 'Downloads', 'many');
     mkdirSync(slow);
     for (let index = 0; index < 3000; index += 1) writeFileSync(join(slow, `${index}`), '');
-    const picked = shell.pickFolder({ title: 'New project', startIn: slow }, window);
-    const desk = await deskOf(window);
-    await desk.evaluate(`new Promise((resolve) => {
-      const enter = () => {
-        const field = document.querySelector('[aria-label=Folder]');
-        if (!field) return setTimeout(enter);
-        field.focus();
-        field.select();
-        resolve();
-      };
-      enter();
-    })`);
-    await desk.waitForSelector('text=“many” will be chosen.');
-    await page.keyboard.insertText('~/Projects');
-    await desk.click('button:text("Open")');
-    expect(await picked).toBe(join(home, 'Projects'));
+    const pick = { title: 'New project', startIn: slow };
+    for (const [open, button, path] of [
+      [() => shell.pickFolder(pick, window), 'Open', join(home, 'Projects')],
+      [() => shell.pickSavePath({ ...pick, suggestedName: 'plan' }, window), 'Save', join(home, 'Projects', 'plan')],
+    ] as const) {
+      const picked = open();
+      const desk = await deskOf(window);
+      await desk.evaluate(`new Promise((resolve) => {
+        const enter = () => {
+          const field = document.querySelector('[aria-label=Folder]');
+          if (!field) return setTimeout(enter);
+          field.focus();
+          field.select();
+          resolve();
+        };
+        enter();
+      })`);
+      await desk.waitForSelector('[role=listbox] > *');
+      await page.keyboard.insertText('~/Projects');
+      await desk.click(`button:text("${button}")`);
+      expect(await picked).toBe(path);
+    }
     rmSync(slow, { recursive: true });
+  });
+
+  test('a new file has the name that the user wrote last', async () => {
+    const saved = shell.pickSavePath({ title: 'Export', suggestedName: 'notes.json' }, window);
+    const desk = await deskOf(window);
+    await desk.waitForSelector('[role=option]');
+    await page.keyboard.type('plan');
+    expect(await desk.inputValue('#name')).toBe('plan.json');
+    await desk.click('text=audit.json');
+    await desk.fill('#name', 'audit-2.json');
+    await desk.click('text=Hidden files');
+    await desk.click('button:text("Save")');
+    expect(await saved).toBe(join(home, 'audit-2.json'));
   });
 
   test('saving asks before it replaces a file', async () => {

@@ -16,7 +16,6 @@ export function askForFiles(view: FilesView, ask: AskService): Promise<Place | n
     const isNew = view.wants === 'new file';
     let current: FolderView = { path: '', parent: null, entries: [], selected: null };
     let visit = 0;
-    let hasNameOfOwn = false;
 
     const path = element('input', { className: 'field', spellcheck: false, ariaLabel: 'Folder' });
     const name = element('input', { className: 'field', value: view.suggestedName, spellcheck: false, id: 'name' });
@@ -84,6 +83,7 @@ export function askForFiles(view: FilesView, ask: AskService): Promise<Place | n
         (entry.isFolder || (!wantsFolder && (extensions.length === 0 || hasExtension(entry.name, extensions))));
       const empty = wantsFolder ? 'No folders in here.' : 'Nothing to choose in here.';
       list.show(current.entries.filter(fits), select, empty);
+      refresh();
       for (const [index, place] of places.entries()) {
         place.setAttribute('aria-current', String(view.places[index]?.path === current.path));
       }
@@ -139,10 +139,7 @@ export function askForFiles(view: FilesView, ask: AskService): Promise<Place | n
     confirm.onclick = () => void choose();
     hidden.onchange = () => showEntries(list.selected()?.name ?? null);
     filter.onchange = () => showEntries(null);
-    name.oninput = () => {
-      hasNameOfOwn = true;
-      refresh();
-    };
+    name.oninput = refresh;
     path.onkeydown = (event) => {
       if (event.key === 'Enter') void go({ folder: current.path, name: path.value });
     };
@@ -176,12 +173,9 @@ export function askForFiles(view: FilesView, ask: AskService): Promise<Place | n
         confirm,
       ),
     );
-    void go({ folder: view.startIn, name: '' }).then(() => {
-      if (!isNew || hasNameOfOwn) return;
-      name.focus();
-      const dot = name.value.lastIndexOf('.');
-      name.setSelectionRange(0, dot > 0 ? dot : name.value.length);
-    });
+    const dot = name.value.lastIndexOf('.');
+    name.setSelectionRange(0, dot > 0 ? dot : name.value.length);
+    void go({ folder: view.startIn, name: '' });
     return { dialog, focus: isNew ? name : list.element, whenLeft: null };
   });
 }

@@ -15,6 +15,7 @@ const TYPING_MS = 800;
 const date = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 
 export interface FileListEvents {
+  /** The user's own choice, not that of `show`. */
   onSelect(entry: EntryView | null): void;
   /** Double click or Enter. */
   onOpen(entry: EntryView): void;
@@ -49,13 +50,17 @@ export function createFileList({ onSelect, onOpen }: FileListEvents) {
     draw();
     if (index >= 0) list.setAttribute('aria-activedescendant', rowId(index));
     else list.removeAttribute('aria-activedescendant');
+  }
+
+  function choose(index: number): void {
+    select(index);
     onSelect(entries[index] ?? null);
   }
 
   list.addEventListener('scroll', draw);
   list.addEventListener('click', (event) => {
     const row = (event.target as Element).closest<HTMLElement>('.files__row');
-    select(row ? Number(row.dataset.index) : -1);
+    choose(row ? Number(row.dataset.index) : -1);
   });
   list.addEventListener('dblclick', () => {
     const entry = entries[selected];
@@ -76,7 +81,7 @@ export function createFileList({ onSelect, onOpen }: FileListEvents) {
     const entry = entries[selected];
     if (target !== undefined) {
       event.preventDefault();
-      if (last >= 0) select(Math.min(last, Math.max(0, target)));
+      if (last >= 0) choose(Math.min(last, Math.max(0, target)));
     } else if (event.key === 'Enter' && entry) {
       event.preventDefault();
       onOpen(entry);
@@ -84,7 +89,7 @@ export function createFileList({ onSelect, onOpen }: FileListEvents) {
       event.preventDefault();
       typed = { text: (event.timeStamp - typed.at < TYPING_MS ? typed.text : '') + event.key, at: event.timeStamp };
       const match = entries.findIndex(({ name }) => name.toLowerCase().startsWith(typed.text.toLowerCase()));
-      if (match !== -1) select(match);
+      if (match !== -1) choose(match);
     }
   });
 
