@@ -1,45 +1,37 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { existsSync } from 'node:fs';
+import { beforeEach, expect, test } from 'vitest';
+import { freshProject, type Project } from '../../e2e/harness/project.ts';
 import { getActiveBrandDir, readBrandsManifest, sharedLayerPath, updateBrandsManifest } from './brands-manifest.ts';
 import { resolveProjectPaths } from './project-paths.ts';
 
-let root: string;
+const MANIFEST = 'tokens/brands.json';
 
-beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), 'corvalen-brands-'));
+let project: Project;
+
+beforeEach(async () => {
+  project = await freshProject();
 });
 
-afterEach(() => rmSync(root, { recursive: true }));
-
-function store(text: string): string {
-  const path = join(root, 'tokens', 'brands.json');
-  mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(path, text);
-  return path;
-}
-
 const read = () => {
-  const { brandsJsonPath, tokenLayout } = resolveProjectPaths(root);
+  const { brandsJsonPath, tokenLayout } = resolveProjectPaths(project.root);
   return readBrandsManifest(brandsJsonPath, tokenLayout);
 };
 
 test('a missing manifest is created with the brands that the project fixes', async () => {
-  writeFileSync(join(root, 'corvalen.yml'), 'tokens: {dir: design, brands: [globex, acme]}');
+  await project.lay({ 'corvalen.yml': 'tokens: {dir: design, brands: [globex, acme]}' });
   const expected = { active: 'globex', brands: ['globex', 'acme'] };
   expect(await read()).toEqual(expected);
-  expect(readFileSync(join(root, '.corvalen', 'brands.json'), 'utf8')).toBe(`${JSON.stringify(expected, null, 2)}\n`);
-  expect(await getActiveBrandDir(root)).toBe(join(root, 'design', 'globex'));
-  expect(sharedLayerPath(resolveProjectPaths(root).tokenLayout)).toBe(
-    join(root, 'design', 'globex', 'primitive.tokens.json'),
+  expect(await project.text('.corvalen/brands.json')).toBe(`${JSON.stringify(expected, null, 2)}\n`);
+  expect(await getActiveBrandDir(project.root)).toBe(project.at('design/globex'));
+  expect(sharedLayerPath(resolveProjectPaths(project.root).tokenLayout)).toBe(
+    project.at('design/globex/primitive.tokens.json'),
   );
 });
 
 test('nothing is created while the configuration that places it is broken', async () => {
-  writeFileSync(join(root, 'corvalen.yml'), 'tokens: {');
+  await project.lay({ 'corvalen.yml': 'tokens: {' });
   expect(await read()).toEqual({ active: 'default', brands: ['default'] });
-  expect(existsSync(join(root, 'tokens'))).toBe(false);
+  expect(existsSync(project.at('tokens'))).toBe(false);
 });
 
 test.each([
@@ -49,15 +41,16 @@ test.each([
   ['{"active": "a", "brands": []}', { active: 'default', brands: ['default'] }],
   ['[]', { active: 'default', brands: ['default'] }],
 ])('the manifest %s reads as %j and stays as it is', async (text, expected) => {
-  const path = store(text);
+  await project.lay({ [MANIFEST]: text });
   expect(await read()).toEqual(expected);
-  expect(readFileSync(path, 'utf8')).toBe(text);
+  expect(await project.text(MANIFEST)).toBe(text);
 });
 
 test('a manifest that is no JSON is neither read nor replaced', async () => {
-  const path = store('{"active": "a",}');
+  await project.lay({ [MANIFEST]: '{"active": "a",}' });
+  const path = project.at(MANIFEST);
   const sentence = `${path} is not valid JSON. Fix or delete it to let Corvalen recreate it.`;
   await expect(read()).rejects.toThrow(sentence);
   await expect(updateBrandsManifest(path, undefined, (manifest) => manifest)).rejects.toThrow(sentence);
-  expect(readFileSync(path, 'utf8')).toBe('{"active": "a",}');
+  expect(await project.text(MANIFEST)).toBe('{"active": "a",}');
 });

@@ -1,7 +1,6 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { freshProject, type Project } from '../../e2e/harness/project.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { readCorvalenConfig, requireReadableConfig } from './corvalen-config.ts';
 import { resolveTokenLayout } from './token-layout.ts';
@@ -14,17 +13,13 @@ import {
   tokenFilePath,
 } from './token-paths.ts';
 
+let project: Project;
 let root: string;
 
-beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), 'token-layout-'));
+beforeEach(async () => {
+  project = await freshProject();
+  root = project.root;
 });
-afterEach(() => rmSync(root, { recursive: true, force: true }));
-
-function write(path: string, content: string | object): void {
-  mkdirSync(dirname(join(root, path)), { recursive: true });
-  writeFileSync(join(root, path), typeof content === 'string' ? content : JSON.stringify(content));
-}
 
 function layoutOf(tokens: object) {
   return resolveTokenLayout(root, { tokens }, { configPath: join(root, 'corvalen.yml') });
@@ -55,8 +50,8 @@ describe('the layout of a project', () => {
     expect(inProject(tokenFilePath(layout, 'acme', 'semantic'))).toBe('tokens/acme/semantic.tokens.json');
   });
 
-  it('leaves a tree of the host repository alone and keeps its own state beside it', () => {
-    write('corvalen.yml', 'tokens:\n  dir: design/tokens\n  cssPrefix: --acme-\n');
+  it('leaves a tree of the host repository alone and keeps its own state beside it', async () => {
+    await project.lay({ 'corvalen.yml': 'tokens:\n  dir: design/tokens\n  cssPrefix: --acme-\n' });
     expect(resolveTokenLayout(root)).toMatchObject({
       baseDir: join(root, 'design/tokens'),
       brandsManifestPath: join(root, '.corvalen/brands.json'),
@@ -64,7 +59,7 @@ describe('the layout of a project', () => {
       hostOwned: true,
       cssPrefix: 'acme',
     });
-    write('corvalen.yml', 'platforms: {}\n');
+    await project.lay({ 'corvalen.yml': 'platforms: {}\n' });
     expect(resolveTokenLayout(root)).toMatchObject({ hostOwned: false, configPath: join(root, 'corvalen.yml') });
   });
 
@@ -92,10 +87,12 @@ describe('the layout of a project', () => {
     ]);
   });
 
-  it('follows a resolver document, or says that it cannot', () => {
-    write('tokens/resolver.json', {
-      sets: { base: { sources: ['a.json'] } },
-      modifiers: { brand: { contexts: { acme: ['acme.json'], Globex: [] }, default: 'Globex' } },
+  it('follows a resolver document, or says that it cannot', async () => {
+    await project.lay({
+      'tokens/resolver.json': {
+        sets: { base: { sources: ['a.json'] } },
+        modifiers: { brand: { contexts: { acme: ['acme.json'], Globex: [] }, default: 'Globex' } },
+      },
     });
     const layout = resolveTokenLayout(root);
     expect(layout).toMatchObject({
@@ -108,7 +105,7 @@ describe('the layout of a project', () => {
     });
     expect(inProject(tokenFilePath(layout, 'acme', 'brand'))).toBe('tokens/acme.json');
 
-    write('tokens/resolver.json', '[');
+    await project.lay({ 'tokens/resolver.json': '[' });
     const broken = resolveTokenLayout(root);
     expect(broken.notes).toEqual([
       `Could not read the resolver at ${join(root, 'tokens/resolver.json')} — falling back to the configured layers.`,
@@ -120,8 +117,8 @@ describe('the layout of a project', () => {
 describe('a broken corvalen.yml', () => {
   it.each(['tokens:\n  dir: [design\n', 'tokens: {}\ntokens: {}\n', '- a list\n'])(
     'shows the built-in layout with a note, and refuses writers: %j',
-    (text) => {
-      write('corvalen.yml', text);
+    async (text) => {
+      await project.lay({ 'corvalen.yml': text });
       const layout = resolveTokenLayout(root);
       expect(layout.baseDir).toBe(join(root, 'tokens'));
       expect(layout.notes).toEqual([expect.stringContaining(join(root, 'corvalen.yml'))]);
@@ -129,9 +126,9 @@ describe('a broken corvalen.yml', () => {
     },
   );
 
-  it('is told from a missing or empty one', () => {
+  it('is told from a missing or empty one', async () => {
     requireReadableConfig(root);
-    write('corvalen.yml', '# nothing declared yet\n');
+    await project.lay({ 'corvalen.yml': '# nothing declared yet\n' });
     requireReadableConfig(root);
     expect(readCorvalenConfig(root)).toEqual({ config: {}, path: null, fault: null });
   });
