@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { StorybookEvent } from '../../common/storybook.ts';
 import type { TokenDocument } from '../../common/token-tree.ts';
+import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import '../shell/theme.css';
@@ -28,7 +29,7 @@ function serve(documents: Record<string, TokenDocument> = DOCUMENTS, { brandsLoc
   const layers = structuredClone(documents);
   const overlays = { dark: { semantic: {} as TokenDocument } };
   const brands = { active: 'harbour', brands: ['harbour', 'meadow'] };
-  const services: Record<string, (argument: never) => unknown> = {
+  const services: Answers = {
     readTokenFiles: () =>
       structuredClone({
         layers,
@@ -52,12 +53,11 @@ function serve(documents: Record<string, TokenDocument> = DOCUMENTS, { brandsLoc
       return {};
     },
   };
-  const invoke = async (name: string, argument: unknown) => services[name]?.(argument as never);
   const onStorybookEvent = (listener: typeof tellOfStorybook) => {
     tellOfStorybook = listener;
     return () => {};
   };
-  window.loomDesk = { isDesktop: true, invoke, onStorybookEvent } as unknown as typeof window.loomDesk;
+  standInDesktop(services, { onStorybookEvent });
   return written;
 }
 

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { StorybookEvent, StorybookState } from '../../../common/storybook.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { LivePreview, StorybookStatusBar } from '../canvas.tsx';
@@ -25,12 +26,9 @@ beforeEach(() => {
     return () => listeners.delete(listener);
   };
   const invoke = vi.fn(async (name: string) => answers[name]?.());
-  window.loomDesk = { isDesktop: true, invoke, onStorybookEvent } as unknown as typeof window.loomDesk;
+  standInDesktop({}, { invoke, onStorybookEvent });
   vi.stubGlobal('fetch', async () => index());
-  return () => {
-    vi.unstubAllGlobals();
-    delete window.loomDesk;
-  };
+  return () => void vi.unstubAllGlobals();
 });
 
 const becomes = (status: StorybookState['status'], platformId: string | null = null) =>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { parse } from 'yaml';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import '../../shell/theme.css';
@@ -51,19 +52,13 @@ function Studio({ initial, ...rest }: { initial: string } & Partial<SpecViewProp
   );
 }
 
-/** The services as the page sees them. */
-function desktop(writeSpec: () => Promise<unknown>) {
-  window.loomDesk = { isDesktop: true, invoke: writeSpec } as unknown as typeof window.loomDesk;
-}
-
 beforeEach(() => {
   texts = [];
   requests = [];
   document.documentElement.dataset.surface = 'inverse';
-  desktop(async () => ({ ok: true }));
+  standInDesktop({ writeSpec: () => ({ ok: true }) });
   return () => {
     delete document.documentElement.dataset.surface;
-    delete window.loomDesk;
   };
 });
 
@@ -101,7 +96,7 @@ test('a click edits at its place, leaving the field saves', async () => {
 });
 
 test('an edit that didn’t reach the file says so until it has', async () => {
-  desktop(() => Promise.reject(new Error('No space is left on the disk.')));
+  standInDesktop({ writeSpec: () => Promise.reject(new Error('No space is left on the disk.')) });
   mount(<Studio initial={TABS} />);
   await userEvent.click(button('Edit description'));
   await userEvent.keyboard(' More.{Control>}{Enter}{/Control}');
@@ -109,7 +104,7 @@ test('an edit that didn’t reach the file says so until it has', async () => {
   await expect.element(page.getByText('Unsaved', { exact: true })).toBeVisible();
   await expect.element(page.getByText('Switches views. More.')).toBeVisible();
 
-  desktop(async () => ({ ok: true }));
+  standInDesktop({ writeSpec: () => ({ ok: true }) });
   await userEvent.click(button('Try again'));
   await expect.poll(() => page.getByRole('alert').query()).toBeNull();
   expect(page.getByText('Unsaved', { exact: true }).query()).toBeNull();

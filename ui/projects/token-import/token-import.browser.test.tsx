@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { TokenConfigProposal, TokenImportProposal } from '../../../common/token-import.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { TokenImportScreen } from './token-import-screen.tsx';
 
@@ -35,10 +36,7 @@ const draw = (changed: Partial<TokenImportProposal> = {}) =>
 
 beforeEach(() => {
   vi.resetAllMocks();
-  window.loomDesk = { isDesktop: true, invoke } as unknown as typeof window.loomDesk;
-  return () => {
-    delete window.loomDesk;
-  };
+  standInDesktop({}, { invoke });
 });
 
 test('writes what is shown for the chosen tree; a refusal leaves the other way open', async () => {

@@ -1,12 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { PlatformJobEvent } from '../../../common/platform-job.ts';
+import { type Answers, standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import type { WelcomeScreenProps } from './welcome-props.ts';
 import { WelcomeScreen } from './welcome-screen.tsx';
-
-type Answers = Record<string, (argument: never) => unknown>;
 
 let calls: [string, unknown][];
 let report: (event: PlatformJobEvent) => void;
@@ -22,21 +21,23 @@ function draw(answers: Answers = {}, props: Partial<WelcomeScreenProps> = {}) {
     listCorvalenTeams: () => ({ teams: [] }),
     ...answers,
   };
-  window.loomDesk = {
-    isDesktop: true,
-    invoke: async (name: string, argument: unknown) => {
-      calls.push([name, argument]);
-      return all[name]?.(argument as never);
+  standInDesktop(
+    {},
+    {
+      invoke: async (name: string, argument: unknown) => {
+        calls.push([name, argument]);
+        return all[name]?.(argument as never);
+      },
+      selectDirectory: async (options: unknown) => {
+        calls.push(['selectDirectory', options]);
+        return folder;
+      },
+      onPlatformJobEvent: (_: string, listener: typeof report) => {
+        report = listener;
+        return () => {};
+      },
     },
-    selectDirectory: async (options: unknown) => {
-      calls.push(['selectDirectory', options]);
-      return folder;
-    },
-    onPlatformJobEvent: (_: string, listener: typeof report) => {
-      report = listener;
-      return () => {};
-    },
-  } as unknown as typeof window.loomDesk;
+  );
   return mount(
     <div data-surface="inverse" style={{ background: 'var(--color-surface)' }}>
       <WelcomeScreen nodeNpmStatus={sound} onCorvalenSignedIn={vi.fn()} onTeamSwitched={vi.fn()} {...props} />
@@ -47,9 +48,6 @@ function draw(answers: Answers = {}, props: Partial<WelcomeScreenProps> = {}) {
 beforeEach(() => {
   calls = [];
   folder = '/home/ana/work';
-  return () => {
-    delete window.loomDesk;
-  };
 });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
