@@ -9,7 +9,7 @@ export function askName(
 ): Promise<string | null> {
   return showDialog<string | null>((settle) => {
     const name = element('input', { className: 'field', spellcheck: false, ariaLabel: 'Name' });
-    const failure = element('p', { className: 'files__status files__status--failure', role: 'alert' });
+    const failure = element('p', { className: 'prompt__failure', role: 'alert' });
     const confirm = element('button', { className: 'button button--main', disabled: true }, buttonLabel);
     const cancel = element('button', { type: 'button', className: 'button', onclick: () => settle(null) }, 'Cancel');
     name.oninput = () => {
