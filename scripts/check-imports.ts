@@ -3,7 +3,8 @@
  * The compiler already keeps Node out of the interface and the DOM out of the services.
  */
 import { readdirSync } from 'node:fs';
-import { dirname, join, relative, resolve, sep } from 'node:path';
+import { dirname, join, resolve, sep } from 'node:path';
+import { portableRelative } from '../lib/files/portable-path.ts';
 import { importSpecifiers } from './import-specifiers.ts';
 
 /** Areas of `lib/`, each free to import those before it. */
@@ -123,10 +124,13 @@ export function readSources(root: string): Source[] {
 
 function readSource(root: string, file: string): Source {
   const local = importSpecifiers(file).filter((specifier) => specifier.startsWith('.'));
-  const toPath = (path: string) => relative(root, path).split(sep).join('/');
   return {
-    path: toPath(file),
-    imports: [...new Set(local.map((specifier) => toPath(resolve(dirname(file), specifier.replace(/\?.*$/, '')))))],
+    path: portableRelative(root, file),
+    imports: [
+      ...new Set(
+        local.map((specifier) => portableRelative(root, resolve(dirname(file), specifier.replace(/\?.*$/, '')))),
+      ),
+    ],
   };
 }
 
