@@ -1,4 +1,3 @@
-import { setTimeout } from 'node:timers/promises';
 import type { CDPSession, Page } from 'playwright-core';
 import type { WindowOptions } from '../common/desktop-shell.ts';
 
@@ -10,8 +9,6 @@ interface Bounds {
   width: number;
   height: number;
 }
-
-const DRAWING_MS = 200;
 
 /** Waits until the empty page is drawn, or its window would be white at first. */
 const introduce = (title: string) => `new Promise((resolve) => {
@@ -52,13 +49,7 @@ export class WindowFrame {
 
   async show(): Promise<void> {
     this.isShown = true;
-    if ((await this.state()) !== 'minimized') return;
-    // Makes the browser draw the page now; the window would come up blank for a moment otherwise. Now and
-    // then a hidden page is not drawn at all. The picture is of the whole page: for a part of it the browser gives
-    // the page that part's size, and a window that comes up at that moment stays blank.
-    const drawn = this.session.send('Page.captureScreenshot', { format: 'jpeg', quality: 0 }).catch(() => {});
-    await Promise.race([drawn, setTimeout(DRAWING_MS)]);
-    await this.setState('normal');
+    if ((await this.state()) === 'minimized') await this.setState('normal');
   }
 
   setState(windowState: WindowState): Promise<void> {
