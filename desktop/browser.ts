@@ -22,7 +22,7 @@ export interface Browser {
 export interface BrowserOptions {
   /** The browser's own data, kept between starts. */
   profileFolder: string;
-  /** An empty page at the interface's origin, shown until a window's own page is loaded. */
+  /** An empty page, shown until a window's own page is loaded. */
   blankPage: string;
   /** Leads the fixed origin to the port of this run. */
   hostRules: string;
@@ -46,7 +46,6 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     '--test-type',
     ...(hasX ? ['--ozone-platform=x11'] : []),
   ];
-  const firstPage = `${options.blankPage}?${randomUUID()}`;
   const context = await chromium
     .launchPersistentContext(options.profileFolder, {
       executablePath,
@@ -68,7 +67,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         ...everyStart,
         '--hide-crash-restore-bubble',
         // Every window starts as a speck in the corner and gets its bounds while it is hidden.
-        ...(options.headless ? [] : [`--app=${firstPage}`, '--window-position=0,0', '--window-size=1,1']),
+        ...(options.headless ? [] : [`--app=${options.blankPage}`, '--window-position=0,0', '--window-size=1,1']),
       ],
     })
     .catch((error: Error) => {
