@@ -4,7 +4,7 @@ import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { prepareProfile } from './browser-profile.ts';
 import { browserOrExplain } from './find-browser.ts';
 
-export const NO_DISPLAY =
+const NO_DISPLAY =
   'Corvalen needs a graphical desktop to show its windows. Start it from a desktop session, or set DISPLAY.';
 
 /** The browser behind the shell: it opens one page per window. */

@@ -32,7 +32,8 @@ export const NO_BROWSER =
   'Corvalen needs Chromium, Chrome or Edge. Install one of them, or set CORVALEN_BROWSER to the path of its executable.';
 
 /** The installed browser that carries the application's windows, or null. */
-export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
+export function findBrowser(): string | null {
+  const { env } = process;
   const named = env.CORVALEN_BROWSER?.trim();
   if (named) return isExecutable(named) ? named : null;
   const onPath = (env.PATH ?? '')
@@ -42,8 +43,8 @@ export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null
   return [...onPath, ...(USUAL_PLACES[process.platform] ?? [])].find(isExecutable) ?? null;
 }
 
-export function browserOrExplain(env: NodeJS.ProcessEnv = process.env): string {
-  const browser = findBrowser(env);
+export function browserOrExplain(): string {
+  const browser = findBrowser();
   if (!browser) throw new Error(NO_BROWSER);
   return browser;
 }

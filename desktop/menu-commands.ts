@@ -52,7 +52,8 @@ export class ApplicationMenu {
   readonly views: MenuView[];
   private readonly entries: MenuEntry[];
 
-  constructor(entries: MenuEntry[], isMac = process.platform === 'darwin') {
+  constructor(entries: MenuEntry[]) {
+    const isMac = process.platform === 'darwin';
     this.entries = entries
       .map(({ label, items }) => ({ label, items: tidy(items) }))
       .filter(({ items }) => items.length);

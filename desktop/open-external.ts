@@ -14,27 +14,27 @@ export function isExternalAddress(address: string): boolean {
 }
 
 /** Hands a web or mail address to the program that the system uses for it. */
-export async function openExternal(address: string, env: NodeJS.ProcessEnv = process.env): Promise<void> {
+export async function openExternal(address: string): Promise<void> {
   if (!isExternalAddress(address)) {
     throw new Error(`Only web and mail addresses can be opened in another program, and "${address}" is neither.`);
   }
   const { href } = new URL(address);
-  const named = env.CORVALEN_OPEN_COMMAND?.trim();
+  const named = process.env.CORVALEN_OPEN_COMMAND?.trim();
   const [program, ...before] = named ? [named] : (OPENERS[process.platform] ?? ['xdg-open']);
   try {
-    await start(program, [...before, href], env);
+    await start(program, [...before, href]);
   } catch (error) {
     // A bare Linux desktop without xdg-open: the browser that carries our own windows shows it too.
-    const browser = named ? null : findBrowser(env);
+    const browser = named ? null : findBrowser();
     if (!browser) throw new Error(`"${program}" could not open ${href}.`, { cause: error });
-    await start(browser, [href], env);
+    await start(browser, [href]);
   }
 }
 
 /** Fails when the program does so at once. One that goes on running has opened the address by itself. */
-function start(program: string, argumentList: string[], env: NodeJS.ProcessEnv): Promise<void> {
+function start(program: string, argumentList: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, argumentList, { stdio: 'ignore', detached: true, env });
+    const child = spawn(program, argumentList, { stdio: 'ignore', detached: true });
     const timer = setTimeout(resolve, FAILS_WITHIN_MS);
     child.unref();
     child.once('error', reject);
