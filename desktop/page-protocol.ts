@@ -1,4 +1,5 @@
 /** What the service half and the scripts that it puts into pages say to each other. */
+import type { FileFilter, MessageBoxOptions } from '../common/desktop-shell.ts';
 
 /** What the page's end of the bridge is told. */
 export interface BridgeSetting {
@@ -79,15 +80,7 @@ export interface MenuItemView {
 /** The entry and the item in it; null when the menu was left. */
 export type MenuAnswer = [entry: number, item: number] | null;
 
-export interface MessageView {
-  kind: 'none' | 'info' | 'warning' | 'error' | 'question';
-  title: string;
-  message: string;
-  detail: string;
-  buttons: string[];
-  defaultButton: number;
-  cancelButton: number;
-}
+export type MessageView = Required<MessageBoxOptions>;
 
 export interface FilesView {
   wants: 'folder' | 'file' | 'new file';
@@ -95,7 +88,7 @@ export interface FilesView {
   buttonLabel: string;
   startIn: string;
   places: { label: string; path: string }[];
-  filters: { name: string; extensions: string[] }[];
+  filters: FileFilter[];
   suggestedName: string;
 }
 
