@@ -1,23 +1,10 @@
 import { Ellipsis } from 'lucide-react';
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  type RefObject,
-  useCallback,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type KeyboardEvent, type MouseEvent, type RefObject, useId, useRef, useState } from 'react';
 import { Button } from '../button/button.tsx';
-import { useFocusReturn, useOutsidePress } from '../foundation/dropdown.ts';
+import { useFocusReturn } from '../foundation/dropdown.ts';
+import { useMenuButton } from '../foundation/menu-button.ts';
 import { Icon } from '../icon/icon.tsx';
 import { type BreadcrumbEntry, BreadcrumbItem } from './breadcrumb-item.tsx';
-
-/** The entry that takes the focus: one object for each time that the keyboard or a press enters the menu. */
-interface Entrance {
-  index: number;
-}
 
 interface BreadcrumbOverflowProps {
   label: string;
@@ -30,21 +17,8 @@ interface BreadcrumbOverflowProps {
 export function BreadcrumbOverflow({ label, items, defaultOpen, onChoose }: BreadcrumbOverflowProps) {
   const menuId = useId();
   const root = useRef<HTMLDivElement>(null);
-  const button = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState(defaultOpen);
-  const [entrance, setEntrance] = useState<Entrance | null>(null);
-  useOutsidePress(root, open, () => setOpen(false));
-
-  const enterAt = (index: number) => {
-    setEntrance({ index });
-    setOpen(true);
-  };
-  const openByKey = (event: KeyboardEvent) => {
-    if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
-    event.preventDefault();
-    enterAt(event.key === 'ArrowDown' ? 0 : items.length - 1);
-  };
-
+  const { button, menu, onButtonClick, onButtonKey, onMenuKey } = useMenuButton<HTMLUListElement>(root, open, setOpen);
   return (
     <div className="breadcrumbs__overflow" ref={root}>
       <Button
@@ -56,8 +30,8 @@ export function BreadcrumbOverflow({ label, items, defaultOpen, onChoose }: Brea
         aria-haspopup="menu"
         aria-expanded={open}
         aria-controls={menuId}
-        onClick={() => (open ? setOpen(false) : enterAt(0))}
-        onKeyDown={openByKey}
+        onClick={onButtonClick}
+        onKeyDown={onButtonKey}
         leadingIcon={<Icon icon={Ellipsis} size="small" />}
       />
       {open && (
@@ -65,53 +39,28 @@ export function BreadcrumbOverflow({ label, items, defaultOpen, onChoose }: Brea
           id={menuId}
           label={label}
           items={items}
-          entrance={entrance}
+          menu={menu}
           button={button}
-          onChoose={onChoose}
-          onClose={() => setOpen(false)}
+          onKeyDown={onMenuKey}
+          onChoose={(index, event) => {
+            onChoose(index, event);
+            setOpen(false);
+          }}
         />
       )}
     </div>
   );
 }
 
-interface OverflowMenuProps {
+interface OverflowMenuProps extends Omit<BreadcrumbOverflowProps, 'defaultOpen'> {
   id: string;
-  label: string;
-  items: readonly BreadcrumbEntry[];
-  entrance: Entrance | null;
+  menu: RefObject<HTMLUListElement | null>;
   button: RefObject<HTMLButtonElement | null>;
-  onChoose: (index: number, event: MouseEvent<HTMLElement>) => void;
-  onClose: () => void;
+  onKeyDown: (event: KeyboardEvent) => void;
 }
 
-function OverflowMenu({ id, label, items, entrance, button, onChoose, onClose }: OverflowMenuProps) {
-  const menu = useRef<HTMLUListElement>(null);
-  const [tabStop, setTabStop] = useState(0);
+function OverflowMenu({ id, label, items, menu, button, onKeyDown, onChoose }: OverflowMenuProps) {
   useFocusReturn(menu, button);
-
-  const focusEntry = useCallback((index: number) => {
-    setTabStop(index);
-    menu.current?.querySelectorAll<HTMLElement>('[role=menuitem]')[index]?.focus();
-  }, []);
-  useLayoutEffect(() => {
-    if (entrance) focusEntry(entrance.index);
-  }, [entrance, focusEntry]);
-
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === 'Tab') onClose();
-    const next = {
-      ArrowDown: (tabStop + 1) % items.length,
-      ArrowUp: (tabStop - 1 + items.length) % items.length,
-      Home: 0,
-      End: items.length - 1,
-    }[event.key];
-    if (next === undefined && event.key !== 'Escape') return;
-    event.preventDefault();
-    if (next === undefined) onClose();
-    else focusEntry(next);
-  };
-
   return (
     // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: a list whose entries are the menu's.
     <ul className="breadcrumbs__menu" id={id} role="menu" aria-label={label} ref={menu} onKeyDown={onKeyDown}>
@@ -120,12 +69,9 @@ function OverflowMenu({ id, label, items, entrance, button, onChoose, onClose }:
         <li key={index} role="presentation">
           <BreadcrumbItem
             role="menuitem"
-            tabIndex={index === tabStop ? 0 : -1}
+            tabIndex={index === 0 ? 0 : -1}
             href={item.href}
-            onClick={(event) => {
-              onChoose(index, event);
-              onClose();
-            }}
+            onClick={(event) => onChoose(index, event)}
           >
             {item.label}
           </BreadcrumbItem>

@@ -1,13 +1,13 @@
 import './user-menu.css';
 import { ChevronDown } from 'lucide-react';
-import { type ComponentProps, type KeyboardEvent, type RefObject, useId, useRef } from 'react';
+import { type ComponentProps, type KeyboardEvent, type RefObject, useId } from 'react';
 import { Avatar } from '../avatar/avatar.tsx';
 import { memberClass } from '../foundation/class-names.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
-import { useFocusReturn, useOutsidePress } from '../foundation/dropdown.ts';
+import { useFocusReturn } from '../foundation/dropdown.ts';
+import { useMenuButton } from '../foundation/menu-button.ts';
 import { useSharedRef } from '../foundation/refs.ts';
 import { Icon } from '../icon/icon.tsx';
-import { itemByKey, menuItems, moveTo } from './menu-items.ts';
 
 export interface UserMenuProps extends ComponentProps<'div'> {
   name: string;
@@ -41,18 +41,8 @@ export function UserMenu({
 }: UserMenuProps) {
   const menuId = useId();
   const [root, setRoot] = useSharedRef(ref);
-  const trigger = useRef<HTMLButtonElement>(null);
-  const menu = useRef<HTMLDivElement>(null);
   const [shown, show] = useControlled(open, defaultOpen, onOpenChange);
-  useOutsidePress(root, shown, () => show(false));
-
-  const openAt = (index: number) => {
-    if (!shown) show(true);
-    requestAnimationFrame(() => {
-      const items = menuItems(menu.current);
-      moveTo(items.at(index), items);
-    });
-  };
+  const { button, menu, onButtonClick, onButtonKey, onMenuKey } = useMenuButton<HTMLDivElement>(root, shown, show);
   return (
     <div
       {...rest}
@@ -60,25 +50,28 @@ export function UserMenu({
       className={memberClass('user-menu', [shown && 'open', inverted && 'inverted', size, placement], className)}
     >
       <button
-        ref={trigger}
+        ref={button}
         type="button"
         className="user-menu__trigger"
         aria-haspopup="menu"
         aria-expanded={shown}
         aria-controls={menuId}
-        onClick={() => (shown ? show(false) : openAt(0))}
-        onKeyDown={(event) => {
-          if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
-          event.preventDefault();
-          openAt(event.key === 'ArrowDown' ? 0 : -1);
-        }}
+        onClick={onButtonClick}
+        onKeyDown={onButtonKey}
       >
         <Avatar src={avatarSrc} alt={avatarAlt} name={name} size={size} inverted={inverted} />
         <span className="user-menu__trigger-name">{name}</span>
         <Icon icon={ChevronDown} size={size} className="user-menu__chevron" />
       </button>
       {shown && (
-        <Popover id={menuId} label={menuLabel} menu={menu} trigger={trigger} close={() => show(false)}>
+        <Popover
+          id={menuId}
+          label={menuLabel}
+          menu={menu}
+          button={button}
+          onKeyDown={onMenuKey}
+          close={() => show(false)}
+        >
           {children}
         </Popover>
       )}
@@ -91,27 +84,14 @@ interface PopoverProps {
   id: string;
   label: string;
   menu: RefObject<HTMLDivElement | null>;
-  trigger: RefObject<HTMLButtonElement | null>;
+  button: RefObject<HTMLButtonElement | null>;
+  onKeyDown: (event: KeyboardEvent) => void;
   close: () => void;
   children: React.ReactNode;
 }
 
-function Popover({ id, label, menu, trigger, close, children }: PopoverProps) {
-  useFocusReturn(menu, trigger);
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === 'Tab') return close();
-    if (event.key === 'Escape') {
-      event.preventDefault();
-      close();
-      trigger.current?.focus();
-      return;
-    }
-    const items = menuItems(menu.current);
-    const next = itemByKey(event.key, items);
-    if (!next) return;
-    event.preventDefault();
-    moveTo(next, items);
-  };
+function Popover({ id, label, menu, button, onKeyDown, close, children }: PopoverProps) {
+  useFocusReturn(menu, button);
   return (
     <div
       ref={menu}
