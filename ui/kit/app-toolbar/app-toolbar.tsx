@@ -1,18 +1,10 @@
 import './app-toolbar.css';
 import { SlidersHorizontal, X } from 'lucide-react';
-import {
-  type ComponentProps,
-  type FocusEvent,
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-  useId,
-  useRef,
-} from 'react';
+import { type ComponentProps, type MouseEvent, type ReactNode, useId, useRef } from 'react';
 import { Button } from '../button/button.tsx';
 import { memberClass } from '../foundation/class-names.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
-import { useOutsidePress } from '../foundation/dropdown.ts';
+import { useDismissal } from '../foundation/dropdown.ts';
 import { chainHandlers } from '../foundation/handlers.ts';
 import { useSharedRef } from '../foundation/refs.ts';
 import { Icon } from '../icon/icon.tsx';
@@ -62,18 +54,8 @@ export function AppToolbar({
   const [toolbar, attachToolbar] = useSharedRef(ref);
   const disclosureButton = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useControlled(mobileOpen, defaultMobileOpen, onMobileOpenChange);
-  useOutsidePress(toolbar, open, () => setOpen(false));
+  const { closeOnEscape, closeWhenLeft } = useDismissal(toolbar, disclosureButton, open, () => setOpen(false));
 
-  const closeOnEscape = (event: KeyboardEvent) => {
-    if (!open || event.key !== 'Escape') return;
-    event.preventDefault();
-    setOpen(false);
-    disclosureButton.current?.focus();
-  };
-  const closeWhenLeft = (event: FocusEvent) => {
-    const next = event.relatedTarget;
-    if (open && next instanceof Node && !event.currentTarget.contains(next)) setOpen(false);
-  };
   const closeOnFollow = (event: MouseEvent) => {
     if (open && (event.target as Element).closest('a[href]')) setOpen(false);
   };

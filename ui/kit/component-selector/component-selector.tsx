@@ -1,18 +1,10 @@
 import './component-selector.css';
 import { ChevronDown, Search } from 'lucide-react';
-import {
-  type ComponentProps,
-  type FocusEvent,
-  type KeyboardEvent,
-  type RefObject,
-  useId,
-  useRef,
-  useState,
-} from 'react';
+import { type ComponentProps, useId, useRef, useState } from 'react';
 import { Button } from '../button/button.tsx';
 import { memberClass } from '../foundation/class-names.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
-import { useOutsidePress } from '../foundation/dropdown.ts';
+import { useDismissal } from '../foundation/dropdown.ts';
 import { chainHandlers } from '../foundation/handlers.ts';
 import { useSharedRef } from '../foundation/refs.ts';
 import { Icon } from '../icon/icon.tsx';
@@ -77,21 +69,7 @@ export function ComponentSelector<Component extends SelectableComponent>({
   const [shown, show] = useControlled(open, defaultOpen, onOpenChange);
   const [search, setSearch] = useControlled(query, defaultQuery, onQueryChange);
   const [searching, setSearching] = useState(search !== '');
-  useOutsidePress(root, shown, () => show(false));
-
-  const closeAndReturn = () => {
-    show(false);
-    trigger.current?.focus();
-  };
-  const closeOnEscape = (event: KeyboardEvent) => {
-    if (!shown || event.key !== 'Escape') return;
-    event.preventDefault();
-    closeAndReturn();
-  };
-  const closeWhenLeft = (event: FocusEvent) => {
-    const next = event.relatedTarget;
-    if (shown && next instanceof Node && !event.currentTarget.contains(next)) show(false);
-  };
+  const { closeOnEscape, closeWhenLeft } = useDismissal(root, trigger, shown, () => show(false));
 
   const wanted = search.trim().toLocaleLowerCase();
   const found = components.filter((component) => component.name.toLocaleLowerCase().includes(wanted));
@@ -145,7 +123,8 @@ export function ComponentSelector<Component extends SelectableComponent>({
                   size={size}
                   onSelect={() => {
                     choose(component.id, component);
-                    closeAndReturn();
+                    show(false);
+                    trigger.current?.focus();
                   }}
                   onRemove={onRemove && (() => onRemove(component))}
                 />
@@ -177,7 +156,7 @@ interface SearchFieldProps {
 }
 
 function SearchField({ label, text, onChange, shown, onShow, statusId, inverted }: SearchFieldProps) {
-  const field: RefObject<HTMLInputElement | null> = useRef(null);
+  const field = useRef<HTMLInputElement>(null);
   const search = () => {
     onShow();
     requestAnimationFrame(() => field.current?.focus());

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react';
+import { type FocusEvent, type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react';
 
 /** Tells of every press outside the element while `active`. */
 export function useOutsidePress(element: RefObject<Element | null>, active: boolean, onPress: () => void) {
@@ -19,6 +19,30 @@ export function useOutsidePress(element: RefObject<Element | null>, active: bool
       window.removeEventListener('blur', onBlur);
     };
   }, [active, element]);
+}
+
+/**
+ * Closes an open panel on a press outside `root`, the element around the panel and its trigger. The handlers are for that
+ * element: one closes on Escape and hands the focus back to the trigger, the other closes when the focus moves on.
+ */
+export function useDismissal(
+  root: RefObject<Element | null>,
+  trigger: RefObject<HTMLElement | null>,
+  open: boolean,
+  close: () => void,
+) {
+  useOutsidePress(root, open, close);
+  const closeOnEscape = (event: KeyboardEvent) => {
+    if (!open || event.key !== 'Escape') return;
+    event.preventDefault();
+    close();
+    trigger.current?.focus();
+  };
+  const closeWhenLeft = (event: FocusEvent) => {
+    const next = event.relatedTarget;
+    if (open && next instanceof Node && !event.currentTarget.contains(next)) close();
+  };
+  return { closeOnEscape, closeWhenLeft };
 }
 
 /** Gives the focus back to the trigger when a panel goes away that holds it. For the component that draws the panel. */

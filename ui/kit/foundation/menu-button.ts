@@ -3,8 +3,8 @@ import { flushSync } from 'react-dom';
 import { useOutsidePress } from './dropdown.ts';
 
 /**
- * A button that opens a menu: the arrow keys lead into it and through it, and Escape back to the button. `root` holds both.
- * The entries are known by their role; the menu draws the first as its tab stop, or none.
+ * A button that opens a menu: the arrow keys lead into it and through it, and Escape back to the button. `root` is the
+ * element around both.
  */
 export function useMenuButton<Menu extends HTMLElement>(
   root: RefObject<HTMLElement | null>,

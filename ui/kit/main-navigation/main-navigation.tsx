@@ -4,6 +4,7 @@ import { type ComponentProps, useEffect, useEffectEvent, useId, useRef } from 'r
 import { Button } from '../button/button.tsx';
 import { memberClass } from '../foundation/class-names.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
+import { useOutsidePress } from '../foundation/dropdown.ts';
 import { useSharedRef } from '../foundation/refs.ts';
 import { Icon } from '../icon/icon.tsx';
 import { Logo } from '../logo/logo.tsx';
@@ -66,7 +67,8 @@ export function MainNavigation({
     if (drawerOpen) setDrawerOpen(false);
     if (returnFocus) (drawerOpen ? drawerOpener : panelOpener).current?.focus();
   };
-  useDismissal(header, panelOpen || drawerOpen, close);
+  useOutsidePress(header, panelOpen || drawerOpen, () => close());
+  useEscape(panelOpen || drawerOpen, () => close(true));
 
   const links = items.map((item) => (
     <li key={item.href}>
@@ -163,24 +165,15 @@ function Solutions({ solutions, narrow = false, onFollow }: SolutionsProps) {
   );
 }
 
-/** Escape closes and hands the focus back; a press anywhere else only closes. */
-function useDismissal(
-  header: React.RefObject<HTMLElement | null>,
-  open: boolean,
-  close: (returnFocus?: boolean) => void,
-) {
-  const dismiss = useEffectEvent(close);
+/** Hears Escape wherever the focus is. */
+function useEscape(active: boolean, onEscape: () => void) {
+  const hear = useEffectEvent(onEscape);
   useEffect(() => {
-    if (!open) return;
-    const listening = new AbortController();
-    const { signal } = listening;
+    if (!active) return;
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) dismiss(true);
+      if (event.key === 'Escape' && !event.defaultPrevented) hear();
     };
-    document.addEventListener('keydown', onKeyDown, { signal });
-    document.addEventListener('pointerdown', (event) => !header.current?.contains(event.target as Node) && dismiss(), {
-      signal,
-    });
-    return () => listening.abort();
-  }, [open, header]);
+    document.addEventListener('keydown', onKeyDown);
+    return () => document.removeEventListener('keydown', onKeyDown);
+  }, [active]);
 }

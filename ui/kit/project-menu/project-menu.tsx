@@ -3,7 +3,7 @@ import { ChevronDown, Cloud, FolderOpen, FolderPlus, Search } from 'lucide-react
 import { type ComponentProps, type RefObject, useId, useRef, useState } from 'react';
 import { memberClass } from '../foundation/class-names.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
-import { useFocusReturn, useOutsidePress } from '../foundation/dropdown.ts';
+import { useDismissal, useFocusReturn } from '../foundation/dropdown.ts';
 import { chainHandlers } from '../foundation/handlers.ts';
 import { useSharedRef } from '../foundation/refs.ts';
 import { Icon } from '../icon/icon.tsx';
@@ -60,14 +60,8 @@ export function ProjectMenu({
   const [shown, show] = useControlled(open, defaultOpen, onOpenChange);
   const [search, setSearch] = useControlled(query, defaultQuery, onQueryChange);
   const [searching, setSearching] = useState(search !== '');
-  useOutsidePress(root, shown, () => show(false));
+  const { closeOnEscape } = useDismissal(root, trigger, shown, () => show(false));
 
-  const closeOnEscape = (event: React.KeyboardEvent) => {
-    if (event.key !== 'Escape' || !shown) return;
-    event.preventDefault();
-    show(false);
-    trigger.current?.focus();
-  };
   const choose = (action: (() => void) | undefined) => {
     show(false);
     action?.();
