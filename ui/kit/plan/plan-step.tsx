@@ -3,6 +3,7 @@ import { Check, ChevronDown, X } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { Badge, type BadgeVariant } from '../badge/badge.tsx';
 import { memberClass } from '../foundation/class-names.ts';
+import { hasContent } from '../foundation/content.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
 import { Icon } from '../icon/icon.tsx';
 
@@ -48,7 +49,7 @@ export function PlanStep({
     { heading: 'Error', content: error },
     { heading: 'Result', content: result },
     { heading: 'Details', content: details },
-  ].filter(({ content }) => isPresent(content));
+  ].filter(({ content }) => hasContent(content));
   return (
     <li {...rest} className={memberClass('plan-step', [status, density, inverted && 'inverted'], className)}>
       <span className="plan-step__rail" aria-hidden="true">
@@ -91,7 +92,3 @@ export function PlanStep({
   );
 }
 PlanStep.displayName = 'PlanStep';
-
-function isPresent(content: ReactNode): boolean {
-  return content !== undefined && content !== null && content !== false && content !== '';
-}

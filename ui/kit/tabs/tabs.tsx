@@ -1,15 +1,7 @@
 import './tabs.css';
-import {
-  Children,
-  type ComponentPropsWithRef,
-  createContext,
-  isValidElement,
-  type KeyboardEvent,
-  type ReactElement,
-  useContext,
-  useRef,
-} from 'react';
+import { Children, type ComponentPropsWithRef, createContext, type KeyboardEvent, useContext, useRef } from 'react';
 import { memberClass } from '../foundation/class-names.ts';
+import { isPart } from '../foundation/content.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
 import { chainHandlers } from '../foundation/handlers.ts';
 import { idList, idPart, useCleanId } from '../foundation/ids.ts';
@@ -198,10 +190,6 @@ export function TabPanel({ value, className, children, ...rest }: TabPanelProps)
   );
 }
 TabPanel.displayName = 'TabPanel';
-
-function isPart<Props>(child: unknown, part: unknown): child is ReactElement<Props> {
-  return isValidElement(child) && child.type === part;
-}
 
 function targetOf(key: string, values: string[], current: number): string | undefined {
   if (key === 'ArrowRight') return values[(current + 1) % values.length];

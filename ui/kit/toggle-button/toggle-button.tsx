@@ -1,7 +1,8 @@
 import './toggle-button.css';
-import { Children, createContext, isValidElement, type ReactNode, useContext } from 'react';
+import { Children, createContext, type ReactNode, useContext } from 'react';
 import { Button, type ButtonProps } from '../button/button.tsx';
 import { memberClass } from '../foundation/class-names.ts';
+import { isPart } from '../foundation/content.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
 import { chainHandlers } from '../foundation/handlers.ts';
 import { Icon, type IconComponent } from '../icon/icon.tsx';
@@ -143,13 +144,7 @@ function textOf(label: ReactNode): string | undefined {
     : undefined;
 }
 
-function firstValue(buttons: ReactNode): string {
-  const first = Children.toArray(buttons).find(
-    (child) =>
-      isValidElement<ToggleButtonProps>(child) &&
-      child.type === ToggleButton &&
-      !child.props.disabled &&
-      child.props.value !== undefined,
-  );
-  return isValidElement<ToggleButtonProps>(first) ? (first.props.value ?? '') : '';
+function firstValue(children: ReactNode): string {
+  const buttons = Children.toArray(children).filter((child) => isPart<ToggleButtonProps>(child, ToggleButton));
+  return buttons.find(({ props }) => !props.disabled && props.value !== undefined)?.props.value ?? '';
 }
