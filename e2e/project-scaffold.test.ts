@@ -6,7 +6,7 @@ import type { BridgeObject } from '../common/bridge-object.ts';
 import type { PlatformJobEvent } from '../common/platform-job.ts';
 import type { ScaffoldOptions } from '../common/project-scaffold.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
-import { freshHome, startForTest } from './harness/application.ts';
+import { homeWith, startForTest } from './harness/application.ts';
 import { createProject, undefinedProperties } from './harness/new-project.ts';
 import { freshProject, Project } from './harness/project.ts';
 import { sharedProject } from './harness/shared-project.ts';
@@ -17,7 +17,7 @@ test('a new project opens once it is whole, and its library has all that the sta
   vi.stubEnv('npm_config_cache', join(homedir(), '.npm'));
   vi.stubEnv('npm_config_prefer_offline', 'true');
   onTestFinished(() => void vi.unstubAllEnvs());
-  const home = await freshHome({ projectRoot: '/before' });
+  const home = await homeWith({ projectRoot: '/before' });
   const parent = await freshProject();
   const project = new Project(parent.at('My Design System'));
 

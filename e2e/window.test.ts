@@ -4,7 +4,7 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { APPLICATION_ROOT } from '../main/folders.ts';
-import { freshHome } from './harness/application.ts';
+import { homeWith } from './harness/application.ts';
 import { processesWith } from './harness/processes.ts';
 import { VirtualDesktop } from './harness/virtual-desktop.ts';
 
@@ -14,7 +14,7 @@ test('the application shows the splash, then its window, and leaves nothing runn
   const desktop = await VirtualDesktop.start();
   if (!desktop) return skip('Real windows need Xvfb, openbox and xwininfo.');
   // The system's Node.js is looked for with the PATH of the login shell, which can take long to answer.
-  const home = await freshHome({ useSystemNode: true });
+  const home = await homeWith({ useSystemNode: true });
   const [loginShell, asked] = [join(home, 'shell'), join(home, 'asked')];
   writeFileSync(loginShell, `#!/bin/sh\nsleep 3; touch '${asked}'; env -0\n`, { mode: 0o755 });
   const { XDG_CONFIG_HOME: _, ...env } = process.env;

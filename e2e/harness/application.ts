@@ -1,5 +1,3 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, inject, onTestFinished, vi } from 'vitest';
@@ -10,26 +8,16 @@ import { APPLICATION_ROOT, applicationFolders } from '../../main/folders.ts';
 import { type Application, startApplication } from '../../main/start.ts';
 import type {} from '../../ui/bridge/shell.ts';
 import { TOUR_SEEN_KEY, TOUR_SEEN_VERSION } from '../../ui/shell/flows/tour.ts';
+import { freshHome } from './project.ts';
 
 export interface RunningApplication extends Application {
   page: Page;
   home: string;
 }
 
-/** A home folder of the test's own, removed after it. The process takes it for the user's. */
-export async function freshHome(settings?: Settings): Promise<string> {
-  const home = await mkdtemp(join(tmpdir(), 'corvalen-home-'));
-  const before = process.env.HOME;
-  process.env.HOME = home;
-  onTestFinished(async () => {
-    process.env.HOME = before;
-    await rm(home, { recursive: true, force: true });
-  });
-  if (settings) {
-    await mkdir(join(home, '.loom-desk'), { mode: 0o700 });
-    await writeFile(join(home, '.loom-desk', 'settings.json'), JSON.stringify(settings));
-  }
-  return home;
+/** A home folder of the test's own, with the settings of an earlier start. Answers its path. */
+export async function homeWith(settings?: Settings): Promise<string> {
+  return (await freshHome(settings && { '.loom-desk/settings.json': settings })).root;
 }
 
 /**
@@ -37,7 +25,7 @@ export async function freshHome(settings?: Settings): Promise<string> {
  * which would lie over the studio, starts only if it is asked for.
  */
 export async function startForTest(settings?: Settings, { withTour = false } = {}): Promise<RunningApplication> {
-  const home = await freshHome(settings);
+  const home = await homeWith(settings);
   const portsBefore = openPorts();
   const shell = await openDesktopShell({
     name: 'Corvalen',
