@@ -31,11 +31,12 @@ export const Morning = {};
 
   const { page, quit } = await startForTest({ ...ready, projectRoot: project.root });
   await page.getByRole('treeitem', { name: 'Greeting' }).click();
+  // Until then the preview's frame is replaced, and who waits inside it is told that the page has closed.
+  await page.getByText('Storybook: Running').waitFor();
   const preview = page.frameLocator('[title="Component Preview"]').frameLocator('#storybook-preview-iframe');
   await preview.getByText('Good morning, Ada').waitFor();
   const report = await page.evaluate(() => window.loomDesk?.invoke('getStorybookStatus'));
   expect(report).toMatchObject({ shownStory: '/story/components-greeting--morning' });
-  await page.getByText('Storybook: Running').waitFor();
   await quit();
   expect(await isListening(port)).toBe(false);
 }, 180_000);
