@@ -1,17 +1,19 @@
-/** The names of the event streams from the services to the page. */
-export const streamNames = {
-  agentRun: (streamId: string) => `agent:${streamId}`,
-  platformJob: (jobId: string) => `platform-job:${jobId}`,
-  storybook: 'storybook',
-  canvas: 'canvas',
-  figmaPlugin: 'figma-plugin',
-  realtime: 'realtime',
-  updater: 'updater',
-  browserInstall: 'browser-install',
-  menu: 'menu',
-} as const;
+import type { MenuEvent } from './menu-event.ts';
+import type { PlatformJobEvent } from './platform-job.ts';
+import type { StorybookEvent } from './storybook.ts';
+import type { UpdaterEvent } from './updates.ts';
 
-export type Listener<Payload = unknown> = (payload: Payload) => void;
+/** The event streams from the services to the page, by name, with what each carries. */
+export interface Streams {
+  [job: `platform-job:${string}`]: PlatformJobEvent;
+  storybook: StorybookEvent;
+  canvas: unknown;
+  updater: UpdaterEvent;
+  menu: MenuEvent;
+}
+export type StreamName = keyof Streams;
+
+export type Listener<Payload> = (payload: Payload) => void;
 export type Unsubscribe = () => void;
 
 /** What the desktop shell puts into the interface's page, as `window.loomDesk`, before the page's first script. */
@@ -21,11 +23,11 @@ export interface BridgeObject {
   readonly platform: string;
   invoke(name: string, ...argumentList: unknown[]): Promise<unknown>;
   /** Answers a function that removes exactly this listener. */
-  onStream(stream: string, listener: Listener<never>): Unsubscribe;
-  onPlatformJobEvent(jobId: string, listener: Listener<never>): Unsubscribe;
+  onStream<Name extends StreamName>(stream: Name, listener: Listener<Streams[Name]>): Unsubscribe;
+  onPlatformJobEvent(jobId: string, listener: Listener<PlatformJobEvent>): Unsubscribe;
   selectDirectory(options?: { title?: string; buttonLabel?: string }): Promise<string | null>;
-  onStorybookEvent(listener: Listener<never>): Unsubscribe;
-  onCanvasEvent(listener: Listener<never>): Unsubscribe;
-  onUpdaterEvent(listener: Listener<never>): Unsubscribe;
-  onMenuEvent(listener: Listener<never>): Unsubscribe;
+  onStorybookEvent(listener: Listener<StorybookEvent>): Unsubscribe;
+  onCanvasEvent(listener: Listener<Streams['canvas']>): Unsubscribe;
+  onUpdaterEvent(listener: Listener<UpdaterEvent>): Unsubscribe;
+  onMenuEvent(listener: Listener<MenuEvent>): Unsubscribe;
 }

@@ -2,6 +2,7 @@
  * What the application needs of a desktop shell. Everything above `desktop/` sees only this, so that
  * another runtime can be put behind it.
  */
+import type { StreamName, Streams } from './bridge-object.ts';
 
 export interface DesktopShell {
   readonly version: string;
@@ -79,7 +80,7 @@ export interface ShellWindow {
    * One event to the page; dropped when the window is gone. Events and replies keep their order, and events
    * for a page that is still loading wait for it.
    */
-  send(stream: string, payload: unknown): void;
+  send<Name extends StreamName>(stream: Name, payload: Streams[Name]): void;
   /** A rectangle of the page as a PNG, in the page's own CSS pixels, whatever its zoom. */
   capture(area: Rectangle): Promise<Uint8Array>;
   /** The page's main frame first; none of the shell's own. */

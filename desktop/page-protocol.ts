@@ -9,7 +9,6 @@ export interface BridgeSetting {
   address: string;
   platform: string;
   allowed: string[];
-  streams: { platformJobPrefix: string; storybook: string; canvas: string; updater: string; menu: string };
 }
 
 export interface FrameWatchSetting {

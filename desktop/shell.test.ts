@@ -52,7 +52,7 @@ beforeAll(async () => {
     `<!doctype html><title>Page</title><script>
       window.atStart = typeof loomDesk;
       window.early = [];
-      loomDesk.onStream('news', (item) => early.push(item));
+      loomDesk.onStream('storybook', ({ message }) => early.push(message));
     </script>
     <input id="field" value="some text">
     <a id="web" href="http://web.test/">web</a> <a id="new" target="_blank" href="https://new.test/">new</a>
@@ -131,12 +131,12 @@ describe('bridge', () => {
 
   test('keeps events and replies in order, and events for a page that is not there yet', async () => {
     const invokeBy = async () => {
-      other.send('news', 'before the reply');
+      other.send('storybook', { type: 'log', message: 'before the reply' });
       return 'reply';
     };
     const bridge = { allowed: ['tell'], invoke: invokeBy };
     const other = await shell.createWindow({ title: 'Other', width: 1200, height: 700, bridge });
-    other.send('news', 'before the page');
+    other.send('storybook', { type: 'log', message: 'before the page' });
     await other.load(`${shell.origin}/index.html`);
     const heard = await pageOf(other).evaluate(`loomDesk.invoke('tell').then((reply) => [...early, reply])`);
     expect(heard).toEqual(['before the page', 'before the reply', 'reply']);
@@ -144,15 +144,15 @@ describe('bridge', () => {
   });
 
   test('removes exactly the listener that was unsubscribed', async () => {
-    answers.echo = () => window.send('canvas', { step: 1 });
+    answers.echo = () => window.send('updater', { type: 'checking' });
     const counts = await page.evaluate(async () => {
       const { loomDesk } = globalThis as unknown as { loomDesk: BridgeObject };
       const heard = { first: 0, second: 0 };
       const count = (name: 'first' | 'second') => () => {
         heard[name] += 1;
       };
-      const stop = loomDesk.onCanvasEvent(count('first'));
-      loomDesk.onStream('canvas', count('second'));
+      const stop = loomDesk.onUpdaterEvent(count('first'));
+      loomDesk.onStream('updater', count('second'));
       await loomDesk.invoke('echo');
       stop();
       stop();

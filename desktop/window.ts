@@ -1,5 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core';
-import { streamNames } from '../common/bridge-object.ts';
+import type { StreamName, Streams } from '../common/bridge-object.ts';
 import type { Rectangle, ShellFrame, ShellWindow, WindowOptions } from '../common/desktop-shell.ts';
 import type { BridgeChannel } from './bridge-channel.ts';
 import type { Browser } from './browser.ts';
@@ -175,7 +175,7 @@ export class DesktopWindow implements ShellWindow {
     await this.session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
   }
 
-  send(stream: string, payload: unknown): void {
+  send<Name extends StreamName>(stream: Name, payload: Streams[Name]): void {
     if (!this.isClosed) this.channel?.send(stream, payload);
   }
 
@@ -221,12 +221,5 @@ function bridgeSetting(allowed: readonly string[], { origin, bridgeAddress }: Wi
     address: bridgeAddress,
     platform: process.platform,
     allowed: [...allowed],
-    streams: {
-      platformJobPrefix: streamNames.platformJob(''),
-      storybook: streamNames.storybook,
-      canvas: streamNames.canvas,
-      updater: streamNames.updater,
-      menu: streamNames.menu,
-    },
   };
 }

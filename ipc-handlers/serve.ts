@@ -1,4 +1,4 @@
-import type { AnyOperation, Family, Handlers } from '../common/contract/operation.ts';
+import { type AnyOperation, checkArguments, type Family, type Handlers } from '../common/contract/operation.ts';
 import type { DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
 
 /** What a family may need of the desktop: dialogs over the main window, and events to its page. */
@@ -15,10 +15,16 @@ export interface Service {
   handler: AnyHandler;
 }
 
-/** Pairs every operation of a family with its handler; the compiler refuses a family with one left out. */
+/**
+ * Pairs every operation of a family with its handler, which only sees arguments that the contract lets pass. The
+ * compiler refuses a family with one left out.
+ */
 export function serve<Operations extends Family>(family: Operations, handlers: Handlers<Operations>): Service[] {
   return Object.entries(family).map(([name, operation]) => ({
     operation,
-    handler: handlers[name] as AnyHandler,
+    handler: async (...call) => {
+      checkArguments(operation, call);
+      return (handlers[name] as AnyHandler)(...call);
+    },
   }));
 }

@@ -1,4 +1,3 @@
-import { streamNames } from '../common/bridge-object.ts';
 import { updater } from '../common/contract/updater.ts';
 import type { ProductEventName } from '../common/product-metrics-types.ts';
 import type { UpdaterEvent } from '../common/updates.ts';
@@ -18,7 +17,7 @@ export const registerUpdaterHandlers = ({ shell, window }: Desktop) => {
     updates.onEvent = (event) => {
       const name = USAGE_EVENTS[event.type];
       if (name) trackProductEvent(name, { workflow: 'update' });
-      window.send(streamNames.updater, event);
+      window.send('updater', event);
     };
   }
   return serve(updater, {

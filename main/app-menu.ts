@@ -1,4 +1,3 @@
-import { streamNames } from '../common/bridge-object.ts';
 import type { DesktopShell, MenuEntry, MenuItem, ShellWindow } from '../common/desktop-shell.ts';
 import type { MenuEvent } from '../common/menu-event.ts';
 
@@ -10,8 +9,7 @@ const separator: MenuItem = { separator: true };
 export function buildAppMenu(shell: DesktopShell, checkForUpdates: () => void, platform = process.platform): void {
   const mac = platform === 'darwin';
   const target = (window: ShellWindow | null) => window ?? shell.windows()[0];
-  const send = (type: MenuEvent['type']) => (window: ShellWindow | null) =>
-    target(window)?.send(streamNames.menu, { type } satisfies MenuEvent);
+  const send = (type: MenuEvent['type']) => (window: ShellWindow | null) => target(window)?.send('menu', { type });
 
   const about: MenuItem = { label: 'About Corvalen', choose: (window) => showAbout(shell, target(window)) };
   const updates: MenuItem = { label: 'Check for Updates…', choose: checkForUpdates };

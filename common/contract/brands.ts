@@ -1,16 +1,20 @@
 import type { BrandList } from '../brands.ts';
 import { family, operation, outside } from './operation.ts';
+import { optional, record, text } from './shapes.ts';
 
 export const brands = family({
   listBrands: operation<void, BrandList>(outside.get('/api/brands', 'fixed', 'Failed to list brands')),
   createBrand: operation<{ name: string; fromBrand?: string }, { ok: true }>(
     outside.post('/api/brands/create', 'error', 'Failed to create brand'),
+    record({ name: text, fromBrand: optional(text) }),
   ),
   /** `buildError` tells why the stylesheets still show the brand before. */
   switchBrand: operation<{ name: string }, { ok: true; buildError?: string }>(
     outside.post('/api/brands/switch', 'error', 'Failed to switch brand'),
+    record({ name: text }),
   ),
   deleteBrand: operation<{ name: string }, { ok: true }>(
     outside.post('/api/brands/delete', 'error', 'Failed to delete brand'),
+    record({ name: text }),
   ),
 });

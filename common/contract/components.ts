@@ -7,6 +7,7 @@ import type {
   RenderingSource,
 } from '../components.ts';
 import { family, operation, outside } from './operation.ts';
+import { optional, record, text } from './shapes.ts';
 
 const named =
   (route: string) =>
@@ -19,29 +20,38 @@ export const components = family({
   ),
   readComponent: operation<{ name: string }, ComponentFiles>(
     outside.get(named('/api/read-component'), 'fixed', 'Failed to read component'),
+    record({ name: text }),
   ),
   writeComponentFiles: operation<ComponentWrite, { ok: true; path: string }>(
     outside.post('/api/write-component', 'fixed', 'Failed to write component files'),
+    record({ name: text, tsx: text, css: text, stories: text, template: optional(text), schema: optional(text) }),
   ),
   listRecipes: operation<void, { recipes: string[] }>(
     outside.get('/api/list-recipes', 'fixed', 'Failed to list recipes'),
   ),
   readRecipe: operation<{ name: string }, RecipeFiles>(
     outside.get(named('/api/read-recipe'), 'fixed', 'Failed to read recipe'),
+    record({ name: text }),
   ),
   writeRecipeFiles: operation<RecipeWrite, { ok: true; path: string; specPath: string }>(
     outside.post('/api/write-recipe', 'readable', 'Failed to write recipe files'),
+    record({ name: text, tsx: text, css: optional(text), stories: optional(text), spec: optional(text) }),
   ),
   deleteComponent: operation<{ name: string }, { ok: true; removed: string[] }>(
     outside.post('/api/delete-component', 'readable', 'Failed to delete component'),
+    record({ name: text }),
   ),
   writeSpec: operation<{ name: string; yaml: string }, { ok: true }>(
     outside.post('/api/write-spec', 'text', 'Failed to write spec'),
+    record({ name: text, yaml: text }),
   ),
   recordComponentConformance: operation<
     { platform: string; name: string; componentId?: string },
     { ok: true; path: string }
-  >(outside.post('/api/record-component-conformance', 'readable', 'Failed to record component conformance')),
+  >(
+    outside.post('/api/record-component-conformance', 'readable', 'Failed to record component conformance'),
+    record({ platform: text, name: text, componentId: optional(text) }),
+  ),
   readComponentFrom: operation<{ platform: string; name: string }, RenderingSource>(
     outside.get(
       ({ platform, name }: { platform: string; name: string }) =>
@@ -49,6 +59,7 @@ export const components = family({
       'fixed',
       'Failed to read component from platform',
     ),
+    record({ platform: text, name: text }),
   ),
   listAllPlatformComponents: operation<void, { platforms: Record<string, PlatformComponentListing> }>(
     outside.get('/api/all-platform-components', 'fixed', 'Failed to list all platform components'),

@@ -1,7 +1,8 @@
 /**
- * What an operation of the bridge is: a name, an argument record, a reply, and what happens when the
- * interface runs in an ordinary browser, without the desktop shell.
+ * What an operation of the bridge is: a name, an argument record and what it has to look like, a reply, and what
+ * happens when the interface runs in an ordinary browser, without the desktop shell.
  */
+import type { Shape } from './shapes.ts';
 
 /** How a fallback request's failed response becomes one sentence. */
 export type ErrorForm =
@@ -64,6 +65,8 @@ export interface Operation<Arguments extends unknown[], Reply> {
   /** Given by `family`. */
   readonly name: string;
   readonly outside: Outside;
+  /** One for each argument. */
+  readonly takes: readonly Shape<unknown>[];
   /** Never set: it carries the types. */
   readonly signature?: (...call: Arguments) => Reply;
 }
@@ -75,13 +78,21 @@ type ArgumentsOf<Argument> = [Argument] extends [void]
     ? [argument?: Argument]
     : [argument: Argument];
 
-export function operation<Argument, Reply>(elsewhere: Outside): Operation<ArgumentsOf<Argument>, Reply> {
-  return { name: '', outside: elsewhere };
+type ShapesOf<Arguments extends unknown[]> = { [Place in keyof Arguments]-?: Shape<Arguments[Place]> };
+
+export function operation<Argument, Reply>(
+  elsewhere: Outside,
+  ...takes: ShapesOf<ArgumentsOf<Argument>>
+): Operation<ArgumentsOf<Argument>, Reply> {
+  return { name: '', outside: elsewhere, takes };
 }
 
 /** An operation with other than one argument. */
-export function operationOf<Arguments extends unknown[], Reply>(elsewhere: Outside): Operation<Arguments, Reply> {
-  return { name: '', outside: elsewhere };
+export function operationOf<Arguments extends unknown[], Reply>(
+  elsewhere: Outside,
+  ...takes: ShapesOf<Arguments>
+): Operation<Arguments, Reply> {
+  return { name: '', outside: elsewhere, takes };
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: a family holds operations of every signature
@@ -99,3 +110,10 @@ export type Handler<Entry extends AnyOperation> =
   Entry extends Operation<infer Arguments, infer Reply> ? (...call: Arguments) => Reply | Promise<Reply> : never;
 
 export type Handlers<Operations extends Family> = { [Name in keyof Operations]: Handler<Operations[Name]> };
+
+/** Fails with one sentence unless a call's arguments are what the operation takes. */
+export function checkArguments({ name, takes }: AnyOperation, call: readonly unknown[]): void {
+  takes.forEach((shape, place) => {
+    shape(call[place], `The argument of ${name}`);
+  });
+}

@@ -1,5 +1,6 @@
 import type { DependencyRequest, DirectoryListing, FetchedImage, InstalledDependency } from '../project-files.ts';
 import { family, operation, outside } from './operation.ts';
+import { filled, flag, optional, record, saying, text } from './shapes.ts';
 
 export const projectFiles = family({
   readFile: operation<{ path: string }, { path: string; content: string }>(
@@ -8,12 +9,15 @@ export const projectFiles = family({
       'error',
       'Failed to read file',
     ),
+    record({ path: text }),
   ),
   writeFile: operation<{ path: string; content: string }, { ok: true; path: string }>(
     outside.post('/api/write-file', 'error', 'Failed to write file'),
+    record({ path: text, content: text }),
   ),
   fetchImage: operation<{ url: string; path: string }, FetchedImage>(
     outside.post('/api/fetch-image', 'error', 'Failed to fetch image'),
+    record({ url: text, path: text }),
   ),
   listDirectory: operation<{ path: string } | undefined, DirectoryListing>(
     outside.get(
@@ -21,8 +25,14 @@ export const projectFiles = family({
       'error',
       'Failed to list directory',
     ),
+    optional(record({ path: text })),
   ),
   installDependency: operation<DependencyRequest, InstalledDependency>(
     outside.post('/api/install-dependency', 'error', 'Failed to install dependency'),
+    record({
+      packageName: saying('Missing or invalid packageName', filled),
+      version: optional(text),
+      isDev: optional(flag),
+    }),
   ),
 });

@@ -1,5 +1,19 @@
 import type { ProjectScript, ScriptRequest, ScriptResult } from '../project-scripts.ts';
 import { family, operation, outside } from './operation.ts';
+import { listOf, mapOf, number, optional, record, type Shape, text } from './shapes.ts';
+
+const scriptRequest: Shape<ScriptRequest> = (request, name) => {
+  record<ScriptRequest>({
+    id: optional(text),
+    command: optional(text),
+    args: optional(listOf(text)),
+    cwd: optional(text),
+    timeout: optional(number),
+    env: optional(mapOf(text)),
+  })(request ?? {}, name);
+  const { id, command } = (request ?? {}) as ScriptRequest;
+  if (id === undefined && command === undefined) throw new Error('run-script requires `id` or `command`');
+};
 
 export const scripts = family({
   listScripts: operation<void, { scripts: ProjectScript[] }>(
@@ -7,5 +21,6 @@ export const scripts = family({
   ),
   runScript: operation<ScriptRequest, ScriptResult>(
     outside.post('/api/run-script', 'readable', 'Failed to run script'),
+    scriptRequest,
   ),
 });

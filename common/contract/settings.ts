@@ -1,15 +1,26 @@
 import type { AccountSession } from '../account.ts';
 import type { ModelList, NodeNpmCheck, Settings, SettingsView } from '../settings.ts';
 import { family, operation, outside } from './operation.ts';
+import { anyRecord, flag, optional, record, text } from './shapes.ts';
 
 export const settings = family({
-  validateNodeNpm: operation<{ useSystemNode: boolean }, NodeNpmCheck>(outside.bridgeOnly),
+  validateNodeNpm: operation<{ useSystemNode: boolean }, NodeNpmCheck>(
+    outside.bridgeOnly,
+    record({ useSystemNode: flag }),
+  ),
   getSettings: operation<void, SettingsView>(outside.get('/api/settings', 'fixed', 'Failed to fetch settings')),
   saveSettings: operation<Partial<Settings>, { ok: true }>(
     outside.post('/api/settings', 'fixed', 'Failed to save settings'),
+    anyRecord(),
   ),
   fetchModels: operation<void, ModelList>(outside.get('/api/models', 'lenient', 'Failed to fetch models')),
-  selectDirectory: operation<{ title?: string; buttonLabel?: string } | undefined, string | null>(outside.bridgeOnly),
+  selectDirectory: operation<{ title?: string; buttonLabel?: string } | undefined, string | null>(
+    outside.bridgeOnly,
+    optional(record({ title: optional(text), buttonLabel: optional(text) })),
+  ),
   /** An ordinary browser signs in by a device code instead. */
-  startCorvalenAccountSignIn: operation<{ controlPlaneUrl: string }, AccountSession>(outside.bridgeOnly),
+  startCorvalenAccountSignIn: operation<{ controlPlaneUrl: string }, AccountSession>(
+    outside.bridgeOnly,
+    record({ controlPlaneUrl: text }),
+  ),
 });

@@ -1,7 +1,9 @@
 import { family, operation, outside } from './operation.ts';
+import { filled, record, saying } from './shapes.ts';
 
 export const terms = family({
   acceptTerms: operation<{ termsVersion: string }, { ok: true }>(
     outside.post('/api/accept-terms', 'fixed', 'Failed to record terms acceptance'),
+    record({ termsVersion: saying('termsVersion is required', filled) }),
   ),
 });

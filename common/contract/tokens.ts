@@ -2,6 +2,7 @@ import type { FontConfig } from '../font-config.ts';
 import type { TokenFiles } from '../token-files.ts';
 import type { TokenDocument } from '../token-tree.ts';
 import { family, operation, outside } from './operation.ts';
+import { anyRecord, optional, record, text } from './shapes.ts';
 
 export const tokens = family({
   readTokenFiles: operation<void, TokenFiles>(
@@ -9,9 +10,11 @@ export const tokens = family({
   ),
   writeTokenLayer: operation<{ layer: string; content: TokenDocument; mode?: string }, { ok: true }>(
     outside.post('/api/write-tokens', 'readable', 'Failed to write token layer'),
+    record({ layer: text, content: anyRecord<TokenDocument>(), mode: optional(text) }),
   ),
   writeFontConfig: operation<{ content: FontConfig }, { ok: true }>(
     outside.post('/api/write-font-config', 'fixed', 'Failed to write font config'),
+    record({ content: anyRecord() }),
   ),
   rebuildTokens: operation<void, { ok: true }>(
     outside.post('/api/rebuild-tokens', 'readable', 'Failed to rebuild tokens'),

@@ -1,4 +1,4 @@
-import type { BridgeObject, Listener } from '../../common/bridge-object.ts';
+import type { BridgeObject, Listener, StreamName, Streams } from '../../common/bridge-object.ts';
 import type { BridgeSetting } from '../page-protocol.ts';
 
 interface PendingCall {
@@ -10,12 +10,12 @@ type Incoming =
   { id: number; value?: unknown } | { id: number; failure: string } | { stream: string; payload?: unknown };
 
 /** Puts the bridge object into the interface's page, before the page's first script. */
-export function installBridge({ origin, address, platform, allowed, streams }: BridgeSetting): void {
+export function installBridge({ origin, address, platform, allowed }: BridgeSetting): void {
   if (window.top !== window || location.origin !== origin) return;
 
   const names = new Set(allowed);
   const pending = new Map<number, PendingCall>();
-  const listeners = new Map<string, Set<{ listener: Listener }>>();
+  const listeners = new Map<string, Set<{ listener: Listener<never> }>>();
   /** Calls made before the socket is open. */
   const waiting: string[] = [];
   let lastId = 0;
@@ -65,8 +65,8 @@ export function installBridge({ origin, address, platform, allowed, streams }: B
       else waiting.push(message);
     });
 
-  const onStream = (stream: string, listener: Listener<never>) => {
-    const entry = { listener: listener as Listener };
+  const onStream = <Name extends StreamName>(stream: Name, listener: Listener<Streams[Name]>) => {
+    const entry = { listener };
     const entries = listeners.get(stream) ?? new Set();
     listeners.set(stream, entries.add(entry));
     return () => {
@@ -79,12 +79,12 @@ export function installBridge({ origin, address, platform, allowed, streams }: B
     platform,
     invoke,
     onStream,
-    onPlatformJobEvent: (jobId, listener) => onStream(streams.platformJobPrefix + jobId, listener),
+    onPlatformJobEvent: (jobId, listener) => onStream(`platform-job:${jobId}`, listener),
     selectDirectory: (options) => invoke('selectDirectory', options) as Promise<string | null>,
-    onStorybookEvent: (listener) => onStream(streams.storybook, listener),
-    onCanvasEvent: (listener) => onStream(streams.canvas, listener),
-    onUpdaterEvent: (listener) => onStream(streams.updater, listener),
-    onMenuEvent: (listener) => onStream(streams.menu, listener),
+    onStorybookEvent: (listener) => onStream('storybook', listener),
+    onCanvasEvent: (listener) => onStream('canvas', listener),
+    onUpdaterEvent: (listener) => onStream('updater', listener),
+    onMenuEvent: (listener) => onStream('menu', listener),
   };
   Object.defineProperty(window, 'loomDesk', { value: Object.freeze(bridge), enumerable: true });
 }

@@ -1,7 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname, join, resolve } from 'node:path';
-import { streamNames } from '../../common/bridge-object.ts';
 import type { EventWindow } from '../../common/desktop-shell.ts';
 import { conventionText, conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
 import { isValidPlatformId } from '../../common/platform-ids.ts';
@@ -226,7 +225,7 @@ class StorybookServer {
   }
 
   #send(event: StorybookEvent): void {
-    this.#window?.send(streamNames.storybook, event);
+    this.#window?.send('storybook', event);
   }
 }
 

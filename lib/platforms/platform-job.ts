@@ -1,6 +1,5 @@
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
-import { streamNames } from '../../common/bridge-object.ts';
 import type { EventWindow } from '../../common/desktop-shell.ts';
 import type { PlatformJob, PlatformJobNews, PlatformJobStatus } from '../../common/platform-job.ts';
 import { spawnNpm, spawnNpx } from '../process/spawn-utils.ts';
@@ -60,7 +59,7 @@ export function createPlatformJob(platformId: string, window: EventWindow): Runn
 export function pushJobEvent(job: RunningJob, news: PlatformJobNews): void {
   const event = { ...news, ts: Date.now() };
   job.logs.push(event);
-  job.window.send(streamNames.platformJob(job.id), event);
+  job.window.send(`platform-job:${job.id}`, event);
 }
 
 export function setJobStatus(job: RunningJob, status: PlatformJobStatus, message?: string): void {

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { BridgeObject } from '../../common/bridge-object.ts';
 import { type ErrorForm, operation, outside } from '../../common/contract/operation.ts';
+import { anything } from '../../common/contract/shapes.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
 import { client } from './client.ts';
 
@@ -48,8 +49,10 @@ test('outside the desktop an operation is a request with its argument, or none a
     .on('GET', '/api/file', ({ query }) => ({ body: query }))
     .on('POST', '/api/file', ({ body }) => ({ body: { got: body } }));
   const route = ({ path }: { path: string }) => `/api/file?path=${encodeURIComponent(path)}`;
-  const read = client(operation<{ path: string }, unknown>(outside.get(route, 'fixed', 'no')));
-  const write = client(operation<{ path: string } | undefined, unknown>(outside.post('/api/file', 'fixed', 'no')));
+  const read = client(operation<{ path: string }, unknown>(outside.get(route, 'fixed', 'no'), anything()));
+  const write = client(
+    operation<{ path: string } | undefined, unknown>(outside.post('/api/file', 'fixed', 'no'), anything()),
+  );
   expect(await read({ path: 'a&b c' })).toEqual({ path: 'a&b c' });
   expect(await write({ path: 'a' })).toEqual({ got: { path: 'a' } });
   expect(await write()).toEqual({ got: '' });

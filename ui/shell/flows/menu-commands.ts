@@ -1,5 +1,4 @@
 import { useEffect } from 'react';
-import type { MenuEvent } from '../../../common/menu-event.ts';
 import { getBridge, isDesktopShell } from '../../bridge/shell.ts';
 import { createStore } from '../../store/store.ts';
 import { startTour } from './tour.ts';
@@ -9,7 +8,7 @@ export const changelog = createStore({ isOpen: false });
 export function useMenuCommands(): void {
   useEffect(() => {
     if (!isDesktopShell()) return;
-    return getBridge().onMenuEvent(({ type }: MenuEvent) => {
+    return getBridge().onMenuEvent(({ type }) => {
       // The tour would lie under the changelog.
       changelog.set({ isOpen: type === 'show-changelog' });
       if (type === 'start-tour') startTour();

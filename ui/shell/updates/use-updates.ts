@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import type { UpdaterEvent } from '../../../common/updates.ts';
 import { getBridge, isDesktopShell } from '../../bridge/shell.ts';
 import { getCurrentVersion } from '../../bridge/updater.ts';
 import { changelogSection } from './changelog.ts';
@@ -21,7 +20,7 @@ export function useUpdates() {
 
   useEffect(() => {
     if (!isDesktopShell()) return;
-    return getBridge().onUpdaterEvent((event: UpdaterEvent) => {
+    return getBridge().onUpdaterEvent((event) => {
       if (event.type === 'error') setError(event.message);
       if (event.type !== 'downloaded') return;
       setReady({ version: event.version, notes: event.releaseNotes ?? '' });
