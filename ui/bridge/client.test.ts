@@ -86,7 +86,7 @@ test('in the desktop an operation gets its one argument, or none', async () => {
   const invoke = vi.fn(async () => ({ names: ['a'] }));
   vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke } as unknown as BridgeObject });
   const list = client(
-    { ...operation<{ path: string } | undefined, { names: string[] }>(outside.bridgeOnly), name: 'list' },
+    { ...operation<{ path: string } | undefined, { names: string[] }>(outside.bridgeOnly, anything()), name: 'list' },
     (path?: string) => (path ? { path } : undefined),
     (reply) => reply.names,
   );
