@@ -1,3 +1,4 @@
+import type { AgentStreamFrame } from './agent/agent-stream.ts';
 import type { MenuEvent } from './menu-event.ts';
 import type { PlatformJobEvent } from './platform-job.ts';
 import type { StorybookEvent } from './storybook.ts';
@@ -5,6 +6,7 @@ import type { UpdaterEvent } from './updates.ts';
 
 /** The event streams from the services to the page, by name, with what each carries. */
 export interface Streams {
+  [run: `agent:${string}`]: AgentStreamFrame;
   [job: `platform-job:${string}`]: PlatformJobEvent;
   storybook: StorybookEvent;
   canvas: unknown;

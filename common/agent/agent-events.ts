@@ -1,0 +1,33 @@
+/** What happens in a run of the agent, in order: for the screens, and for whoever records it. */
+export type AgentEvent =
+  | { type: 'text_delta'; text: string }
+  | { type: 'tool_use_start'; id: string; name: string }
+  /** A piece of the input's JSON text. */
+  | { type: 'tool_use_input_delta'; id: string; delta: string }
+  | ({ type: 'usage'; durationMs: number } & TokenUsage)
+  | { type: 'usage_unavailable'; durationMs: number }
+  | ToolResultEvent
+  /** Before a wait. `attempt` counts from 1. */
+  | { type: 'rate_limit' | 'retry'; message: string; retryAfterSeconds: number; attempt: number }
+  | { type: 'turn_complete'; stop_reason: string }
+  | { type: 'error'; error: string };
+
+export interface TokenUsage {
+  inputTokens: number;
+  outputTokens: number;
+  cacheCreationInputTokens: number;
+  cacheReadInputTokens: number;
+}
+
+export interface ToolResultEvent {
+  type: 'tool_result';
+  /** Of the call. */
+  id: string;
+  name: string;
+  result: string;
+  is_error?: boolean;
+  /** Absent, as is `input`, for a call that was never carried out. */
+  durationMs?: number;
+  input?: Record<string, unknown>;
+  images?: { media_type: string; data: string }[];
+}

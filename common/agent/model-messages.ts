@@ -1,0 +1,49 @@
+/**
+ * The conversation with a model, in the one form that the interface speaks: Anthropic's. The services translate it
+ * for other providers.
+ */
+
+export interface ModelMessage {
+  role: 'user' | 'assistant';
+  content: string | ContentBlock[];
+}
+
+export type ContentBlock = TextBlock | ImageBlock | ToolUseBlock | ToolResultBlock;
+
+export interface TextBlock {
+  type: 'text';
+  text: string;
+}
+
+export interface ImageBlock {
+  type: 'image';
+  source: {
+    type: 'base64';
+    /** Providers take "image/png", "image/jpeg", "image/gif" and "image/webp". */
+    media_type: string;
+    /** Without a data URL's head. */
+    data: string;
+  };
+}
+
+export interface ToolUseBlock {
+  type: 'tool_use';
+  id: string;
+  name: string;
+  input: Record<string, unknown>;
+}
+
+export interface ToolResultBlock {
+  type: 'tool_result';
+  tool_use_id: string;
+  content: string | (TextBlock | ImageBlock)[];
+  is_error?: boolean;
+}
+
+/** A tool as a model is told of it. */
+export interface ToolDefinition {
+  name: string;
+  description: string;
+  /** A JSON schema of an object. */
+  input_schema: Record<string, unknown>;
+}
