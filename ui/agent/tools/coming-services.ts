@@ -1,0 +1,152 @@
+/**
+ * Operations that the tools call and that no contract holds yet. Until one joins the bridge, calling it fails with the
+ * bridge's own sentence. Once its family has client functions, `services.ts` takes those and the entry here goes.
+ */
+import type { AuditResult } from '../../../common/audits.ts';
+import { operation, outside } from '../../../common/contract/operation.ts';
+import { anything } from '../../../common/contract/shapes.ts';
+import type { FigmaDesignContext, FigmaVariableMap } from '../../../common/figma.ts';
+import { client } from '../../bridge/client.ts';
+
+function coming<Reply>(name: string) {
+  return <Own extends unknown[]>(toArgument: (...own: Own) => unknown) =>
+    client({ ...operation<unknown, Reply>(outside.bridgeOnly, anything()), name }, toArgument);
+}
+const none = () => undefined;
+
+// The canvas and its checks
+
+export interface StoryImages {
+  /** As the story is called, not its export's identifier. */
+  storyExport: string;
+  state: string;
+  /** A PNG in base 64, as are the next two. Empty when the story didn't load. */
+  screenshot: string;
+  baseline?: string;
+  diff?: string;
+  diffPercent?: number;
+  baselineUpdated?: boolean;
+  warning?: string;
+}
+
+export interface StoryElements {
+  storyExport: string;
+  state: string;
+  warning?: string;
+  rootChildClassLists?: string[];
+  selectors?: {
+    selector: string;
+    /** Below 0 for a selector that the browser can't read: the first sample of HTML then says why. */
+    matchCount: number;
+    sampleClassLists: string[];
+    sampleOuterHTML: string[];
+  }[];
+}
+
+export interface VisualTestRequest {
+  componentName: string;
+  states?: string[];
+  compareToBaseline?: boolean;
+  updateBaseline?: boolean;
+}
+
+export interface DomQuery {
+  componentName: string;
+  selectors: string[];
+  storyExport?: string;
+  state?: string;
+  waitUntil?: string;
+  timeoutMs?: number;
+}
+
+interface OfStories<Story> {
+  storybookBaseUrl: string;
+  stories: Story[];
+}
+
+export const runVisualTest = coming<OfStories<StoryImages>>('runVisualTest')((request: VisualTestRequest) => request);
+export const queryDom = coming<OfStories<StoryElements>>('queryDom')((query: DomQuery) => query);
+export const runAudit = coming<AuditResult>('runAudit')((auditId: string, args: { componentName?: string }) => ({
+  auditId,
+  args,
+}));
+
+// Guidance
+
+export const readSystemGuidance = coming<{ summary: string | null }>('readSystemGuidance')(none);
+const readDesignMdReply = coming<{ text: string | null }>('readDesignMd')(none);
+export const readDesignMd = async () => (await readDesignMdReply()).text;
+
+// Plugins
+
+export const callPluginTool = coming<{ content: unknown; isError?: boolean }>('callPluginTool')(
+  (name: string, input: Record<string, unknown>) => ({ name, input }),
+);
+
+// Figma
+
+const ofUrl = (url?: string) => ({ url });
+const ofNode = (url?: string, nodeId?: string) => ({ url, nodeId });
+/** What Figma's own tool server said. */
+interface FigmaReply {
+  result: string;
+}
+
+export const extractFigmaDesign = coming<FigmaDesignContext>('extractFigmaDesign')(ofNode);
+export const extractFigmaVariables = coming<FigmaVariableMap>('extractFigmaVariables')(ofUrl);
+export const figmaScreenshot = coming<{ screenshot?: string; mimeType?: string; text?: string }>('figmaScreenshot')(
+  ofNode,
+);
+export const figmaSearchDesignSystem = coming<FigmaReply>('figmaSearchDesignSystem')((query: string) => ({ query }));
+export const figmaGetCodeConnectMap = coming<FigmaReply>('figmaGetCodeConnectMap')(ofUrl);
+export const figmaAddCodeConnectMap = coming<FigmaReply>('figmaAddCodeConnectMap')(
+  (url: string, componentPath: string, componentName: string) => ({ url, componentPath, componentName }),
+);
+export const figmaGetCodeConnectSuggestions = coming<FigmaReply>('figmaGetCodeConnectSuggestions')(ofUrl);
+export const figmaSendCodeConnectMappings = coming<FigmaReply>('figmaSendCodeConnectMappings')(
+  (url: string, mappings: unknown[]) => ({ url, mappings }),
+);
+export const figmaCreateDesignSystemRules = coming<FigmaReply>('figmaCreateDesignSystemRules')(
+  (url: string, outputPath: string) => ({ url, outputPath }),
+);
+export const figmaUseFigma = coming<FigmaReply>('figmaUseFigma')((fileKey: string, code: string) => ({
+  fileKey,
+  code,
+}));
+export const figmaGenerateDesign = coming<FigmaReply>('figmaGenerateDesign')((url: string, html: string) => ({
+  url,
+  html,
+}));
+export const figmaCreateNewFile = coming<FigmaReply>('figmaCreateNewFile')((name: string, type: string) => ({
+  name,
+  type,
+}));
+export const figmaWhoami = coming<FigmaReply>('figmaWhoami')(none);
+
+// Git
+
+/** Git's refusals are answers. */
+interface GitOutcome {
+  ok: boolean;
+  error?: string;
+}
+
+export const gitStatus = coming<{
+  available: boolean;
+  initialized: boolean;
+  branch?: string | null;
+  dirty: boolean;
+  changedFiles: string[];
+}>('gitStatus')(none);
+export const gitCommit = coming<GitOutcome & { sha?: string; message?: string }>('gitCommit')((message: string) => ({
+  message,
+}));
+export const gitCreateBranch = coming<GitOutcome>('gitCreateBranch')((branch: string) => ({ branch }));
+export const gitCheckout = coming<GitOutcome>('gitCheckout')((branch: string) => ({ branch }));
+export const gitLog = coming<{ commits: { sha: string; message: string; date: string }[] }>('gitLog')(none);
+export const gitBranches = coming<{ branches: string[]; current: string | null }>('gitBranches')(none);
+export const gitPush = coming<GitOutcome>('gitPush')(() => ({}));
+export const gitPull = coming<GitOutcome>('gitPull')(() => ({}));
+export const gitCreatePullRequest = coming<GitOutcome & { url?: string; viaBrowser?: boolean }>('gitCreatePullRequest')(
+  (request: { title: string; body: string; draft: boolean }) => request,
+);

@@ -1,0 +1,42 @@
+import { listBrands } from '../../bridge/brands.ts';
+import {
+  listComponents,
+  listRecipes,
+  readComponent,
+  readRecipe,
+  recordComponentConformance,
+  writeComponentFiles,
+  writeRecipeFiles,
+  writeSpec,
+} from '../../bridge/components.ts';
+import { getPlatformConventions } from '../../bridge/platforms.ts';
+import { fetchImage, installDependency, listDirectory, readFile, writeFile } from '../../bridge/project-files.ts';
+import { runScript } from '../../bridge/scripts.ts';
+import { readTokenFiles, rebuildTokens, writeTokenLayer } from '../../bridge/tokens.ts';
+import * as coming from './coming-services.ts';
+
+/** All that the tools ask of the services. */
+export const toolServices = {
+  ...coming,
+  fetchImage,
+  getPlatformConventions,
+  installDependency,
+  listBrands,
+  listComponents,
+  listDirectory,
+  listRecipes,
+  readComponent,
+  readFile,
+  readRecipe,
+  readTokenFiles,
+  rebuildTokens,
+  recordComponentConformance,
+  runScript,
+  writeComponentFiles,
+  writeFile,
+  writeRecipeFiles,
+  writeSpec,
+  writeTokenLayer,
+};
+
+export type ToolServices = typeof toolServices;

@@ -1,0 +1,40 @@
+import type { ProjectScript } from '../../../common/project-scripts.ts';
+import type { TokenMode } from '../../../common/token-preflight.ts';
+import type {
+  PlanProposal,
+  PlanReviewResult,
+  PlanStepUpdate,
+  QuestionnaireAnswer,
+  QuestionnaireRequest,
+  ScriptPermission,
+  ScriptPermissionRequest,
+} from './questions.ts';
+
+/**
+ * What one run gives its tools: a way to the screens, and the rules that hold for it. Whatever is left out has no
+ * screen behind it. The questions wait for as long as it takes: whoever shows one has to answer it exactly once.
+ */
+export interface ToolCallbacks {
+  /** The texts as written; empty for a file that was left as it is. */
+  onComponentWritten?(name: string, tsx: string, css: string, stories: string): void;
+  onRecipeWritten?(name: string, tsx: string, css: string, stories: string, spec: string): void;
+  onSpecUpdated?(name: string, yaml: string): void;
+  /** The stylesheets are built anew as well. */
+  onTokensChanged?(): void;
+  /** The repository may have changed. */
+  onGitChanged?(): void;
+
+  onQuestionnairePresented?(questionnaire: QuestionnaireRequest, answer: (answer: QuestionnaireAnswer) => void): void;
+  onPlanPresented?(plan: PlanProposal, answer: (result: PlanReviewResult) => void): void;
+  onScriptPermissionRequested?(request: ScriptPermissionRequest, answer: (permission: ScriptPermission) => void): void;
+  /** Answers why the plan on screen can't take the update, or null when it did. */
+  onPlanStepUpdated?(update: PlanStepUpdate): string | null;
+
+  /** The platform's declared scripts, which run unasked. */
+  scriptWhitelist?: readonly ProjectScript[];
+  /** The tools of this run that are audits of the platform. */
+  auditIds?: ReadonlySet<string>;
+  /** Every other tool is refused. `runAgent` fills it in from the tools that it offers the model. */
+  offeredTools?: ReadonlySet<string>;
+  tokenMode?: TokenMode;
+}
