@@ -1,4 +1,5 @@
 /** What a new design system starts with, as the wizard hands it to the service that creates the project. */
+import type { ModelImage } from './agent/model-images.ts';
 
 export type Styling = 'css' | 'scss';
 export type StarterTokenPack = 'default' | 'none';
@@ -36,10 +37,4 @@ export interface ProjectInspiration {
 export interface PendingInspiration {
   prompt: string;
   images: ModelImage[];
-}
-
-/** An image as a model takes it: `data` is the base-64 text of its bytes. */
-export interface ModelImage {
-  media_type: string;
-  data: string;
 }

@@ -4,8 +4,8 @@ import type { ModelMessage, ToolDefinition } from './model-messages.ts';
 /** One streamed question to a model. */
 export interface AgentStreamRequest {
   system: string;
-  messages: ModelMessage[];
-  tools?: ToolDefinition[];
+  messages: readonly ModelMessage[];
+  tools?: readonly ToolDefinition[];
   max_tokens?: number;
   /** Names the stream on which the answer comes; chosen by the caller. */
   streamId: string;

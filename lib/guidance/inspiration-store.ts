@@ -1,6 +1,7 @@
 import { join } from 'node:path';
+import type { ModelImage } from '../../common/agent/model-images.ts';
 import { filledText } from '../../common/filled-text.ts';
-import type { ModelImage, PendingInspiration } from '../../common/project-scaffold.ts';
+import type { PendingInspiration } from '../../common/project-scaffold.ts';
 import { isRecord } from '../../common/records.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 

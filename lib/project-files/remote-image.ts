@@ -1,3 +1,4 @@
+import { imageTypeOf } from '../../common/image-types.ts';
 import type { ImageMediaType } from '../../common/project-files.ts';
 
 const MEBIBYTE = 1024 * 1024;
@@ -42,7 +43,7 @@ async function readImage(response: Response, url: string): Promise<RemoteImage> 
 
   const data = await readBody(response);
   if (data.length === 0) throw new Error('The server returned an empty response.');
-  const mediaType = sniffImageType(data);
+  const mediaType = imageTypeOf(data);
   if (!mediaType) {
     const contentType = response.headers.get('content-type') ?? 'unknown';
     throw new Error(
@@ -67,18 +68,6 @@ async function readBody(response: Response): Promise<Buffer> {
 
 function tooLarge(bytes: number): Error {
   return new Error(`The image is ${Math.round(bytes / MEBIBYTE)}MB — larger than the 10MB limit.`);
-}
-
-/** By the first bytes, since servers label images wrongly. */
-export function sniffImageType(data: Uint8Array): ImageMediaType | null {
-  const bytes = Buffer.from(data.buffer, data.byteOffset, Math.min(data.length, 512));
-  const latin = bytes.toString('latin1');
-  if (latin.startsWith('\x89PNG\r\n\x1a\n')) return 'image/png';
-  if (latin.startsWith('\xff\xd8\xff')) return 'image/jpeg';
-  if (/^GIF8[79]a/.test(latin)) return 'image/gif';
-  if (/^RIFF.{4}WEBP/s.test(latin)) return 'image/webp';
-  const text = bytes.toString('utf8').trimStart().toLowerCase();
-  return text.startsWith('<svg') || (text.startsWith('<?xml') && text.includes('<svg')) ? 'image/svg+xml' : null;
 }
 
 const EXTENSIONS: Record<string, string> = {

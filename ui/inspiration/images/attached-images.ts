@@ -1,25 +1,21 @@
-import type { ModelImage } from '../../../common/project-scaffold.ts';
+import { ACCEPTED_IMAGE_TYPES, MAX_IMAGE_EDGE, type ModelImage } from '../../../common/agent/model-images.ts';
 
 export interface AttachedImage {
   dataUrl: string;
   name: string;
 }
 
-export const ACCEPTED_IMAGE_TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'];
-
-/** Models scale down what is larger, so more pixels would only cost time. */
-export const MAX_IMAGE_EDGE = 1568;
 export const ATTACHMENT_MAX_BYTES = 1024 * 1024;
 export const ATTACHMENT_WEBP_QUALITY = 0.9;
 
 export const isAcceptedImage = ({ type }: { type: string }): boolean => ACCEPTED_IMAGE_TYPES.includes(type);
 
-/** The data URL to keep for a file: scaled to fit, in its own form when that is smaller or can't be decoded. */
+/** The data URL to keep for a file: scaled to fit, or as it is when it fits or can't be decoded. */
 export async function shrinkAttachedImage(file: File): Promise<string> {
-  const shrunk = await shrink(file).catch(() => null);
-  return readFileAsDataUrl(shrunk && shrunk.size < file.size ? shrunk : file);
+  return readFileAsDataUrl((await shrink(file).catch(() => null)) ?? file);
 }
 
+/** Null when the file is the best there is. */
 async function shrink(file: File): Promise<Blob | null> {
   const bitmap = await createImageBitmap(file);
   try {
@@ -32,7 +28,9 @@ async function shrink(file: File): Promise<Blob | null> {
     const drawing = canvas.getContext('2d');
     if (!drawing) return null;
     drawing.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
-    return await canvas.convertToBlob({ type: 'image/webp', quality: ATTACHMENT_WEBP_QUALITY });
+    const drawn = await canvas.convertToBlob({ type: 'image/webp', quality: ATTACHMENT_WEBP_QUALITY });
+    // A scaled one is kept whatever its size: providers refuse a file of too many pixels.
+    return scale === 1 && drawn.size >= file.size ? null : drawn;
   } finally {
     bitmap.close();
   }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { MAX_IMAGE_EDGE } from '../../../common/agent/model-images.ts';
 import { mount } from '../../kit/foundation/mount.ts';
-import { attachmentsToImageBlocks, MAX_IMAGE_EDGE, shrinkAttachedImage } from './attached-images.ts';
+import { attachmentsToImageBlocks, shrinkAttachedImage } from './attached-images.ts';
 import { ImageAttachments } from './image-attachments.tsx';
 import { useImageAttachments } from './use-image-attachments.ts';
 
@@ -27,6 +28,11 @@ test('a large picture is scaled to fit; a small one, and what only claims to be 
   expect(await shrinkAttachedImage(new File(['no picture'], 'odd.png', { type: 'image/png' }))).toBe(
     `data:image/png;base64,${btoa('no picture')}`,
   );
+});
+
+test('a picture of too many pixels is scaled even when that makes its file larger', async () => {
+  const line = await picture('line.png', 1600, 1);
+  expect(await sizeOf(await shrinkAttachedImage(line))).toEqual([MAX_IMAGE_EDGE, 1]);
 });
 
 test('a data URL becomes an image for the model', () => {

@@ -1,4 +1,4 @@
-import type { ModelImage } from '../../../common/project-scaffold.ts';
+import type { ModelImage } from '../../../common/agent/model-images.ts';
 import { rgbToHex } from '../values/value-notation.ts';
 
 export interface PaletteColor {

@@ -1,0 +1,75 @@
+import type { AgentStreamFrame } from '../../../common/agent/agent-stream.ts';
+import { isRecord } from '../../../common/records.ts';
+import { abortAgentStream, onAgentFrame, startAgentStream } from '../../bridge/agent-streams.ts';
+import { AnswerBody } from './answer-body.ts';
+import { type ModelQuestion, questionBody } from './model-question.ts';
+import { abortFailure, RateLimitError, TransientNetworkError } from './stream-failures.ts';
+
+let streams = 0;
+
+/** Asks the model through the services. Settles with the first words of the answer, or with its failure. */
+export function openBridgeStream(question: ModelQuestion): Promise<Response> {
+  const { signal } = question;
+  if (signal?.aborted) return Promise.reject(abortFailure());
+  streams += 1;
+  const streamId = `stream-${Date.now()}-${streams}`;
+
+  return new Promise((resolve, reject) => {
+    const stop = () => {
+      leave();
+      abortAgentStream(streamId).catch(() => {});
+    };
+    const body = new AnswerBody(stop);
+    const answer = () =>
+      resolve(new Response(body.stream, { status: 200, headers: { 'content-type': 'text/event-stream' } }));
+    const fail = (failure: Error) => {
+      leave();
+      body.fail(failure);
+      reject(failure);
+    };
+    const abort = () => {
+      stop();
+      fail(abortFailure());
+    };
+    const leave = () => {
+      signal?.removeEventListener('abort', abort);
+      unsubscribe();
+    };
+
+    // Before the question is asked, so that no word is missed.
+    const unsubscribe = onAgentFrame(streamId, (item) => {
+      const frame = frameOf(item);
+      if (frame.type === 'chunk' && frame.data) {
+        body.add(frame.data);
+        answer();
+      } else if (frame.type === 'error') {
+        fail(failureOf(frame));
+      } else if (frame.type === 'done') {
+        leave();
+        body.end();
+        answer();
+      }
+    });
+    signal?.addEventListener('abort', abort);
+    startAgentStream({ ...questionBody(question), streamId }).catch((failure) => {
+      // What fails after the first words is told by a frame.
+      if (body.isEmpty) fail(failure);
+    });
+  });
+}
+
+/** A shell may hand on the text that it received. */
+function frameOf(item: AgentStreamFrame | string): AgentStreamFrame {
+  if (typeof item !== 'string') return item;
+  let parsed: unknown;
+  try {
+    parsed = JSON.parse(item);
+  } catch {}
+  return isRecord(parsed) ? (parsed as AgentStreamFrame) : { type: 'chunk', data: item };
+}
+
+function failureOf(frame: AgentStreamFrame & { type: 'error' }): Error {
+  if (frame.rateLimited) return new RateLimitError(frame.error || 'Rate limit reached.', frame.retryAfterSeconds);
+  if (frame.transient) return new TransientNetworkError(frame.error || 'Connection to the provider failed.');
+  return new Error(frame.error || 'Stream error');
+}

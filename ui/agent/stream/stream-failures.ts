@@ -1,0 +1,21 @@
+/** The provider asks for patience. Worth any number of tries. */
+export class RateLimitError extends Error {
+  override readonly name = 'RateLimitError';
+  /** Absent when the provider doesn't say. */
+  readonly retryAfterSeconds: number | undefined;
+
+  constructor(message: string, retryAfterSeconds?: number) {
+    super(message);
+    this.retryAfterSeconds = retryAfterSeconds;
+  }
+}
+
+/** The connection or the provider's server failed. The same request may succeed in a moment. */
+export class TransientNetworkError extends Error {
+  override readonly name = 'TransientNetworkError';
+}
+
+/** By its name callers tell a cancelled run from a failed one. */
+export function abortFailure(): DOMException {
+  return new DOMException('Aborted', 'AbortError');
+}

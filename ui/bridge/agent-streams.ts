@@ -1,0 +1,12 @@
+import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
+import type { Unsubscribe } from '../../common/bridge-object.ts';
+import { agentStreams } from '../../common/contract/agent-streams.ts';
+import { client, nothing } from './client.ts';
+import { getBridge } from './shell.ts';
+
+export const startAgentStream = client(agentStreams.startAgentStream);
+export const abortAgentStream = client(agentStreams.abortAgentStream, (streamId: string) => ({ streamId }), nothing);
+
+export function onAgentFrame(streamId: string, listener: (frame: AgentStreamFrame) => void): Unsubscribe {
+  return getBridge().onStream(`agent:${streamId}`, listener);
+}
