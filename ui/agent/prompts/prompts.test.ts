@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest';
+import { buildGenerationPrompt } from './generation.ts';
+import { buildIterationPrompt } from './iteration.ts';
+import type { AgentPlatformProfile } from './platform-profile.ts';
+
+const step = (prompt: string, number: number) => prompt.match(new RegExp(`^${number}\\. (.*)`, 'm'))?.[1];
+const headings = (prompt: string) => prompt.match(/^(?:## .*|\*\*Decomp.*|Framework rules.*)/gm);
+
+const ALL_ON: AgentPlatformProfile = {};
+const ALL_OFF: AgentPlatformProfile = {
+  cssValidation: false,
+  compositionValidation: false,
+  accessibilityValidation: false,
+  visualTesting: false,
+};
+
+test.each([
+  ['validate_css', 10, 6],
+  ['validate_composition', 11, 7],
+  ['check_accessibility', 12, 8],
+  ['screenshot_component', 13, 9],
+])('%s is a step where it is on, and is skipped where it is off', (tool, inGeneration, inIteration) => {
+  const skips = new RegExp(`^Skip ${tool}: `);
+  for (const [build, number] of [
+    [buildGenerationPrompt, inGeneration],
+    [buildIterationPrompt, inIteration],
+  ] as const) {
+    expect(step(build(ALL_ON), number)).toContain(tool);
+    expect(step(build(ALL_ON), number)).not.toMatch(skips);
+    expect(step(build(ALL_OFF), number)).toMatch(skips);
+  }
+});
+
+test.each([
+  ['vue', undefined, 'Skip'],
+  ['vue', true, 'Check'],
+  ['solid', undefined, 'Skip'],
+  ['react', undefined, 'Check'],
+])(
+  'on %s, with composition checks declared as %s, the agent is told to %s',
+  (framework, compositionValidation, word) => {
+    const prompt = buildGenerationPrompt({ framework, compositionValidation });
+    expect(step(prompt, 11)?.split(' ')[0]).toBe(word);
+  },
+);
+
+test('a new component is asked for with all that is known of the platform', () => {
+  const prompt = buildGenerationPrompt({
+    yaml: 'name: Acme\nframework: vue\n',
+    framework: 'vue',
+    name: 'Acme',
+    compositionPattern: 'compound',
+    skills: [
+      { id: 'motion', name: 'Motion', description: 'How things move', content: '\nEase out.\n' },
+      { id: 'blank', name: 'Blank', description: '', content: ' ' },
+    ],
+  });
+  expect(headings(prompt)).toEqual([
+    '## Parallel Tool Calls',
+    '## Recipes vs Components',
+    '## Atomic Decomposition',
+    '## Reuse Before You Build',
+    '**Decomposition pattern for this platform: CO-LOCATED COMPOUND (one folder, multiple named exports).**',
+    '## Enabled Skills',
+    '## Platform Conventions',
+    '## Component Rules',
+    '## Spec Reasoning — `intent` and `decisions` are REQUIRED',
+    '## Spec Contract Fields — `specVersion`, `status`, `usage`, `accessibility`',
+    'Framework rules (Vue 3 SFC):',
+    '## Token CRUD Rules',
+    '## External Dependencies',
+    '## File System Access',
+    '## Visual Design Reproduction',
+    '## Figma Design Integration',
+    '## Workflow',
+  ]);
+  expect(prompt).toContain(
+    `### Motion (motion)
+Description: How things move
+Instructions:
+Ease out.
+
+### Blank (blank)
+Instructions:
+
+## Platform Conventions
+
+name: Acme
+framework: vue
+
+## Component Rules`,
+  );
+});
+
+test('a change is asked for with the platform’s own rules, and without what only new components need', () => {
+  const profile = { agentRules: 'Our rules: none.', framework: 'svelte', compositionPattern: 'siblings', skills: [] };
+  const prompt = buildIterationPrompt(profile);
+  expect(headings(prompt)).toEqual([
+    '## Parallel Tool Calls',
+    '## Recipes vs Components',
+    '## Platform Conventions',
+    '## Rules',
+    '## CSS Debugging Discipline',
+    '## Token CRUD Rules',
+    '## External Dependencies',
+    '## File System Access',
+    '## Compositional Refactors',
+    '**Decomposition pattern for this platform: SEPARATE SIBLINGS (one folder per component).**',
+  ]);
+  expect(prompt).toContain('\n\nOur rules: none.\n\n## Token CRUD Rules');
+  expect(headings(buildIterationPrompt({ ...profile, agentRules: '', visualTesting: false }))).toEqual(
+    expect.arrayContaining(['Framework rules (Svelte 5 — runes mode):']),
+  );
+  expect(buildIterationPrompt({ visualTesting: false })).not.toContain('CSS Debugging');
+});
