@@ -1,5 +1,5 @@
 /**
- * Keeps the walls between the rooms of this repository: who may import whom, and no import cycles.
+ * Keeps the walls between the rooms of this repository: who may import whom, and no circle of files or of rooms.
  * The compiler already keeps Node out of the interface and the DOM out of the services.
  */
 import { readdirSync } from 'node:fs';
@@ -40,11 +40,11 @@ const MAY_IMPORT: Record<string, string[]> = {
   main: ['common', 'desktop', 'lib', 'ipc-handlers'],
   headless: ['common', 'lib'],
   'stand-ins': ['common'],
-  'ui/bridge': ['common'],
-  'ui/kit': ['common'],
 };
 
-/** Rooms whose files may import anything: they look at the whole from outside. */
+/** What every screen is built from. These rooms know only `common/`. */
+const UI_TOOLS = ['ui/bridge', 'ui/kit', 'ui/store', 'ui/markdown'];
+
 const FREE = ['e2e', 'bench', 'scripts'];
 
 export interface Source {
@@ -56,15 +56,18 @@ export interface Source {
 export function findBreaches(sources: Source[]): string[] {
   return [
     ...sources.flatMap((source) => source.imports.flatMap((target) => breach(source.path, target))),
-    ...cycles(sources),
+    ...cycles('import cycle', new Map(sources.map(({ path, imports }) => [path, imports]))),
+    ...cycles('circle of rooms', roomGraph(sources.filter(({ path }) => !looksFromOutside(path)))),
   ];
 }
+
+/** Tests, and the rooms that only run the others, may import anything. */
+const looksFromOutside = (path: string) => FREE.includes(room(path)) || /\.test\.tsx?$/.test(path);
 
 function breach(from: string, to: string): string[] {
   const source = room(from);
   const target = room(to);
-  const fromOutside = FREE.includes(source) || /\.test\.tsx?$/.test(from);
-  if (source === target || fromOutside) return [];
+  if (source === target || looksFromOutside(from)) return [];
   const refused = [`${from} may not import ${to}`];
   if (source.startsWith('lib/')) {
     if (target === 'common') return [];
@@ -74,17 +77,23 @@ function breach(from: string, to: string): string[] {
   }
   const allowed = MAY_IMPORT[source];
   if (allowed) return allowed.includes(target.startsWith('lib/') ? 'lib' : target) ? [] : refused;
-  if (source.startsWith('ui')) {
-    if (['common', 'ui/bridge'].includes(target)) return [];
-    // Another area, the kit included, is entered through the file that bears its name.
-    return target.startsWith('ui/') && isEntryFile(target, to) ? [] : refused;
+  if (source.startsWith('ui/')) {
+    if (target === 'common') return [];
+    return target.startsWith('ui/') && isDoor(to) && isBelow(target, source) ? [] : refused;
   }
   return [];
 }
 
-function isEntryFile(area: string, path: string): boolean {
-  const name = area.slice('ui/'.length);
-  return path === `${area}/${name}.ts` || path === `${area}/${name}.tsx` || path === `${area}/${name}.css`;
+/** Files directly in a room of `ui/` are its doors, its subfolders are its own. */
+const isDoor = (path: string) => path.split('/').length === 3;
+
+/** From the tools over the shared state and the areas to the frame. Areas may meet, though not in a circle. */
+function isBelow(target: string, source: string): boolean {
+  const [own, other] = [source, target].map((name) => {
+    if (UI_TOOLS.includes(name)) return 0;
+    return name === 'ui/workspace' ? 1 : name === 'ui/shell' ? 3 : 2;
+  }) as [number, number];
+  return other < own || (own === 2 && other === 2);
 }
 
 function room(path: string): string {
@@ -92,14 +101,23 @@ function room(path: string): string {
   return (first === 'lib' || first === 'ui') && path.split('/').length > 2 ? `${first}/${second}` : first;
 }
 
-function cycles(sources: Source[]): string[] {
-  const graph = new Map(sources.map((source) => [source.path, source.imports]));
+function roomGraph(sources: Source[]): Map<string, string[]> {
+  const graph = new Map<string, string[]>();
+  for (const { path, imports } of sources) {
+    const own = room(path);
+    const others = imports.map(room).filter((name) => name !== own);
+    graph.set(own, [...new Set([...(graph.get(own) ?? []), ...others])]);
+  }
+  return graph;
+}
+
+function cycles(kind: string, graph: Map<string, string[]>): string[] {
   const done = new Set<string>();
   const found: string[] = [];
   const visit = (path: string, trail: string[]): void => {
     const start = trail.indexOf(path);
     if (start !== -1) {
-      found.push(`import cycle: ${[...trail.slice(start), path].join(' -> ')}`);
+      found.push(`${kind}: ${[...trail.slice(start), path].join(' -> ')}`);
       return;
     }
     if (done.has(path)) return;

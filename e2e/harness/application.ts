@@ -7,7 +7,7 @@ import { openDesktopShell, pageOf } from '../../desktop/shell.ts';
 import { APPLICATION_ROOT, applicationFolders } from '../../main/folders.ts';
 import { type Application, startApplication } from '../../main/start.ts';
 import type {} from '../../ui/bridge/shell.ts';
-import { TOUR_SEEN_KEY, TOUR_SEEN_VERSION } from '../../ui/shell/flows/tour.ts';
+import { TOUR_SEEN_KEY, TOUR_SEEN_VERSION } from '../../ui/workspace/tour.ts';
 import { freshHome } from './project.ts';
 
 export interface RunningApplication extends Application {

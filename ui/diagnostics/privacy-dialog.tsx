@@ -1,7 +1,7 @@
 import './privacy-dialog.css';
 import type { DiagnosticsChoice, DiagnosticsPreferences } from '../../common/product-metrics-types.ts';
 import { Alert, Checkbox, ModalDialog } from '../kit/kit.ts';
-import { PRIVACY_POLICY_URL } from '../shell/shell.ts';
+import { PRIVACY_POLICY_URL } from '../terms/terms-version.ts';
 
 interface PrivacyDialogProps {
   preferences: DiagnosticsPreferences;

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import type { SettingsView } from '../../common/settings.ts';
 import type { IconComponent } from '../kit/kit.ts';
-import type { PendingOpen } from '../shell/shell.ts';
+import type { PendingOpen } from '../workspace/open-project.ts';
 import type { AiProviderForm } from './ai-provider/use-ai-provider.ts';
 
 export interface SettingsPageProps {

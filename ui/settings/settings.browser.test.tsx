@@ -4,7 +4,7 @@ import { type AiProvider, BUILTIN_AI_PROVIDERS, type Settings, type SettingsView
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
-import { mirrorSettings, refreshSettings, settings } from '../shell/flows/settings.ts';
+import { mirrorSettings, refreshSettings, settings } from '../workspace/settings.ts';
 import '../shell/theme.css';
 import { useStore } from '../store/store.ts';
 import { AiSetupScreen, SettingsPage } from './settings.tsx';

@@ -1,13 +1,13 @@
+import { lazily } from '../store/lazily.tsx';
 import { useStore } from '../store/store.ts';
+import { refreshSettings } from '../workspace/settings.ts';
 import { acceptCurrentTerms, useGate } from './flows/gates.ts';
 import { changelog, useMenuCommands } from './flows/menu-commands.ts';
-import { refreshSettings } from './flows/settings.ts';
-import { lazily } from './lazily.tsx';
-import { TermsModal } from './terms/terms.ts';
 import { Workspace } from './workspace.tsx';
 
 const AiSetupScreen = lazily(async () => (await import('../settings/settings.tsx')).AiSetupScreen);
 const ChangelogModal = lazily(async () => (await import('./updates/changelog-modal.tsx')).ChangelogModal);
+const TermsModal = lazily(async () => (await import('../terms/terms-modal.tsx')).TermsModal);
 const WelcomeGate = lazily(async () => (await import('./welcome-gate.tsx')).WelcomeGate);
 
 /** The studio's root: the gates on the way in, then the workspace. */

@@ -5,10 +5,10 @@ import { createRoot } from 'react-dom/client';
 import { getShellPlatform, isDesktopShell } from '../bridge/shell.ts';
 import { StorybookStatusBar } from '../canvas/canvas.tsx';
 import { BetaHelpControls } from '../diagnostics/diagnostics.tsx';
+import { readAhead } from '../store/lazily.tsx';
 import { App } from './app.tsx';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { AppStatusBar } from './app-status-bar.tsx';
-import { readAhead } from './lazily.tsx';
 
 if (isDesktopShell()) {
   const page = document.documentElement.dataset;

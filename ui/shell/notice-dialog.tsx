@@ -1,6 +1,6 @@
 import { Button, ModalDialog } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
-import { notice } from './flows/notice.ts';
+import { notice } from '../workspace/notice.ts';
 
 /** Tells of a failure that no screen of its own shows. */
 export function NoticeDialog() {

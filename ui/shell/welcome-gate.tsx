@@ -1,15 +1,16 @@
 import { WelcomeScreen } from '../projects/projects.tsx';
 import { useStore } from '../store/store.ts';
-import { gates, leaveWelcome } from './flows/gates.ts';
+import { accountLabel, isSignedIn, refreshSettings, settings } from '../workspace/settings.ts';
+import { leaveWelcome, welcomeVisit } from '../workspace/welcome-visit.ts';
+import { gates } from './flows/gates.ts';
 import { nodeCheck } from './flows/node-check.ts';
-import { accountLabel, isSignedIn, refreshSettings, settings } from './flows/settings.ts';
 
 /** The welcome screen, as the studio stands: with a way back where it was the studio that asked for it. */
 export function WelcomeGate() {
   const nodeNpmStatus = useStore(nodeCheck, (now) => now.result);
   const signedIn = useStore(settings, isSignedIn);
   const label = useStore(settings, accountLabel);
-  const visit = useStore(gates, (now) => now.welcomeVisit);
+  const visit = useStore(welcomeVisit, (now) => now.current);
   const hasProject = useStore(gates, (now) => now.hasProject);
   return (
     <WelcomeScreen

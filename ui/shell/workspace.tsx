@@ -1,9 +1,9 @@
 import './workspace.css';
 import { useEffect } from 'react';
-import { followStorybookStarts } from './flows/platforms.ts';
+import { lazily } from '../store/lazily.tsx';
+import { followStorybookStarts } from '../workspace/platforms.ts';
 import { NodeWarning } from './header/node-warning.tsx';
 import { WorkspaceHeader } from './header/workspace-header.tsx';
-import { lazily } from './lazily.tsx';
 import { NoticeDialog } from './notice-dialog.tsx';
 import { usePageGuards } from './pages/page-guards.ts';
 import { Pages } from './pages/pages.tsx';

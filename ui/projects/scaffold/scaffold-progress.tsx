@@ -1,8 +1,9 @@
 import './scaffold-progress.css';
 import { ArrowRight, Check, Circle, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { JobLog } from '../../jobs/job-log.tsx';
 import { Alert, Button, Heading, Icon, Logo, ProgressBar, Spinner } from '../../kit/kit.ts';
-import { type FollowedJob, isUnderWay, JobLog } from '../../shell/shell.ts';
+import { type FollowedJob, isUnderWay } from '../../workspace/followed-job.ts';
 import { type Stage, scaffoldProgress } from './scaffold-stages.ts';
 
 export interface ScaffoldProgressProps {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PlatformJobEvent } from '../../../common/platform-job.ts';
-import type { FollowedJob } from '../../shell/shell.ts';
+import type { FollowedJob } from '../../workspace/followed-job.ts';
 import { scaffoldProgress } from './scaffold-stages.ts';
 
 const STEPS = [

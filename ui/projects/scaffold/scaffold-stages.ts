@@ -1,5 +1,5 @@
 import type { PlatformJobEvent } from '../../../common/platform-job.ts';
-import type { FollowedJob } from '../../shell/shell.ts';
+import type { FollowedJob } from '../../workspace/followed-job.ts';
 
 export interface Stage {
   title: string;

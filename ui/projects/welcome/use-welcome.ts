@@ -3,16 +3,15 @@ import type { NodeNpmCheck } from '../../../common/settings.ts';
 import { scaffoldProject } from '../../bridge/project-scaffold.ts';
 import { validateNodeNpm } from '../../bridge/settings.ts';
 import { getBridge } from '../../bridge/shell.ts';
+import { type FollowedJob, followJob } from '../../workspace/followed-job.ts';
 import {
   commitProjectOpen,
-  type FollowedJob,
-  followJob,
   type OpenOutcome,
   openProjectDirectory,
   openValidatedProject,
   type PendingOpen,
-  type WelcomePhase,
-} from '../../shell/shell.ts';
+} from '../../workspace/open-project.ts';
+import type { WelcomePhase } from '../../workspace/welcome-visit.ts';
 import type { NewProject } from '../wizard/new-project.ts';
 import { pathIn, projectNameProblem } from '../wizard/project-name.ts';
 import { useAttempt } from './use-attempt.ts';

@@ -1,5 +1,6 @@
 import type { NodeNpmCheck } from '../../../common/settings.ts';
-import type { PendingOpen, WelcomePhase } from '../../shell/shell.ts';
+import type { PendingOpen } from '../../workspace/open-project.ts';
+import type { WelcomePhase } from '../../workspace/welcome-visit.ts';
 
 export interface WelcomeScreenProps {
   /** Null until the check has answered. */

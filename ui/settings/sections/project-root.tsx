@@ -2,7 +2,7 @@ import { FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import { getBridge } from '../../bridge/shell.ts';
 import { Button, Card, Icon } from '../../kit/kit.ts';
-import { openProjectDirectory } from '../../shell/shell.ts';
+import { openProjectDirectory } from '../../workspace/open-project.ts';
 import { FailureLine, Field, Hint, SuccessLine } from '../field.tsx';
 import type { SectionProps } from '../settings-section.ts';
 

@@ -1,9 +1,12 @@
 import { ScrollText } from 'lucide-react';
 import { useState } from 'react';
 import { Button, Card } from '../../kit/kit.ts';
-import { PRIVACY_POLICY_URL, TermsModal } from '../../shell/shell.ts';
+import { lazily } from '../../store/lazily.tsx';
+import { PRIVACY_POLICY_URL } from '../../terms/terms-version.ts';
 import { Field, Hint } from '../field.tsx';
 import type { SectionProps, SettingsSection } from '../settings-section.ts';
+
+const TermsModal = lazily(async () => (await import('../../terms/terms-modal.tsx')).TermsModal);
 
 export const terms: SettingsSection = {
   id: 'terms',

@@ -1,7 +1,7 @@
 import { readComponentFrom, recordComponentConformance } from '../../bridge/components.ts';
 import { buildPortPrompt, type PlatformRendering, type PortRequest } from '../../components/components.tsx';
+import { showNotice } from '../../workspace/notice.ts';
 import { openSnapshot, resetStudio, snapshotOf } from './documents.ts';
-import { showNotice } from './notice.ts';
 import { startOnPlatform } from './platform-work.ts';
 import { requestWork } from './request-work.ts';
 import { askAgent, session } from './session.ts';

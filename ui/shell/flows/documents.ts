@@ -2,7 +2,7 @@ import { readComponent, readRecipe } from '../../bridge/components.ts';
 import type { LibrarySelection } from '../../components/components.tsx';
 import { createStore, createTurns } from '../../store/store.ts';
 import { type DocView, isSameDoc, type OpenDoc } from '../../studio/studio.tsx';
-import { refreshLibrary } from './library-files.ts';
+import { refreshLibrary } from '../../workspace/library-files.ts';
 import { requestPanel } from './panel-request.ts';
 import { resetSession, restoreSession, type SessionSnapshot, session } from './session.ts';
 

@@ -1,22 +1,9 @@
-import type { TokenImportProposal } from '../../../common/token-import.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { acceptTerms } from '../../bridge/terms.ts';
 import { createStore, useStore } from '../../store/store.ts';
-import { TERMS_VERSION } from '../terms/terms-version.ts';
-import { settings } from './settings.ts';
-
-export type WelcomePhase = 'choose' | 'naming' | 'scaffolding' | 'open-confirm' | 'token-import' | 'cloud-projects';
-
-/** A chosen folder that needs an answer from the user before it becomes the project. */
-export type PendingOpen =
-  | { status: 'needs-confirm'; dir: string }
-  | { status: 'needs-token-import'; dir: string; proposal: TokenImportProposal };
-
-/** A visit to the welcome screen that the studio asked for. It can be ended without opening anything. */
-export interface WelcomeVisit {
-  phase: WelcomePhase;
-  pendingOpen: PendingOpen | null;
-}
+import { TERMS_VERSION } from '../../terms/terms-version.ts';
+import { settings } from '../../workspace/settings.ts';
+import { welcomeVisit } from '../../workspace/welcome-visit.ts';
 
 interface Gates {
   hasReadSettings: boolean;
@@ -25,7 +12,6 @@ interface Gates {
   hasAi: boolean;
   /** Null until the project's folder has been looked at. */
   hasProject: boolean | null;
-  welcomeVisit: WelcomeVisit | null;
 }
 
 export const gates = createStore<Gates>({
@@ -33,7 +19,6 @@ export const gates = createStore<Gates>({
   hasAcceptedTerms: false,
   hasAi: false,
   hasProject: isDesktopShell() ? null : true,
-  welcomeVisit: null,
 });
 
 settings.subscribe(() => {
@@ -43,11 +28,12 @@ settings.subscribe(() => {
 
 /** Where the user stands on the way into the studio; null while that isn't known yet. */
 export function useGate(): 'terms' | 'ai-setup' | 'welcome' | 'studio' | null {
-  const { hasReadSettings, hasAcceptedTerms, hasAi, hasProject, welcomeVisit } = useStore(gates, (now) => now);
+  const { hasReadSettings, hasAcceptedTerms, hasAi, hasProject } = useStore(gates, (now) => now);
+  const isVisiting = useStore(welcomeVisit, (now) => now.current !== null);
   if (!hasReadSettings) return null;
   if (!hasAcceptedTerms) return 'terms';
   if (!hasAi) return 'ai-setup';
-  if (welcomeVisit || hasProject === false) return 'welcome';
+  if (isVisiting || hasProject === false) return 'welcome';
   return hasProject ? 'studio' : null;
 }
 
@@ -55,17 +41,4 @@ export function useGate(): 'terms' | 'ai-setup' | 'welcome' | 'studio' | null {
 export async function acceptCurrentTerms(): Promise<void> {
   await acceptTerms(TERMS_VERSION).catch(() => {});
   gates.set({ hasAcceptedTerms: true });
-}
-
-export function visitWelcome(phase: WelcomePhase): void {
-  gates.set({ welcomeVisit: { phase, pendingOpen: null } });
-}
-
-export function visitWelcomeToOpen(pendingOpen: PendingOpen): void {
-  const phase = pendingOpen.status === 'needs-confirm' ? 'open-confirm' : 'token-import';
-  gates.set({ welcomeVisit: { phase, pendingOpen } });
-}
-
-export function leaveWelcome(): void {
-  gates.set({ welcomeVisit: null });
 }

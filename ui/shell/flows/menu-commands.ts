@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { getBridge, isDesktopShell } from '../../bridge/shell.ts';
 import { createStore } from '../../store/store.ts';
-import { startTour } from './tour.ts';
+import { startTour } from '../../workspace/tour.ts';
 
 export const changelog = createStore({ isOpen: false });
 

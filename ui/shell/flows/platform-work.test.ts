@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { notice } from '../../workspace/notice.ts';
+import { changePlatform, loadPlatforms } from '../../workspace/platforms.ts';
 import { portComponent, reviewConformance } from './conformance.ts';
 import { documents, selectArtifact } from './documents.ts';
-import { notice } from './notice.ts';
-import { changePlatform, loadPlatforms } from './platforms.ts';
 import { resumeWorkOrder } from './resume-work-order.ts';
 import { session } from './session.ts';
 

@@ -1,8 +1,8 @@
 import type { OpenDoc } from '../../studio/studio.tsx';
+import { showNotice } from '../../workspace/notice.ts';
+import { platforms } from '../../workspace/platforms.ts';
 import { openSnapshot, readArtifact } from './documents.ts';
-import { showNotice } from './notice.ts';
 import { startOnPlatform } from './platform-work.ts';
-import { platforms } from './platforms.ts';
 import { requestWork } from './request-work.ts';
 import type { SessionSnapshot } from './session.ts';
 

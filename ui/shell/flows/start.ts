@@ -1,12 +1,12 @@
 import { validateProjectDirectory } from '../../bridge/project-scaffold.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
-import { TERMS_VERSION } from '../terms/terms-version.ts';
+import { TERMS_VERSION } from '../../terms/terms-version.ts';
+import { setPage } from '../../workspace/page.ts';
+import { loadPlatforms } from '../../workspace/platforms.ts';
+import { project } from '../../workspace/project.ts';
+import { refreshSettings } from '../../workspace/settings.ts';
 import { gates } from './gates.ts';
 import { checkNode } from './node-check.ts';
-import { setPage } from './page.ts';
-import { loadPlatforms } from './platforms.ts';
-import { project } from './project.ts';
-import { refreshSettings } from './settings.ts';
 
 /** Reads what the gates and the header need. Once per page load. */
 export async function startStudio(): Promise<void> {

@@ -1,8 +1,15 @@
 import { useStore } from '../../store/store.ts';
-import { page } from '../flows/page.ts';
-import { isSettingUp, platformJob, setUpPlatform } from '../flows/platform-job.ts';
-import { changePlatform, platforms } from '../flows/platforms.ts';
+import { page } from '../../workspace/page.ts';
+import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
+import { changePlatform, platforms } from '../../workspace/platforms.ts';
+import { requestPanel } from '../flows/panel-request.ts';
 import { PlatformPicker } from '../pickers/platform-picker.tsx';
+
+const createPlatform = async (id: string, customElementPrefix?: string) => {
+  await setUpPlatform(id, customElementPrefix);
+  // Its log is all that shows of the work.
+  requestPanel('agent');
+};
 
 /** The platform whose components the studio shows, where the project has several. */
 export function ActivePlatform() {
@@ -16,7 +23,7 @@ export function ActivePlatform() {
       activeId={active}
       platforms={enabled}
       onSwitch={changePlatform}
-      onCreate={setUpPlatform}
+      onCreate={createPlatform}
       isBusy={isBusy}
     />
   );

@@ -1,6 +1,6 @@
 import { BookOpenText, ClipboardList, Component, ListChecks, Rocket, Settings, SwatchBook } from 'lucide-react';
 import type { IconComponent } from '../../kit/kit.ts';
-import type { PageId } from '../flows/page.ts';
+import type { PageId } from '../../workspace/page.ts';
 
 export const pageIcons: Record<PageId, IconComponent> = {
   components: Component,

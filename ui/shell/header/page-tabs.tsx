@@ -3,10 +3,10 @@ import { useRef } from 'react';
 import { conventionValue } from '../../../common/platform-conventions.ts';
 import { Tab, Tabs } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { type PageId, page, setPage } from '../flows/page.ts';
-import { platforms } from '../flows/platforms.ts';
-import { project } from '../flows/project.ts';
-import { isSignedIn, settings } from '../flows/settings.ts';
+import { type PageId, page, setPage } from '../../workspace/page.ts';
+import { platforms } from '../../workspace/platforms.ts';
+import { project } from '../../workspace/project.ts';
+import { isSignedIn, settings } from '../../workspace/settings.ts';
 import { pageIcons } from './page-icons.ts';
 import { useRoomForLabels } from './room-for-labels.ts';
 

@@ -1,8 +1,8 @@
 import { ComponentMatrix } from '../../components/components.tsx';
 import { useStore } from '../../store/store.ts';
+import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
+import { platforms } from '../../workspace/platforms.ts';
 import { portComponent, recordSynced, reviewConformance } from '../flows/conformance.ts';
-import { isSettingUp, platformJob } from '../flows/platform-job.ts';
-import { platforms } from '../flows/platforms.ts';
 import { session } from '../flows/session.ts';
 
 export function MatrixPage() {

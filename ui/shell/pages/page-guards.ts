@@ -1,8 +1,8 @@
 import { useLayoutEffect } from 'react';
 import { useStore } from '../../store/store.ts';
-import { page, setPage } from '../flows/page.ts';
-import { project } from '../flows/project.ts';
-import { isSignedIn, settings } from '../flows/settings.ts';
+import { page, setPage } from '../../workspace/page.ts';
+import { project } from '../../workspace/project.ts';
+import { isSignedIn, settings } from '../../workspace/settings.ts';
 
 /** Leads back to the studio from a page that isn't there for this project or this user. */
 export function usePageGuards(): void {

@@ -1,17 +1,17 @@
 import './studio-page.css';
 import { conventionText, conventionValue, DEFAULT_COMPONENTS_DIR } from '../../../common/platform-conventions.ts';
 import { LibrarySidebar } from '../../components/components.tsx';
+import { PlatformJobLog } from '../../jobs/platform-job-log.tsx';
 import { Alert } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { DocTabs, PanelNote, StudioShell, StudioTaskbar } from '../../studio/studio.tsx';
+import { libraryFiles } from '../../workspace/library-files.ts';
+import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
+import { platforms } from '../../workspace/platforms.ts';
 import { sendRequest } from '../flows/change-requests.ts';
 import { closeDocuments, documents, dropComponent, revealInLibrary, selectArtifact } from '../flows/documents.ts';
-import { libraryFiles } from '../flows/library-files.ts';
 import { panelRequest } from '../flows/panel-request.ts';
-import { isSettingUp, platformJob } from '../flows/platform-job.ts';
-import { platforms } from '../flows/platforms.ts';
 import { session, stopAgent } from '../flows/session.ts';
-import { PlatformJobLog } from '../pickers/platform-job-log.tsx';
 import { Stage } from './studio-stage.tsx';
 
 export function StudioPage() {

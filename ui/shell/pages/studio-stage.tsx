@@ -4,10 +4,10 @@ import { storybookBaseUrl } from '../../../common/storybook-address.ts';
 import { LivePreview, PreviewPlaceholder } from '../../canvas/canvas.tsx';
 import { SpecView, useSpecSaveError } from '../../components/components.tsx';
 import { useStore } from '../../store/store.ts';
+import { libraryFiles } from '../../workspace/library-files.ts';
+import { platforms } from '../../workspace/platforms.ts';
 import { documents } from '../flows/documents.ts';
-import { libraryFiles } from '../flows/library-files.ts';
 import { changeSpec, refreshSpec, reloadSpec } from '../flows/open-spec.ts';
-import { platforms } from '../flows/platforms.ts';
 import { askAgent, session } from '../flows/session.ts';
 
 /** The open document: live, or its spec. */

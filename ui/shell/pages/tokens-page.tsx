@@ -1,7 +1,7 @@
 import { storybookBaseUrl } from '../../../common/storybook-address.ts';
 import { useStore } from '../../store/store.ts';
 import { TokenManager } from '../../tokens/tokens.tsx';
-import { platforms } from '../flows/platforms.ts';
+import { platforms } from '../../workspace/platforms.ts';
 import { requestWork } from '../flows/request-work.ts';
 
 export function TokensPage({ visible }: { visible: boolean }) {

@@ -6,9 +6,9 @@ import { getSettings } from '../../bridge/settings.ts';
 import { getBridge } from '../../bridge/shell.ts';
 import { ProjectMenuItem } from '../../kit/kit.ts';
 import { createTurns } from '../../store/store.ts';
-import type { PendingOpen, WelcomePhase } from '../flows/gates.ts';
-import { openProjectDirectory } from '../flows/open-project.ts';
-import { baseName } from '../flows/project.ts';
+import { openProjectDirectory, type PendingOpen } from '../../workspace/open-project.ts';
+import { baseName } from '../../workspace/project.ts';
+import type { WelcomePhase } from '../../workspace/welcome-visit.ts';
 import { HeaderMenu, HeaderMenuError, HeaderMenuSection } from './header-menu.tsx';
 
 const RECENT_SHOWN = 5;

@@ -1,4 +1,4 @@
-import type { PageId } from '../flows/page.ts';
+import type { PageId } from '../../workspace/page.ts';
 import type { Side } from './place-tour-card.ts';
 
 export interface TourStep {

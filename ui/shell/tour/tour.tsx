@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useStore } from '../../store/store.ts';
-import { setPage } from '../flows/page.ts';
-import { closeTour, offerTour, tour } from '../flows/tour.ts';
+import { setPage } from '../../workspace/page.ts';
+import { closeTour, offerTour, tour } from '../../workspace/tour.ts';
 import { ProductTour } from './product-tour.tsx';
 import { TOUR_STEPS } from './tour-steps.ts';
 

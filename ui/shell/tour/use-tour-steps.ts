@@ -1,5 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useState } from 'react';
-import type { PageId } from '../flows/page.ts';
+import type { PageId } from '../../workspace/page.ts';
 import type { Rectangle } from './place-tour-card.ts';
 import type { TourStep } from './tour-steps.ts';
 import { followTarget } from './tour-target.ts';

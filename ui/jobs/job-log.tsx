@@ -1,7 +1,7 @@
 import './job-log.css';
 import { memo } from 'react';
-import type { PlatformJobEvent } from '../../../common/platform-job.ts';
-import { formatJobEvent } from './format-job-event.ts';
+import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import { formatJobEvent } from './log/format-job-event.ts';
 
 export interface JobLogProps {
   events: readonly PlatformJobEvent[];

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { PlatformJobEvent } from '../../../common/platform-job.ts';
-import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
-import { mount } from '../../kit/foundation/mount.ts';
+import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
+import { mount } from '../kit/foundation/mount.ts';
 import { PlatformJobLog } from './platform-job-log.tsx';
 
 const log = (events: PlatformJobEvent[]) => (

@@ -1,7 +1,12 @@
-import { proposeTokenConfig, validateProjectDirectory } from '../../bridge/project-scaffold.ts';
-import { saveSettings } from '../../bridge/settings.ts';
-import { trackUsageEvent } from '../../bridge/usage-events.ts';
-import type { PendingOpen } from './gates.ts';
+import type { TokenImportProposal } from '../../common/token-import.ts';
+import { proposeTokenConfig, validateProjectDirectory } from '../bridge/project-scaffold.ts';
+import { saveSettings } from '../bridge/settings.ts';
+import { trackUsageEvent } from '../bridge/usage-events.ts';
+
+/** A chosen folder that needs an answer from the user before it becomes the project. */
+export type PendingOpen =
+  | { status: 'needs-confirm'; dir: string }
+  | { status: 'needs-token-import'; dir: string; proposal: TokenImportProposal };
 
 export type OpenOutcome = { status: 'opened' } | PendingOpen;
 

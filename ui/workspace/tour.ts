@@ -1,4 +1,4 @@
-import { createStore } from '../../store/store.ts';
+import { createStore } from '../store/store.ts';
 
 export const TOUR_SEEN_KEY = 'corvalen.tourSeenVersion';
 /** One higher when everybody should see the tour again. */

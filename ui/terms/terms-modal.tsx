@@ -2,10 +2,10 @@ import './terms-modal.css';
 import { X } from 'lucide-react';
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { Button, Icon } from '../../kit/kit.ts';
-import { Markdown } from '../../markdown/markdown.tsx';
-import { TERMS_OF_SERVICE } from './terms-of-service.ts';
+import { Button, Icon } from '../kit/kit.ts';
+import { Markdown } from '../markdown/markdown.tsx';
 import { PRIVACY_POLICY_URL, TERMS_VERSION } from './terms-version.ts';
+import { TERMS_OF_SERVICE } from './text/terms-of-service.ts';
 
 export interface TermsModalProps {
   /** What a failure means is the caller's to decide. */

@@ -1,12 +1,12 @@
 import { parse } from 'yaml';
-import type { Unsubscribe } from '../../../common/bridge-object.ts';
-import type { PlatformConventions } from '../../../common/platform-conventions.ts';
-import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../../common/platforms.ts';
-import { isRecord } from '../../../common/records.ts';
-import { getPlatformConventions, listPlatforms, switchPlatform } from '../../bridge/platforms.ts';
-import { isDesktopShell } from '../../bridge/shell.ts';
-import { onStorybookEvent } from '../../bridge/storybook.ts';
-import { createStore, createTurns } from '../../store/store.ts';
+import type { Unsubscribe } from '../../common/bridge-object.ts';
+import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../common/platforms.ts';
+import { isRecord } from '../../common/records.ts';
+import { getPlatformConventions, listPlatforms, switchPlatform } from '../bridge/platforms.ts';
+import { isDesktopShell } from '../bridge/shell.ts';
+import { onStorybookEvent } from '../bridge/storybook.ts';
+import { createStore, createTurns } from '../store/store.ts';
 
 interface Platforms {
   active: string;

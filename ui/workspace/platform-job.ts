@@ -1,7 +1,6 @@
-import { createPlatform } from '../../bridge/platforms.ts';
-import { createStore } from '../../store/store.ts';
+import { createPlatform } from '../bridge/platforms.ts';
+import { createStore } from '../store/store.ts';
 import { type FollowedJob, followJob, isUnderWay } from './followed-job.ts';
-import { requestPanel } from './panel-request.ts';
 import { loadPlatforms } from './platforms.ts';
 
 /** The last job stays, with how it ended, until the page loads again. */
@@ -14,8 +13,6 @@ let stopFollowing = () => {};
 /** Resolves when the job has started. */
 export async function setUpPlatform(platformId: string, customElementPrefix?: string): Promise<void> {
   const { jobId } = await createPlatform(platformId, customElementPrefix);
-  // Its log is all that shows of the work.
-  requestPanel('agent');
   stopFollowing();
   stopFollowing = followJob(jobId, platformId, (job) => {
     platformJob.set({ job });

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { SettingsView } from '../../../common/settings.ts';
+import type { SettingsView } from '../../common/settings.ts';
 import { mirrorSettings, refreshSettings, settings } from './settings.ts';
 
 type Answer = (reply: Partial<SettingsView> | Error) => void;

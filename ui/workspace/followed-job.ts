@@ -1,6 +1,6 @@
-import type { Unsubscribe } from '../../../common/bridge-object.ts';
-import type { PlatformJobEvent, PlatformJobStatus } from '../../../common/platform-job.ts';
-import { onPlatformJobEvent } from '../../bridge/platforms.ts';
+import type { Unsubscribe } from '../../common/bridge-object.ts';
+import type { PlatformJobEvent, PlatformJobStatus } from '../../common/platform-job.ts';
+import { onPlatformJobEvent } from '../bridge/platforms.ts';
 
 /** A set-up job as a screen follows it. */
 export interface FollowedJob {

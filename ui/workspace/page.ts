@@ -1,4 +1,4 @@
-import { createStore } from '../../store/store.ts';
+import { createStore } from '../store/store.ts';
 
 export const PAGE_IDS = ['components', 'tokens', 'guidance', 'matrix', 'releases', 'work-orders', 'settings'] as const;
 export type PageId = (typeof PAGE_IDS)[number];

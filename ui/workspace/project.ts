@@ -1,4 +1,4 @@
-import { createStore } from '../../store/store.ts';
+import { createStore } from '../store/store.ts';
 
 /** The project that was open when the page loaded. Opening another one reloads the page. */
 export const project = createStore<{

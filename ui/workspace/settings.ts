@@ -1,7 +1,7 @@
-import type { SettingsView } from '../../../common/settings.ts';
-import { getSettings } from '../../bridge/settings.ts';
-import { isDesktopShell } from '../../bridge/shell.ts';
-import { createStore, createTurns } from '../../store/store.ts';
+import type { SettingsView } from '../../common/settings.ts';
+import { getSettings } from '../bridge/settings.ts';
+import { isDesktopShell } from '../bridge/shell.ts';
+import { createStore, createTurns } from '../store/store.ts';
 
 /** The settings as last read. Until then, what holds for a new installation. */
 export const settings = createStore<SettingsView>({

@@ -1,5 +1,5 @@
 import './platform-job-log.css';
-import type { FollowedJob } from '../flows/followed-job.ts';
+import type { FollowedJob } from '../workspace/followed-job.ts';
 import { JobLog } from './job-log.tsx';
 
 export function PlatformJobLog({ job: { platformId, status, events } }: { job: FollowedJob }) {

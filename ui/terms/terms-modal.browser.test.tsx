@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
-import '../../kit/kit.ts';
-import { mount } from '../../kit/foundation/mount.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
+import '../kit/kit.ts';
+import { mount } from '../kit/foundation/mount.ts';
 import { TermsModal } from './terms-modal.tsx';
-import { TERMS_OF_SERVICE } from './terms-of-service.ts';
 import { TERMS_VERSION } from './terms-version.ts';
+import { TERMS_OF_SERVICE } from './text/terms-of-service.ts';
 
 const outside = () => document.querySelector('.terms-modal__overlay') as HTMLElement;
 
