@@ -1,18 +1,12 @@
 import { ALLOWED_CHANNELS } from '../common/contract/contract.ts';
 import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
-import { closeStorybook } from '../lib/canvas/storybook-server.ts';
 import { captureRendererCrash } from '../lib/diagnostics/crash-reporting.ts';
-import { productMetrics, setUpDiagnostics, trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
-import { endAllChildren } from '../lib/process/children.ts';
+import { setUpDiagnostics, trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
 import { setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
+import { closeAtQuit, closeEverything } from '../lib/process/quitting.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
-import {
-  applicationUpdater,
-  checkForUpdatesNow,
-  checkForUpdatesOnStartup,
-  setUpUpdater,
-} from '../lib/updates/application-updater.ts';
+import { checkForUpdatesNow, checkForUpdatesOnStartup, setUpUpdater } from '../lib/updates/application-updater.ts';
 import { buildAppMenu } from './app-menu.ts';
 import { bridgeEndpoint } from './bridge-endpoint.ts';
 import { APPLICATION_ROOT } from './folders.ts';
@@ -29,7 +23,8 @@ export async function startApplication(
   shell: DesktopShell,
   { minimumSplash = MIN_SPLASH_MS } = {},
 ): Promise<Application> {
-  // First, so that the first failure is already treated as the user chose.
+  closeAtQuit(() => shell.close());
+  // Before all else, so that the first failure is already treated as the user chose.
   await setUpDiagnostics(shell.folders.userData, shell);
   setResourcesFolder(shell.folders.resources);
   await setUpUpdater(shell, APPLICATION_ROOT);
@@ -60,16 +55,8 @@ export async function startApplication(
 
   let quitting: Promise<void> | null = null;
   const quit = () => {
-    quitting ??= quitInOrder(shell);
+    quitting ??= closeEverything();
     return quitting;
   };
   return { window, quit };
-}
-
-async function quitInOrder(shell: DesktopShell): Promise<void> {
-  const updater = applicationUpdater();
-  updater?.install();
-  productMetrics().stop();
-  await Promise.allSettled([closeStorybook(), endAllChildren(), shell.close()]);
-  updater?.restart();
 }

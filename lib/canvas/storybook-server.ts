@@ -10,6 +10,7 @@ import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventionsLeniently } from '../layout/platform-context.ts';
 import { hasStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
+import { closeAtQuit } from '../process/quitting.ts';
 import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
 import { killPort } from './port-reaping.ts';
 import { watchBanner } from './storybook-banner.ts';
@@ -237,7 +238,10 @@ function buildsTokens(conventions: PlatformConventions): boolean {
 const server = new StorybookServer();
 
 /** Events go to this window. Called once it exists; from then on Storybook can be started. */
-export const setStorybookWindow = (window: EventWindow): void => server.open(window);
+export function setStorybookWindow(window: EventWindow): void {
+  server.open(window);
+  closeAtQuit(closeStorybook);
+}
 export const getStorybookState = (): StorybookState => server.state;
 export const getServedPlatformsDir = (): string | null => server.served?.platformsDir ?? null;
 

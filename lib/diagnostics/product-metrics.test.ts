@@ -11,6 +11,7 @@ import {
   usageEvents,
 } from '../../stand-ins/diagnostics.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
+import { writesSettled } from '../files/atomic-file.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import { captureRendererCrash, captureRendererError } from './crash-reporting.ts';
 import { ProductMetrics } from './product-metrics.ts';
@@ -35,7 +36,8 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
-  for (const metrics of started) metrics.stop();
+  await Promise.all(started.map((metrics) => metrics.stop()));
+  await writesSettled();
   vi.useRealTimers();
   await server.stop();
 });

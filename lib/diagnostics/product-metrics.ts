@@ -10,6 +10,7 @@ import {
 import { isRecord } from '../../common/records.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
+import { closeAtQuit } from '../process/quitting.ts';
 import { configureCrashReporting, crashReportingConfigured, type RunningRelease } from './crash-reporting.ts';
 import { isFresh, type ProductEvent, sessionHash, uploadBatch } from './event-upload.ts';
 
@@ -72,13 +73,15 @@ export class ProductMetrics {
   start(): void {
     this.startSession();
     this.timer = setInterval(() => void this.flush(), UPLOAD_INTERVAL_MS).unref();
+    closeAtQuit(() => this.stop());
     void this.flush();
   }
 
-  /** What is queued waits for the next start. */
-  stop(): void {
+  /** What is queued waits for the next start. Resolves once everything recorded is. */
+  async stop(): Promise<void> {
     clearInterval(this.timer);
     this.upload?.abort();
+    await this.recording;
   }
 
   async preferences(): Promise<DiagnosticsPreferences> {

@@ -62,6 +62,11 @@ export function inTurn<Result>(path: string, work: () => Promise<Result>): Promi
   return turn;
 }
 
+/** Resolves once no file is being written and no such work is under way. */
+export async function writesSettled(): Promise<void> {
+  while (turns.size > 0) await Promise.allSettled(turns.values());
+}
+
 async function replace(path: string, content: string | Uint8Array, { mode, folderMode }: WriteOptions): Promise<void> {
   // A rename over a link would cut the link and leave the file behind it as it was.
   const target = await realpath(path).catch(() => path);

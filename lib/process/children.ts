@@ -1,4 +1,5 @@
 import { type ChildProcess, spawnSync } from 'node:child_process';
+import { closeAtQuit } from './quitting.ts';
 
 /** How long a child may take to end by itself once it is asked to. */
 const GRACE_MS = 3000;
@@ -13,8 +14,12 @@ process.once('exit', killAllChildren);
 export function registerChild(child: ChildProcess): void {
   if (child.pid === undefined) return;
   children.add(child);
+  const isClosed = closeAtQuit(() => endChild(child));
   // Not at its exit: what it started may go on and hold its output open.
-  child.once('close', () => children.delete(child));
+  child.once('close', () => {
+    children.delete(child);
+    isClosed();
+  });
 }
 
 /** Ends a child and all that it started: first asks, then kills whatever is left. */
@@ -24,11 +29,6 @@ export async function endChild(child: ChildProcess, graceMs = GRACE_MS): Promise
   await exitOf(child, graceMs);
   signalGroup(child, 'SIGKILL');
   await exitOf(child, KILL_MS);
-}
-
-/** For quitting. */
-export async function endAllChildren(graceMs = GRACE_MS): Promise<void> {
-  await Promise.all([...children].map((child) => endChild(child, graceMs)));
 }
 
 /** The last resort of a process that is about to end and can't wait. */

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { endAllChildren } from './children.ts';
+import { closeEverything } from './quitting.ts';
 import { runProcess, startProcess } from './run-process.ts';
 
 const sh = (script: string, options = {}) => runProcess('sh', ['-c', script], options);
@@ -58,13 +58,14 @@ test('cancelling stops a command, or keeps it from starting', async () => {
 });
 
 test('quitting ends every child with all that it started', async () => {
-  const children = [startProcess('sh', ['-c', STUBBORN]), startProcess('sh', ['-c', 'sleep 9 & echo $!; wait'])];
+  const stays = '(trap "" TERM; while :; do sleep 0.1; done) & echo $!; wait';
+  const children = [startProcess('sh', ['-c', stays]), startProcess('sh', ['-c', 'sleep 9 & echo $!; wait'])];
   const helpers = await Promise.all(
     children.map(async ({ stdout }) => Number(String((await once(stdout as never, 'data'))[0]))),
   );
   expect(helpers.map(isRunning)).toEqual([true, true]);
 
-  await endAllChildren(200);
+  await closeEverything();
 
   expect([...helpers, ...children.map(({ pid }) => pid as number)].filter(isRunning)).toEqual([]);
 });

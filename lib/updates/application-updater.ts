@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { DesktopShell } from '../../common/desktop-shell.ts';
 import { isRecord } from '../../common/records.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
+import { closeAtQuit, runAfterQuit } from '../process/quitting.ts';
 import { Installation } from './installation.ts';
 import type { FeedSettings } from './release-feed.ts';
 import { Updater } from './updater.ts';
@@ -18,8 +19,11 @@ export async function setUpUpdater({ isPackaged, version, folders }: DesktopShel
   const log = writeLog(folders.logs);
   const installation = Installation.around(root);
   const feed = await releaseFeed(root);
-  if (installation && feed) updater = new Updater({ version, installation, log, feed });
-  else log('This copy was not installed from a release and is not updated');
+  if (!installation || !feed) return log('This copy was not installed from a release and is not updated');
+  const updates = new Updater({ version, installation, log, feed });
+  closeAtQuit(() => updates.install());
+  runAfterQuit(() => updates.restart());
+  updater = updates;
 }
 
 export function applicationUpdater(): Updater | null {

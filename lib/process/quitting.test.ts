@@ -1,0 +1,40 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, test, vi } from 'vitest';
+import { freshProject } from '../../e2e/harness/project.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
+import { closeAtQuit, closeEverything, runAfterQuit } from './quitting.ts';
+
+test('closes at once what is open, whatever fails, and starts the rest after it', async () => {
+  const steps: string[] = [];
+  const complaint = vi.spyOn(console, 'error').mockReturnValue();
+  const project = await freshProject();
+  runAfterQuit(async () => steps.push(`restart with ${await project.files()}`));
+  closeAtQuit(() => {
+    throw new Error('stuck');
+  });
+  closeAtQuit(async () => {
+    steps.push('server closes');
+    await wait(20);
+    steps.push('server is closed');
+    // An operation that was under way goes on to its next step.
+    closeAtQuit(() => steps.push('late child'));
+    void writeFileAtomic(project.at('settings.json'), '{}');
+  });
+  closeAtQuit(() => steps.push('timer'));
+  closeAtQuit(() => steps.push('closed before'))();
+
+  await closeEverything();
+
+  expect(steps).toEqual(['server closes', 'timer', 'server is closed', 'late child', 'restart with settings.json']);
+  expect(complaint).toHaveBeenCalledExactlyOnceWith('[quit]', new Error('stuck'));
+  await closeEverything();
+  expect(steps).toHaveLength(5);
+});
+
+test('does not wait for ever', async () => {
+  const restart = vi.fn();
+  runAfterQuit(restart);
+  closeAtQuit(() => new Promise(() => {}));
+  await closeEverything(30);
+  expect(restart).toHaveBeenCalledOnce();
+});
