@@ -1,14 +1,107 @@
-import { StandInServer } from './stand-in-server.ts';
+import { setTimeout as wait } from 'node:timers/promises';
+import { answerBody, answerEvents, type ModelAnswer, type ModelForm } from './model-answers.ts';
+import { type Answer, type ReceivedRequest, StandInServer } from './stand-in-server.ts';
 
-/** Answers as an AI model provider does, for the one key it knows. */
-export function modelProvider(key = 'sk-stand-in'): StandInServer {
-  const models = ['claude-sonnet-4-5-20250929', 'claude-haiku-4-5'].map((id) => ({ type: 'model', id }));
-  return new StandInServer().on('GET', /^(?:\/v1)?\/models$/, ({ headers }) => {
-    const given = headers['x-api-key'] ?? headers.authorization?.replace(/^Bearer /, '');
-    if (given === key) return { body: { data: models, has_more: false } };
-    return {
-      status: 401,
-      body: { type: 'error', error: { type: 'authentication_error', message: 'invalid x-api-key' } },
-    };
+export interface ScriptedAnswer extends ModelAnswer {
+  /** Milliseconds before every event. */
+  pace?: number;
+  /** Sends that many bytes at a time, whatever they belong to. */
+  bytesAtOnce?: number;
+  /**
+   * What comes in place of the end: the connection breaks, nothing more comes, only what keeps a connection open comes,
+   * or an error that the provider reports.
+   */
+  breaks?: 'reset' | 'silence' | 'comments' | { error: string };
+}
+
+/** What answers a question: an answer, or a refusal with a status. */
+export type Turn = ScriptedAnswer | (Answer & { status: number });
+
+export interface ModelRequest extends ReceivedRequest {
+  body: Record<string, unknown>;
+}
+
+/** An AI model provider that says what it is told to, in the form in which it is asked. */
+export class ModelProvider extends StandInServer {
+  /** The answers to come, first one first. */
+  readonly script: Turn[] = [];
+  /** What the model says when the script is at its end. */
+  otherwise: (question: ModelRequest) => Turn = () => ({
+    text: 'This is the stand-in for a model. Its script is at its end.',
   });
+
+  /** Knows one key, or takes any without one. */
+  constructor(key?: string) {
+    super();
+    const known =
+      (answer: (request: ReceivedRequest, form: string) => Answer) =>
+      (request: ReceivedRequest, [form = '']: string[]) =>
+        key === undefined || key === keyOf(request) ? answer(request, form) : UNKNOWN_KEY;
+    this.on(
+      'GET',
+      /\/models$/,
+      known(() => ({ body: { data: MODELS.map((id) => ({ type: 'model', id })), has_more: false } })),
+    );
+    this.on(
+      'POST',
+      /\/(messages|chat\/completions|responses)$/,
+      known((request, form) => this.#answer(request as ModelRequest, form as ModelForm)),
+    );
+  }
+
+  /** All that was asked of the model. */
+  get questions(): ModelRequest[] {
+    return this.received.filter(({ method }) => method === 'POST') as ModelRequest[];
+  }
+
+  #answer(question: ModelRequest, form: ModelForm): Answer {
+    const turn = this.script.shift() ?? this.otherwise(question);
+    if ('status' in turn) return turn;
+    if (!question.body.stream) return { body: answerBody(form, turn) };
+    return {
+      headers: { 'content-type': 'text/event-stream' },
+      body: inPieces(eventTexts(form, turn), turn.bytesAtOnce),
+    };
+  }
+}
+
+export function modelProvider(key = 'sk-stand-in'): ModelProvider {
+  return new ModelProvider(key);
+}
+
+const MODELS = ['claude-sonnet-4-5-20250929', 'claude-haiku-4-5'];
+
+const UNKNOWN_KEY: Answer = {
+  status: 401,
+  body: { type: 'error', error: { type: 'authentication_error', message: 'invalid x-api-key' } },
+};
+
+function keyOf({ headers }: ReceivedRequest): string | undefined {
+  return headers['x-api-key'] ?? headers.authorization?.replace(/^Bearer /, '');
+}
+
+async function* eventTexts(form: ModelForm, { pace = 0, breaks, ...answer }: ScriptedAnswer): AsyncGenerator<string> {
+  const { words, end, failure } = answerEvents(form, answer);
+  const isSilent = breaks === 'reset' || breaks === 'silence' || breaks === 'comments';
+  const last = isSilent ? [] : breaks ? [failure(breaks.error)] : end;
+  for (const event of [...words, ...last]) {
+    if (pace > 0) await wait(pace);
+    // The chat form names no types.
+    const type = (event as { type?: string }).type;
+    yield `${type ? `event: ${type}\n` : ''}data: ${JSON.stringify(event)}\n\n`;
+  }
+  if (breaks === 'reset') throw new Error('The connection breaks here.');
+  if (breaks === 'silence') await new Promise(() => {});
+  while (breaks === 'comments') {
+    await wait(pace || 50);
+    yield ': keep-alive\n\n';
+  }
+  if (form === 'chat/completions') yield 'data: [DONE]\n\n';
+}
+
+async function* inPieces(texts: AsyncIterable<string>, size = Number.POSITIVE_INFINITY): AsyncGenerator<Buffer> {
+  for await (const text of texts) {
+    const bytes = Buffer.from(text);
+    for (let start = 0; start < bytes.length; start += size) yield bytes.subarray(start, start + size);
+  }
 }

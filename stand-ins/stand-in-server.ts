@@ -1,5 +1,7 @@
-import { createServer, type IncomingMessage, type Server } from 'node:http';
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { type WebSocket, WebSocketServer } from 'ws';
 
 /** What a stand-in received, in order of arrival. */
 export interface ReceivedRequest {
@@ -12,9 +14,13 @@ export interface ReceivedRequest {
 }
 
 export interface Answer {
+  /** 0 breaks the connection instead. */
   status?: number;
   headers?: Record<string, string>;
-  /** Text goes out as it is, anything else as JSON. */
+  /**
+   * Text and bytes go out as they are, a generator's pieces as they come, anything else as JSON. A generator that fails
+   * takes the connection with it.
+   */
   body?: unknown;
 }
 
@@ -26,32 +32,42 @@ export type Mood =
   /** Takes the connection and never answers. */
   | { kind: 'silent' };
 
+/** What happens on a WebSocket connection once it stands. */
+export type SocketRoute = (socket: WebSocket, request: IncomingMessage) => void;
+
 export type Route = (request: ReceivedRequest, match: string[]) => Answer | Promise<Answer>;
 
 export class StandInServer {
   readonly received: ReceivedRequest[] = [];
   mood: Mood = { kind: 'normal' };
+  /** The answers that are still under way. */
+  readonly open = new Set<ServerResponse>();
   readonly #routes: { method: string; path: RegExp; answer: Route }[] = [];
+  readonly #socketRoutes = new Map<string, SocketRoute>();
+  readonly #sockets = new WebSocketServer({ noServer: true });
   readonly #server: Server = createServer((request, response) => {
+    this.open.add(response);
+    response.once('close', () => this.open.delete(response));
     this.#answer(request).then(
-      (answer) => {
-        if (!answer) return;
-        const text = typeof answer.body === 'string' || Buffer.isBuffer(answer.body);
-        response.writeHead(answer.status ?? 200, {
-          ...(text ? {} : { 'content-type': 'application/json' }),
-          'access-control-allow-origin': '*',
-          ...answer.headers,
-        });
-        response.end(text ? answer.body : JSON.stringify(answer.body ?? {}));
-      },
+      (answer) => answer && send(response, answer),
       (error: Error) => response.writeHead(500).end(JSON.stringify({ error: error.message })),
     );
+  }).on('upgrade', (request, connection, head) => {
+    const route = this.#socketRoutes.get(request.url?.split('?', 1)[0] ?? '');
+    if (route) this.#sockets.handleUpgrade(request, connection, head, (socket) => route(socket, request));
+    else connection.end('HTTP/1.1 404 Not Found\r\n\r\n');
   });
 
   /** A later route replaces an earlier one for the same requests. */
   on(method: string, path: string | RegExp, answer: Route): this {
     const pattern = typeof path === 'string' ? new RegExp(`^${path.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')}$`) : path;
     this.#routes.unshift({ method, path: pattern, answer });
+    return this;
+  }
+
+  /** Takes WebSocket connections and holds them until either side ends. */
+  onSocket(path: string, route: SocketRoute): this {
+    this.#socketRoutes.set(path, route);
     return this;
   }
 
@@ -66,6 +82,7 @@ export class StandInServer {
 
   async stop(): Promise<void> {
     this.#server.closeAllConnections();
+    for (const socket of this.#sockets.clients) socket.terminate();
     await new Promise((resolve) => this.#server.close(resolve));
   }
 
@@ -81,6 +98,35 @@ export class StandInServer {
       if (match) return route.answer(request, [...match].slice(1));
     }
     return { status: 404, body: { error: `No such route: ${request.method} ${request.path}` } };
+  }
+}
+
+async function send(response: ServerResponse, { status = 200, headers, body }: Answer): Promise<void> {
+  if (status === 0) {
+    response.socket?.resetAndDestroy();
+    return;
+  }
+  const isText = typeof body === 'string' || Buffer.isBuffer(body);
+  const isGenerator = typeof body === 'object' && body !== null && Symbol.asyncIterator in body;
+  response.writeHead(status, {
+    ...(isText || isGenerator ? {} : { 'content-type': 'application/json' }),
+    'access-control-allow-origin': '*',
+    ...headers,
+  });
+  if (isGenerator) await sendPieces(response, body as AsyncIterable<string | Uint8Array>);
+  else response.end(isText ? body : JSON.stringify(body ?? {}));
+}
+
+async function sendPieces(response: ServerResponse, pieces: AsyncIterable<string | Uint8Array>): Promise<void> {
+  response.flushHeaders();
+  try {
+    for await (const piece of pieces) {
+      if (response.destroyed) return;
+      if (!response.write(piece)) await once(response, 'drain');
+    }
+    response.end();
+  } catch {
+    response.socket?.resetAndDestroy();
   }
 }
 

@@ -1,0 +1,172 @@
+/** How the three kinds of provider put the same answer into words. */
+
+/** One answer of the model. */
+export interface ModelAnswer {
+  /** A list arrives piece by piece. */
+  text?: string | readonly string[];
+  calls?: readonly { id?: string; name: string; input?: unknown }[];
+  /** Without it the model stops for its calls, or because it is done. */
+  stop?: 'end_turn' | 'tool_use' | 'max_tokens';
+  /** In tokens; what was read from the cache counts as input too. */
+  usage?: { input: number; output: number; cached?: number };
+}
+
+export interface AnswerEvents {
+  /** Up to the last word. */
+  words: unknown[];
+  end: unknown[];
+  /** In place of the end. */
+  failure(message: string): unknown;
+}
+
+export type ModelForm = 'messages' | 'chat/completions' | 'responses';
+
+interface WholeAnswer {
+  pieces: readonly string[];
+  calls: { id: string; name: string; json: string }[];
+  stop: 'end_turn' | 'tool_use' | 'max_tokens';
+  usage: { input: number; output: number; cached: number };
+}
+
+export function answerEvents(form: ModelForm, answer: ModelAnswer): AnswerEvents {
+  return EVENTS[form](whole(answer));
+}
+
+/** For a question that doesn't ask for a stream. */
+export function answerBody(form: ModelForm, answer: ModelAnswer): unknown {
+  const { pieces, stop } = whole(answer);
+  const text = pieces.join('');
+  return form === 'messages'
+    ? { type: 'message', role: 'assistant', content: [{ type: 'text', text }], stop_reason: stop }
+    : { choices: [{ index: 0, message: { role: 'assistant', content: text }, finish_reason: 'stop' }] };
+}
+
+function whole({ text = [], calls = [], stop, usage }: ModelAnswer): WholeAnswer {
+  return {
+    pieces: typeof text === 'string' ? [text] : text,
+    calls: calls.map(({ id, name, input }, index) => ({
+      id: id ?? `call_${index + 1}`,
+      name,
+      json: JSON.stringify(input ?? {}),
+    })),
+    stop: stop ?? (calls.length > 0 ? 'tool_use' : 'end_turn'),
+    usage: { input: 1200, output: 50, cached: 0, ...usage },
+  };
+}
+
+/** Providers cut a call's input anywhere. */
+const halves = (json: string) => [json.slice(0, json.length / 2), json.slice(json.length / 2)];
+
+const EVENTS: Record<ModelForm, (answer: WholeAnswer) => AnswerEvents> = {
+  messages: ({ pieces, calls, stop, usage }) => {
+    const block = (index: number, content_block: object, deltas: object[]) => [
+      { type: 'content_block_start', index, content_block },
+      ...deltas.map((delta) => ({ type: 'content_block_delta', index, delta })),
+      { type: 'content_block_stop', index },
+    ];
+    const counts = {
+      input_tokens: usage.input - usage.cached,
+      cache_creation_input_tokens: 0,
+      cache_read_input_tokens: usage.cached,
+    };
+    const hasText = pieces.length > 0;
+    return {
+      words: [
+        { type: 'message_start', message: { role: 'assistant', content: [], usage: { ...counts, output_tokens: 1 } } },
+        { type: 'ping' },
+        ...(hasText
+          ? block(
+              0,
+              { type: 'text', text: '' },
+              pieces.map((text) => ({ type: 'text_delta', text })),
+            )
+          : []),
+        ...calls.flatMap(({ id, name, json }, index) =>
+          block(
+            index + Number(hasText),
+            { type: 'tool_use', id, name, input: {} },
+            halves(json).map((partial_json) => ({ type: 'input_json_delta', partial_json })),
+          ),
+        ),
+      ],
+      end: [
+        { type: 'message_delta', delta: { stop_reason: stop }, usage: { output_tokens: usage.output } },
+        { type: 'message_stop' },
+      ],
+      failure: (message) => ({ type: 'error', error: { type: 'overloaded_error', message } }),
+    };
+  },
+
+  'chat/completions': ({ pieces, calls, stop, usage }) => {
+    const chunk = (delta: object, finish_reason: string | null = null) => ({
+      object: 'chat.completion.chunk',
+      choices: [{ index: 0, delta, finish_reason }],
+    });
+    const reason = { end_turn: 'stop', tool_use: 'tool_calls', max_tokens: 'length' }[stop];
+    return {
+      words: [
+        chunk({ role: 'assistant', content: '' }),
+        ...pieces.map((content) => chunk({ content })),
+        ...calls.flatMap(({ id, name, json }, index) => [
+          chunk({ tool_calls: [{ index, id, type: 'function', function: { name, arguments: '' } }] }),
+          ...halves(json).map((part) => chunk({ tool_calls: [{ index, function: { arguments: part } }] })),
+        ]),
+      ],
+      end: [
+        chunk({}, reason),
+        {
+          choices: [],
+          usage: {
+            prompt_tokens: usage.input,
+            completion_tokens: usage.output,
+            prompt_tokens_details: { cached_tokens: usage.cached },
+          },
+        },
+      ],
+      failure: (message) => ({ error: { message, type: 'server_error' } }),
+    };
+  },
+
+  responses: ({ pieces, calls, stop, usage }) => {
+    const item = (index: number, item: object, deltas: object[]) => [
+      { type: 'response.output_item.added', output_index: index, item },
+      ...deltas,
+      { type: 'response.output_item.done', output_index: index, item },
+    ];
+    const hasText = pieces.length > 0;
+    const isCut = stop === 'max_tokens';
+    const response = {
+      usage: {
+        input_tokens: usage.input,
+        output_tokens: usage.output,
+        input_tokens_details: { cached_tokens: usage.cached },
+      },
+      ...(isCut && { incomplete_details: { reason: 'max_output_tokens' } }),
+    };
+    return {
+      words: [
+        { type: 'response.created', response: {} },
+        ...(hasText
+          ? item(
+              0,
+              { type: 'message', id: 'msg_1' },
+              pieces.map((delta) => ({ type: 'response.output_text.delta', item_id: 'msg_1', delta })),
+            )
+          : []),
+        ...calls.flatMap(({ id, name, json }, index) =>
+          item(
+            index + Number(hasText),
+            { type: 'function_call', id: `fc_${index}`, call_id: id, name, arguments: '' },
+            halves(json).map((delta) => ({
+              type: 'response.function_call_arguments.delta',
+              item_id: `fc_${index}`,
+              delta,
+            })),
+          ),
+        ),
+      ],
+      end: [{ type: isCut ? 'response.incomplete' : 'response.completed', response }],
+      failure: (message) => ({ type: 'response.failed', response: { error: { code: 'server_error', message } } }),
+    };
+  },
+};
