@@ -1,9 +1,9 @@
 import { settings } from '../common/contract/settings.ts';
 import { signIn } from '../lib/account/sign-in.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
+import { fetchModels } from '../lib/model/model-list.ts';
 import { validateNodeNpm } from '../lib/process/node-check.ts';
 import { setUseSystemNode } from '../lib/process/node-paths.ts';
-import { fetchModels } from '../lib/settings/model-list.ts';
 import { recordRecentProject } from '../lib/settings/recent-projects.ts';
 import { writeSettings } from '../lib/settings/settings-store.ts';
 import { settingsView } from '../lib/settings/settings-view.ts';

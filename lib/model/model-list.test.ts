@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
+import { writeSettings } from '../settings/settings-store.ts';
 import { fetchModels, type PluginModelSource } from './model-list.ts';
 import { formatProviderError } from './provider-errors.ts';
-import { writeSettings } from './settings-store.ts';
 
 let server: StandInServer;
 let baseUrl: string;

@@ -1,3 +1,4 @@
+import { statedWait } from '../../common/agent/stated-wait.ts';
 import { isRecord } from '../../common/records.ts';
 
 /** A provider's failed HTTP answer. */
@@ -10,8 +11,6 @@ export interface ProviderError {
   message: string;
 }
 
-const UNIT_SECONDS: Record<string, number> = { second: 1, minute: 60, hour: 3600 };
-
 /** Never fails, whatever the body holds. */
 export function formatProviderError(
   statusCode: number | undefined,
@@ -20,7 +19,7 @@ export function formatProviderError(
 ): ProviderError {
   const text = providerText(body.trim());
   const isRateLimited = statusCode === 429 || /rate[ -]limit|quota|capacity/i.test(text);
-  const wait = waitFromHeader(headers) ?? waitFromText(text);
+  const wait = waitFromHeader(headers) ?? statedWait(text, 'retry after');
   const status = statusCode ? ` ${statusCode}` : '';
   const when = wait === undefined ? 'in a little while' : `in about ${duration(wait)}`;
   return {
@@ -54,11 +53,6 @@ function waitFromHeader(headers: Record<string, string | string[] | undefined>):
   // The date parser makes a date of nearly everything, such as "-5".
   const moment = /^(mon|tue|wed|thu|fri|sat|sun)/i.test(value) ? Date.parse(value) : Number.NaN;
   return Number.isNaN(moment) ? undefined : Math.max(0, Math.round((moment - Date.now()) / 1000));
-}
-
-function waitFromText(text: string): number | undefined {
-  const [, count, unit = 'second'] = /retry after\s+(\d+)\s*(second|minute|hour)?/i.exec(text) ?? [];
-  return count === undefined ? undefined : Number(count) * (UNIT_SECONDS[unit.toLowerCase()] as number);
 }
 
 function duration(seconds: number): string {

@@ -1,7 +1,7 @@
 import type { ModelList } from '../../common/settings.ts';
 import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
+import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { formatProviderError } from './provider-errors.ts';
-import { getProviderSettings, type ProviderSettings } from './provider-settings.ts';
 
 const LIMIT_MS = 15_000;
 const USER_AGENT = { 'user-agent': 'Corvalen' };
