@@ -12,6 +12,7 @@ import { hasStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
+import { LastRequest } from './last-request.ts';
 import { killPort } from './port-reaping.ts';
 import { watchBanner } from './storybook-banner.ts';
 import { isInstalled, spawnStorybook } from './storybook-command.ts';
@@ -23,24 +24,17 @@ interface Served {
   platformId: string;
 }
 
-/** What was last asked for. Each newer request cancels the one before. */
-interface Request {
-  /** Null for a stop. */
-  served: Served | null;
-  cancel: AbortController;
-  isPending: boolean;
-  done: Promise<void>;
-}
-
 /**
- * Keeps the project's own Storybook running, for one platform at a time. Starts and stops take turns: a child is
- * spawned only when the one before has ended, and only for the last request.
+ * Keeps the project's own Storybook running, for one platform at a time. A child is spawned only when the one before
+ * has ended.
  */
 class StorybookServer {
   /** Hears of the server. */
   #window: EventWindow | null = null;
   #isClosed = false;
-  #request: Request = { served: null, cancel: new AbortController(), isPending: false, done: Promise.resolve() };
+  readonly #requests = new LastRequest();
+  /** What was last asked for; null for a stop. */
+  #served: Served | null = null;
   #state: StorybookState = { status: 'stopped', platformId: null, logs: [] };
   #child: ChildProcess | null = null;
   /** Where the last child served; null once the port has been cleared. */
@@ -52,7 +46,7 @@ class StorybookServer {
 
   /** The one that runs or is on its way. */
   get served(): Served | null {
-    return this.#request.served;
+    return this.#served;
   }
 
   open(window: EventWindow): void {
@@ -69,32 +63,23 @@ class StorybookServer {
   start(platformsDir: string, platformId: string): Promise<void> {
     if (this.#isClosed) return Promise.resolve();
     const served = { platformsDir: resolve(platformsDir), platformId };
-    const { served: last, isPending, done } = this.#request;
-    const isSame = last?.platformsDir === served.platformsDir && last.platformId === platformId;
-    if (isSame && (isPending || this.#child)) return done;
-    return this.#take(served, async (signal) => {
-      if (!signal.aborted) await this.#launch(served, signal);
-    });
+    const isSame = this.#served?.platformsDir === served.platformsDir && this.#served.platformId === platformId;
+    if (isSame && (this.#requests.isBusy || this.#child)) return this.#requests.outcome;
+    return this.#take(served, (overtaken) => this.#launch(served, overtaken));
   }
 
   stop(reapPort?: number): Promise<void> {
     return this.#take(null, () => this.#end(reapPort));
   }
 
-  #take(served: Served | null, work: (signal: AbortSignal) => Promise<void>): Promise<void> {
-    const before = this.#request;
-    before.cancel.abort();
-    const request = { served, cancel: new AbortController(), isPending: true, done: Promise.resolve() };
-    const run = () => work(request.cancel.signal);
-    request.done = before.done.then(run, run).finally(() => {
-      request.isPending = false;
-    });
-    this.#request = request;
-    return request.done;
+  #take(served: Served | null, work: (overtaken: AbortSignal) => Promise<void>): Promise<void> {
+    this.#served = served;
+    return this.#requests.ask(work);
   }
 
   async #launch({ platformsDir, platformId }: Served, signal: AbortSignal): Promise<void> {
     await this.#end();
+    if (signal.aborted) return;
     if (!isValidPlatformId(platformId)) throw new Error('Invalid platform id');
     const conventions = await readConventionsLeniently(platformsDir, platformId);
     const settings = `platforms/${platformId}/platform.yml`;
