@@ -1,7 +1,9 @@
-import { type CanvasStoryEntry, storiesByComponent } from '../../../common/canvas-stories.ts';
+import { type CanvasStoryEntry, storiesByComponent } from '../../../common/canvas/protocol.ts';
 import type { DocView, OpenDoc } from '../../studio/studio.tsx';
 
 export type ArtifactKind = OpenDoc['kind'];
+/** What the library shows of a story. */
+export type LibraryStory = Pick<CanvasStoryEntry, 'id' | 'name' | 'componentName' | 'importPath' | 'argsLive'>;
 
 /** What is opened, and how. */
 export interface LibrarySelection extends OpenDoc {
@@ -37,7 +39,7 @@ export const artifactKey = ({ kind, name }: OpenDoc) => `${kind}:${name}`;
 export function buildLibrary(
   components: readonly string[],
   recipes: readonly string[],
-  stories: readonly CanvasStoryEntry[] | null,
+  stories: readonly LibraryStory[] | null,
 ): LibrarySection[] {
   const storiesOf = storiesByComponent(stories ?? []);
   const section = (kind: ArtifactKind, label: string, names: readonly string[]): LibrarySection => ({
@@ -48,7 +50,7 @@ export function buildLibrary(
   return [section('component', 'Components', components), section('recipe', 'Recipes', recipes)];
 }
 
-function leavesOf(stories: CanvasStoryEntry[]): LibraryLeaf[] {
+function leavesOf(stories: LibraryStory[]): LibraryLeaf[] {
   const previews = stories.map(({ id, name, argsLive }): LibraryLeaf => {
     return { label: name, view: 'preview', storyId: id, isFixed: !argsLive };
   });

@@ -1,7 +1,6 @@
 import './library-sidebar.css';
 import { Library } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
-import type { CanvasStoryEntry } from '../../../common/canvas-stories.ts';
 import { DEFAULT_COMPONENTS_DIR } from '../../../common/platform-conventions.ts';
 import { Alert, Button, Icon, Skeleton } from '../../kit/kit.ts';
 import type { DocView } from '../../studio/studio.tsx';
@@ -12,6 +11,7 @@ import {
   buildLibrary,
   type LibrarySection,
   type LibrarySelection,
+  type LibraryStory,
   searchLibrary,
 } from './library-lines.ts';
 import { LibrarySearch, useSearchShortcut } from './library-search.tsx';
@@ -34,7 +34,7 @@ export interface LibrarySidebarProps {
   selectedName?: string | null;
   selectedKind?: ArtifactKind;
   /** Every story that the canvas knows; null while it knows none. */
-  stories?: CanvasStoryEntry[] | null;
+  stories?: LibraryStory[] | null;
   selectedStoryId?: string | null;
   view: DocView;
   onSelect: (selection: LibrarySelection) => void;

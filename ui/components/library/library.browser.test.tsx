@@ -1,17 +1,16 @@
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { CanvasStoryEntry } from '../../../common/canvas-stories.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
-import type { LibrarySelection } from './library-lines.ts';
+import type { LibrarySelection, LibraryStory } from './library-lines.ts';
 import { LibrarySidebar, type LibrarySidebarProps } from './library-sidebar.tsx';
 
 type Answer = (argument: { name: string }) => unknown;
 let answers: Record<string, Answer>;
 
-const story = (componentName: string, name: string): CanvasStoryEntry => ({
+const story = (componentName: string, name: string): LibraryStory => ({
   id: `${componentName}--${name}`.toLowerCase(),
   name,
   componentName,
