@@ -4,6 +4,7 @@ import { registerComponentHandlers } from '../ipc-handlers/components.ts';
 import { registerProductMetrics } from '../ipc-handlers/diagnostics.ts';
 import { registerCrashReporting } from '../ipc-handlers/error-reports.ts';
 import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
+import { registerGitHandlers } from '../ipc-handlers/git.ts';
 import { registerPlatformHandlers } from '../ipc-handlers/platforms.ts';
 import { registerPreviewMetrics } from '../ipc-handlers/preview-readiness.ts';
 import { registerFileHandlers } from '../ipc-handlers/project-files.ts';
@@ -27,6 +28,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerScriptHandlers,
   registerPlatformHandlers,
   registerProjectScaffoldHandlers,
+  registerGitHandlers,
   registerUpdaterHandlers,
   registerStorybookHandlers,
   registerTeamHandlers,

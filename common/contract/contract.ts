@@ -4,6 +4,7 @@ import { components } from './components.ts';
 import { diagnostics } from './diagnostics.ts';
 import { errorReports } from './error-reports.ts';
 import { feedback } from './feedback.ts';
+import { git } from './git.ts';
 import type { Family } from './operation.ts';
 import { platforms } from './platforms.ts';
 import { previewReadiness } from './preview-readiness.ts';
@@ -27,6 +28,7 @@ export const families: readonly Family[] = [
   scripts,
   platforms,
   projectScaffold,
+  git,
   updater,
   storybook,
   teams,

@@ -1,0 +1,131 @@
+/** The project's git repository and its place on GitHub, as the services tell them. */
+
+export interface GitRemote {
+  name: string;
+  /** As configured; empty when the remote has none. */
+  url: string;
+  /** Without user and port; empty when the address can't be read. */
+  host: string;
+  owner: string | null;
+  repo: string | null;
+  isGitHub: boolean;
+  /** The repository's page. */
+  webUrl: string | null;
+}
+
+export interface GitStatus {
+  /** There is a git to run. */
+  available: boolean;
+  version: string | null;
+  /** The project lies in a work tree, its own or a larger one. */
+  initialized: boolean;
+  /** "HEAD" while no branch is checked out; empty before the first commit. */
+  branch: string;
+  dirty: boolean;
+  /** The project's, relative to the repository's top folder. A new folder is one entry that ends with "/". */
+  changedFiles: string[];
+  defaultBranch: string | null;
+  upstream: string | null;
+  /** Commits that the upstream lacks; without one, those that no remote holds. */
+  ahead: number;
+  behind: number;
+  remote: GitRemote | null;
+}
+
+export const DEFAULT_GIT_STATE: GitStatus = {
+  available: false,
+  version: null,
+  initialized: false,
+  branch: '',
+  dirty: false,
+  changedFiles: [],
+  defaultBranch: null,
+  upstream: null,
+  ahead: 0,
+  behind: 0,
+  remote: null,
+};
+
+/** Whether the designer chose git for a project; null while undecided. */
+export type GitMode = 'enabled' | 'disabled';
+
+export interface GitCommit {
+  sha: string;
+  /** The subject line. */
+  message: string;
+  /** ISO 8601, by its author's clock. */
+  date: string;
+  filesChanged: string[];
+}
+
+export interface GitHubStatus {
+  ghInstalled: boolean;
+  ghVersion: string | null;
+  /** At the host of the project's remote. */
+  ghAuthed: boolean;
+  ghUser: string | null;
+  /** Of the current branch. */
+  pr: PullRequest | null;
+}
+
+export interface PullRequest {
+  number: number;
+  url: string;
+  title: string;
+  /** In upper case; "MERGED" once merged. */
+  state: string;
+  isDraft: boolean;
+}
+
+export interface PullRequestDraft {
+  title: string;
+  body: string;
+  base: string | null;
+  head: string;
+  /** GitHub's page for opening it, filled in. */
+  compareUrl: string | null;
+}
+
+export interface PullRequestRequest {
+  title: string;
+  body: string;
+  draft: boolean;
+}
+
+/** One sentence for the user, often git's own. */
+export interface GitRefusal {
+  ok: false;
+  error: string;
+}
+
+/** What an action is answered with. It never fails. */
+export type GitAnswer<Details = unknown> = ({ ok: true } & Details) | GitRefusal;
+
+/** What a question is answered with: refused only where there is no project to ask about. */
+export type GitReply<Details> = (Details & { ok?: undefined }) | GitRefusal;
+
+export type GitCommitted = GitAnswer<{
+  /** Empty when there was nothing to commit. */
+  sha: string;
+  message: string;
+}>;
+
+export type GitSwitched =
+  | {
+      ok: true;
+      /**
+       * The uncommitted changes don't fit onto this branch. They wait in the stash, and come back when the branch that
+       * they were made on is checked out again.
+       */
+      stashKept?: boolean;
+      /** Changes that waited for this branch came back. */
+      stashReturned?: boolean;
+    }
+  /** `dirty`: uncommitted changes are in the way. */
+  | (GitRefusal & { dirty?: boolean });
+
+export type PullRequestOpened = GitAnswer<{
+  url: string;
+  /** The address is GitHub's page on which the user finishes it. */
+  viaBrowser?: true;
+}>;

@@ -1,0 +1,44 @@
+import { git, openRepository, type Repository } from '../../lib/git/git-command.ts';
+import { freshHome, freshProject, type Project } from './project.ts';
+
+export interface TestRepository {
+  project: Project;
+  /** What the service's functions take. */
+  repository: Repository;
+  /** Runs git in the project's folder. */
+  run: (...args: string[]) => Promise<string>;
+}
+
+export const AUTHOR = '[user]\nname = Ada\nemail = ada@example.org\n';
+
+/** A project under git, its files in a first commit on "main"; without files, a repository that has none yet. */
+export async function freshRepository(
+  files: Record<string, string | object> = {},
+  config = AUTHOR,
+): Promise<TestRepository> {
+  await freshHome({ '.gitconfig': `${config}[init]\ndefaultBranch = main\n[protocol "file"]\nallow = always\n` });
+  const opened = openProject(await freshProject(files));
+  await opened.run('init', '--quiet');
+  if (Object.keys(files).length > 0) await commitAll(opened, 'First');
+  return opened;
+}
+
+export function openProject(project: Project): TestRepository {
+  const repository = openRepository(project.root);
+  return { project, repository, run: (...args) => git(repository, args) };
+}
+
+export async function commitAll({ run }: TestRepository, message: string): Promise<void> {
+  await run('add', '--all');
+  await run('commit', '--quiet', '--message', message);
+}
+
+/** Another copy of the repository, which both push to and pull from. Answers its folder. */
+export async function withRemote({ run }: TestRepository): Promise<Project> {
+  const remote = await freshProject();
+  await run('init', '--quiet', '--bare', remote.root);
+  await run('remote', 'add', 'origin', remote.root);
+  await run('push', '--quiet', '--set-upstream', 'origin', 'main');
+  await run('remote', 'set-head', 'origin', 'main');
+  return remote;
+}

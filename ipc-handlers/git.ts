@@ -1,0 +1,55 @@
+import { git } from '../common/contract/git.ts';
+import { filledText } from '../common/filled-text.ts';
+import type { GitRefusal } from '../common/git.ts';
+import { conventionValue } from '../common/platform-conventions.ts';
+import { branches, checkout, createBranch } from '../lib/git/branches.ts';
+import { commit, init, revert } from '../lib/git/commits.ts';
+import { fetch, pull, push } from '../lib/git/exchange.ts';
+import { attempt, openRepository, type Repository } from '../lib/git/git-command.ts';
+import { createPullRequest, finishMerged, githubStatus, publishToGitHub } from '../lib/git/github.ts';
+import { diff, log } from '../lib/git/history.ts';
+import { projectMode, writeProjectMode } from '../lib/git/project-mode.ts';
+import { prDraft } from '../lib/git/pull-request-draft.ts';
+import { status } from '../lib/git/status.ts';
+import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
+import { getProjectRoot } from '../lib/settings/settings-store.ts';
+import { serve } from './serve.ts';
+
+export const registerGitHandlers = () =>
+  serve(git, {
+    gitStatus: () => withGit(status),
+    gitInit: () => withGit(init),
+    gitCommit: ({ message }) =>
+      withGit(async (repository) => commit(repository, message, await excludedFromCommits(repository.folder))),
+    gitLog: () => withGit(log),
+    gitDiff: ({ sha }) => withGit((repository) => diff(repository, sha)),
+    gitBranches: () => withGit(branches),
+    gitCheckout: ({ branch, stash }) => withGit((repository) => checkout(repository, branch, stash)),
+    gitCreateBranch: ({ branch }) => withGit((repository) => createBranch(repository, branch)),
+    gitRevert: () => withGit(revert),
+    gitFetch: () => withGit(fetch),
+    gitPush: () => withGit(push),
+    gitPull: () => withGit(pull),
+    gitGitHubStatus: () => withGit(githubStatus),
+    gitPrDraft: () => withGit(prDraft),
+    gitCreatePullRequest: (request) => withGit((repository) => createPullRequest(repository, request)),
+    gitFinishMerged: ({ branch }) => withGit((repository) => finishMerged(repository, branch)),
+    gitPublishToGitHub: (request) => withGit((repository) => publishToGitHub(repository, request.private)),
+    gitProjectModeGet: () => withGit(async ({ folder }) => ({ mode: await projectMode(folder) })),
+    gitProjectModeSet: ({ mode }) => withGit((repository) => writeProjectMode(repository, mode)),
+  });
+
+/** Every answer is a record, also without an open project. */
+function withGit<Answer>(work: (repository: Repository) => Promise<Answer>): Promise<Answer | GitRefusal> {
+  return attempt(async () => work(openRepository(await getProjectRoot())));
+}
+
+async function excludedFromCommits(projectRoot: string): Promise<string[]> {
+  try {
+    const { conventions } = await getActivePlatformContext(projectRoot);
+    const declared = conventionValue(conventions, 'hooks', 'gitExclude');
+    return Array.isArray(declared) ? declared.filter((pattern) => filledText(pattern) !== null) : [];
+  } catch {
+    return [];
+  }
+}

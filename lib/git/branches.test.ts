@@ -1,0 +1,119 @@
+import { chmod } from 'node:fs/promises';
+import { expect, test } from 'vitest';
+import { commitAll, freshRepository, type TestRepository } from '../../e2e/harness/repository.ts';
+import { branches, checkout, createBranch } from './branches.ts';
+
+const changes = ({ run }: TestRepository) => run('status', '--porcelain', '--branch');
+
+/** On "main"; "side" has other contents for `a.json` and a file `new.json`. */
+async function twoBranches(): Promise<TestRepository> {
+  const here = await freshRepository({ 'a.json': 'one\ntwo\nthree\nfour\n', 'b.json': '' });
+  await here.run('checkout', '-b', 'side');
+  await here.project.lay({ 'a.json': 'ONE\ntwo\nthree\nfour\n', 'new.json': 'theirs' });
+  await commitAll(here, 'Side');
+  await here.run('checkout', 'main');
+  return here;
+}
+
+test('a switch is refused where changes are in the way, and with the stash they move along', async () => {
+  const here = await twoBranches();
+  await here.project.lay({ 'a.json': 'one\ntwo\nthree\nFOUR\n', 'b.json': 'mine', 'mine/c.json': 'mine' });
+  await here.run('add', 'b.json');
+  const before = await changes(here);
+  expect(await checkout(here.repository, 'side')).toMatchObject({ ok: false, dirty: true });
+  expect(await changes(here)).toBe(before);
+
+  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true });
+  expect(await here.project.text('a.json')).toBe('ONE\ntwo\nthree\nFOUR\n');
+  expect(await changes(here)).toBe('## side\n M a.json\nM  b.json\n?? mine/');
+  expect(await here.run('stash', 'list')).toBe('');
+  expect(await checkout(here.repository, 'nowhere', true)).toMatchObject({ ok: false, dirty: false });
+  expect(await changes(here)).toBe('## side\n M a.json\nM  b.json\n?? mine/');
+});
+
+test.each(['de', 'en'])('git may say in %s that changes are in the way', async (language) => {
+  const here = await twoBranches();
+  const repository = { ...here.repository, env: { ...here.repository.env, LANGUAGE: language, LC_ALL: 'C.UTF-8' } };
+  await here.project.lay({ 'new.json': 'mine' });
+  expect(await checkout(repository, 'side')).toMatchObject({ ok: false, dirty: true });
+  expect(await checkout(repository, 'nowhere')).toMatchObject({ ok: false, dirty: false });
+});
+
+test.each<[string, Record<string, string>]>([
+  ['a changed file', { 'a.json': 'mine\ntwo\nthree\nfour\n', 'mine/c.json': 'mine' }],
+  ['a new file', { 'new.json': 'mine', 'b.json': 'mine', 'mine/c.json': 'mine' }],
+])('where %s does not fit onto the branch, all changes wait for the way back', async (_, files) => {
+  const here = await twoBranches();
+  await here.project.lay(files);
+  const before = await changes(here);
+  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true, stashKept: true });
+  expect(await changes(here)).toBe('## side');
+  expect(await here.project.files('mine')).toEqual([]);
+  expect((await here.run('stash', 'list')).split('\n')).toEqual([
+    'stash@{0}: On main: corvalen: auto-stash before switching to side',
+  ]);
+
+  expect(await checkout(here.repository, 'main')).toEqual({ ok: true, stashReturned: true });
+  expect(await changes(here)).toBe(before);
+  for (const [path, text] of Object.entries(files)) expect(await here.project.text(path)).toBe(text);
+  expect(await here.run('stash', 'list')).toBe('');
+});
+
+test('a clean tree has nothing to stash, and a stash of the user stays theirs', async () => {
+  const here = await twoBranches();
+  await here.project.lay({ 'b.json': 'mine' });
+  await here.run('stash');
+  const stash = await here.run('stash', 'list');
+  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true });
+  expect(await checkout(here.repository, 'main')).toEqual({ ok: true });
+  expect(await here.run('stash', 'list')).toBe(stash);
+  expect(await changes(here)).toBe('## main');
+});
+
+test('a name that only a file has switches nothing and discards nothing', async () => {
+  const here = await twoBranches();
+  await here.project.lay({ 'b.json': 'mine' });
+  expect(await checkout(here.repository, 'b.json')).toMatchObject({ ok: false });
+  expect(await checkout(here.repository, '--force')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('"-"'),
+  });
+  expect(await createBranch(here.repository, '--orphan')).toMatchObject({ ok: false });
+  expect(await here.project.text('b.json')).toBe('mine');
+});
+
+test('a hook that fails after the switch does not undo it', async () => {
+  const here = await twoBranches();
+  await here.project.lay({ '.git/hooks/post-checkout': '#!/bin/sh\nexit 2', 'b.json': 'mine' });
+  await chmod(here.project.at('.git/hooks/post-checkout'), 0o755);
+  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true });
+  expect(await createBranch(here.repository, 'größe/尺寸')).toEqual({ ok: true });
+  expect(await changes(here)).toBe('## größe/尺寸\n M b.json');
+  expect(await createBranch(here.repository, 'side')).toMatchObject({ ok: false });
+});
+
+test('a merge or rebase under way is kept from being forgotten', async () => {
+  const here = await twoBranches();
+  await here.run('commit', '--allow-empty', '-m', 'Main');
+  await here.run('merge', '--no-commit', 'side');
+  const refusal = (work: string) => ({ ok: false, error: expect.stringContaining(`A ${work} is still under way`) });
+  expect(await checkout(here.repository, 'side')).toEqual(refusal('merge'));
+  expect(await createBranch(here.repository, 'new')).toEqual(refusal('merge'));
+  await here.run('commit', '-m', 'Merged');
+  await here.run('-c', 'sequence.editor=sed -i s/^pick/edit/', 'rebase', '-i', 'HEAD~1');
+  expect(await checkout(here.repository, 'side', true)).toEqual(refusal('rebase'));
+});
+
+test('commits without a branch hold the switch until they have one', async () => {
+  const here = await twoBranches();
+  await here.run('checkout', '--detach');
+  expect(await branches(here.repository)).toEqual({ branches: ['main', 'side'], current: '' });
+  await here.run('commit', '--allow-empty', '-m', 'Loose');
+  expect(await checkout(here.repository, 'main')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('no branch'),
+  });
+  expect(await createBranch(here.repository, 'found')).toEqual({ ok: true });
+  expect(await checkout(here.repository, 'main')).toEqual({ ok: true });
+  expect(await branches(here.repository)).toEqual({ branches: ['found', 'main', 'side'], current: 'main' });
+});

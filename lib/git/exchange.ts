@@ -1,0 +1,43 @@
+import type { GitAnswer } from '../../common/git.ts';
+import { attempt, git, NETWORK_TIMEOUT, otherwise, type Repository, refused } from './git-command.ts';
+import { mainRemote } from './remotes.ts';
+import { currentBranch } from './status.ts';
+
+const NO_REMOTE = 'This repository has no remote.';
+
+export function fetch(repository: Repository): Promise<GitAnswer> {
+  return attempt(async () => {
+    const remote = await mainRemote(repository);
+    if (!remote) return refused(NO_REMOTE);
+    await git(repository, ['fetch', remote.name], NETWORK_TIMEOUT);
+    return { ok: true };
+  });
+}
+
+export function push(repository: Repository): Promise<GitAnswer> {
+  return attempt(async () => {
+    const remote = await mainRemote(repository);
+    if (!remote) return refused(NO_REMOTE);
+    if (await hasUpstream(repository)) {
+      await git(repository, ['push'], NETWORK_TIMEOUT);
+      return { ok: true };
+    }
+    const branch = await currentBranch(repository);
+    if (branch === '' || branch === 'HEAD') return refused('Cannot push without a current branch.');
+    await git(repository, ['push', '-u', remote.name, branch], NETWORK_TIMEOUT);
+    return { ok: true };
+  });
+}
+
+/** Only forward: a branch that has commits of its own stays as it is. */
+export function pull(repository: Repository): Promise<GitAnswer> {
+  return attempt(async () => {
+    if (!(await hasUpstream(repository))) return refused('This branch has no upstream to pull from.');
+    await git(repository, ['pull', '--ff-only'], NETWORK_TIMEOUT);
+    return { ok: true };
+  });
+}
+
+async function hasUpstream(repository: Repository): Promise<boolean> {
+  return (await git(repository, ['rev-parse', '--verify', '--quiet', '@{upstream}']).catch(otherwise(''))) !== '';
+}

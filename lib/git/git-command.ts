@@ -1,0 +1,76 @@
+import type { GitRefusal } from '../../common/git.ts';
+import { getBundledEnv } from '../process/node-paths.ts';
+import { ProcessFailure, runProcess } from '../process/run-process.ts';
+
+const LOCAL_TIMEOUT = 15_000;
+export const NETWORK_TIMEOUT = 60_000;
+const MAX_BUFFER = 10 * 1024 * 1024;
+
+/** Where git and `gh` run. */
+export interface Repository {
+  /** The project's folder. The repository's own top folder may lie above it. */
+  folder: string;
+  env: NodeJS.ProcessEnv;
+}
+
+export function openRepository(folder: string): Repository {
+  // Nobody could answer on a terminal.
+  return { folder, env: { ...getBundledEnv(), GIT_TERMINAL_PROMPT: '0', GH_PROMPT_DISABLED: '1' } };
+}
+
+/** Answers what git prints, without the white space around it. */
+export async function git(repository: Repository, args: string[], timeout?: number): Promise<string> {
+  return (await run('git', repository, args, timeout)).trim();
+}
+
+/** For output that is parted by NUL characters, and whose fields may begin with a blank. */
+export async function gitFields(repository: Repository, args: string[]): Promise<string[]> {
+  return (await run('git', repository, args)).split('\0').filter((field) => field !== '');
+}
+
+export async function gh(repository: Repository, args: string[], timeout?: number): Promise<string> {
+  return (await run('gh', repository, args, timeout)).trim();
+}
+
+async function run(
+  command: 'git' | 'gh',
+  { folder, env }: Repository,
+  args: string[],
+  timeout = LOCAL_TIMEOUT,
+): Promise<string> {
+  return (await runProcess(command, args, { cwd: folder, env, timeout, maxBuffer: MAX_BUFFER })).stdout;
+}
+
+/** For `catch`: a question that git can't answer has this answer. */
+export const otherwise =
+  <Value>(value: Value) =>
+  () =>
+    value;
+
+export function refused(error: string): GitRefusal {
+  return { ok: false, error };
+}
+
+/** Runs an action, whose failures are answers. */
+export async function attempt<Answer>(work: () => Promise<Answer>): Promise<Answer | GitRefusal> {
+  try {
+    return await work();
+  } catch (failure) {
+    return refused(failureText(failure));
+  }
+}
+
+/** What the failed command said, in one text for the user. */
+export function failureText(failure: unknown): string {
+  const { message = '' } = (failure ?? {}) as { message?: string };
+  const said = failure instanceof ProcessFailure ? failure.stderr.trim() : '';
+  // The output of a command that was stopped only tells how far it got.
+  const isLate = failure instanceof ProcessFailure && failure.code === 'ETIMEDOUT';
+  const cause = isLate ? 'This took too long and was stopped.' : '';
+  return [cause, said].filter(Boolean).join('\n') || message.trim() || 'Git operation failed';
+}
+
+/** A name or commit id from outside that git would read as an option. */
+export function isOption(name: string): boolean {
+  return name.startsWith('-');
+}

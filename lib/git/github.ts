@@ -1,0 +1,101 @@
+import { basename, resolve } from 'node:path';
+import type {
+  GitAnswer,
+  GitHubStatus,
+  GitSwitched,
+  PullRequest,
+  PullRequestOpened,
+  PullRequestRequest,
+} from '../../common/git.ts';
+import { isRecord } from '../../common/records.ts';
+import { checkout } from './branches.ts';
+import { pull, push } from './exchange.ts';
+import { attempt, gh, git, isOption, NETWORK_TIMEOUT, otherwise, type Repository, refused } from './git-command.ts';
+import { buildCompareUrl } from './pull-request-draft.ts';
+import { mainRemote } from './remotes.ts';
+import { currentBranch, defaultBranch } from './status.ts';
+
+const WITHOUT_GH: GitHubStatus = { ghInstalled: false, ghVersion: null, ghAuthed: false, ghUser: null, pr: null };
+
+export async function githubStatus(repository: Repository): Promise<GitHubStatus> {
+  const ghVersion = await gh(repository, ['--version']).catch(otherwise(null));
+  if (ghVersion === null) return WITHOUT_GH;
+  const installed = { ...WITHOUT_GH, ghInstalled: true, ghVersion };
+  const host = (await mainRemote(repository))?.host || 'github.com';
+  const isSignedIn = await gh(repository, ['auth', 'status', '--hostname', host]).then(
+    () => true,
+    () => false,
+  );
+  if (!isSignedIn) return installed;
+  const ghUser = await gh(repository, ['api', 'user', '--jq', '.login']).catch(otherwise(null));
+  return { ...installed, ghAuthed: true, ghUser, pr: await pullRequestHere(repository) };
+}
+
+/** Pushes the branch, then opens the pull request: by `gh`, or on the page that the answer names. */
+export function createPullRequest(repository: Repository, request: PullRequestRequest): Promise<PullRequestOpened> {
+  return attempt(async () => {
+    const { title, body, draft } = request;
+    const [remote, base, branch] = await Promise.all([
+      mainRemote(repository),
+      defaultBranch(repository),
+      currentBranch(repository),
+    ]);
+    if (!remote?.isGitHub || !base) return refused('A GitHub remote and default branch are required.');
+    if (branch === base) return refused('Start a branch before opening a pull request.');
+    const pushed = await push(repository);
+    if (!pushed.ok) return pushed;
+
+    if (!(await githubStatus(repository)).ghAuthed) {
+      const url = buildCompareUrl(remote, base, branch, title, body);
+      return url ? { ok: true, viaBrowser: true, url } : refused('Could not build a GitHub compare URL.');
+    }
+    const create = ['pr', 'create', '--title', title, '--body', body, '--base', base, '--head', branch];
+    return { ok: true, url: await gh(repository, [...create, ...(draft ? ['--draft'] : [])], NETWORK_TIMEOUT) };
+  });
+}
+
+/** Back to the default branch, with what was merged. The branch goes unless it has commits that were never pushed. */
+export function finishMerged(repository: Repository, branch: string): Promise<GitSwitched> {
+  return attempt(async () => {
+    if (isOption(branch)) return refused(`"${branch}" can't be a branch: a name can't begin with "-".`);
+    const [base, remote] = await Promise.all([defaultBranch(repository), mainRemote(repository)]);
+    if (!base) return refused('Could not determine the default branch.');
+    const switched = await checkout(repository, base);
+    if (!switched.ok) return switched;
+    const pulled = await pull(repository);
+    if (!pulled.ok) return pulled;
+
+    const tip = (ref: string) => git(repository, ['rev-parse', '--verify', '--quiet', ref]).catch(otherwise(null));
+    const [local, shared] = await Promise.all([
+      tip(`refs/heads/${branch}`),
+      remote && tip(`refs/remotes/${remote.name}/${branch}`),
+    ]);
+    // GitHub may have merged it as one new commit, in which git doesn't recognise the branch.
+    const isShared = local !== null && local === shared;
+    await git(repository, ['branch', isShared ? '-D' : '-d', branch]).catch(otherwise(''));
+    return switched;
+  });
+}
+
+/** Makes a new GitHub repository of one that only lives on this machine. */
+export function publishToGitHub(repository: Repository, isPrivate: boolean): Promise<GitAnswer> {
+  return attempt(async () => {
+    const name = basename(resolve(repository.folder));
+    const visibility = isPrivate ? '--private' : '--public';
+    const create = ['repo', 'create', name, visibility, '--source', '.', '--remote', 'origin', '--push'];
+    await gh(repository, create, NETWORK_TIMEOUT);
+    return { ok: true };
+  });
+}
+
+/** The default branch is never the head of one. */
+async function pullRequestHere(repository: Repository): Promise<PullRequest | null> {
+  const [branch, base] = await Promise.all([currentBranch(repository), defaultBranch(repository)]);
+  if (branch === '' || branch === base) return null;
+  try {
+    const found: unknown = JSON.parse(await gh(repository, ['pr', 'view', '--json', 'number,url,title,state,isDraft']));
+    return isRecord(found) ? (found as unknown as PullRequest) : null;
+  } catch {
+    return null;
+  }
+}

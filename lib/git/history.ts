@@ -1,0 +1,35 @@
+import type { GitCommit } from '../../common/git.ts';
+import { git, gitFields, isOption, otherwise, type Repository } from './git-command.ts';
+
+const DEPTH = '20';
+/** What people set for their own terminal would end up in the text. */
+const PLAIN = ['--no-color', '--no-ext-diff'];
+const READABLE_NAMES = ['-c', 'core.quotePath=false'];
+
+export async function log(repository: Repository): Promise<{ commits: GitCommit[] }> {
+  const list = ['log', '--no-show-signature', '--format=%H|%s|%aI', '-n', DEPTH];
+  const lines = (await git(repository, list).catch(otherwise(''))).split('\n').filter(Boolean);
+  return { commits: await Promise.all(lines.map((line) => parseCommit(repository, line))) };
+}
+
+/** Against its first parent, as a patch; empty when there is no such commit. */
+export async function diff(repository: Repository, sha: string): Promise<{ diff: string }> {
+  if (isOption(sha)) return { diff: '' };
+  const patch = await git(repository, [...READABLE_NAMES, 'diff', ...PLAIN, `${sha}^..${sha}`, '--']).catch(() =>
+    // The first commit has none.
+    git(repository, [...READABLE_NAMES, 'show', '--format=', ...PLAIN, sha, '--']).catch(otherwise('')),
+  );
+  return { diff: patch };
+}
+
+/** A subject may hold "|" too. */
+async function parseCommit(repository: Repository, line: string): Promise<GitCommit> {
+  const sha = line.slice(0, line.indexOf('|'));
+  const changed = ['diff-tree', '--no-commit-id', '--name-only', '-r', '-z', sha];
+  return {
+    sha,
+    message: line.slice(sha.length + 1, line.lastIndexOf('|')),
+    date: line.slice(line.lastIndexOf('|') + 1),
+    filesChanged: await gitFields(repository, changed).catch(otherwise([])),
+  };
+}

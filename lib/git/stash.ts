@@ -1,0 +1,48 @@
+import { git, otherwise, type Repository } from './git-command.ts';
+
+const MESSAGE = 'corvalen: auto-stash before switching to ';
+const LEFTOVERS = 'corvalen: what was left of restoring a stash';
+
+/** Takes the uncommitted changes off the disk, new files included. Answers whether there were any. */
+export function stashChanges(repository: Repository, target: string): Promise<boolean> {
+  return pushStash(repository, `${MESSAGE}${target}`);
+}
+
+/** Puts stashed changes back. Where they don't fit, they stay in the stash and the files as they were. */
+export async function restoreStash(repository: Repository, entry = 0): Promise<boolean> {
+  // What was staged comes back as staged, unless that is what doesn't fit.
+  for (const how of [['--index'], []]) {
+    try {
+      await git(repository, ['stash', 'pop', ...how, `stash@{${entry}}`]);
+      return true;
+    } catch {
+      await undoHalfRestored(repository, entry).catch(otherwise(undefined));
+    }
+  }
+  return false;
+}
+
+/** The stash's place of changes that didn't fit when this branch was left, or null. */
+export async function changesWaitingFor(repository: Repository, branch: string): Promise<number | null> {
+  const subjects = (await git(repository, ['stash', 'list', '--format=%gs']).catch(otherwise(''))).split('\n');
+  const place = subjects.findIndex((subject) => subject.startsWith(`On ${branch}: ${MESSAGE}`));
+  return place === -1 ? null : place;
+}
+
+async function pushStash(repository: Repository, message: string): Promise<boolean> {
+  const newest = () => git(repository, ['rev-parse', '--verify', '--quiet', 'refs/stash']).catch(otherwise(''));
+  const before = await newest();
+  await git(repository, ['stash', 'push', '--include-untracked', '-m', message]);
+  return (await newest()) !== before;
+}
+
+/** Git leaves conflict markers in the files, and the new files that it had written by then. The stash has them all. */
+async function undoHalfRestored(repository: Repository, entry: number): Promise<void> {
+  await git(repository, ['reset', '--hard', '--no-recurse-submodules']);
+  if (!(await pushStash(repository, LEFTOVERS))) return;
+  const newFiles = [`stash@{${entry + 1}}^3`, 'stash@{0}^3'];
+  const others = ['diff', '--name-only', '--no-renames', '--diff-filter=d', ...newFiles];
+  // Something that was written in this very moment goes back to its place.
+  const isRepeated = (await git(repository, others).catch(otherwise('?'))) === '';
+  await git(repository, ['stash', isRepeated ? 'drop' : 'pop']);
+}

@@ -1,0 +1,67 @@
+import { DEFAULT_GIT_STATE, type GitStatus } from '../../common/git.ts';
+import { git, otherwise, type Repository } from './git-command.ts';
+import { mainRemote } from './remotes.ts';
+import { readWorkTree, type WorkTree } from './work-tree.ts';
+
+/** Asks nothing over the network, and starts few processes, since it runs every 30 seconds. */
+export async function status(repository: Repository): Promise<GitStatus> {
+  const [version, tree, remote, base, unshared] = await Promise.all([
+    git(repository, ['--version']).catch(otherwise(null)),
+    readWorkTree(repository).catch(() => unreadWorkTree(repository)),
+    mainRemote(repository),
+    defaultBranch(repository),
+    countUnshared(repository),
+  ]);
+  if (version === null) return DEFAULT_GIT_STATE;
+  const known = { ...DEFAULT_GIT_STATE, available: true, version: version.replace(/^git version\s+/, '') };
+  if (!tree) return known;
+  const { branch, upstream, ahead, behind, changes } = tree;
+  return {
+    ...known,
+    initialized: true,
+    branch,
+    dirty: changes.length > 0,
+    changedFiles: changes.map(({ path }) => path),
+    defaultBranch: base,
+    upstream,
+    ahead: upstream === null ? unshared : ahead,
+    behind,
+    remote,
+  };
+}
+
+/** The remote's own choice, else the usual name that there is a branch of. */
+export async function defaultBranch(repository: Repository): Promise<string | null> {
+  const candidates = ['refs/remotes/origin/HEAD', 'refs/heads/main', 'refs/heads/master'];
+  const refs = await git(repository, ['for-each-ref', '--format=%(refname) %(symref)', ...candidates]).catch(
+    otherwise(''),
+  );
+  return (
+    /^refs\/remotes\/origin\/HEAD refs\/remotes\/origin\/(.+)$/m.exec(refs)?.[1] ??
+    /^refs\/heads\/(main|master) *$/m.exec(refs)?.[1] ??
+    null
+  );
+}
+
+/** Commits of this branch that no remote holds. */
+async function countUnshared(repository: Repository): Promise<number> {
+  const count = ['rev-list', '--count', 'HEAD', '--not', '--remotes'];
+  return Number(await git(repository, count).catch(otherwise('0')));
+}
+
+/** What can be said of a work tree whose changes git couldn't list; null where there is none. */
+async function unreadWorkTree(repository: Repository): Promise<WorkTree | null> {
+  if (!(await isInWorkTree(repository))) return null;
+  return { branch: await currentBranch(repository), upstream: null, ahead: 0, behind: 0, changes: [] };
+}
+
+export async function isInWorkTree(repository: Repository): Promise<boolean> {
+  return (await git(repository, ['rev-parse', '--is-inside-work-tree']).catch(otherwise(''))) === 'true';
+}
+
+/** "HEAD" while no branch is checked out; empty before the first commit. */
+export async function currentBranch(repository: Repository): Promise<string> {
+  // The whole name, since git lengthens the short one where a tag has it too.
+  const name = await git(repository, ['rev-parse', '--symbolic-full-name', 'HEAD']).catch(otherwise(''));
+  return name.replace(/^refs\/heads\//, '');
+}
