@@ -1,5 +1,5 @@
-import { parse } from 'yaml';
 import { isRecord } from './records.ts';
+import { readYamlRecord } from './yaml-record.ts';
 
 export interface SpecSummary {
   description: string | null;
@@ -15,21 +15,12 @@ export interface SpecPropSummary {
 
 /** What the agent needs of a component to use it. Empty when the text is no spec. */
 export function summarizeSpec(text: string): SpecSummary {
-  const spec = readSpec(text);
+  const spec = readYamlRecord(text);
   const api = isRecord(spec.api) ? spec.api : {};
   return {
     description: typeof spec.description === 'string' ? spec.description : null,
     props: Array.isArray(api.props) ? api.props.filter(isRecord).flatMap(summarizeProp) : [],
   };
-}
-
-function readSpec(text: string): Record<string, unknown> {
-  try {
-    const spec: unknown = parse(text, { logLevel: 'error' });
-    return isRecord(spec) ? spec : {};
-  } catch {
-    return {};
-  }
 }
 
 function summarizeProp(prop: Record<string, unknown>): SpecPropSummary[] {

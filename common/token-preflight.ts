@@ -1,5 +1,5 @@
 import type { TokenLayers } from './token-layers.ts';
-import { formatTokenValidation, validateTokenLayers } from './token-validation.ts';
+import { formatTokenValidation, type TokenValidationOptions, validateTokenLayers } from './token-validation.ts';
 
 /** What an agent run does to the tokens. */
 export type TokenMode = 'manual' | 'generate' | 'import' | 'refine' | 'repair';
@@ -11,11 +11,21 @@ export function tokenModeOf(callbacks?: { tokenMode?: TokenMode }): TokenMode {
   return callbacks?.tokenMode ?? 'manual';
 }
 
-/** Null when the agent may write the proposed layers, otherwise what it has to mend. */
+/**
+ * Null when the agent may write the proposed layers, otherwise what it has to mend. Faults that the current layers have
+ * already don't count: each write changes one layer, so a project with two of them could never be repaired.
+ */
 export function preflightTokenLayers(proposed: TokenLayers, mode: TokenMode, current?: TokenLayers): string | null {
   const contract = { currentSemantic: current?.semantic ?? {}, currentComponent: current?.component ?? {} };
-  const result = validateTokenLayers(proposed, current && isRetheming(mode) ? { semanticContract: contract } : {});
-  return result.valid ? null : formatTokenValidation(result);
+  const options = current && isRetheming(mode) ? { semanticContract: contract } : {};
+  const known = new Set(current && faultsOf(current));
+  const added = faultsOf(proposed, options).filter((fault) => !known.has(fault));
+  return added.length > 0 ? added.join('\n') : null;
+}
+
+function faultsOf(layers: TokenLayers, options?: TokenValidationOptions): string[] {
+  const result = validateTokenLayers(layers, options);
+  return result.valid ? [] : formatTokenValidation(result).split('\n');
 }
 
 /** Null when the agent may write the layer, otherwise the refusal. */

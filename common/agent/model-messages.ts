@@ -43,7 +43,7 @@ export interface ToolResultBlock {
 /** A tool as a model is told of it. */
 export interface ToolDefinition {
   name: string;
-  description: string;
+  description?: string;
   /** A JSON schema of an object. */
   input_schema: Record<string, unknown>;
 }

@@ -1,8 +1,7 @@
-import { parse } from 'yaml';
 import type { Unsubscribe } from '../../common/bridge-object.ts';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
 import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../common/platforms.ts';
-import { isRecord } from '../../common/records.ts';
+import { readYamlRecord } from '../../common/yaml-record.ts';
 import { getPlatformConventions, listPlatforms, switchPlatform } from '../bridge/platforms.ts';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { onStorybookEvent } from '../bridge/storybook.ts';
@@ -38,7 +37,7 @@ export async function loadPlatforms(): Promise<void> {
   const read = await getPlatformConventions().catch(() => null);
   if (!isNewest()) return;
   const text = read?.yaml ?? (list.active === platforms.get().active ? platforms.get().conventionsText : '');
-  platforms.set({ ...fromPlatformList(list), conventionsText: text, conventions: parseConventions(text) });
+  platforms.set({ ...fromPlatformList(list), conventionsText: text, conventions: readYamlRecord(text) });
 }
 
 /**
@@ -63,16 +62,6 @@ export async function changePlatform(id: string): Promise<void> {
 
 export function fromPlatformList({ active, platforms: all, enabled = [active] }: PlatformList) {
   return { active, all, enabled: all.filter(({ id }) => enabled.includes(id)) };
-}
-
-/** Text that can't be parsed counts as empty: people edit these files while the studio is open. */
-export function parseConventions(text: string): PlatformConventions {
-  try {
-    const parsed: unknown = parse(text);
-    return isRecord(parsed) ? parsed : {};
-  } catch {
-    return {};
-  }
 }
 
 /** Platforms that the project's cloud copy holds and this machine has no library for. */

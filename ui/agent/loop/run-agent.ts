@@ -1,17 +1,29 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ReasoningEffort } from '../../../common/agent/agent-stream.ts';
-import type { ModelMessage, ToolDefinition } from '../../../common/agent/model-messages.ts';
+import type { ModelImage } from '../../../common/agent/model-images.ts';
+import type {
+  ModelMessage,
+  ToolDefinition,
+  ToolResultBlock,
+  ToolUseBlock,
+} from '../../../common/agent/model-messages.ts';
 import type { CorvalenHostedModel } from '../../../common/settings.ts';
+import { abortFailure } from '../stream/stream-failures.ts';
 import { type ToolServices, toolServices } from '../tools/services.ts';
+import { imageBlock, textBlock } from '../tools/tool.ts';
 import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
+import { askModel, openModelStream } from './ask-model.ts';
+import { createCourse } from './course.ts';
+import { pruneOldScreenshots } from './old-screenshots.ts';
+import { runToolCalls } from './tool-calls.ts';
 import { abortableSleep } from './waiting.ts';
 
 export interface AgentRunOptions {
   system: string;
   /** The new turn of the user. Without it the conversation goes on as it stands. */
   userMessage?: string;
-  /** In base 64, for the user's turn. */
-  images?: readonly { media_type: string; data: string }[];
+  /** For the user's turn. */
+  images?: readonly ModelImage[];
   tools: readonly ToolDefinition[];
   onEvent(event: AgentEvent): void;
   toolCallbacks?: ToolCallbacks;
@@ -42,13 +54,58 @@ export interface Surroundings {
 
 export const APPLICATION: Surroundings = { services: toolServices, now: Date.now, sleep: abortableSleep };
 
+const MAX_AGENT_TURNS = 250;
+
+const TRUNCATED_CALL =
+  'Error: your response hit the maximum output token limit, so this tool call arrived truncated and was NOT executed. Produce smaller outputs and try again: one file per tool call, patch_component instead of rewriting whole files, and no large inline assets (put big SVG markup into a file of its own with write_file and reference it from the TSX).';
+
 /**
  * Works until the model has nothing left to do and answers the whole conversation, also after a failure, which comes
  * as an "error" event. Fails only with the "AbortError" of a cancelled run.
  */
 export async function runAgent(
-  _options: AgentRunOptions,
-  _surroundings: Surroundings = APPLICATION,
+  options: AgentRunOptions,
+  surroundings: Surroundings = APPLICATION,
 ): Promise<ModelMessage[]> {
-  throw new Error('The agent can’t run in this build yet.');
+  const { system, tools, onEvent, signal, model, reasoningEffort, createStreamResponse } = options;
+  const { maxTurns = MAX_AGENT_TURNS, toolCallbacks } = options;
+  const callbacks = { ...toolCallbacks, offeredTools: new Set(tools.map(({ name }) => name)) };
+  const attempts = {
+    ...surroundings,
+    onEvent,
+    openStream: createStreamResponse ? () => createStreamResponse(system, messages, tools, signal) : openModelStream,
+  };
+  const course = createCourse(onEvent);
+  let messages = pruneOldScreenshots([...(options.existingMessages ?? []), ...userTurn(options)]);
+
+  for (let turn = 0; turn < maxTurns; turn++) {
+    if (signal?.aborted) throw abortFailure();
+    const answer = await askModel({ system, messages, tools, signal, model, reasoningEffort }, attempts);
+    if (!answer) return messages;
+    messages.push({ role: 'assistant', content: answer.content });
+    const calls = answer.content.filter((block) => block.type === 'tool_use');
+    if (calls.length === 0) {
+      onEvent({ type: 'turn_complete', stop_reason: answer.stop_reason });
+      return messages;
+    }
+    if (answer.stop_reason === 'max_tokens') {
+      messages.push({ role: 'user', content: calls.map((call) => refuseTruncated(call, onEvent)) });
+      continue;
+    }
+    const results = await runToolCalls(calls, { ...surroundings, callbacks, onEvent }, signal);
+    messages = pruneOldScreenshots([...messages, { role: 'user', content: course.check(calls, results) }]);
+  }
+  onEvent({ type: 'error', error: 'Max turns reached without completion' });
+  return messages;
+}
+
+function userTurn({ userMessage, images = [] }: AgentRunOptions): ModelMessage[] {
+  if (!userMessage) return [];
+  const shown = images.map(({ data, media_type }) => imageBlock(data, media_type));
+  return [{ role: 'user', content: [...shown, textBlock(userMessage)] }];
+}
+
+function refuseTruncated({ id, name }: ToolUseBlock, onEvent: AgentRunOptions['onEvent']): ToolResultBlock {
+  onEvent({ type: 'tool_result', id, name, result: TRUNCATED_CALL, is_error: true });
+  return { type: 'tool_result', tool_use_id: id, content: TRUNCATED_CALL, is_error: true };
 }

@@ -1,11 +1,71 @@
-/** The one failure that runs pass on: whoever started them cancelled them. */
-export function abortFailure(): Error {
-  return new DOMException('Aborted', 'AbortError');
+/** Which failures of a question to the model are worth another try, and after how long. */
+import { failureText } from '../../../common/failure-text.ts';
+import { abortFailure, RateLimitError, TransientNetworkError } from '../stream/stream-failures.ts';
+
+/** For providers that ask for patience and don't say how much. */
+const RATE_LIMIT_BACKOFF_STEP_S = 30;
+const RATE_LIMIT_BACKOFF_MAX_S = 300;
+export const MAX_TRANSIENT_RETRIES = 3;
+const TRANSIENT_BACKOFF_MAX_S = 15;
+
+/** What the network, Node and the providers say of a failure that may pass. */
+const TRANSIENT_ERROR_PATTERN =
+  /socket hang up|ECONNRESET|ETIMEDOUT|ECONNREFUSED|EPIPE|EAI_AGAIN|overloaded|timed out|connection (?:failed|closed|lost|reset|refused)/i;
+
+export function isAbort(failure: unknown): boolean {
+  return failure instanceof Error && failure.name === 'AbortError';
 }
 
+export function isRateLimitError(failure: unknown): boolean {
+  return failure instanceof RateLimitError || /rate limit|quota|capacity/i.test(failureText(failure));
+}
+
+export function isTransientError(failure: unknown): boolean {
+  if (failure instanceof TransientNetworkError) return true;
+  if (failure instanceof RateLimitError || isAbort(failure)) return false;
+  return TRANSIENT_ERROR_PATTERN.test(failureText(failure));
+}
+
+/** The sentence as the screens show it. */
+export function normalizeAgentError(failure: unknown): string {
+  const text = failureText(failure);
+  return /^(?:API error|Rate limit reached)/.test(text) ? text : `API error: ${text}`;
+}
+
+const SECONDS = { second: 1, minute: 60, hour: 3600 };
+
+export function retryAfterFromText(text: string): number | null {
+  const found = /(?:try again in about|retry after)\s+(\d+)\s*(second|minute|hour)?/i.exec(text);
+  if (!found) return null;
+  const unit = (found[2] ?? 'second').toLowerCase() as keyof typeof SECONDS;
+  return Number(found[1]) * SECONDS[unit];
+}
+
+/** In seconds. `attempt` counts from 1. */
+export function rateLimitWait(failure: unknown, attempt: number): number {
+  const stated = failure instanceof RateLimitError ? failure.retryAfterSeconds : undefined;
+  const wait = stated ?? retryAfterFromText(failureText(failure));
+  return wait === null ? Math.min(RATE_LIMIT_BACKOFF_MAX_S, RATE_LIMIT_BACKOFF_STEP_S * attempt) : Math.max(1, wait);
+}
+
+/** In seconds. `attempt` counts from 1. */
+export function transientWait(attempt: number): number {
+  return Math.min(TRANSIENT_BACKOFF_MAX_S, 2 ** attempt);
+}
+
+/** A timer of more milliseconds than this goes off at once. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
 export async function abortableSleep(seconds: number, signal?: AbortSignal): Promise<void> {
+  for (let left = seconds * 1000; left > 0; left -= LONGEST_TIMER_MS) {
+    await oneTimer(Math.min(left, LONGEST_TIMER_MS), signal);
+  }
   if (signal?.aborted) throw abortFailure();
-  await new Promise<void>((resolve, reject) => {
+}
+
+function oneTimer(milliseconds: number, signal?: AbortSignal): Promise<void> {
+  if (signal?.aborted) return Promise.reject(abortFailure());
+  return new Promise((resolve, reject) => {
     const abort = () => {
       clearTimeout(timer);
       reject(abortFailure());
@@ -13,7 +73,7 @@ export async function abortableSleep(seconds: number, signal?: AbortSignal): Pro
     const timer = setTimeout(() => {
       signal?.removeEventListener('abort', abort);
       resolve();
-    }, seconds * 1000);
+    }, milliseconds);
     signal?.addEventListener('abort', abort, { once: true });
   });
 }

@@ -19,6 +19,7 @@ export async function readMessageStream(
   onEvent: Emit,
   signal?: AbortSignal,
   startedAt: number = Date.now(),
+  now: () => number = Date.now,
 ): Promise<MessageStreamResult> {
   const answer = new Answer(onEvent);
   for await (const line of textLines(response, signal)) {
@@ -28,7 +29,7 @@ export async function readMessageStream(
   answer.finishOpenBlocks();
 
   const { content, stopReason, usage } = answer;
-  const durationMs = Date.now() - startedAt;
+  const durationMs = now() - startedAt;
   const isCounted = Object.values(usage).some((count) => count !== 0);
   onEvent(isCounted ? { type: 'usage', ...usage, durationMs } : { type: 'usage_unavailable', durationMs });
   return { content, stop_reason: stopReason, ...usage, durationMs };

@@ -1,4 +1,11 @@
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
+import { effectiveAudits, type PlatformAudit } from '../../../common/platform-audits.ts';
+import { isRecord } from '../../../common/records.ts';
+import { readYamlRecord } from '../../../common/yaml-record.ts';
+import { TOOLS } from './catalogue.ts';
+import { ALL_LAYERS, DEFAULT_LAYER_IDS } from './token-tools.ts';
+import type { Tool } from './tool.ts';
+import { objectSchema, optional, text } from './tool-input.ts';
 
 export interface ToolChoice {
   /** Capability groups that are off, as a `platform.yml` names them. */
@@ -21,6 +28,75 @@ export interface RunTools {
   auditIds: Set<string>;
 }
 
-export function toolsOfRun(_choice: ToolChoice): RunTools {
-  return { tools: [], exploring: [], auditIds: new Set() };
+export function toolsOfRun(choice: ToolChoice): RunTools {
+  const { disabledFeatures, tokenLayers, platformYaml, figmaAccounts, pluginTools } = choice;
+  const offered = TOOLS.filter(({ feature }) => !feature || !disabledFeatures.includes(feature));
+  const define = (tools: Tool[]) => tools.map(({ definition }) => narrowTokenLayers(definition, tokenLayers));
+  const ownTools = define(offered.filter(({ needsFigmaAccount }) => figmaAccounts || !needsFigmaAccount));
+
+  const audits = usable('audit', effectiveAudits(readYamlRecord(platformYaml)).map(auditTool), ownTools);
+  const taken = [...ownTools, ...audits];
+  return {
+    tools: [...taken, ...usable('plugin tool', pluginTools.map(pluginTool), taken)],
+    exploring: define(offered.filter(({ explores }) => explores)),
+    auditIds: new Set(audits.map(({ name }) => name)),
+  };
+}
+
+/** The project's own layers take the place of the usual ones. */
+function narrowTokenLayers(definition: ToolDefinition, layers: readonly string[] = []): ToolDefinition {
+  const { properties } = definition.input_schema;
+  const layer = isRecord(properties) ? properties.layer : undefined;
+  if (!isRecord(layer) || !Array.isArray(layer.enum)) return definition;
+  if (layers.length === 0 || layers.join('\n') === DEFAULT_LAYER_IDS.join('\n')) return definition;
+  const choices = [...layers, ...(layer.enum.includes(ALL_LAYERS) ? [ALL_LAYERS] : [])];
+  const narrowed = { ...(properties as object), layer: { ...layer, enum: choices } };
+  return { ...definition, input_schema: { ...definition.input_schema, properties: narrowed } };
+}
+
+function auditTool({ id, description }: PlatformAudit): ToolDefinition {
+  const componentName = optional(
+    text("The component's name in PascalCase. Optional, but needed by audits that target one component."),
+  );
+  return { name: id, ...(description && { description }), input_schema: objectSchema({ componentName }) };
+}
+
+/** Of the schema only what every provider takes. */
+function pluginTool({ name, description, input_schema }: ToolDefinition): ToolDefinition {
+  const { properties = {}, required } = input_schema;
+  return {
+    name,
+    description: description || name,
+    input_schema: {
+      type: 'object',
+      properties,
+      ...(required !== undefined && { required }),
+      ...definitionsFor(properties, input_schema),
+    },
+  };
+}
+
+/** The schema's shared definitions, where something that is kept refers to them. */
+function definitionsFor(properties: unknown, schema: Record<string, unknown>): Record<string, unknown> {
+  const kept: Record<string, unknown> = {};
+  for (const key of ['$defs', 'definitions', '$defs']) {
+    const isReferredTo = JSON.stringify([properties, kept]).includes(`"$ref":"#/${key}/`);
+    if (isReferredTo && schema[key] !== undefined) kept[key] = schema[key];
+  }
+  return kept;
+}
+
+const TOOL_NAME = /^[A-Za-z0-9_-]{1,64}$/;
+
+/** Providers refuse a whole request for one tool with a name that they don't take, or that another one has. */
+function usable(kind: string, tools: ToolDefinition[], present: ToolDefinition[]): ToolDefinition[] {
+  const taken = new Set(present.map(({ name }) => name));
+  return tools.filter(({ name }) => {
+    const fault = !TOOL_NAME.test(name)
+      ? 'a model takes only names of up to 64 letters, digits, "_" and "-"'
+      : taken.has(name) && 'another tool has that name';
+    if (fault) console.warn(`[tools] The ${kind} "${name}" is left out: ${fault}.`);
+    taken.add(name);
+    return !fault;
+  });
 }

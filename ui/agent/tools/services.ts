@@ -25,6 +25,8 @@ export const toolServices = {
   listComponents,
   listDirectory,
   listRecipes,
+  /** In the system's browser. */
+  openAddress: (address: string) => void window.open(address, '_blank', 'noopener,noreferrer'),
   readComponent,
   readFile,
   readRecipe,

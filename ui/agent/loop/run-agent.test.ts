@@ -1,0 +1,296 @@
+import { expect, it, vi } from 'vitest';
+import type { AgentEvent } from '../../../common/agent/agent-events.ts';
+import type { ModelMessage, ToolResultBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
+import { RateLimitError, TransientNetworkError } from '../stream/stream-failures.ts';
+import { TOOLS } from '../tools/catalogue.ts';
+import type { ToolServices } from '../tools/services.ts';
+import { standInServices } from '../tools/stand-in-services.ts';
+import { type AgentRunOptions, runAgent } from './run-agent.ts';
+import { call, type ScriptedAnswer, streamed } from './scripted-model.ts';
+
+type Reply = ScriptedAnswer | Error;
+interface Around extends Partial<AgentRunOptions> {
+  services?: Partial<ToolServices>;
+  sleep?: (seconds: number) => Promise<void>;
+}
+
+/** Plays the replies, and ends the run once there is none left. */
+async function run(replies: Reply[], { services, sleep, ...options }: Around = {}) {
+  const events: AgentEvent[] = [];
+  const asked: ModelMessage[][] = [];
+  const waits: number[] = [];
+  const messages = await runAgent(
+    {
+      system: 'Be brief.',
+      userMessage: 'A button',
+      tools: TOOLS.map(({ definition }) => definition),
+      onEvent: (event) => events.push(event),
+      async createStreamResponse(_, messages) {
+        asked.push([...messages]);
+        const reply = replies.shift() ?? { text: 'Done.' };
+        if (reply instanceof Error) throw reply;
+        return streamed(reply);
+      },
+      ...options,
+    },
+    {
+      services: standInServices(services),
+      now: () => 0,
+      async sleep(seconds) {
+        waits.push(seconds);
+        await sleep?.(seconds);
+      },
+    },
+  );
+  return { messages, events, asked, waits, results: events.filter((event) => event.type === 'tool_result') };
+}
+
+const resultsIn = (message?: ModelMessage) => (message?.content ?? []) as ToolResultBlock[];
+const turn = (...calls: ToolUseBlock[]): ScriptedAnswer => ({ calls });
+
+it('works through the calls of a run, and leaves the conversation that it continues as it was', async () => {
+  const before: ModelMessage[] = [{ role: 'user', content: 'Hi' }];
+  const kept = structuredClone(before);
+  const listing = call('list_components');
+  const { messages, events } = await run([{ text: 'I look around.', calls: [listing] }], {
+    services: { listComponents: async () => ['Card'] },
+    existingMessages: before,
+    images: [{ media_type: 'image/webp', data: 'AAAA' }],
+  });
+  const image = { type: 'image', source: { type: 'base64', media_type: 'image/webp', data: 'AAAA' } };
+  expect(messages).toEqual([
+    ...kept,
+    { role: 'user', content: [image, { type: 'text', text: 'A button' }] },
+    { role: 'assistant', content: [{ type: 'text', text: 'I look around.' }, listing] },
+    { role: 'user', content: [{ type: 'tool_result', tool_use_id: listing.id, content: '["Card"]' }] },
+    { role: 'assistant', content: [{ type: 'text', text: 'Done.' }] },
+  ]);
+  expect(before).toEqual(kept);
+  expect(events.at(-1)).toEqual({ type: 'turn_complete', stop_reason: 'end_turn' });
+});
+
+it('writes the tokens of one layer at once, reads side by side, and answers in the order of the calls', async () => {
+  const token = { $value: '{color.blue}' };
+  const done: string[] = [];
+  const slowly =
+    <Answer>(name: string, answer: Answer) =>
+    async () => {
+      done.push(`${name} starts`);
+      await new Promise((resolve) => setTimeout(resolve, 1));
+      done.push(`${name} ends`);
+      return answer;
+    };
+  const files = { layers: { primitive: { color: { blue: { $value: '#00f' } } }, semantic: {} }, layout: {} };
+  const { results, asked } = await run(
+    [
+      turn(
+        call('write_token', { layer: 'semantic', path: 'a', token }),
+        call('write_token', { layer: 'semantic', path: 'b', token }),
+        call('write_token', { layer: 'primitive', path: 'c', token: { $value: '1px' } }),
+        call('read_platform_conventions'),
+        call('read_file', { path: 'package.json' }),
+        call('write_component', { name: 'Card', tsx: 'source' }),
+      ),
+    ],
+    {
+      services: {
+        readTokenFiles: async () => files as never,
+        listBrands: async () => ({ active: 'default', brands: ['default'], locked: false }),
+        writeTokenLayer: async (layer) => {
+          done.push(layer);
+          return { ok: true };
+        },
+        rebuildTokens: slowly('build', { ok: true as const }),
+        getPlatformConventions: slowly('conventions', { id: 'react', yaml: 'name: React' }),
+        readFile: slowly('file', { path: 'package.json', content: '{}' }),
+        writeComponentFiles: slowly('component', { ok: true as const, path: 'Card' }),
+      },
+    },
+  );
+  expect(done.join(', ')).toBe(
+    'semantic, build starts, build ends, primitive, build starts, build ends, ' +
+      'conventions starts, file starts, conventions ends, file ends, component starts, component ends',
+  );
+  expect(results.map(({ result }) => result)).toEqual([
+    'Token "a" written to semantic layer in batched token update and rebuilt successfully.',
+    'Token "b" written to semantic layer in batched token update and rebuilt successfully.',
+    'Token "c" written to primitive layer and rebuilt successfully.',
+    'name: React',
+    '{}',
+    'Component written to Card',
+  ]);
+  expect(resultsIn(asked[1]?.at(-1)).map(({ tool_use_id }) => tool_use_id)).toEqual(results.map(({ id }) => id));
+});
+
+it('carries out no call of an answer that was cut off', async () => {
+  const calls = [call('write_component', { name: 'Card', tsx: 'sour' }), call('list_components')];
+  const { results, asked } = await run([{ calls, stopReason: 'max_tokens' }]);
+  expect(results).toMatchObject(calls.map(({ id, name }) => ({ id, name, is_error: true })));
+  expect(resultsIn(asked[1]?.at(-1)).map(({ content }) => content)).toEqual([
+    expect.stringContaining('was NOT executed'),
+    expect.stringContaining('was NOT executed'),
+  ]);
+});
+
+it.each<[string, Reply[], waits: number[], end: AgentEvent]>([
+  [
+    'a connection that breaks in every attempt',
+    Array.from({ length: 4 }, () => new TransientNetworkError('socket hang up')),
+    [2, 4, 8],
+    { type: 'error', error: 'API error: socket hang up' },
+  ],
+  [
+    'breaks in two turns',
+    [new Error('read ECONNRESET'), turn(call('read_spec_schema')), new Error('Connection closed')],
+    [2, 2],
+    { type: 'turn_complete', stop_reason: 'end_turn' },
+  ],
+  [
+    'rate limits without a stated wait',
+    Array.from({ length: 12 }, () => new RateLimitError('Slow down')),
+    [30, 60, 90, 120, 150, 180, 210, 240, 270, 300, 300, 300],
+    { type: 'turn_complete', stop_reason: 'end_turn' },
+  ],
+  [
+    'stated waits',
+    [
+      new RateLimitError('Slow down', 45),
+      new RateLimitError('Slow down', 0),
+      new Error('Quota exceeded. Try again in about 2 minutes.'),
+      new RateLimitError('Retry after 1 hour'),
+    ],
+    [45, 1, 120, 3600],
+    { type: 'turn_complete', stop_reason: 'end_turn' },
+  ],
+  ['a refusal', [new Error('API error 400: bad request')], [], { type: 'error', error: 'API error 400: bad request' }],
+])('meets %s', async (_, replies, expected, end) => {
+  const { waits, events } = await run(replies);
+  expect(waits).toEqual(expected);
+  expect(events.at(-1)).toEqual(end);
+});
+
+it('ends in the middle of a wait when it is cancelled, without an error', async () => {
+  const onEvent = vi.fn();
+  const stopping = new AbortController();
+  const running = runAgent({
+    system: '',
+    userMessage: 'A button',
+    tools: [],
+    onEvent,
+    signal: stopping.signal,
+    createStreamResponse: () => Promise.reject(new RateLimitError('Slow down', 10 ** 7)),
+  });
+  await vi.waitFor(() => expect(onEvent).toHaveBeenCalled());
+  stopping.abort();
+  await expect(running).rejects.toMatchObject({ name: 'AbortError', message: 'Aborted' });
+  expect(onEvent.mock.calls).toMatchObject([[{ type: 'rate_limit', retryAfterSeconds: 10 ** 7, attempt: 1 }]]);
+});
+
+it('starts no further call once it is cancelled', async () => {
+  const stopping = new AbortController();
+  const written: string[] = [];
+  const running = run(
+    [turn(call('write_file', { path: 'a', content: '' }), call('write_file', { path: 'b', content: '' }))],
+    {
+      signal: stopping.signal,
+      services: {
+        writeFile: async (path) => {
+          written.push(path);
+          stopping.abort();
+          return { ok: true, path };
+        },
+      },
+    },
+  );
+  await expect(running).rejects.toMatchObject({ name: 'AbortError' });
+  expect(written).toEqual(['a']);
+});
+
+it('stops at its last turn, with what the tools answered', async () => {
+  const { messages, events } = await run([turn(call('read_spec_schema'))], { maxTurns: 1 });
+  expect(messages.at(-1)?.role).toBe('user');
+  expect(events.at(-1)).toEqual({ type: 'error', error: 'Max turns reached without completion' });
+});
+
+const patch = (name?: string) => call('patch_component', { name, patches: [] });
+const look = () => call('read_component', { name: 'Card' });
+const fail = () => call('read_file', { path: 'none' });
+const patching: Partial<ToolServices> = {
+  readComponent: async (name) => ({ name, tsx: '', css: '', stories: '', spec: '', template: '', schema: '' }),
+  writeComponentFiles: async () => ({ ok: true, path: 'Card' }),
+};
+
+it.each<[string, ToolUseBlock[][], notices: string[]]>([
+  ['four edits, one a turn', [[patch('Card')], [patch('Card')], [patch('Card')], [patch('Card')]], ['3 edits to Card']],
+  ['three edits in one turn', [[patch('Card'), patch('Card'), patch('Card')]], ['3 edits to Card']],
+  [
+    'a look at the component in between',
+    [[patch('Card'), patch('Card')], [patch('Card'), look()], [patch('Card')]],
+    [],
+  ],
+  ['edits of two components in turn', [[patch('Card'), patch('Card'), patch('Menu')], [patch('Card')]], []],
+  ['edits of nothing in particular', [[patch(), patch()], [look(), patch()], [patch()]], []],
+  ['seven failures, one a turn', Array.from({ length: 7 }, () => [fail()]), ['3 read_file', '6 read_file']],
+  [
+    'four failures, then three',
+    [[fail(), fail(), fail(), fail()], [fail(), fail()], [fail()]],
+    ['4 read_file', '7 read_file'],
+  ],
+  ['a success between failures', [[fail(), fail()], [look(), fail()], [fail()]], []],
+  [
+    'two tools that fail in turn',
+    [
+      [fail(), call('none')],
+      [fail(), call('none')],
+      [fail(), call('none')],
+    ],
+    [],
+  ],
+])('after %s', async (_, turns, notices) => {
+  const { results } = await run(
+    turns.map((calls) => ({ calls })),
+    { services: patching },
+  );
+  const heard = results.filter(({ name }) => name === '__agent_loop_notice').map(({ result }) => result);
+  expect(
+    heard.map((notice) => /^Heuristic notice: (.*?) (?:without|calls)/.exec(notice)?.[1]?.replace('consecutive ', '')),
+  ).toEqual(notices);
+});
+
+it('puts a notice about edits before what the tools answered, and one about failures behind it', async () => {
+  const { asked } = await run([turn(patch('Card')), turn(patch('Card')), turn(patch('Card'))]);
+  const [result] = resultsIn(asked.at(-1)?.at(-1));
+  expect(result?.content).toMatchObject([
+    { text: expect.stringContaining('3 consecutive edits to Card') },
+    { text: expect.stringContaining('Error patching component') },
+    { text: expect.stringContaining('3 consecutive patch_component calls have failed') },
+  ]);
+});
+
+it('keeps the six newest screenshots and whatever the user attached', async () => {
+  const shot = () => call('fetch_image', { url: 'https://example.com/a.png', path: 'a.png' });
+  const png = 'iVBORw0KGgoAAAANSUhEUg==';
+  const { messages } = await run(
+    Array.from({ length: 7 }, () => turn(shot())),
+    {
+      images: [{ media_type: 'image/png', data: png }],
+      services: {
+        fetchImage: async (_, path) => ({ ok: true, path, mediaType: 'image/png', size: 24, preview: png }),
+      },
+    },
+  );
+  const kinds = messages.map(
+    ({ content }) => JSON.stringify(content).match(/"type":"image"|Earlier screenshot removed/g)?.[0],
+  );
+  expect(kinds.filter(Boolean)).toEqual([
+    '"type":"image"',
+    'Earlier screenshot removed',
+    ...Array(6).fill('"type":"image"'),
+  ]);
+});
+
+it('refuses a tool that the model was not offered, also where it would write tokens in one go', async () => {
+  const write = () => call('write_token', { layer: 'semantic', path: 'a', token: { $value: '1px' } });
+  const { results } = await run([turn(write(), write())], { tools: [] });
+  expect(results.map(({ result }) => result)).toEqual(['Unknown tool: write_token', 'Unknown tool: write_token']);
+});

@@ -1,0 +1,120 @@
+/** Every tool that comes with the studio, in the order in which a model is told of them, and what follows from it. */
+import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
+import { ACCESSIBILITY_AUDIT_ID } from '../../../common/platform-audits.ts';
+import { patchComponent } from './component-patch.ts';
+import {
+  listComponents,
+  listComponentsSummary,
+  listRecipes,
+  readComponent,
+  readRecipe,
+  recordComponentConformance,
+  updateSpec,
+  writeComponent,
+  writeRecipe,
+} from './component-tools.ts';
+import {
+  readPlatformConventions,
+  readSpecSchema,
+  readSystemGuidance,
+  validateComposition,
+  validateCss,
+} from './convention-tools.ts';
+import { importFigmaTokens } from './figma-import-tool.ts';
+import {
+  createFigmaRules,
+  extractFigmaDesign,
+  figmaCodeConnect,
+  figmaCreateFile,
+  figmaGenerateDesign,
+  figmaScreenshot,
+  figmaWhoami,
+  figmaWriteCanvas,
+  searchFigmaLibrary,
+} from './figma-tools.ts';
+import { fetchImage, installDependency, listDirectory, patchFile, readFile, writeFile } from './file-tools.ts';
+import { gitCommand } from './git-tool.ts';
+import { presentPlan, presentQuestionnaire, updatePlanStep } from './question-tools.ts';
+import { runScript } from './script-tool.ts';
+import { queryDom, screenshotComponent } from './story-tools.ts';
+import { deleteToken, readTokenFiles, readTokens, rebuildTokens, writeToken, writeTokenLayer } from './token-tools.ts';
+import type { RunKind, Tool } from './tool.ts';
+
+export const TOOLS: readonly Tool[] = [
+  listComponents,
+  listComponentsSummary,
+  listRecipes,
+  readRecipe,
+  readComponent,
+  writeComponent,
+  writeRecipe,
+  recordComponentConformance,
+  readTokens,
+  readSpecSchema,
+  readPlatformConventions,
+  readSystemGuidance,
+  validateCss,
+  updateSpec,
+  readTokenFiles,
+  writeToken,
+  patchComponent,
+  presentQuestionnaire,
+  presentPlan,
+  updatePlanStep,
+  validateComposition,
+  deleteToken,
+  installDependency,
+  readFile,
+  writeFile,
+  fetchImage,
+  patchFile,
+  listDirectory,
+  extractFigmaDesign,
+  importFigmaTokens,
+  screenshotComponent,
+  queryDom,
+  figmaScreenshot,
+  searchFigmaLibrary,
+  figmaCodeConnect,
+  createFigmaRules,
+  figmaWriteCanvas,
+  figmaGenerateDesign,
+  figmaCreateFile,
+  figmaWhoami,
+  writeTokenLayer,
+  gitCommand,
+  runScript,
+  rebuildTokens,
+];
+
+const byName = new Map(TOOLS.map((tool) => [tool.definition.name, tool]));
+
+export function findTool(name: string): Tool | undefined {
+  return byName.get(name);
+}
+
+/** For a run that only makes tokens, whatever the project: its layers are the usual ones there. */
+export const tokenAgentTools: ToolDefinition[] = TOOLS.filter((tool) => tool.makesTokens).map(
+  ({ definition }) => definition,
+);
+
+/** What a call of an editing tool edits; null for any other call, and for one that doesn't say. */
+export function editTarget(name: string, input: Readonly<Record<string, unknown>>): string | null {
+  const target = findTool(name)
+    ?.edits?.map((key) => input[key] ?? undefined)
+    .find((value) => value !== undefined);
+  return typeof target === 'string' ? target : null;
+}
+
+export function isEdit(name: string): boolean {
+  return findTool(name)?.edits !== undefined;
+}
+
+export function isVerification(name: string): boolean {
+  return name === ACCESSIBILITY_AUDIT_ID || findTool(name)?.verifies === true;
+}
+
+/** What the studio says when a call went well, for the tools that have words of their own. */
+export function doneLabel(name: string, run: RunKind): string | undefined {
+  return findTool(name)?.done?.[run];
+}

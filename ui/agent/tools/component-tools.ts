@@ -1,0 +1,189 @@
+/** Components, recipes and specs: reading and writing them whole. */
+import { listExportedComponents } from '../../../common/generated-code/exported-components.ts';
+import { summarizeSpec } from '../../../common/spec-summary.ts';
+import { formatYamlProblems, validateYaml } from '../../../common/yaml-validation.ts';
+import { componentText, readConventions, recipeText } from './component-files.ts';
+import type { ToolServices } from './services.ts';
+import { refused, tool } from './tool.ts';
+import { optional, text } from './tool-input.ts';
+
+const COMPONENT_NAME =
+  'The component\'s name, exactly as its directory in the components folder is spelled (e.g. "Button", or "button" where directories are lower-case).';
+
+export const listComponents = tool({
+  name: 'list_components',
+  description: 'List the names of all existing components of the design system. Returns an array of names.',
+  input: {},
+  runsBesideOthers: true,
+  explores: true,
+  run: async (_, { services }) => JSON.stringify(await services.listComponents()),
+});
+
+export const listComponentsSummary = tool({
+  name: 'list_components_summary',
+  description:
+    'List the existing components with their descriptions, key props and any sub-components exported beside them. Use it early when you generate a component or refactor a composition, so that you compose existing atoms and molecules instead of re-implementing them. It is cheaper than reading every component.',
+  input: {},
+  runsBesideOthers: true,
+  explores: true,
+  run: async (_, { services }) => {
+    const names = await services.listComponents();
+    return JSON.stringify(await Promise.all(names.map((name) => summarize(name, services))));
+  },
+});
+
+async function summarize(name: string, { readComponent }: ToolServices) {
+  const files = await readComponent(name).catch(() => ({ spec: '', tsx: '' }));
+  return { name, ...summarizeSpec(files.spec), subComponents: listExportedComponents(files.tsx, name) };
+}
+
+export const listRecipes = tool({
+  name: 'list_recipes',
+  description:
+    "List the active platform's recipes: compositions that are not exported and exist only in Storybook, such as full-page mock-ups, flows and layout examples.",
+  input: {},
+  run: async (_, { services }) => JSON.stringify(await services.listRecipes()),
+});
+
+export const readRecipe = tool({
+  name: 'read_recipe',
+  description: 'Read an existing recipe: its source, styles, stories and recipe YAML.',
+  input: { name: text("The recipe's name, exactly as its directory in the recipes folder is spelled.") },
+  run: async ({ name }, { services }) => {
+    const [files, conventions] = await Promise.all([
+      services.readRecipe(name).catch(() => null),
+      readConventions(services),
+    ]);
+    return files ? recipeText(files, conventions) : refused(`Error: recipe "${name}" not found`);
+  },
+});
+
+export const readComponent = tool({
+  name: 'read_component',
+  description:
+    "Read the files of an existing component: source, styles, stories, template, schema and spec YAML. The file extensions follow the active platform's conventions.",
+  input: { name: text(COMPONENT_NAME) },
+  verifies: true,
+  runsBesideOthers: true,
+  explores: true,
+  run: async ({ name }, { services }) => {
+    const [files, conventions] = await Promise.all([
+      services.readComponent(name).catch(() => null),
+      readConventions(services),
+    ]);
+    return files ? componentText(files, conventions) : refused(`Error: component "${name}" not found`);
+  },
+});
+
+export const writeComponent = tool({
+  name: 'write_component',
+  description:
+    "Write a component's files, creating or overwriting its directory. `tsx` carries the main source file, whatever its real extension is. Only the files that you pass are written; those that you leave out stay as they are.",
+  input: {
+    name: text(COMPONENT_NAME),
+    tsx: text("The full source of the component (JS, TS or TSX, as the platform's conventions say)."),
+    css: optional(
+      text(
+        "The full stylesheet (CSS or SCSS, as the platform's conventions say). BEM class names and CSS custom properties only.",
+      ),
+    ),
+    stories: optional(text('The full Storybook stories file.')),
+    template: optional(
+      text(
+        'The full template file (Mustache or Handlebars, for instance). Only where the platform defines `templatePattern`.',
+      ),
+    ),
+    schema: optional(
+      text(
+        'The full schema or data-definition file (a JSON schema, for instance). Only where the platform defines `schemaPattern`.',
+      ),
+    ),
+  },
+  edits: ['name', 'componentName'],
+  done: { generation: 'Component written.', iteration: 'Component written.' },
+  failure: 'Error writing component: ',
+  run: async ({ name, tsx, css = '', stories = '', template, schema }, { services, callbacks }) => {
+    const { path } = await services.writeComponentFiles(name, tsx, css, stories, template, schema);
+    callbacks.onComponentWritten?.(name, tsx, css, stories);
+    return `Component written to ${path}`;
+  },
+});
+
+export const writeRecipe = tool({
+  name: 'write_recipe',
+  description:
+    "Write a recipe's files: source, styles, stories and recipe YAML. Recipes demonstrate compositions and full pages in Storybook; they are never exported from the design-system package.",
+  input: {
+    name: text(
+      'The recipe\'s name, exactly as its directory in the recipes folder is spelled. PascalCase on React, Vue and Svelte platforms (e.g. "CheckoutPage").',
+    ),
+    tsx: text(
+      'The full source of the recipe (JS, TS, TSX, Svelte, Vue or Lit, by platform). The main source goes here on every platform, not only on React.',
+    ),
+    css: optional(
+      text(
+        "The full stylesheet, with design tokens and class names of the recipe's own. No component tokens, unless the recipe exposes a reusable component.",
+      ),
+    ),
+    stories: text(
+      'The full stories file. Its Storybook title must be "Recipes/{RecipeName}", so that the preview finds it among the recipes.',
+    ),
+    spec: text(
+      'The recipe YAML: intent, the components that it includes, scenarios, sample content, and that it is not exported.',
+    ),
+  },
+  done: { generation: 'Recipe written.' },
+  failure: 'Error writing recipe: ',
+  run: async ({ name, tsx, css = '', stories, spec }, { services, callbacks }) => {
+    const problems = validateYaml(spec, { requireMapping: true });
+    if (problems.length > 0) {
+      const report = formatYamlProblems(`The recipe spec for "${name}"`, problems);
+      return refused(`${report}\nNothing was written. Fix the YAML and call write_recipe again.`);
+    }
+    const { path, specPath } = await services.writeRecipeFiles(name, tsx, css, stories, spec);
+    callbacks.onRecipeWritten?.(name, tsx, css, stories, spec);
+    return `Recipe written to ${path}. Recipe spec written to ${specPath}.`;
+  },
+});
+
+export const recordComponentConformance = tool({
+  name: 'record_component_conformance',
+  description:
+    'Create or update the .corvalen.json conformance record of an existing component of the active platform: it then says that the component conforms to the current shared spec. Use it when you review a legacy component whose status is Unknown and whose implementation matches the public contract. Do not use it when you found a deviation that consumers can see; write explicit deviation metadata instead.',
+  input: {
+    name: text(COMPONENT_NAME),
+    component_id: optional(
+      text(
+        'The shared component that this implementation renders. Pass it when you port a component from another platform, so that both implementations count as one component. Leave it out for a component that originates here.',
+      ),
+    ),
+  },
+  failure: 'Error recording conformance metadata: ',
+  run: async ({ name, component_id }, { services }) => {
+    const { id } = await services.getPlatformConventions();
+    const componentId = typeof component_id === 'string' ? component_id : undefined;
+    const { path } = await services.recordComponentConformance(id, name, componentId);
+    return `Conformance metadata recorded for "${name}" at ${path}.`;
+  },
+});
+
+export const updateSpec = tool({
+  name: 'update_spec',
+  description:
+    'Save or update the YAML spec of the component that you are creating or changing. The spec is kept, shown to the user, and there for later iterations.',
+  input: {
+    name: text("The component's name in PascalCase."),
+    yaml: text('The full YAML spec.'),
+  },
+  done: { generation: 'Spec updated.', iteration: 'Spec updated.' },
+  run: async ({ name, yaml }, { services, callbacks }) => {
+    const problems = validateYaml(yaml, { requireMapping: true });
+    if (problems.length > 0) {
+      const report = formatYamlProblems(`The spec for "${name}"`, problems);
+      return refused(`${report}\nNothing was saved. Fix the YAML and call update_spec again.`);
+    }
+    await services.writeSpec(name, yaml);
+    callbacks.onSpecUpdated?.(name, yaml);
+    return `Spec for "${name}" saved.`;
+  },
+});

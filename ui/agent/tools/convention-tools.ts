@@ -1,0 +1,106 @@
+/** What the project asks of a component, and whether one keeps to it. */
+import { COMPONENT_SPEC_SCHEMA } from '../../../common/component-spec-schema.ts';
+import { validateComposition as checkComposition } from '../../../common/generated-code/composition.ts';
+import { validateCustomElements } from '../../../common/generated-code/custom-elements.ts';
+import { validateCss as checkStylesheet } from '../../../common/generated-code/stylesheet.ts';
+import { conventionText } from '../../../common/platform-conventions.ts';
+import { definedCustomProperties } from '../../../common/token-names.ts';
+import { designMdPromptBlock } from '../../inspiration/design-md.ts';
+import { readConventions } from './component-files.ts';
+import { DEFAULT_PLATFORM_CONVENTIONS } from './default-conventions.ts';
+import type { ToolServices } from './services.ts';
+import { tool } from './tool.ts';
+import { listOf, optional, text } from './tool-input.ts';
+
+export const readSpecSchema = tool({
+  name: 'read_spec_schema',
+  description: 'Read the schema of the YAML component spec. Read it before you write a spec.',
+  input: {},
+  runsBesideOthers: true,
+  explores: true,
+  run: () => COMPONENT_SPEC_SCHEMA,
+});
+
+export const readPlatformConventions = tool({
+  name: 'read_platform_conventions',
+  description: "Read the active platform's conventions: framework, styling approach and file patterns.",
+  input: {},
+  runsBesideOthers: true,
+  explores: true,
+  run: async (_, { services }) => {
+    const { yaml } = await services.getPlatformConventions().catch(() => ({ yaml: '' }));
+    return yaml || DEFAULT_PLATFORM_CONVENTIONS;
+  },
+});
+
+export const readSystemGuidance = tool({
+  name: 'read_system_guidance',
+  description:
+    "Read the design system's own guidance: principles, API conventions (size scale, event naming, the controlled pattern), the accessibility baseline and system-level decisions. People write it; for you it is read-only. It outranks the platform conventions, and an explicit request of the user outranks it.",
+  input: {},
+  failure: 'Error reading system guidance: ',
+  run: async (_, { services }) => {
+    const [{ summary }, designMd] = await Promise.all([
+      services.readSystemGuidance(),
+      services.readDesignMd().catch(() => null),
+    ]);
+    const guidance = [summary, designMd?.trim() && designMdPromptBlock(designMd)].filter(Boolean).join('\n\n');
+    return (
+      guidance ||
+      'This project has no system guidance document. Infer conventions from the reference components and platform conventions.'
+    );
+  },
+});
+
+export const validateCss = tool({
+  name: 'validate_css',
+  description:
+    'Check a stylesheet for hard-coded colours, sizes or spacing that should use design tokens. Returns a list of violations, or "valid" when there are none.',
+  input: { css: text('The CSS to check.') },
+  runsBesideOthers: true,
+  run: async ({ css }, { services }) => checkStylesheet(css, await knownCssVariables(services)),
+});
+
+/** Nothing before the first token build: then no name can be told from a wrong one. */
+async function knownCssVariables({ readTokenFiles, readFile }: ToolServices): Promise<Set<string> | undefined> {
+  const built = await readTokenFiles().then(
+    ({ cssVariables }) => cssVariables,
+    () => [],
+  );
+  if (built.length > 0) return new Set(built);
+  const stylesheets = await Promise.all(
+    ['src/tokens/variables.css', 'src/tokens/fonts.css'].map((path) =>
+      readFile(path).then(
+        ({ content }) => content,
+        () => '',
+      ),
+    ),
+  );
+  const defined = new Set(stylesheets.flatMap(definedCustomProperties));
+  return defined.size > 0 ? defined : undefined;
+}
+
+export const validateComposition = tool({
+  name: 'validate_composition',
+  description:
+    'Check a component against the design system\'s composition patterns. Returns a list of violations, or "valid". On React platforms it checks the use of forwardRef, a displayName, props that extend the HTML attributes, spreading of the remaining props, named exports, and raw HTML elements where a design-system component exists. On platforms that declare a custom-element prefix (web components) it checks instead that the registered tag is valid, carries the platform\'s prefix and is not registered twice.',
+  input: {
+    tsx: text('The source to check.'),
+    existingComponents: optional(
+      listOf(
+        text(),
+        'The names of existing components. Left out, the list is read from disk, so that raw HTML elements are still checked.',
+      ),
+    ),
+  },
+  feature: 'composition-validation',
+  runsBesideOthers: true,
+  run: async ({ tsx, existingComponents }, { services }) => {
+    const prefix = conventionText(await readConventions(services), 'componentPattern', 'customElementPrefix');
+    if (prefix) return validateCustomElements(tsx, prefix);
+    return checkComposition(
+      tsx,
+      Array.isArray(existingComponents) ? existingComponents.map(String) : await services.listComponents(),
+    );
+  },
+});

@@ -1,0 +1,31 @@
+import { importFigmaVariables } from './figma-token-import.ts';
+import { guardLayer, replaceLayers } from './token-writes.ts';
+import { tool } from './tool.ts';
+import { optional, text } from './tool-input.ts';
+
+export const importFigmaTokens = tool({
+  name: 'import_figma_tokens',
+  description:
+    'Import Figma variables into the DTCG tokens, into the primitive and semantic layers, so that they become CSS custom properties. Call it after extract_figma_design. Existing tokens with the same value are reused, new ones are created otherwise, and the component layer is left unchanged. Without an address, the file that is open in the connected Corvalen Figma plugin is imported.',
+  input: {
+    url: optional(
+      text(
+        'The Figma address of a file, frame or component. Left out, the file open in the connected Figma plugin is used.',
+      ),
+    ),
+    component_name: text('A PascalCase component name, as the context of the import and for its report.'),
+  },
+  feature: 'token-management',
+  failure: 'Error importing Figma tokens: ',
+  run: async ({ url }, context) => {
+    await guardLayer('primitive', context);
+    const variables = await context.services.extractFigmaVariables(url || undefined);
+    let report = '';
+    await replaceLayers((current, { cssPrefix }) => {
+      const imported = importFigmaVariables(variables, current, cssPrefix);
+      report = imported.report;
+      return { primitive: imported.primitive, semantic: imported.semantic };
+    }, context);
+    return report;
+  },
+});

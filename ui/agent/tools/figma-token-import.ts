@@ -1,0 +1,111 @@
+/** Figma's variables as design tokens: values in the primitive layer, their names in the semantic one. */
+import type { FigmaVariableMap } from '../../../common/figma.ts';
+import type { TokenLayers } from '../../../common/token-layers.ts';
+import { tokenPathToCssVar } from '../../../common/token-names.ts';
+import { flattenTokens, hasTokenAt, type TokenDocument } from '../../../common/token-tree.ts';
+import { tokenValueText } from '../../../common/token-values.ts';
+import { placeToken } from './token-writes.ts';
+
+export interface FigmaTokenImport {
+  primitive: TokenDocument;
+  semantic: TokenDocument;
+  /** In Markdown. */
+  report: string;
+}
+
+/** The documents are left as they are: the answer holds changed copies. */
+export function importFigmaVariables(
+  variables: FigmaVariableMap,
+  current: TokenLayers,
+  cssPrefix: string,
+): FigmaTokenImport {
+  const primitive = structuredClone(current.primitive ?? {});
+  const semantic = structuredClone(current.semantic ?? {});
+  // No two layers may have tokens in the same place.
+  const root = freePath(
+    'figma',
+    (key) => [current.semantic, current.component].some((layer) => layer && key in layer) || hasTokenAt(primitive, key),
+  );
+  const existing = new Map<string, string>();
+  for (const { path, token } of flattenTokens(primitive)) {
+    const value = tokenValueText(token.$value).toLowerCase();
+    if (!existing.has(value)) existing.set(value, path);
+  }
+  const imported: string[] = [];
+  const reused: string[] = [];
+  const skipped: string[] = [];
+  const available: string[] = [];
+  const aliases = new Set<string>();
+
+  for (const [name, variable] of Object.entries(variables)) {
+    const token = readToken(variable);
+    if (!token) {
+      skipped.push(`${name} (unsupported type: ${variable.resolvedType})`);
+      continue;
+    }
+    const { value, type, group } = token;
+    const slug = figmaTokenSlug(name);
+    const alias = freePath(`${group}.figma.${slug}`, (path) => aliases.has(path));
+    aliases.add(alias);
+    const describe = { $type: type, $description: `Figma: ${name}` };
+    let source = existing.get(value.toLowerCase());
+    if (source !== undefined) {
+      reused.push(`${name} → reused existing \`${source}\` (${value.toLowerCase()})`);
+    } else {
+      source = freePath(
+        `${root}.${group}.${slug}`,
+        // An earlier import's token may have other uses by now.
+        (path) => hasTokenAt(primitive, path),
+      );
+      placeToken(primitive, source, { $value: value, ...describe });
+      imported.push(`${name} → \`${source}\` = ${value}`);
+    }
+    placeToken(semantic, alias, { $value: `{${source}}`, ...describe });
+    available.push(`\`var(${tokenPathToCssVar(alias, cssPrefix)})\` ← ${name} (${variable.value})`);
+  }
+
+  const section = (title: string, lines: string[]) => (lines.length > 0 ? [title, ...lines.map(listed), ''] : []);
+  const report = [
+    '## Figma Token Import Report',
+    '',
+    ...section(`### Imported (${imported.length} new tokens)`, imported),
+    ...section(`### Reused Existing (${reused.length})`, reused),
+    ...section(`### Skipped (${skipped.length})`, skipped),
+    '### CSS Variables Available',
+    'Use these in your component CSS:',
+    ...available.map(listed),
+  ].join('\n');
+  return { primitive, semantic, report };
+}
+
+const listed = (line: string) => `- ${line}`;
+
+function readToken({ value: raw, resolvedType }: FigmaVariableMap[string]) {
+  const value = raw.trim();
+  if (resolvedType === 'COLOR' || /^#[\da-f]{6,8}$/i.test(value)) {
+    return { value, type: 'color', group: 'color' };
+  }
+  if (resolvedType !== 'FLOAT' && !/^\d+(?:\.\d+)?\s*(?:px|rem|em)?$/i.test(value)) return null;
+  const length = /^(-?\d*\.?\d+)\s*([a-z]*)$/i.exec(value);
+  // The token build takes a number without a unit for rem; Figma means pixels.
+  return { value: length ? length[1] + (length[2] || 'px') : value, type: 'dimension', group: 'spacing' };
+}
+
+/** What a path can hold of a variable's name: "Brand / Primary (500)" gives "brand-primary-500". */
+export function figmaTokenSlug(name: string): string {
+  const slug = name
+    .replace(/[()]/g, '')
+    // A path's own signs part its keys, or make them something else than a token's name.
+    .replace(/[\s/.{}$]+/g, '-')
+    .replace(/-+/g, '-')
+    .replace(/^-|-$/g, '')
+    .toLowerCase();
+  return slug || 'unnamed';
+}
+
+function freePath(wanted: string, isTaken: (path: string) => boolean): string {
+  for (let count = 1; ; count++) {
+    const path = count === 1 ? wanted : `${wanted}-${count}`;
+    if (!isTaken(path)) return path;
+  }
+}

@@ -1,0 +1,127 @@
+/** Files of the component library beside the components themselves. */
+import { isRecord } from '../../../common/records.ts';
+import { imageBlock, refused, textBlock, tool } from './tool.ts';
+import { flag, listOf, optional, record, saying, text, textOrNone } from './tool-input.ts';
+
+export const readFile = tool({
+  name: 'read_file',
+  description:
+    "Read a file of the component library, such as a package manifest, compiler settings, configuration or a utility file. The path is relative to the library's root.",
+  input: { path: text('The file\'s path relative to the library root (e.g. "package.json").') },
+  verifies: true,
+  runsBesideOthers: true,
+  explores: true,
+  failure: 'Error reading file: ',
+  run: async ({ path }, { services }) => (await services.readFile(path)).content,
+});
+
+export const writeFile = tool({
+  name: 'write_file',
+  description:
+    "Write a file of the component library; missing parent directories are created. The path is relative to the library's root. For utility modules, barrel exports, shared types and configuration files. Write component files with write_component, which also keeps the index.ts barrel exports.",
+  input: {
+    path: text('The file\'s path relative to the library root (e.g. "src/utils/class-names.ts").'),
+    content: textOrNone('The content to write.'),
+  },
+  edits: ['path'],
+  failure: 'Error writing file: ',
+  run: async ({ path, content }, { services }) => `File written: ${(await services.writeFile(path, content)).path}`,
+});
+
+export const fetchImage = tool({
+  name: 'fetch_image',
+  description:
+    'Download an image from an address into the component library, for assets that the user supplies: logos, illustrations, photos. The bytes are checked to be a real PNG, JPEG, GIF, WebP or SVG image, and the file extension is corrected to the actual type. The answer gives the saved path and, for small raster images, a preview. Use this tool whenever the user gives an image address, instead of guessing what the image shows, then import or reference the saved file.',
+  input: {
+    url: text('The http or https address of the image.'),
+    path: text(
+      'Where to save it, relative to the library root (e.g. "src/assets/logo.png"). The extension is corrected to match the downloaded bytes.',
+    ),
+  },
+  failure: 'Error fetching image: ',
+  run: async ({ url, path }, { services }) => {
+    const { path: saved, mediaType, size, preview } = await services.fetchImage(url, path);
+    const answer = `Image saved to ${saved} (${mediaType}, ${Math.round(size / 1024)}KB). Import or reference this file from the component — do not inline its contents.`;
+    return preview ? [textBlock(answer), imageBlock(preview, mediaType)] : answer;
+  },
+});
+
+export const patchFile = tool({
+  name: 'patch_file',
+  description:
+    'Apply search-and-replace operations to any file of the component library. The path is relative to the library root, as for read_file. Prefer it over write_file for any file that you have already read: rewriting a whole file is slow, easily truncated on large files, and more likely to break the syntax. Each search text must match exactly, whitespace included, and exactly once in the file. The operations apply in order. Use patch_component for files inside a component directory and patch_file for everything else: root configuration, schema or manifest JSON, shared stylesheets.',
+  input: {
+    path: text('The file\'s path relative to the library root (e.g. "data/icons.json" or "src/styles/_mixins.scss").'),
+    operations: saying(
+      'operations must be a non-empty array of {search, replace}',
+      listOf(
+        record({
+          search: text("The exact text to find. It must occur exactly once in the file's current content."),
+          replace: textOrNone(
+            'The replacement. To insert, repeat the searched text with the additions beside it. To delete, pass the empty string.',
+          ),
+        }),
+        'The replacements, applied in order. Each search text must match exactly once. To insert, anchor the search on a unique nearby block and repeat it in the replacement beside the new content.',
+      ),
+      (value) => Array.isArray(value) && value.length > 0,
+    ),
+  },
+  edits: ['path'],
+  failure: 'Error patching file: ',
+  run: async ({ path, operations }, { services }) => {
+    const { content } = await services.readFile(path);
+    let patched = content;
+    for (const [index, operation] of operations.entries()) {
+      const refuse = (problem: string) => refused(`Error: operation ${index + 1} ${problem}`);
+      const { search, replace } = isRecord(operation) ? operation : {};
+      if (typeof search !== 'string' || typeof replace !== 'string') {
+        return refuse('must have string search and replace fields');
+      }
+      const at = patched.indexOf(search);
+      if (at === -1) {
+        return refuse(
+          `search string not found in ${path}. Re-read the file with read_file and ensure your search string matches exactly (including whitespace and indentation). Search was:\n${search}`,
+        );
+      }
+      if (at !== patched.lastIndexOf(search)) {
+        return refuse(
+          `search string is not unique in ${path} — found at multiple locations. Expand the search string to include enough surrounding context to make it unique. Search was:\n${search}`,
+        );
+      }
+      patched = patched.slice(0, at) + replace + patched.slice(at + search.length);
+    }
+    if (patched === content) return `No changes applied to ${path} (replacement matched original).`;
+    await services.writeFile(path, patched);
+    return `Patched ${path} (${operations.length} ${operations.length === 1 ? 'operation' : 'operations'}).`;
+  },
+});
+
+export const listDirectory = tool({
+  name: 'list_directory',
+  description:
+    'List the files and directories of a directory of the component library. The path is relative to the library root.',
+  input: {
+    path: optional(text("The directory's path relative to the library root. Defaults to the root.")),
+  },
+  runsBesideOthers: true,
+  explores: true,
+  failure: 'Error listing directory: ',
+  run: async ({ path }, { services }) => JSON.stringify((await services.listDirectory(path)).entries, null, 2),
+});
+
+export const installDependency = tool({
+  name: 'install_dependency',
+  description:
+    "Install an npm package into the component library (an icon set or a utility package, for instance) by running npm install in the library's directory.",
+  input: {
+    packageName: text("The package's name on the npm registry."),
+    version: optional(text('A version or range (e.g. "^2.0.0" or "latest").')),
+    isDev: optional(flag('Install it as a development dependency. Defaults to false.')),
+  },
+  feature: 'scaffold',
+  failure: 'Error installing dependency: ',
+  run: async ({ packageName, version, isDev }, { services }) => {
+    const { package: installed, stderr } = await services.installDependency(packageName, version, isDev);
+    return [`Installed ${installed || packageName} successfully.`, ...(stderr ? [stderr] : [])].join('\n');
+  },
+});

@@ -1,0 +1,129 @@
+import { expect, it, vi } from 'vitest';
+import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
+import { TOOLS, tokenAgentTools } from './catalogue.ts';
+import { type ToolChoice, toolsOfRun } from './run-tools.ts';
+
+const CATALOGUE =
+  'list_components list_components_summary list_recipes read_recipe read_component write_component write_recipe record_component_conformance read_tokens read_spec_schema read_platform_conventions read_system_guidance validate_css update_spec read_token_files write_token patch_component present_questionnaire present_plan update_plan_step validate_composition delete_token install_dependency read_file write_file fetch_image patch_file list_directory extract_figma_design import_figma_tokens screenshot_component query_dom figma_screenshot search_figma_library figma_code_connect create_figma_rules figma_write_canvas figma_generate_design figma_create_file figma_whoami write_token_layer git_command run_script rebuild_tokens';
+
+const choose = (choice: Partial<ToolChoice> = {}) =>
+  toolsOfRun({ disabledFeatures: [], platformYaml: '', figmaAccounts: true, pluginTools: [], ...choice });
+const names = (tools: ToolDefinition[]) => tools.map(({ name }) => name).join(' ');
+const layersOf = (tools: ToolDefinition[], name: string) => {
+  const schema = tools.find((tool) => tool.name === name)?.input_schema as {
+    properties: { layer: { enum: string[] } };
+  };
+  return schema.properties.layer.enum;
+};
+
+it('offers the whole catalogue and the accessibility audit where nothing is switched off', () => {
+  const { tools, exploring, auditIds } = choose();
+  expect(names(tools)).toBe(`${CATALOGUE} check_accessibility`);
+  expect(names(exploring)).toBe(
+    'list_components list_components_summary read_component read_tokens read_spec_schema read_platform_conventions read_token_files read_file list_directory',
+  );
+  expect([...auditIds]).toEqual(['check_accessibility']);
+  expect(names(tokenAgentTools)).toBe(
+    'read_token_files write_token present_questionnaire delete_token write_token_layer rebuild_tokens',
+  );
+});
+
+it.each<[string, Partial<ToolChoice>, tools: number, exploring: number]>([
+  ['token management off', { disabledFeatures: ['token-management', 'telepathy'] }, 37, 7],
+  [
+    'every feature off',
+    {
+      disabledFeatures: ['token-management', 'composition-validation', 'scaffold', 'git', 'visual-testing', 'scripts'],
+    },
+    31,
+    7,
+  ],
+  ['no Figma accounts', { figmaAccounts: false }, 37, 9],
+])('with %s offers fewer tools', (_, choice, toolCount, exploringCount) => {
+  const { tools, exploring } = choose({ platformYaml: 'paths: { libraryRoot: . }', ...choice });
+  expect([tools.length, exploring.length]).toEqual([toolCount, exploringCount]);
+});
+
+it("names the project's own token layers", () => {
+  const { tools } = choose({ tokenLayers: ['base', 'brand'] });
+  expect(layersOf(tools, 'read_token_files')).toEqual(['base', 'brand', 'all']);
+  expect(layersOf(tools, 'write_token_layer')).toEqual(['base', 'brand']);
+  expect(layersOf(tokenAgentTools, 'write_token')).toEqual(['primitive', 'semantic', 'component']);
+  expect(choose({ tokenLayers: ['primitive', 'semantic', 'component'] }).tools[14]).toBe(TOOLS[14]?.definition);
+});
+
+it('adds audits and plugin tools only under names that a model takes', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const plugin = (name: string, description = ''): ToolDefinition => ({ name, description, input_schema: {} });
+  const { tools, auditIds } = choose({
+    platformYaml: 'audits: [{ id: contrast, description: Ours }, { id: read_file }, { id: "dark mode" }]',
+    pluginTools: [
+      plugin('acme__lint', '[Acme] Lints'),
+      plugin('acme__lint'),
+      plugin('acme.tools__lint'),
+      plugin('acme__files/read'),
+      plugin(`acme__${'x'.repeat(60)}`),
+      plugin('acme__plain'),
+    ],
+  });
+  expect(tools.slice(44)).toMatchObject([
+    { name: 'contrast', description: 'Ours' },
+    { name: 'check_accessibility' },
+    { name: 'acme__lint', description: '[Acme] Lints', input_schema: { type: 'object', properties: {} } },
+    { name: 'acme__plain', description: 'acme__plain' },
+  ]);
+  expect([...auditIds]).toEqual(['contrast', 'check_accessibility']);
+  expect(warn).toHaveBeenCalledTimes(6);
+  warn.mockRestore();
+});
+
+it('keeps the definitions that a plugin tool refers to, and nothing else beside its properties', () => {
+  const schema = {
+    $schema: 'https://json-schema.org/draft/2020-12/schema',
+    properties: { rule: { $ref: '#/$defs/rule' } },
+    required: ['rule'],
+    $defs: { rule: { items: { $ref: '#/definitions/name' } } },
+    definitions: { name: { type: 'string' } },
+    additionalProperties: false,
+  };
+  const [first, second] = choose({
+    pluginTools: [
+      { name: 'acme__lint', input_schema: schema },
+      { name: 'acme__plain', input_schema: { ...schema, properties: {} } },
+    ],
+  }).tools.slice(45);
+  const { properties, required, $defs, definitions } = schema;
+  expect(first?.input_schema).toEqual({ type: 'object', properties, required, $defs, definitions });
+  expect(second?.input_schema).toEqual({ type: 'object', properties: {}, required });
+});
+
+it('tells the model in the schemas what it has to give', () => {
+  const schemas = Object.fromEntries(TOOLS.map(({ definition: { name, input_schema } }) => [name, input_schema]));
+  expect(schemas).toMatchObject({
+    list_components: { type: 'object', properties: {} },
+    write_token: {
+      required: ['layer', 'path', 'token'],
+      properties: {
+        token: { type: 'object', required: ['$value'], properties: { $value: { type: ['string', 'number'] } } },
+      },
+    },
+    present_questionnaire: {
+      properties: {
+        sections: {
+          items: { required: ['fields'], properties: { fields: { items: { required: ['id', 'type', 'label'] } } } },
+        },
+      },
+    },
+  });
+  const withoutNeeds = Object.keys(schemas).filter(
+    (name) => !schemas[name]?.required && !/^(?:list|read)_(?!dir)/.test(name),
+  );
+  expect(withoutNeeds).toEqual([
+    'list_directory',
+    'extract_figma_design',
+    'figma_screenshot',
+    'figma_whoami',
+    'run_script',
+    'rebuild_tokens',
+  ]);
+});
