@@ -1,9 +1,7 @@
 /** The studio's workspace: the frame around the stage, and what a screen needs to take part in it. */
 export { DocTabs, type DocTabsProps } from './doc-tabs/doc-tabs.tsx';
-export { type DocView, isSameDoc, type OpenDoc } from './doc-tabs/open-doc.ts';
 export type { StudioSize } from './layout/arrangement.ts';
 export { PanelNote } from './panels/panel-note.tsx';
-export type { PanelRequest } from './panels/panel-request.ts';
 export { CANVAS_PANELS, type PanelState, STUDIO_PANELS, type StudioPanelId } from './panels/panels.ts';
 export { RailButton, type RailButtonProps, RailSeparator } from './rails/rail.tsx';
 export { shouldIgnoreShortcut } from './shortcuts.ts';

@@ -1,5 +1,5 @@
 import { type CanvasStoryEntry, storiesByComponent } from '../../../common/canvas/protocol.ts';
-import type { DocView, OpenDoc } from '../../studio/studio.tsx';
+import type { DocView, OpenDoc } from '../../workspace/documents.ts';
 
 export type ArtifactKind = OpenDoc['kind'];
 /** What the library shows of a story. */

@@ -3,7 +3,7 @@ import { Library } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
 import { DEFAULT_COMPONENTS_DIR } from '../../../common/platform-conventions.ts';
 import { Alert, Button, Icon, Skeleton } from '../../kit/kit.ts';
-import type { DocView } from '../../studio/studio.tsx';
+import type { DocView } from '../../workspace/documents.ts';
 import { componentDeletionPaths } from './component-deletion-paths.ts';
 import { DeleteComponentDialog } from './delete-component-dialog.tsx';
 import {

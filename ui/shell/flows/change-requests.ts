@@ -1,17 +1,18 @@
-import { requestPanel } from './panel-request.ts';
+import { generate, iterate } from '../../agent/run.ts';
+import { requestPanel } from '../../studio/panel-request.ts';
+import { artifact } from '../../workspace/artifact.ts';
 import { requestWork } from './request-work.ts';
-import { askAgent, session } from './session.ts';
 
 /** What the user typed: a change to what is in hand, or the beginning of something new. */
 export function sendRequest(text: string): void {
   requestPanel('agent');
-  if (session.get().component) requestChange(text);
-  else requestWork({ prompt: text }, () => void askAgent({ mode: 'generate', text }));
+  if (artifact.get().component) requestChange(text);
+  else requestWork({ prompt: text }, () => void generate(text));
 }
 
 export function requestChange(text: string): void {
-  const name = session.get().componentName;
-  requestWork({ kind: 'change', ...(name && { name }), prompt: text }, () => void askAgent({ mode: 'iterate', text }));
+  const name = artifact.get().componentName;
+  requestWork({ kind: 'change', ...(name && { name }), prompt: text }, () => void iterate(text));
 }
 
 const CHECKS: Record<string, { issue: string; passes: string } | undefined> = {
@@ -22,7 +23,7 @@ const CHECKS: Record<string, { issue: string; passes: string } | undefined> = {
 
 /** Has the agent mend what a check found in the artifact in hand. */
 export function requestFix(tool: string, issue: string): void {
-  if (!session.get().componentName) return;
+  if (!artifact.get().componentName) return;
   const check = CHECKS[tool] ?? { issue: 'issue', passes: 'validation' };
   requestChange(`Fix this ${check.issue}: ${issue}\n\nEnsure the component passes ${check.passes}.`);
 }

@@ -1,10 +1,11 @@
+import { generate, iterate } from '../../agent/run.ts';
 import { readComponentFrom, recordComponentConformance } from '../../bridge/components.ts';
 import { buildPortPrompt, type PlatformRendering, type PortRequest } from '../../components/components.tsx';
+import { artifact } from '../../workspace/artifact.ts';
 import { showNotice } from '../../workspace/notice.ts';
 import { openSnapshot, resetStudio, snapshotOf } from './documents.ts';
 import { startOnPlatform } from './platform-work.ts';
 import { requestWork } from './request-work.ts';
-import { askAgent, session } from './session.ts';
 
 export const recordSynced = ({ componentName, platformId }: PlatformRendering) =>
   recordComponentConformance(platformId, componentName);
@@ -38,8 +39,8 @@ interface Port {
 async function runPort({ prompt, platformId, sharedId }: Port): Promise<void> {
   resetStudio();
   // A run that was broken off may have left something else in hand than what it was to write.
-  if (!(await askAgent({ mode: 'generate', text: prompt })) || !sharedId) return;
-  const { componentWritten, componentName } = session.get();
+  if (!(await generate(prompt)) || !sharedId) return;
+  const { componentWritten, componentName } = artifact.get();
   if (componentWritten) await recordComponentConformance(platformId, componentName, sharedId).catch(() => {});
 }
 
@@ -49,7 +50,7 @@ export function reviewConformance({ componentName, platformId }: PlatformRenderi
   const read = async () =>
     snapshotOf({ name: componentName, kind: 'component' }, await readComponentFrom(platformId, componentName));
   const review = async () => {
-    if (await openSnapshot(read)) await askAgent({ mode: 'iterate', text: reviewRequest(componentName) });
+    if (await openSnapshot(read)) await iterate(reviewRequest(componentName));
   };
   requestWork({ prompt: `${componentName} ${platformId} conformance` }, () => {
     startOnPlatform(platformId, () => review().catch(fail)).catch(fail);

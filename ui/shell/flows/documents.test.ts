@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { OpenDoc } from '../../studio/studio.tsx';
-import { closeDocuments, documents, dropComponent, resetStudio, selectArtifact } from './documents.ts';
-import { session } from './session.ts';
+import { artifact } from '../../workspace/artifact.ts';
+import type { OpenDoc } from '../../workspace/documents.ts';
+import { documents } from '../../workspace/documents.ts';
+import { closeDocuments, dropComponent, resetStudio, selectArtifact } from './documents.ts';
 
 /** Answers a read of a component when the test says so. */
 let reads: Record<string, PromiseWithResolvers<void>>;
@@ -41,7 +42,7 @@ test('what was clicked last is shown, whichever answer comes last', async () => 
   c.resolve();
   await late;
   expect(shown()).toBe('B');
-  expect(session.get()).toMatchObject({ component: { tsx: '// B' }, spec: 'name: B' });
+  expect(artifact.get()).toMatchObject({ component: { tsx: '// B' }, spec: 'name: B' });
 });
 
 test.each([

@@ -1,48 +1,11 @@
+import { reset, restoreSession, type SessionSnapshot } from '../../agent/run.ts';
 import { readComponent, readRecipe } from '../../bridge/components.ts';
 import type { LibrarySelection } from '../../components/components.tsx';
-import { createStore, createTurns } from '../../store/store.ts';
-import { type DocView, isSameDoc, type OpenDoc } from '../../studio/studio.tsx';
+import { createTurns } from '../../store/store.ts';
+import { requestPanel } from '../../studio/panel-request.ts';
+import { artifact } from '../../workspace/artifact.ts';
+import { documents, giveTab, hasTab, isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
 import { refreshLibrary } from '../../workspace/library-files.ts';
-import { requestPanel } from './panel-request.ts';
-import { resetSession, restoreSession, type SessionSnapshot, session } from './session.ts';
-
-const MAX_DOCUMENTS = 10;
-
-interface Documents {
-  /** Oldest first. */
-  open: OpenDoc[];
-  /** The one in front: what the session has in hand. */
-  current: OpenDoc | null;
-  view: DocView;
-  /** The story that the library asked the stage to show. */
-  requestedStoryId: string | null;
-  /** How often the library was asked to show where a document stands. */
-  reveals: number;
-}
-
-export const documents = createStore<Documents>({
-  open: [],
-  current: null,
-  view: 'preview',
-  requestedStoryId: null,
-  reveals: 0,
-});
-
-session.subscribe(() => {
-  const { componentWritten, componentName: name, artifactKind: kind } = session.get();
-  const next = componentWritten && name ? { name, kind } : null;
-  const { current } = documents.get();
-  if (next === current || isSameDoc(next, current)) return;
-  documents.set({ current: next });
-  giveTab(next);
-});
-
-function giveTab(doc: OpenDoc | null): void {
-  const { open } = documents.get();
-  if (doc && !hasTab(doc)) documents.set({ open: [...open, doc].slice(-MAX_DOCUMENTS) });
-}
-
-const hasTab = (doc: OpenDoc) => documents.get().open.some((other) => isSameDoc(doc, other));
 
 const turn = createTurns();
 
@@ -64,7 +27,7 @@ export async function selectArtifact({ view, storyId, name, kind }: LibrarySelec
   }
   // Whatever is still being read is no longer wanted.
   turn();
-  giveTab(current);
+  if (current) giveTab(current);
 }
 
 export async function readArtifact(doc: OpenDoc): Promise<SessionSnapshot> {
@@ -94,7 +57,7 @@ export async function closeDocuments(closed: OpenDoc[]): Promise<void> {
   if (!next) return resetStudio();
   await selectArtifact({ ...next, view: 'preview' });
   // The neighbour can't be read.
-  if (documents.get().current === current && !hasTab(current)) resetSession();
+  if (documents.get().current === current && !hasTab(current)) reset();
 }
 
 export async function revealInLibrary(doc: OpenDoc): Promise<void> {
@@ -110,7 +73,7 @@ export async function dropComponent(name: string): Promise<void> {
   const wasInFront = isSameDoc(deleted, documents.get().current);
   const closing = closeDocuments([deleted]);
   // Its neighbour may take a moment to come.
-  if (wasInFront) resetSession();
+  if (wasInFront) reset();
   await closing;
 }
 
@@ -120,14 +83,14 @@ export async function reloadArtifact(): Promise<void> {
   if (!current) return;
   const snapshot = await readArtifact(current).catch(() => null);
   if (documents.get().current !== current) return;
-  if (snapshot?.component?.tsx) session.set({ component: snapshot.component, spec: snapshot.spec });
+  if (snapshot?.component?.tsx) artifact.set({ component: snapshot.component, spec: snapshot.spec });
   else await closeDocuments([current]);
 }
 
 /** Back to nothing in hand. */
 export function resetStudio(): void {
   turn();
-  resetSession();
+  reset();
 }
 
 /** Puts away what is in hand, for something new. */

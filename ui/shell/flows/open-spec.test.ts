@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { artifact } from '../../workspace/artifact.ts';
 import { selectArtifact } from './documents.ts';
 import { changeSpec, refreshSpec, reloadSpec } from './open-spec.ts';
-import { session } from './session.ts';
 
 let file: string;
 let isRefused: boolean;
@@ -22,7 +22,7 @@ beforeEach(async () => {
   return () => vi.unstubAllGlobals();
 });
 
-const shown = () => session.get().spec;
+const shown = () => artifact.get().spec;
 
 test('what was written elsewhere is taken over, and never undoes an edit', async () => {
   file = 'name: Tabs\nowner: forms';

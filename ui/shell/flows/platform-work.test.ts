@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { agentRun } from '../../agent/run.ts';
+import { artifact } from '../../workspace/artifact.ts';
+import { documents } from '../../workspace/documents.ts';
 import { notice } from '../../workspace/notice.ts';
 import { changePlatform, loadPlatforms } from '../../workspace/platforms.ts';
 import { portComponent, reviewConformance } from './conformance.ts';
-import { documents, selectArtifact } from './documents.ts';
+import { selectArtifact } from './documents.ts';
 import { resumeWorkOrder } from './resume-work-order.ts';
-import { session } from './session.ts';
 
 let active: string;
 let answers: Record<string, (argument: Record<string, string>) => unknown>;
@@ -50,9 +52,9 @@ test.each([
   await selectArtifact({ name: 'Chip', kind: 'component', view: 'preview' });
   flows[name]();
   await vi.advanceTimersByTimeAsync(50);
-  expect([active, documents.get().open, session.get().error]).toEqual(['vue', [], null]);
+  expect([active, documents.get().open, agentRun.get().error]).toEqual(['vue', [], null]);
   await vi.runAllTimersAsync();
-  expect(session.get()).toMatchObject(begun);
+  expect({ ...artifact.get(), ...agentRun.get() }).toMatchObject(begun);
 });
 
 test.each([
@@ -70,7 +72,7 @@ test.each([
   answers.switchPlatform = switchTo as typeof answers.switchPlatform;
   await changePlatform('vue');
   await vi.runAllTimersAsync();
-  expect(session.get()).toMatchObject({ componentName: '', error: null });
+  expect({ ...artifact.get(), ...agentRun.get() }).toMatchObject({ componentName: '', error: null });
 });
 
 test('a platform chosen in the meantime takes the place of the work', async () => {
@@ -80,7 +82,7 @@ test('a platform chosen in the meantime takes the place of the work', async () =
   await vi.runAllTimersAsync();
   await changePlatform('vue');
   await vi.runAllTimersAsync();
-  expect(session.get()).toMatchObject({ componentName: '', error: null });
+  expect({ ...artifact.get(), ...agentRun.get() }).toMatchObject({ componentName: '', error: null });
 });
 
 test('a component without sources isn’t ported', async () => {

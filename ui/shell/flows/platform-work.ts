@@ -1,6 +1,7 @@
+import { documents } from '../../workspace/documents.ts';
 import { setPage } from '../../workspace/page.ts';
 import { changePlatform, platforms } from '../../workspace/platforms.ts';
-import { documents, resetStudio } from './documents.ts';
+import { resetStudio } from './documents.ts';
 
 /** The agent takes over the platform with the window's next update. */
 const AFTER_A_SWITCH = 100;

@@ -1,10 +1,10 @@
-import type { OpenDoc } from '../../studio/studio.tsx';
+import type { SessionSnapshot } from '../../agent/run.ts';
+import type { OpenDoc } from '../../workspace/documents.ts';
 import { showNotice } from '../../workspace/notice.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { openSnapshot, readArtifact } from './documents.ts';
 import { startOnPlatform } from './platform-work.ts';
 import { requestWork } from './request-work.ts';
-import type { SessionSnapshot } from './session.ts';
 
 /** What a work order says of where it was left. */
 export interface ResumableOrder {

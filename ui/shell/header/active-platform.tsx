@@ -1,8 +1,8 @@
 import { useStore } from '../../store/store.ts';
+import { requestPanel } from '../../studio/panel-request.ts';
 import { page } from '../../workspace/page.ts';
 import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
 import { changePlatform, platforms } from '../../workspace/platforms.ts';
-import { requestPanel } from '../flows/panel-request.ts';
 import { PlatformPicker } from '../pickers/platform-picker.tsx';
 
 const createPlatform = async (id: string, customElementPrefix?: string) => {

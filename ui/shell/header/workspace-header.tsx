@@ -1,6 +1,7 @@
 import './workspace-header.css';
 import { Plus } from 'lucide-react';
 import { AccountMenu } from '../../account/account.tsx';
+import { agentRun } from '../../agent/run.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { page, setPage } from '../../workspace/page.ts';
@@ -8,7 +9,6 @@ import { baseName, project, projectSlug } from '../../workspace/project.ts';
 import { accountLabel, isSignedIn, refreshSettings, settings } from '../../workspace/settings.ts';
 import { visitWelcome, visitWelcomeToOpen } from '../../workspace/welcome-visit.ts';
 import { startNewWork } from '../flows/documents.ts';
-import { session } from '../flows/session.ts';
 import { ProjectPicker } from '../pickers/project-picker.tsx';
 import { ActivePlatform } from './active-platform.tsx';
 import { pageIcons } from './page-icons.ts';
@@ -46,7 +46,7 @@ function OpenProject() {
 
 function NewButton() {
   const isShown = useStore(page, (now) => now.id === 'components');
-  const isRunning = useStore(session, (now) => now.isRunning);
+  const isRunning = useStore(agentRun, (now) => now.isRunning);
   if (!isShown) return null;
   return (
     <Button

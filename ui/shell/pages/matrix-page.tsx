@@ -1,13 +1,13 @@
+import { agentRun } from '../../agent/run.ts';
 import { ComponentMatrix } from '../../components/components.tsx';
 import { useStore } from '../../store/store.ts';
 import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { portComponent, recordSynced, reviewConformance } from '../flows/conformance.ts';
-import { session } from '../flows/session.ts';
 
 export function MatrixPage() {
   const enabled = useStore(platforms, (now) => now.enabled);
-  const isRunning = useStore(session, (now) => now.isRunning);
+  const isRunning = useStore(agentRun, (now) => now.isRunning);
   const hasJob = useStore(platformJob, isSettingUp);
   return (
     <ComponentMatrix

@@ -1,24 +1,26 @@
 import './studio-page.css';
 import { conventionText, conventionValue, DEFAULT_COMPONENTS_DIR } from '../../../common/platform-conventions.ts';
+import { agentRun, stop } from '../../agent/run.ts';
 import { LibrarySidebar } from '../../components/components.tsx';
 import { PlatformJobLog } from '../../jobs/platform-job-log.tsx';
 import { Alert } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { panelRequest } from '../../studio/panel-request.ts';
 import { DocTabs, PanelNote, StudioShell, StudioTaskbar } from '../../studio/studio.tsx';
+import { artifact } from '../../workspace/artifact.ts';
+import { documents } from '../../workspace/documents.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';
 import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { sendRequest } from '../flows/change-requests.ts';
-import { closeDocuments, documents, dropComponent, revealInLibrary, selectArtifact } from '../flows/documents.ts';
-import { panelRequest } from '../flows/panel-request.ts';
-import { session, stopAgent } from '../flows/session.ts';
+import { closeDocuments, dropComponent, revealInLibrary, selectArtifact } from '../flows/documents.ts';
 import { Stage } from './studio-stage.tsx';
 
 export function StudioPage() {
   return (
     <StudioShell
       request={useStore(panelRequest, (now) => now.latest)}
-      agentBusy={useStore(session, (now) => now.isRunning)}
+      agentBusy={useStore(agentRun, (now) => now.isRunning)}
       library={<Library />}
       agent={<AgentPane />}
       docBar={<Documents />}
@@ -58,14 +60,14 @@ function Documents() {
       onReveal={revealInLibrary}
       view={useStore(documents, (now) => now.view)}
       onViewChange={(view) => documents.set({ view })}
-      disabled={useStore(session, (now) => now.isRunning)}
+      disabled={useStore(agentRun, (now) => now.isRunning)}
     />
   );
 }
 
 function AgentPane() {
   const job = useStore(platformJob, (now) => now.job);
-  const error = useStore(session, (now) => now.error);
+  const error = useStore(agentRun, (now) => now.error);
   return (
     <div className="app__agent-panel" data-tour="chat-pane">
       <PanelNote>This is where you will tell the agent what to build, and follow how it does it.</PanelNote>
@@ -80,17 +82,17 @@ function AgentPane() {
 }
 
 function Taskbar() {
-  const name = useStore(session, (now) => now.componentName);
-  const isInHand = useStore(session, (now) => now.component !== null);
+  const name = useStore(artifact, (now) => now.componentName);
+  const isInHand = useStore(artifact, (now) => now.component !== null);
   const change = name ? `Describe a change to ${name}…` : 'Describe a change…';
   return (
     <StudioTaskbar
       placeholder={isInHand ? change : 'Describe a component to build…'}
       action={isInHand ? 'Send' : 'Generate'}
-      busy={useStore(session, (now) => now.isRunning)}
+      busy={useStore(agentRun, (now) => now.isRunning)}
       disabled={useStore(platformJob, isSettingUp)}
       onSubmit={sendRequest}
-      onStop={stopAgent}
+      onStop={stop}
     />
   );
 }

@@ -1,19 +1,21 @@
 import { useEffect, useState } from 'react';
 import { conventionText } from '../../../common/platform-conventions.ts';
 import { storybookBaseUrl } from '../../../common/storybook-address.ts';
+import { agentRun, iterate } from '../../agent/run.ts';
 import { LivePreview, PreviewPlaceholder } from '../../canvas/canvas.tsx';
 import { SpecView, useSpecSaveError } from '../../components/components.tsx';
 import { useStore } from '../../store/store.ts';
+import { artifact } from '../../workspace/artifact.ts';
+import { documents } from '../../workspace/documents.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';
 import { platforms } from '../../workspace/platforms.ts';
-import { documents } from '../flows/documents.ts';
 import { changeSpec, refreshSpec, reloadSpec } from '../flows/open-spec.ts';
-import { askAgent, session } from '../flows/session.ts';
 
 /** The open document: live, or its spec. */
 export function Stage() {
   const isPreview = useStore(documents, (now) => now.view === 'preview' || now.current === null);
-  const isEmpty = useStore(session, (now) => !now.componentWritten && !now.isRunning);
+  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const isEmpty = useStore(artifact, (now) => !now.componentWritten) && !isRunning;
   // A preview that was once there stays: loading it takes longer than a glance at the spec.
   const [hasPreview, setHasPreview] = useState(isPreview);
   if (isPreview && !hasPreview) setHasPreview(true);
@@ -34,18 +36,20 @@ export function Stage() {
 }
 
 function Preview() {
-  const { componentName, componentWritten, artifactKind, isRunning, activityLabel } = useStore(session, (now) => now);
+  const isRecipe = useStore(artifact, (now) => now.artifactKind === 'recipe');
+  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const activityLabel = useStore(agentRun, (now) => now.activityLabel);
   const conventions = useStore(platforms, (now) => now.conventions);
   const platformId = useStore(platforms, (now) => now.active);
   const prefix = conventionText(conventions, 'storybook', 'storyPrefix') ?? 'components';
   return (
     <LivePreview
-      componentName={componentName}
-      hasComponent={componentWritten}
+      componentName={useStore(artifact, (now) => now.componentName)}
+      hasComponent={useStore(artifact, (now) => now.componentWritten)}
       isGenerating={isRunning}
       generatingLabel={isRunning ? (activityLabel ?? 'Agent working...') : null}
       storybookBaseUrl={storybookBaseUrl(conventions)}
-      storyPrefix={artifactKind === 'recipe' ? 'recipes' : prefix}
+      storyPrefix={isRecipe ? 'recipes' : prefix}
       refreshKey={useStore(libraryFiles, (now) => now.version)}
       platformId={platformId}
       platformName={conventionText(conventions, 'name') ?? platformId}
@@ -54,8 +58,12 @@ function Preview() {
 }
 
 function Spec() {
-  const { componentName: name, componentWritten, artifactKind, spec, isRunning } = useStore(session, (now) => now);
-  const isRecipe = artifactKind === 'recipe';
+  const name = useStore(artifact, (now) => now.componentName);
+  const kind = useStore(artifact, (now) => now.artifactKind);
+  const spec = useStore(artifact, (now) => now.spec);
+  const hasComponent = useStore(artifact, (now) => now.componentWritten);
+  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const isRecipe = kind === 'recipe';
   const saveError = useSpecSaveError(name, spec);
   useEffect(() => {
     void refreshSpec();
@@ -64,12 +72,12 @@ function Spec() {
   }, []);
   return (
     <SpecView
-      key={`${artifactKind}:${name}`}
+      key={`${kind}:${name}`}
       spec={spec}
-      hasComponent={componentWritten}
+      hasComponent={hasComponent}
       componentName={name}
       {...(!isRecipe && { onSpecChange: (text: string) => changeSpec(name, text) })}
-      onAiEdit={(text) => void askAgent({ mode: 'iterate', text })}
+      onAiEdit={(text) => void iterate(text)}
       editingDisabled={isRunning || isRecipe}
       saveError={isRecipe ? null : saveError}
       onReload={reloadSpec}

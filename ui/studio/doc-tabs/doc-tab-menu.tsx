@@ -1,8 +1,8 @@
 import './doc-tab-menu.css';
 import { type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
+import { isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
 import { stepFocus } from '../rails/rail-keys.ts';
-import { isSameDoc, type OpenDoc } from './open-doc.ts';
 
 /** Between the menu and the window's edges. */
 const MARGIN = 8;

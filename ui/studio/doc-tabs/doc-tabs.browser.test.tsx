@@ -4,8 +4,8 @@ import { page, userEvent } from 'vitest/browser';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
+import type { OpenDoc } from '../../workspace/documents.ts';
 import { DocTabs } from './doc-tabs.tsx';
-import type { OpenDoc } from './open-doc.ts';
 
 const DOCS: OpenDoc[] = [
   { name: 'Button', kind: 'component' },

@@ -10,9 +10,9 @@ import {
   useState,
 } from 'react';
 import { Button, Icon, ToggleButton, ToggleButtonGroup } from '../../kit/kit.ts';
+import { type DocView, isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
 import { stepFocus } from '../rails/rail-keys.ts';
 import { DocTabMenu } from './doc-tab-menu.tsx';
-import { type DocView, isSameDoc, type OpenDoc } from './open-doc.ts';
 
 export interface DocTabsProps {
   docs: OpenDoc[];

@@ -1,5 +1,11 @@
-import { createStore } from '../../store/store.ts';
-import type { PanelRequest, StudioPanelId } from '../../studio/studio.tsx';
+import { createStore } from '../store/store.ts';
+import type { StudioPanelId } from './panels/panels.ts';
+
+export interface PanelRequest {
+  panel: StudioPanelId;
+  /** Differs from request to request. */
+  nonce: number;
+}
 
 /** The panel that the studio was last asked to show. */
 export const panelRequest = createStore<{ latest: PanelRequest | null }>({ latest: null });

@@ -1,11 +1,6 @@
 import { useLayoutEffect } from 'react';
+import type { PanelRequest } from '../panel-request.ts';
 import type { StudioPanelId } from './panels.ts';
-
-export interface PanelRequest {
-  panel: StudioPanelId;
-  /** Differs from request to request. */
-  nonce: number;
-}
 
 /** Outlives the studio, which goes away with its page: coming back to the page repeats no request. */
 let answered: number | null = null;
