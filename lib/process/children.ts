@@ -50,7 +50,8 @@ export function signalGroup({ pid }: { pid?: number }, signal: NodeJS.Signals): 
   }
 }
 
-function exitOf(child: ChildProcess, limitMs: number): Promise<void> {
+/** Waits for a child to exit, for a while. */
+export function exitOf(child: ChildProcess, limitMs: number): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return Promise.resolve();
   return new Promise((resolve) => {
     const done = () => {
