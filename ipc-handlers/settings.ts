@@ -2,6 +2,7 @@ import { settings } from '../common/contract/settings.ts';
 import { signIn } from '../lib/account/sign-in.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
 import { fetchModels } from '../lib/model/model-list.ts';
+import { listPluginAIProviders } from '../lib/plugins/ai-providers.ts';
 import { validateNodeNpm } from '../lib/process/node-check.ts';
 import { setUseSystemNode } from '../lib/process/node-paths.ts';
 import { recordRecentProject } from '../lib/settings/recent-projects.ts';
@@ -12,7 +13,7 @@ import { type Desktop, serve } from './serve.ts';
 export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
   serve(settings, {
     validateNodeNpm: ({ useSystemNode }) => validateNodeNpm(useSystemNode),
-    getSettings: () => settingsView([]),
+    getSettings: async () => settingsView(await listPluginAIProviders().catch(() => [])),
     saveSettings: async ({ gitEnabled: _legacy, ...patch }) => {
       // Before the patch: a first list is made from the project that is being left.
       if (patch.projectRoot) await recordRecentProject(patch.projectRoot);

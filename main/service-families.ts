@@ -6,6 +6,7 @@ import { registerCrashReporting } from '../ipc-handlers/error-reports.ts';
 import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
 import { registerGitHandlers } from '../ipc-handlers/git.ts';
 import { registerPlatformHandlers } from '../ipc-handlers/platforms.ts';
+import { registerPluginHandlers } from '../ipc-handlers/plugins.ts';
 import { registerPreviewMetrics } from '../ipc-handlers/preview-readiness.ts';
 import { registerFileHandlers } from '../ipc-handlers/project-files.ts';
 import { registerProjectScaffoldHandlers } from '../ipc-handlers/project-scaffold.ts';
@@ -29,6 +30,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerPlatformHandlers,
   registerProjectScaffoldHandlers,
   registerGitHandlers,
+  registerPluginHandlers,
   registerUpdaterHandlers,
   registerStorybookHandlers,
   registerTeamHandlers,

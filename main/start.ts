@@ -3,6 +3,7 @@ import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/deskto
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
 import { captureRendererCrash } from '../lib/diagnostics/crash-reporting.ts';
 import { setUpDiagnostics, trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
+import { initializePlugins } from '../lib/plugins/installed-plugins.ts';
 import { setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
 import { closeAtQuit, closeEverything } from '../lib/process/quitting.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
@@ -51,6 +52,7 @@ export async function startApplication(
   });
   void window.load(`${shell.origin}/index.html`);
   void startStorybookForActiveProject();
+  initializePlugins().catch((error) => console.error('[plugins] initialization failed:', error));
   checkForUpdatesOnStartup();
 
   let quitting: Promise<void> | null = null;

@@ -7,6 +7,7 @@ import { feedback } from './feedback.ts';
 import { git } from './git.ts';
 import type { Family } from './operation.ts';
 import { platforms } from './platforms.ts';
+import { plugins } from './plugins.ts';
 import { previewReadiness } from './preview-readiness.ts';
 import { projectFiles } from './project-files.ts';
 import { projectScaffold } from './project-scaffold.ts';
@@ -29,6 +30,7 @@ export const families: readonly Family[] = [
   platforms,
   projectScaffold,
   git,
+  plugins,
   updater,
   storybook,
   teams,

@@ -1,0 +1,30 @@
+import type { PluginConfig, PluginConfigValue, PluginSummary, PluginTool, PluginToolResult } from '../plugins.ts';
+import { family, operation, outside } from './operation.ts';
+import { anyRecord, flag, mapOf, record, type Shape, text } from './shapes.ts';
+
+const configValue: Shape<PluginConfigValue> = (value, name) => {
+  if (!['string', 'number', 'boolean'].includes(typeof value)) {
+    throw new Error(`${name} has to be text, a number, or true or false.`);
+  }
+};
+
+export const plugins = family({
+  listPlugins: operation<void, PluginSummary[]>(outside.answers([])),
+  /** Of the enabled plugins whose server answers. */
+  listPluginTools: operation<void, PluginTool[]>(outside.answers([])),
+  setPluginEnabled: operation<{ id: string; enabled: boolean }, PluginSummary[]>(
+    outside.bridgeOnly,
+    record({ id: text, enabled: flag }),
+  ),
+  /** Takes all of the plugin's values: what is left out is no longer saved. */
+  setPluginConfig: operation<{ id: string; config: PluginConfig }, PluginSummary[]>(
+    outside.bridgeOnly,
+    record({ id: text, config: mapOf(configValue) }),
+  ),
+  /** Reads the plugins folder afresh and starts every enabled plugin anew. */
+  reloadPlugins: operation<void, PluginSummary[]>(outside.bridgeOnly),
+  callPluginTool: operation<{ name: string; input: Record<string, unknown> }, PluginToolResult>(
+    outside.bridgeOnly,
+    record({ name: text, input: anyRecord<Record<string, unknown>>() }),
+  ),
+});

@@ -1,0 +1,136 @@
+import { mkdir, readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { PluginConfig, PluginSummary } from '../../common/plugins.ts';
+import { inTurn } from '../files/atomic-file.ts';
+import { closeAtQuit } from '../process/quitting.ts';
+import { isFile } from '../process/search-path.ts';
+import { updateSettings } from '../settings/settings-store.ts';
+import { declaredProviders, isConnected } from './ai-providers.ts';
+import { setFlag, withEntry } from './extension-flags.ts';
+import { readManifest } from './plugin-manifest.ts';
+import {
+  connectPlugin,
+  disconnectPlugin,
+  getPluginsState,
+  installedPlugins,
+  type PluginEntry,
+  pluginsFolder,
+  replacePlugins,
+  requirePlugin,
+} from './plugin-registry.ts';
+
+/** Counts up when the studio quits: a discovery that began before must not fill the registry again. */
+let sessions = 0;
+
+/** Reads the plugins folder and starts the enabled plugins, one after another. Discoveries take turns too. */
+export function initializePlugins(): Promise<void> {
+  closeAtQuit(shutdownPlugins);
+  const session = sessions;
+  return inTurn(pluginsFolder(), async () => {
+    await mkdir(pluginsFolder(), { recursive: true, mode: 0o700 });
+    const found = await readPluginFolders();
+    if (session !== sessions) return;
+    await replacePlugins(found);
+    const { isEnabled } = await getPluginsState();
+    const plugins = installedPlugins();
+    for (const entry of plugins) entry.isStarting = entry.manifest.server !== undefined && isEnabled(entry.manifest.id);
+    for (const entry of plugins) await startPluginIfEnabled(entry);
+  });
+}
+
+/** Forgets all plugins and ends their servers. */
+export async function shutdownPlugins(): Promise<void> {
+  sessions++;
+  await replacePlugins([]);
+}
+
+export async function reloadPlugins(): Promise<PluginSummary[]> {
+  await initializePlugins();
+  return listPlugins();
+}
+
+export async function listPlugins(): Promise<PluginSummary[]> {
+  const { isEnabled, configOf } = await getPluginsState();
+  return Promise.all(
+    installedPlugins().map(async (entry) => {
+      const { manifest, folder, tools, error, isStarting } = entry;
+      const { id, name, version, description } = manifest;
+      const enabled = isEnabled(id);
+      return {
+        id,
+        name,
+        version,
+        description,
+        enabled,
+        connected: isConnected(entry, enabled),
+        ...(isStarting && { starting: true as const }),
+        ...(error !== null && { error }),
+        configFields: manifest.config,
+        config: configOf(id),
+        tools,
+        aiProviders: declaredProviders(entry, enabled),
+        hasPackageJson: isFile(join(folder, 'package.json')),
+        dependenciesInstalled: await isFolder(join(folder, 'node_modules')),
+      };
+    }),
+  );
+}
+
+export async function setPluginEnabled(id: string, enabled: boolean): Promise<PluginSummary[]> {
+  const entry = requirePlugin(id);
+  await setFlag('pluginsEnabled', id, enabled);
+  entry.enabled = enabled;
+  if (enabled) await start(entry);
+  else await disconnectPlugin(entry);
+  return listPlugins();
+}
+
+/** Replaces all saved values of a plugin. Its server gets them at once, if it runs. */
+export async function setPluginConfig(id: string, config: PluginConfig): Promise<PluginSummary[]> {
+  const entry = requirePlugin(id);
+  await updateSettings(({ pluginConfigs }) => ({ pluginConfigs: withEntry(pluginConfigs, id, config) }));
+  if (entry.connection || entry.isStarting) await start(entry);
+  return listPlugins();
+}
+
+async function readPluginFolders() {
+  const names = await readdir(pluginsFolder()).catch(() => []);
+  const found = [];
+  for (const name of names) {
+    const folder = join(pluginsFolder(), name);
+    const manifest = (await isFolder(folder)) && (await readManifest(folder));
+    if (manifest) found.push({ manifest, folder });
+  }
+  return found;
+}
+
+async function startPluginIfEnabled(entry: PluginEntry): Promise<void> {
+  const { id } = entry.manifest;
+  entry.enabled = (await getPluginsState()).isEnabled(id);
+  // One that was switched on meanwhile runs already.
+  const failure = entry.enabled && !entry.connection ? await start(entry) : null;
+  entry.isStarting = false;
+  if (failure !== null) console.error(`[plugins] failed to start ${id}:`, failure);
+}
+
+/** Answers why it failed, which the plugin keeps for its user to read. */
+async function start(entry: PluginEntry): Promise<string | null> {
+  if (!entry.manifest.server) {
+    entry.error = null;
+    return null;
+  }
+  entry.isStarting = true;
+  try {
+    await connectPlugin(entry);
+    return null;
+  } catch (error) {
+    entry.error = (error as Error).message;
+    return entry.error;
+  } finally {
+    entry.isStarting = false;
+  }
+}
+
+async function isFolder(path: string): Promise<boolean> {
+  return (await stat(path).catch(() => null))?.isDirectory() ?? false;
+}

@@ -1,0 +1,143 @@
+import { join } from 'node:path';
+import { filledText } from '../../common/filled-text.ts';
+import type { PluginConfig, PluginConfigField } from '../../common/plugins.ts';
+import { isRecord } from '../../common/records.ts';
+import { readTextFile } from '../files/atomic-file.ts';
+import { getNodeBin, getNpxBin } from '../process/node-paths.ts';
+
+/** A program of a plugin, run for its tools or for one of its AI providers. */
+export interface PluginProcess {
+  /** Missing in a manifest that is valid for its providers alone. */
+  command?: string;
+  args: string[];
+  env: Record<string, string>;
+  cwd?: string;
+}
+
+export interface AIProviderDeclaration {
+  id: string;
+  name: string;
+  /** "command" for a program of the plugin, "openai", or anything else for Anthropic's format over HTTP. */
+  type: string;
+  description?: string;
+  defaultModel?: string;
+  models?: string[];
+  baseUrl?: string;
+  headers: Record<string, string>;
+  request?: PluginProcess;
+}
+
+export interface PluginManifest {
+  id: string;
+  name: string;
+  version?: string;
+  description?: string;
+  server?: PluginProcess;
+  aiProviders: AIProviderDeclaration[];
+  config: PluginConfigField[];
+}
+
+/** The plugin of a folder, or null when it holds none; a broken manifest is logged. */
+export async function readManifest(folder: string): Promise<PluginManifest | null> {
+  const path = join(folder, 'plugin.json');
+  try {
+    const text = await readTextFile(path);
+    // Some editors begin a file with a byte order mark.
+    return text === null ? null : manifestOf(JSON.parse(text.replace(/^\uFEFF/, '')), path);
+  } catch (error) {
+    console.warn(`[plugins] failed to read manifest at ${path}:`, (error as Error).message);
+    return null;
+  }
+}
+
+function manifestOf(stored: unknown, path: string): PluginManifest | null {
+  const given = isRecord(stored) ? stored : {};
+  const [id, name] = [filledText(given.id), filledText(given.name)];
+  const server = isRecord(given.server) ? processOf(given.server) : undefined;
+  if (!id || !name || !(server?.command || Array.isArray(given.aiProviders))) {
+    console.warn(`[plugins] manifest at ${path} missing required fields (id, name, and server.command or aiProviders)`);
+    return null;
+  }
+  return {
+    id,
+    name,
+    version: textOf(given.version),
+    description: textOf(given.description),
+    server,
+    aiProviders: listOf(given.aiProviders).flatMap((declared) => providerOf(declared, path) ?? []),
+    config: listOf(given.config) as PluginConfigField[],
+  };
+}
+
+function providerOf(declared: unknown, path: string): AIProviderDeclaration | null {
+  const given = isRecord(declared) ? declared : {};
+  const [id, name, type] = [given.id, given.name, given.type].map(filledText);
+  if (!id || !name || !type) {
+    console.warn(`[plugins] ignoring invalid aiProvider in ${path}: missing id, name, or type`);
+    return null;
+  }
+  const request = isRecord(given.request) ? processOf(given.request) : undefined;
+  if (type === 'command' && !request?.command) {
+    console.warn(`[plugins] ignoring command aiProvider "${id}" in ${path}: missing request.command`);
+    return null;
+  }
+  return {
+    id,
+    name,
+    type,
+    description: textOf(given.description),
+    defaultModel: textOf(given.defaultModel),
+    models: Array.isArray(given.models) ? given.models.map(String) : undefined,
+    baseUrl: textOf(given.baseUrl),
+    headers: textMap(given.headers),
+    request,
+  };
+}
+
+function processOf(given: Record<string, unknown>): PluginProcess {
+  return {
+    command: textOf(given.command) || undefined,
+    args: listOf(given.args).map(String),
+    env: textMap(given.env),
+    cwd: textOf(given.cwd) || undefined,
+  };
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/** A port or a flag is often written without quotes. */
+function textMap(value: unknown): Record<string, string> {
+  return Object.fromEntries(Object.entries(isRecord(value) ? value : {}).map(([key, entry]) => [key, String(entry)]));
+}
+
+/** "node" and "npx" are the application's own, so that a plugin needs nothing installed. */
+export function resolveProcessCommand({ command, args }: PluginProcess): [command: string, args: string[]] {
+  if (!command) throw new Error('plugin.json names no command for the server. Add "command" to its "server".');
+  if (command === 'node') return [getNodeBin(), args];
+  if (command === 'npx') {
+    const [npx, ...leading] = getNpxBin();
+    return [npx, [...leading, ...args]];
+  }
+  return [command, args];
+}
+
+/** Puts the saved values in the place of "${config.<key>}"; one that was never saved leaves nothing. */
+export function substituteConfigValue(text: string, config: PluginConfig): string {
+  return text.replace(/\$\{config\.(\w+)\}/g, (_, key: string) =>
+    Object.hasOwn(config, key) ? String(config[key]) : '',
+  );
+}
+
+export function substituteEnv(env: Record<string, string>, config: PluginConfig): Record<string, string> {
+  return Object.fromEntries(Object.entries(env).map(([name, text]) => [name, substituteConfigValue(text, config)]));
+}
+
+/** Named in lower case; one without a value is left out. */
+export function substituteHeaders(headers: Record<string, string>, config: PluginConfig): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(substituteEnv(headers, config)).flatMap(([name, text]) =>
+      text ? [[name.toLowerCase(), text]] : [],
+    ),
+  );
+}

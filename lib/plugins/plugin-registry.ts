@@ -1,0 +1,141 @@
+import { join } from 'node:path';
+import type { PluginConfig, PluginServerTool } from '../../common/plugins.ts';
+import { inTurn } from '../files/atomic-file.ts';
+import { getBundledEnv } from '../process/node-paths.ts';
+import { readSettings, userFolder } from '../settings/settings-store.ts';
+import { flagsOf, ownMap } from './extension-flags.ts';
+import { type PluginManifest, resolveProcessCommand, substituteEnv } from './plugin-manifest.ts';
+import { startToolServer, type ToolServer } from './tool-server.ts';
+
+export interface PluginEntry {
+  manifest: PluginManifest;
+  folder: string;
+  enabled: boolean;
+  connection: ToolServer | null;
+  tools: PluginServerTool[];
+  /** Why the server last failed to start, or stopped. */
+  error: string | null;
+  /** Its server is on its way, or waits for its turn to start. */
+  isStarting: boolean;
+  cancelStart: () => void;
+}
+
+/** The installed plugins by id. */
+const registry = new Map<string, PluginEntry>();
+
+export const pluginsFolder = () => join(userFolder(), 'plugins');
+
+export function installedPlugins(): PluginEntry[] {
+  return [...registry.values()];
+}
+
+export function findPlugin(id: string): PluginEntry | undefined {
+  return registry.get(id);
+}
+
+export function requirePlugin(id: string): PluginEntry {
+  const entry = registry.get(id);
+  if (!entry) throw new Error(`Unknown plugin "${id}"`);
+  return entry;
+}
+
+/** Puts the plugins in the place of all earlier ones. Resolves when the servers of those have ended. */
+export async function replacePlugins(plugins: { manifest: PluginManifest; folder: string }[]): Promise<void> {
+  const earlier = installedPlugins();
+  registry.clear();
+  for (const { manifest, folder } of plugins) {
+    registry.set(manifest.id, {
+      manifest,
+      folder,
+      enabled: false,
+      connection: null,
+      tools: [],
+      error: null,
+      isStarting: false,
+      cancelStart: () => {},
+    });
+  }
+  await Promise.all(earlier.map(disconnectPlugin));
+}
+
+/** What the settings keep of all plugins. */
+export async function getPluginsState(): Promise<{
+  isEnabled: (id: string) => boolean;
+  configOf: (id: string) => PluginConfig;
+}> {
+  const settings = await readSettings();
+  const configs = ownMap(settings.pluginConfigs);
+  return {
+    isEnabled: flagsOf(settings, 'pluginsEnabled'),
+    configOf: (id) => {
+      const values = [...ownMap(configs.get(id))].filter(([, value]) =>
+        ['string', 'number', 'boolean'].includes(typeof value),
+      );
+      return Object.fromEntries(values) as PluginConfig;
+    },
+  };
+}
+
+/**
+ * Starts the plugin's server with the values saved now, in place of one that runs. Connecting and disconnecting one
+ * plugin take turns; a plugin that was switched off or replaced meanwhile stays without a server.
+ */
+export function connectPlugin(entry: PluginEntry): Promise<void> {
+  const isWanted = () => entry.enabled && registry.get(entry.manifest.id) === entry;
+  return inTurn(entry.folder, async () => {
+    await closeConnection(entry);
+    if (!isWanted()) return;
+    const starting = new AbortController();
+    entry.cancelStart = () => starting.abort();
+    try {
+      const server = await launch(entry, starting.signal);
+      if (!isWanted()) return await server.close();
+      entry.connection = server;
+      entry.tools = server.tools;
+      entry.error = null;
+      void server.lost.then((reason) => {
+        if (entry.connection !== server) return;
+        entry.connection = null;
+        entry.tools = [];
+        entry.error = reason;
+      });
+    } catch (error) {
+      // One that was ended on purpose didn't fail.
+      if (!starting.signal.aborted) throw error;
+    }
+  });
+}
+
+/** Ends the plugin's server, also one that is still starting. */
+export function disconnectPlugin(entry: PluginEntry): Promise<void> {
+  entry.cancelStart();
+  return inTurn(entry.folder, () => closeConnection(entry));
+}
+
+async function closeConnection(entry: PluginEntry): Promise<void> {
+  const { connection } = entry;
+  entry.connection = null;
+  entry.tools = [];
+  await connection?.close().catch(() => {});
+}
+
+async function launch({ manifest, folder }: PluginEntry, signal: AbortSignal): Promise<ToolServer> {
+  const { id, server, config: fields } = manifest;
+  if (!server) throw new Error(`Plugin "${id}" has no server`);
+  const [command, args] = resolveProcessCommand(server);
+  const config = (await getPluginsState()).configOf(id);
+  const secrets = fields.flatMap((field) =>
+    field?.type === 'password' && config[field.key] ? [String(config[field.key])] : [],
+  );
+  return startToolServer(
+    {
+      command,
+      args,
+      cwd: server.cwd ?? folder,
+      env: { ...getBundledEnv(), ...substituteEnv(server.env, config) },
+      secrets,
+      log: (text) => console.error(`[plugin:${id}]`, text),
+    },
+    signal,
+  );
+}

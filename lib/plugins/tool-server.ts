@@ -1,0 +1,139 @@
+import type { ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { stat } from 'node:fs/promises';
+import type { Readable } from 'node:stream';
+import type { PluginServerTool, PluginToolResult } from '../../common/plugins.ts';
+import { isRecord } from '../../common/records.ts';
+import { guardChild } from '../process/child-guard.ts';
+import { startProcess } from '../process/run-process.ts';
+import { followErrorOutput } from './server-output.ts';
+
+/** From the start to the list of tools; npx may have to fetch the server first. */
+const START_LIMIT_MS = 120_000;
+/** Without an answer or a word of progress. */
+const CALL_LIMIT_MS = 5 * 60_000;
+const METHOD_NOT_FOUND = -32601;
+
+export interface ServerProgram {
+  command: string;
+  args: string[];
+  cwd: string;
+  env: NodeJS.ProcessEnv;
+  /** Kept out of the log and out of every error. */
+  secrets: string[];
+  log: (errorOutput: string) => void;
+}
+
+/** A running server of tools that speaks the Model Context Protocol over its standard streams. */
+export interface ToolServer {
+  tools: PluginServerTool[];
+  call(tool: string, input: Record<string, unknown>): Promise<PluginToolResult>;
+  /** Resolves with why the server ended by itself; never, when it was closed from here. */
+  lost: Promise<string>;
+  close(): Promise<void>;
+}
+
+export async function startToolServer(
+  program: ServerProgram,
+  signal: AbortSignal,
+  limitMs = START_LIMIT_MS,
+): Promise<ToolServer> {
+  // Loaded on first use: most of the time that it takes would otherwise be the studio's start.
+  const [{ Client }, { ResultSchema }, { ServerTransport }] = await Promise.all([
+    import('@modelcontextprotocol/sdk/client/index.js'),
+    import('@modelcontextprotocol/sdk/types.js'),
+    import('./server-transport.ts'),
+  ]);
+  const child = await startChild(program);
+  const lastWords = followErrorOutput(child.stderr as Readable, program.log, program.secrets);
+  const transport = new ServerTransport(child);
+  const client = new Client({ name: 'loom-desk', version: '0.3.0' });
+  let isClosed = false;
+  const close = () => {
+    isClosed = true;
+    return transport.close();
+  };
+  const lost = transport.ended.then(() => {
+    if (isClosed) return new Promise<string>(() => {});
+    const { exitCode, signalCode } = child;
+    const end = signalCode ? `was ended by ${signalCode}` : `ended with exit code ${exitCode}`;
+    const reason = reasonIn(lastWords());
+    return `The plugin's server ${end}${reason && `: ${reason}`}`;
+  });
+
+  const limit = AbortSignal.timeout(limitMs);
+  const options = { signal: AbortSignal.any([signal, limit]), timeout: limitMs + 1000 };
+  try {
+    const listed = client
+      .connect(transport, options)
+      .then(() => client.request({ method: 'tools/list' }, ResultSchema, options))
+      .catch((error: { code?: unknown }) => {
+        // A server of prompts or resources alone.
+        if (error.code === METHOD_NOT_FOUND) return { tools: [] };
+        throw error;
+      });
+    const { tools } = await listed;
+    return {
+      tools: Array.isArray(tools) ? tools.flatMap(toolOf) : [],
+      lost,
+      close,
+      // Read as it comes: a block that this library doesn't know may be one that the agent's model does.
+      call: async (name, input) => {
+        const answer = await client.request(
+          { method: 'tools/call', params: { name, arguments: input } },
+          ResultSchema,
+          {
+            timeout: CALL_LIMIT_MS,
+            resetTimeoutOnProgress: true,
+            onprogress: () => {},
+          },
+        );
+        return { content: answer.content, isError: answer.isError as boolean | undefined };
+      },
+    };
+  } catch (error) {
+    // The library knows only that the connection is closed.
+    if (child.exitCode !== null || child.signalCode !== null) throw new Error(await lost);
+    await close();
+    if (limit.aborted) throw new Error(`The plugin's server did not answer within ${limitMs / 1000} s.`);
+    throw error;
+  }
+}
+
+async function startChild({ command, args, cwd, env }: ServerProgram): Promise<ChildProcess> {
+  // The system reports a missing folder as a missing program.
+  if (!(await stat(cwd).catch(() => null))?.isDirectory()) {
+    throw new Error(`The folder in which the plugin's server should run is missing: ${cwd}`);
+  }
+  const child = startProcess(command, args, { cwd, env });
+  try {
+    await once(child, 'spawn');
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException;
+    throw new Error(
+      code === 'ENOENT'
+        ? `The plugin needs "${command}", which is not on this machine. Install it and switch the plugin on again.`
+        : `The plugin's server can't be started: ${message}`,
+    );
+  }
+  guardChild(child);
+  return child;
+}
+
+/** What an error output says, without the places in the code and npm's own news. */
+function reasonIn(output: string): string {
+  const lines = output.split('\n').filter((line) => line.trim() && !/^(\s+at |npm (notice|warn)\b)/.test(line));
+  return lines.join('\n');
+}
+
+function toolOf(listed: unknown): PluginServerTool[] {
+  if (!isRecord(listed) || typeof listed.name !== 'string') return [];
+  const { name, description, inputSchema } = listed;
+  return [
+    {
+      name,
+      ...(typeof description === 'string' && { description }),
+      input_schema: isRecord(inputSchema) ? inputSchema : { type: 'object' },
+    },
+  ];
+}
