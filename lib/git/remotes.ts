@@ -8,7 +8,7 @@ export async function mainRemote(repository: Repository): Promise<GitRemote | nu
   );
   const urls = new Map<string, string>();
   for (const setting of settings) {
-    const [, name, key, value] = /^remote\.(.+)\.([^.\n]+)(?:\n(.*))?$/s.exec(setting) ?? [];
+    const [, name, key, value] = /^remote\.([^\n]+)\.([^.\n]+)(?:\n(.*))?$/s.exec(setting) ?? [];
     if (name) urls.set(name, key === 'url' && value ? value : (urls.get(name) ?? ''));
   }
   const name = urls.has('origin') ? 'origin' : [...urls.keys()].sort()[0];

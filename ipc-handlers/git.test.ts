@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { freshHome, type Project } from '../e2e/harness/project.ts';
+import { freshRepository } from '../e2e/harness/repository.ts';
+import { formatJson } from '../lib/files/json-file.ts';
+import { updateSettings } from '../lib/settings/settings-store.ts';
+import { registerGitHandlers } from './git.ts';
+
+const services = new Map(registerGitHandlers().map(({ operation, handler }) => [operation.name, handler]));
+const ask = (name: string, argument?: unknown) => services.get(name)?.(argument);
+
+async function openedRepository(files: Record<string, string | object>): Promise<Project> {
+  const { project } = await freshRepository(files);
+  await updateSettings(() => ({ projectRoot: project.root }));
+  return project;
+}
+
+test('without an open project every answer says what to do', async () => {
+  await freshHome();
+  const refusal = {
+    ok: false,
+    error: 'No project root configured. Open Settings to select your project directory.',
+  };
+  for (const name of ['gitStatus', 'gitLog', 'gitPush', 'gitProjectModeGet'])
+    expect(await ask(name, {})).toEqual(refusal);
+  expect(await ask('gitCheckout', { branch: 'main' })).toEqual(refusal);
+});
+
+test('a commit leaves out what the active platform declares', async () => {
+  const project = await openedRepository({
+    'platforms/platforms.json': { active: 'lit', platforms: ['lit'] },
+    'platforms/lit/platform.yml': 'hooks: { gitExclude: ["", drafts/, 7] }',
+  });
+  await project.lay({ 'drafts/a.json': '', 'a.json': '' });
+  expect(await ask('gitCommit', { message: 'Part' })).toMatchObject({ ok: true, message: 'Part' });
+  expect(await ask('gitStatus')).toMatchObject({ changedFiles: ['drafts/'] });
+});
+
+test('whether a project uses git is its own choice, and before that the one of older settings', async () => {
+  const project = await openedRepository({ 'a.json': '' });
+  expect(await ask('gitProjectModeGet')).toEqual({ mode: null });
+  await updateSettings(() => ({ gitEnabled: true }));
+  expect(await ask('gitProjectModeGet')).toEqual({ mode: 'enabled' });
+  for (const unknown of [{ mode: 'sometimes' }, 'broken']) {
+    await project.lay({ '.corvalen/git.json': unknown });
+    expect(await ask('gitProjectModeGet')).toEqual({ mode: null });
+  }
+  expect(await ask('gitProjectModeSet', { mode: 'enabled' })).toEqual({ ok: true });
+  expect(await project.text('.corvalen/git.json')).toBe(formatJson({ mode: 'enabled' }));
+  expect(await ask('gitStatus')).toMatchObject({ changedFiles: ['.gitignore'] });
+});
