@@ -9,7 +9,7 @@ export const ANTHROPIC_BASE_URL = 'https://api.anthropic.com/v1';
 export const DEFAULT_OPENAI_BASE_URL = 'https://api.openai.com/v1';
 /** Used where neither the environment nor the build names another address. */
 export const BUILT_IN_CONTROL_PLANE_URL = 'https://control.corvalen.app';
-export const BUILT_IN_HOSTED_AI_URL = 'https://ai.corvalen.app/v1';
+export const BUILT_IN_HOSTED_AI_URL = 'https://ai.corvalen.app';
 
 export const RECENT_PROJECTS_MAX = 10;
 

@@ -1,3 +1,4 @@
+import { registerAgentProxyHandlers } from '../ipc-handlers/agent-streams.ts';
 import { registerBrandHandlers } from '../ipc-handlers/brands.ts';
 import { registerCloudProjectHandlers } from '../ipc-handlers/cloud-projects.ts';
 import { registerComponentHandlers } from '../ipc-handlers/components.ts';
@@ -28,6 +29,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerFileHandlers,
   registerScriptHandlers,
   registerPlatformHandlers,
+  registerAgentProxyHandlers,
   registerProjectScaffoldHandlers,
   registerGitHandlers,
   registerPluginHandlers,

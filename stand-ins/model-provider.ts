@@ -90,7 +90,11 @@ async function* eventTexts(form: ModelForm, { pace = 0, breaks, ...answer }: Scr
     const type = (event as { type?: string }).type;
     yield `${type ? `event: ${type}\n` : ''}data: ${JSON.stringify(event)}\n\n`;
   }
-  if (breaks === 'reset') throw new Error('The connection breaks here.');
+  if (breaks === 'reset') {
+    // A reset overtakes what was sent just before it.
+    await wait(50);
+    throw new Error('The connection breaks here.');
+  }
   if (breaks === 'silence') await new Promise(() => {});
   while (breaks === 'comments') {
     await wait(pace || 50);

@@ -1,3 +1,4 @@
+import { agentStreams } from './agent-streams.ts';
 import { brands } from './brands.ts';
 import { cloudProjects } from './cloud-projects.ts';
 import { components } from './components.ts';
@@ -28,6 +29,7 @@ export const families: readonly Family[] = [
   projectFiles,
   scripts,
   platforms,
+  agentStreams,
   projectScaffold,
   git,
   plugins,

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
 import { writeSettings } from '../settings/settings-store.ts';
-import { fetchModels, type PluginModelSource } from './model-list.ts';
+import { fetchModels } from './model-list.ts';
+import type { PluginProvider } from './plugin-providers.ts';
 import { formatProviderError } from './provider-errors.ts';
 
 let server: StandInServer;
@@ -19,13 +20,12 @@ beforeEach(async () => {
 afterEach(() => server.stop());
 
 const none = async () => null;
-const plugin =
-  (source: Partial<PluginModelSource> & { declaration?: PluginModelSource['declaration'] }) => async () => ({
-    declaration: { type: 'openai' },
-    baseUrl: '',
-    headers: {},
-    ...source,
-  });
+const plugin = (source: Partial<PluginProvider> & { declaration?: PluginProvider['declaration'] }) => async () => ({
+  declaration: { type: 'openai' },
+  baseUrl: '',
+  headers: {},
+  ...source,
+});
 
 test.each([
   ['anthropic', { 'x-api-key': 'k', 'anthropic-version': '2023-06-01', 'user-agent': 'Corvalen' }],

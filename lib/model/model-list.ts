@@ -1,27 +1,17 @@
 import type { ModelList } from '../../common/settings.ts';
 import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
+import type { PluginProvider, ResolvePluginProvider } from './plugin-providers.ts';
 import { formatProviderError } from './provider-errors.ts';
+import { ANTHROPIC_VERSION, USER_AGENT } from './provider-http.ts';
 
 const LIMIT_MS = 15_000;
-const USER_AGENT = { 'user-agent': 'Corvalen' };
-
-/** A provider that a plugin declares, the plugin's saved values filled in. */
-export interface PluginModelSource {
-  declaration: { type: string; models?: string[] };
-  /** Empty when the plugin declares none. */
-  baseUrl: string;
-  headers: Record<string, string>;
-}
-
-/** Null for an id that names no plugin provider; fails when the plugin can't serve it. */
-export type FindPluginProvider = (providerId: string) => Promise<PluginModelSource | null>;
 
 /** The models of the provider in effect. */
-export async function fetchModels(findPluginProvider: FindPluginProvider): Promise<ModelList> {
+export async function fetchModels(resolvePluginProvider: ResolvePluginProvider): Promise<ModelList> {
   const settings = await getProviderSettings();
   if (settings.provider.startsWith('plugin:')) {
-    return pluginModels(settings.provider, await findPluginProvider(settings.provider));
+    return pluginModels(settings.provider, await resolvePluginProvider(settings.provider));
   }
   if (!settings.apiKey) throw new Error('No API key configured');
   // The hosted service routes by tier and lists nothing.
@@ -29,7 +19,7 @@ export async function fetchModels(findPluginProvider: FindPluginProvider): Promi
   return requestModels(settings.baseUrl, credentials(settings.provider, settings.apiKey));
 }
 
-async function pluginModels(id: string, provider: PluginModelSource | null): Promise<ModelList> {
+async function pluginModels(id: string, provider: PluginProvider | null): Promise<ModelList> {
   if (!provider) throw new Error(`Unknown AI provider "${id}"`);
   const { declaration, baseUrl, headers } = provider;
   if (declaration.models) return listOf(declaration.models);
@@ -40,7 +30,7 @@ async function pluginModels(id: string, provider: PluginModelSource | null): Pro
 
 function credentials(provider: ProviderSettings['provider'], apiKey: string): Record<string, string> {
   return provider === 'anthropic'
-    ? { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' }
+    ? { 'x-api-key': apiKey, ...ANTHROPIC_VERSION }
     : { authorization: `Bearer ${apiKey}` };
 }
 

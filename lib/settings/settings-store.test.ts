@@ -108,7 +108,7 @@ test.each(['null', '5', '[1]', '""'])('a file holding %s reads as an empty recor
 
 const anthropic = 'https://api.anthropic.com/v1';
 const openai = 'https://api.openai.com/v1';
-const hosted = 'https://ai.corvalen.app/v1';
+const hosted = 'https://ai.corvalen.app';
 
 test.each<[object, unknown[]]>([
   [{}, ['anthropic', 'claude-sonnet-4-5-20250929', anthropic, null]],

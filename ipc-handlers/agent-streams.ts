@@ -1,0 +1,17 @@
+import { agentStreams } from '../common/contract/agent-streams.ts';
+import { abortAgentStream, startAgentStream } from '../lib/model/model-stream.ts';
+import { type Desktop, serve } from './serve.ts';
+
+export const registerAgentProxyHandlers = ({ window }: Desktop) =>
+  serve(agentStreams, {
+    startAgentStream: (question) => startAgentStream(question, { window, plugins: noPlugins }),
+    abortAgentStream: ({ streamId }) => {
+      abortAgentStream(streamId);
+      return { ok: true };
+    },
+  });
+
+const noPlugins = {
+  resolve: async () => null,
+  startCommand: async () => {},
+};

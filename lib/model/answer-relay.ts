@@ -1,0 +1,88 @@
+import type { IncomingMessage } from 'node:http';
+import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
+import { createOpenAIStreamHandler } from './openai-form.ts';
+import { formatProviderError } from './provider-errors.ts';
+import { type HttpRequest, type JsonQuestion, postJson } from './provider-http.ts';
+import { armIdleTimeout, armStallTimeout } from './stream-limits.ts';
+
+type Send = (frame: AgentStreamFrame) => void;
+
+export interface RelayOptions {
+  /** Closes the connection. */
+  signal: AbortSignal;
+  request?: HttpRequest;
+  idleMs?: number;
+  stallMs?: number;
+}
+
+/** Settles once the provider has answered; its words follow as frames, up to one "done". */
+export function relayAnswer(
+  question: JsonQuestion & { openAIBaseUrl?: string },
+  send: Send,
+  { signal, request, idleMs, stallMs }: RelayOptions,
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    let hasEnded = false;
+    const end = (error?: AgentStreamFrame) => {
+      if (hasEnded) return;
+      hasEnded = true;
+      if (error) send(error);
+      send({ type: 'done' });
+    };
+    const fail = (failure: NodeJS.ErrnoException) => {
+      end({ type: 'error', error: proxyErrorMessage(failure), transient: true });
+      reject(failure);
+    };
+
+    const sent = postJson(question, { signal, request });
+    armIdleTimeout(sent, idleMs);
+    armStallTimeout(sent, stallMs);
+    sent.on('error', fail);
+    sent.on('response', (response) => {
+      response.on('error', fail);
+      // Cuts nothing inside a character.
+      response.setEncoding('utf8');
+      if (response.statusCode === 200) {
+        resolve();
+        relay(response, question.openAIBaseUrl, send, end);
+      } else {
+        refuse(response, (refusal) => {
+          end(refusal);
+          reject(new Error(refusal.error));
+        });
+      }
+    });
+  });
+}
+
+function relay(response: IncomingMessage, openAIBaseUrl: string | undefined, send: Send, end: () => void): void {
+  const write = (data: string) => send({ type: 'chunk', data });
+  const translator = openAIBaseUrl === undefined ? null : createOpenAIStreamHandler(openAIBaseUrl, write);
+  response.on('data', (text: string) => (translator ? translator.onData(text) : write(text)));
+  response.on('end', () => {
+    translator?.onEnd();
+    end();
+  });
+}
+
+function refuse(response: IncomingMessage, tell: (refusal: AgentStreamFrame & { type: 'error' }) => void): void {
+  const { statusCode = 0, headers } = response;
+  let body = '';
+  response.on('data', (text: string) => {
+    body += text;
+  });
+  response.on('end', () => {
+    const { message, isRateLimited, retryAfterSeconds } = formatProviderError(statusCode, body, headers);
+    tell({
+      type: 'error',
+      error: message,
+      rateLimited: isRateLimited,
+      ...(retryAfterSeconds !== undefined && { retryAfterSeconds }),
+      transient: statusCode >= 500,
+    });
+  });
+}
+
+export function proxyErrorMessage({ message, code }: NodeJS.ErrnoException): string {
+  return `Proxy error: ${message.trim() || code || 'connection failed'}`;
+}

@@ -1,0 +1,118 @@
+/** Event text in Anthropic's streaming form, as the interface reads it, whoever answers. */
+
+export type StopReason = 'end_turn' | 'tool_use' | 'max_tokens';
+
+/** Turns a provider's answer into event text, piece by piece. */
+export interface StreamTranslator {
+  onData(text: string): void;
+  onEnd(): void;
+}
+
+/** Writes one answer. Each event is one text. */
+export class AnthropicEvents {
+  hasStarted = false;
+  /** Nothing is written any more. */
+  hasFinished = false;
+  /** How many were opened. */
+  blocks = 0;
+  readonly #write: (event: string) => void;
+  readonly #usage = { input_tokens: 0, output_tokens: 0, cache_read_input_tokens: 0 };
+  readonly #openTools = new Set<number>();
+  #openText: number | null = null;
+
+  constructor(write: (event: string) => void) {
+    this.#write = write;
+  }
+
+  start(): void {
+    if (this.hasStarted) return;
+    this.hasStarted = true;
+    const usage = { ...this.#usage, output_tokens: 0 };
+    const message = {
+      id: `msg_openai_${Date.now()}`,
+      type: 'message',
+      role: 'assistant',
+      content: [],
+      model: 'openai',
+    };
+    this.#event('message_start', { message: { ...message, stop_reason: null, usage } });
+  }
+
+  text(text: string): void {
+    this.start();
+    if (this.#openText === null) this.#openText = this.#openBlock({ type: 'text', text: '' });
+    this.#event('content_block_delta', { index: this.#openText, delta: { type: 'text_delta', text } });
+  }
+
+  closeText(): void {
+    if (this.#openText === null) return;
+    this.#event('content_block_stop', { index: this.#openText });
+    this.#openText = null;
+  }
+
+  /** Answers the block's index. */
+  openTool(id: string, name: string): number {
+    this.start();
+    this.closeText();
+    const index = this.#openBlock({ type: 'tool_use', id, name, input: {} });
+    this.#openTools.add(index);
+    return index;
+  }
+
+  toolInput(index: number, json: string): void {
+    this.#event('content_block_delta', { index, delta: { type: 'input_json_delta', partial_json: json } });
+  }
+
+  closeTool(index: number): void {
+    if (this.#openTools.delete(index)) this.#event('content_block_stop', { index });
+  }
+
+  closeTools(): void {
+    for (const index of [...this.#openTools]) this.closeTool(index);
+  }
+
+  /** Both OpenAI forms count what was read from the cache as input; Anthropic's doesn't. What is 0 or absent changes nothing. */
+  count(prompt: unknown, cached: unknown, output: unknown): void {
+    const usage = this.#usage;
+    usage.cache_read_input_tokens = Number(cached) || usage.cache_read_input_tokens;
+    if (Number(prompt)) usage.input_tokens = Math.max(0, Number(prompt) - usage.cache_read_input_tokens);
+    usage.output_tokens = Number(output) || usage.output_tokens;
+  }
+
+  finish(stopReason: StopReason): void {
+    if (this.hasFinished) return;
+    this.closeText();
+    this.closeTools();
+    this.start();
+    this.#event('message_delta', { delta: { stop_reason: stopReason }, usage: this.#usage });
+    this.#event('message_stop', {});
+    this.hasFinished = true;
+  }
+
+  fail(message: string): void {
+    if (this.hasFinished) return;
+    this.#event('error', { error: { type: 'api_error', message } });
+    this.hasFinished = true;
+  }
+
+  #openBlock(content_block: object): number {
+    const index = this.blocks;
+    this.blocks += 1;
+    this.#event('content_block_start', { index, content_block });
+    return index;
+  }
+
+  #event(type: string, fields: object): void {
+    this.#write(`event: ${type}\ndata: ${JSON.stringify({ type, ...fields })}\n\n`);
+  }
+}
+
+/** Hands on the payload of every whole "data: " line. `take` answers whether to go on with the lines that are there. */
+export function eventPayloads(take: (payload: string) => boolean): (text: string) => void {
+  let rest = '';
+  return (text) => {
+    const lines = (rest + text).split('\n');
+    rest = lines.pop() ?? '';
+    for (const line of lines) if (line.startsWith('data: ') && !take(line.slice('data: '.length).trim())) return;
+  };
+}

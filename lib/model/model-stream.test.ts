@@ -1,0 +1,246 @@
+import http from 'node:http';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
+import type { Settings } from '../../common/settings.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
+import { ModelProvider, type ScriptedAnswer, type Turn } from '../../stand-ins/model-provider.ts';
+import { readMessageStream } from '../../ui/agent/stream/read-message-stream.ts';
+import { writeSettings } from '../settings/settings-store.ts';
+import { relayAnswer } from './answer-relay.ts';
+import { abortAgentStream, startAgentStream } from './model-stream.ts';
+import type { PluginProvider } from './plugin-providers.ts';
+import type { HttpRequest } from './provider-http.ts';
+
+let provider: ModelProvider;
+/** Where the requests were meant to go; the stand-in gets them all. */
+let addresses: string[];
+const request: HttpRequest = (address, options) => {
+  addresses.push(address.href);
+  return http.request(new URL(address.pathname + address.search, provider.address), options);
+};
+
+beforeEach(async () => {
+  await freshHome();
+  addresses = [];
+  provider = await new ModelProvider().start();
+});
+afterEach(() => provider.stop());
+
+const QUESTION = { system: 'Be brief.', messages: [{ role: 'user' as const, content: 'Hi' }], streamId: 's' };
+const OPENAI: Settings = { provider: 'openai', apiKey: 'k', model: 'm', baseUrl: 'http://models.local/v1' };
+
+function ask(question: Partial<AgentStreamRequest> = {}, plugin: PluginProvider | null = null) {
+  const frames: AgentStreamFrame[] = [];
+  const window = { send: (_: string, frame: unknown) => void frames.push(frame as AgentStreamFrame) };
+  const plugins = { resolve: async () => plugin, startCommand: async () => {} };
+  const started = startAgentStream({ ...QUESTION, ...question }, { window, plugins, request });
+  const ended = () => vi.waitFor(() => expect(frames.at(-1)).toEqual({ type: 'done' }));
+  return { frames, started, ended };
+}
+
+const textOf = (frames: AgentStreamFrame[]) =>
+  frames.map((frame) => (frame.type === 'chunk' ? frame.data : '')).join('');
+
+const plugin = (type: string): PluginProvider => ({
+  declaration: { type },
+  baseUrl: 'http://plugin.local/api/',
+  headers: { 'user-agent': 'Mine', 'x-team': 't' },
+});
+
+const MARK = { cache_control: { type: 'ephemeral' } };
+
+test.each<[string, Settings, PluginProvider | null, address: string, headers: object, body: object]>([
+  [
+    'Anthropic',
+    { apiKey: 'k', model: 'm', baseUrl: 'http://elsewhere.local' },
+    null,
+    'https://api.anthropic.com/v1/messages',
+    { 'x-api-key': 'k', 'anthropic-version': '2023-06-01', 'user-agent': 'Corvalen' },
+    {
+      model: 'm',
+      max_tokens: 16384,
+      stream: true,
+      system: [{ type: 'text', text: 'Be brief.', ...MARK }],
+      messages: [{ role: 'user', content: [{ type: 'text', text: 'Hi', ...MARK }] }],
+      tools: [{ name: 'read_file', ...MARK }],
+    },
+  ],
+  [
+    'the hosted service',
+    { provider: 'corvalen', corvalenSessionToken: 't', model: 'balanced', baseUrl: 'http://hosted.local/' },
+    null,
+    'http://hosted.local/v1/messages',
+    { authorization: 'Bearer t', 'user-agent': 'Corvalen' },
+    { model: 'fast', reasoning_effort: 'none', system: 'Be brief.', messages: QUESTION.messages },
+  ],
+  [
+    'an OpenAI-compatible server',
+    OPENAI,
+    null,
+    'http://models.local/v1/chat/completions',
+    { authorization: 'Bearer k' },
+    { model: 'm', max_completion_tokens: 16384, stream_options: { include_usage: true } },
+  ],
+  [
+    'OpenAI itself',
+    { ...OPENAI, baseUrl: '' },
+    null,
+    'https://api.openai.com/v1/responses',
+    { authorization: 'Bearer k' },
+    { model: 'm', max_output_tokens: 16384, instructions: 'Be brief.', store: false },
+  ],
+  [
+    'a plugin with an OpenAI-compatible server',
+    { provider: 'plugin:a:b', model: 'm' },
+    plugin('openai'),
+    'http://plugin.local/api/chat/completions',
+    { 'user-agent': 'Mine', 'x-team': 't' },
+    { model: 'm' },
+  ],
+  [
+    'a plugin in Anthropic’s form',
+    { provider: 'plugin:a:b', model: 'm' },
+    plugin('anthropic'),
+    'http://plugin.local/api/messages',
+    { 'user-agent': 'Mine', 'anthropic-version': '2023-06-01' },
+    { model: 'm', system: 'Be brief.' },
+  ],
+])(
+  '%s gets the question in its own form, and the answer reads the same',
+  async (_, settings, source, address, headers, body) => {
+    await writeSettings(settings);
+    provider.script.push({
+      text: ['Grün', ' €'],
+      calls: [
+        { id: 'c1', name: 'read_file', input: { path: 'a.ts' } },
+        { id: 'c2', name: 'list_components' },
+      ],
+      usage: { input: 1200, cached: 1000, output: 50 },
+      bytesAtOnce: 7,
+    });
+    const tools = [{ name: 'read_file', description: 'Reads.', input_schema: { type: 'object' } }];
+    const { frames, started, ended } = ask({ tools, model: 'fast', reasoning_effort: 'none' }, source);
+    await started;
+    await ended();
+
+    const [received] = provider.questions;
+    expect(addresses).toEqual([address]);
+    expect(received?.headers).toMatchObject(headers);
+    expect(received?.body).toMatchObject(body);
+    if (settings.provider !== 'corvalen') expect(received?.body).not.toHaveProperty('reasoning_effort');
+    expect(await readMessageStream(new Response(textOf(frames)), () => {})).toMatchObject({
+      content: [
+        { type: 'text', text: 'Grün €' },
+        { type: 'tool_use', id: 'c1', name: 'read_file', input: { path: 'a.ts' } },
+        { type: 'tool_use', id: 'c2', name: 'list_components', input: {} },
+      ],
+      stop_reason: 'tool_use',
+      inputTokens: 200,
+      outputTokens: 50,
+      cacheReadInputTokens: 1000,
+    });
+  },
+);
+
+test.each<[Settings, Partial<AgentStreamRequest>, string]>([
+  [{}, {}, 'No API key configured. Open Settings to add your API key.'],
+  [{ ...OPENAI, model: '' }, {}, 'No model selected. Open Settings to choose a model.'],
+  [{ provider: 'plugin:a:b' }, {}, 'No model selected. Open Settings to choose a model.'],
+  [OPENAI, { messages: [] }, 'system and messages are required'],
+  [OPENAI, { system: '' }, 'system and messages are required'],
+  [{ provider: 'plugin:a', model: 'm' }, {}, 'Unknown AI provider "plugin:a"'],
+  [{ ...OPENAI, baseUrl: 'localhost:11434/v1' }, {}, 'has to begin with http:// or https://'],
+])('with %j the question %j is not sent', async (settings, question, message) => {
+  await writeSettings(settings);
+  const { frames, started } = ask(question);
+  await expect(started).rejects.toThrow(message);
+  expect([frames, addresses]).toEqual([[], []]);
+});
+
+const LIMIT = 'Rate limit reached for this model/deployment. Try again in';
+
+test.each<[string, Turn, object]>([
+  [
+    'a limit with its wait',
+    { status: 429, headers: { 'retry-after': '7' }, body: { error: { message: 'Slow down' } } },
+    { error: `${LIMIT} about 7 seconds. Slow down`, rateLimited: true, retryAfterSeconds: 7, transient: false },
+  ],
+  [
+    'a limit without one',
+    { status: 429, body: '' },
+    { error: `${LIMIT} a little while.`, rateLimited: true, transient: false },
+  ],
+  [
+    'a server in trouble',
+    { status: 503, body: 'down' },
+    { error: 'API error 503: down', rateLimited: false, transient: true },
+  ],
+  ['a broken connection', { status: 0 }, { error: 'Proxy error: read ECONNRESET', transient: true }],
+])('%s is told by a frame before the start fails', async (_, turn, error) => {
+  await writeSettings(OPENAI);
+  provider.script.push(turn);
+  const { frames, started } = ask();
+  const failure = await started.catch(({ message }) => ({ message, frames: [...frames] }));
+  expect(failure).toMatchObject({ frames: [{ type: 'error', ...error }, { type: 'done' }] });
+});
+
+test.each<[string, Settings, ScriptedAnswer['breaks'], last: object, text: string]>([
+  ['a connection that breaks', OPENAI, 'reset', { type: 'error', transient: true }, '"text":"One"'],
+  ['an error in the chat form', OPENAI, { error: 'Overloaded' }, { type: 'chunk' }, '"message":"Overloaded"'],
+  [
+    'an error in the Responses form',
+    { ...OPENAI, baseUrl: '' },
+    { error: 'Overloaded' },
+    { type: 'chunk' },
+    '"message":"Overloaded"',
+  ],
+])('%s in mid-answer ends it there', async (_, settings, breaks, last, text) => {
+  await writeSettings(settings);
+  provider.script.push({ text: 'One', breaks });
+  const { frames, started, ended } = ask();
+  await started;
+  await ended();
+  expect(frames.at(-2)).toMatchObject(last);
+  expect(textOf(frames)).toContain(text);
+  expect(textOf(frames)).not.toContain('message_stop');
+});
+
+test.each<[ScriptedAnswer['breaks'], object, string]>([
+  ['silence', { idleMs: 600 }, 'Proxy error: no data from the provider for 1s — connection timed out'],
+  ['comments', { idleMs: 600, stallMs: 900 }, 'Proxy error: no output from the provider for 0 min — the model stalled'],
+])('an answer that ends in %s is given up', async (breaks, limits, error) => {
+  provider.script.push({ text: 'One', breaks });
+  const frames: AgentStreamFrame[] = [];
+  const question = { address: new URL('/v1/messages', provider.address), headers: {}, body: { stream: true } };
+  await relayAnswer(question, (frame) => frames.push(frame), { signal: new AbortController().signal, ...limits });
+  await vi.waitFor(
+    () => expect(frames.slice(-2)).toEqual([{ type: 'error', error, transient: true }, { type: 'done' }]),
+    3000,
+  );
+  await vi.waitFor(() => expect(provider.open.size).toBe(0));
+});
+
+test('an abort closes the connection at once, in the middle of an answer and before there is one', async () => {
+  await writeSettings(OPENAI);
+  provider.script.push({ text: 'One', breaks: 'silence' });
+  const speaking = ask({ streamId: 'speaking' });
+  await speaking.started;
+  await vi.waitFor(() => expect(textOf(speaking.frames)).toContain('One'));
+  provider.mood = { kind: 'silent' };
+  const waiting = ask({ streamId: 'waiting' });
+  await vi.waitFor(() => expect(provider.open.size).toBe(2));
+
+  abortAgentStream('speaking');
+  abortAgentStream('waiting');
+  await expect(waiting.started).rejects.toThrow();
+  await vi.waitFor(() => expect(provider.open.size).toBe(0), 200);
+});
+
+test('an abort that comes before the request keeps it from being made', async () => {
+  await writeSettings(OPENAI);
+  const { started } = ask();
+  abortAgentStream('s');
+  await expect(started).rejects.toThrow();
+  expect(addresses).toEqual([]);
+  abortAgentStream('unknown');
+});

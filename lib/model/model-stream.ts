@@ -1,0 +1,69 @@
+import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
+import type { EventWindow } from '../../common/desktop-shell.ts';
+import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
+import { relayAnswer } from './answer-relay.ts';
+import type { PluginProviders } from './plugin-providers.ts';
+import type { HttpRequest } from './provider-http.ts';
+import { routeOf } from './stream-route.ts';
+
+export interface StreamSurroundings {
+  window: EventWindow;
+  plugins: PluginProviders;
+  request?: HttpRequest;
+}
+
+/** The streams under way, from the moment they are asked for: an abort may come before there is a connection. */
+const streams = new Map<string, AbortController>();
+
+/**
+ * Asks the model of the provider in effect and sends its answer to the window as it comes. Settles once the provider
+ * has answered; a failure before that is told by a frame too, unless there was no request.
+ */
+export async function startAgentStream(question: AgentStreamRequest, surroundings: StreamSurroundings): Promise<void> {
+  const { window, plugins, request } = surroundings;
+  const { streamId } = question;
+  const stopping = new AbortController();
+  const { signal } = stopping;
+  streams.set(streamId, stopping);
+  const send = (frame: AgentStreamFrame) => {
+    if (frame.type === 'done') streams.delete(streamId);
+    window.send(`agent:${streamId}`, frame);
+  };
+
+  try {
+    const settings = await getProviderSettings();
+    refuseUnlessReady(settings, question);
+    const route = await routeOf(question, settings, plugins.resolve);
+    signal.throwIfAborted();
+    if (route.kind === 'http') await relayAnswer(route, send, { signal, request });
+    else {
+      await plugins.startCommand(
+        settings.provider,
+        route.body,
+        {
+          onChunk: (data) => send({ type: 'chunk', data }),
+          onError: (error) => send({ type: 'error', error }),
+          onDone: () => send({ type: 'done' }),
+        },
+        signal,
+      );
+    }
+  } catch (error) {
+    streams.delete(streamId);
+    throw error;
+  }
+}
+
+/** Closes the connection, or keeps it from being opened. */
+export function abortAgentStream(streamId: string): void {
+  streams.get(streamId)?.abort();
+  streams.delete(streamId);
+}
+
+function refuseUnlessReady({ provider, model, apiKey }: ProviderSettings, question: AgentStreamRequest): void {
+  if (!apiKey && !provider.startsWith('plugin:')) {
+    throw new Error('No API key configured. Open Settings to add your API key.');
+  }
+  if (!model) throw new Error('No model selected. Open Settings to choose a model.');
+  if (!question.system || !question.messages?.length) throw new Error('system and messages are required');
+}

@@ -1,0 +1,142 @@
+import { isRecord } from '../../common/records.ts';
+import { AnthropicEvents, eventPayloads, type StopReason, type StreamTranslator } from './anthropic-events.ts';
+
+/** A piece of the answer. Servers leave out or add what they like. */
+interface ChatChunk {
+  error?: unknown;
+  usage?: {
+    prompt_tokens?: unknown;
+    input_tokens?: unknown;
+    completion_tokens?: unknown;
+    output_tokens?: unknown;
+    prompt_tokens_details?: { cached_tokens?: unknown };
+  };
+  choices?: { delta?: { content?: unknown; tool_calls?: CallFragment[] }; finish_reason?: string }[];
+}
+
+interface CallFragment {
+  index?: unknown;
+  id?: string;
+  function?: { name?: string; arguments?: unknown };
+}
+
+const STOP_REASONS: Record<string, StopReason> = { tool_calls: 'tool_use', length: 'max_tokens' };
+
+export function createOpenAIToAnthropicStreamHandler(write: (event: string) => void): StreamTranslator {
+  const answer = new ChatAnswer(new AnthropicEvents(write));
+  return { onData: eventPayloads((payload) => answer.take(payload)), onEnd: () => answer.finish() };
+}
+
+/**
+ * The same for a host that pipes streams: bytes in, bytes out. An error among the pieces is passed over, and an answer
+ * that never began has no end.
+ */
+export function createOpenAIToAnthropicTransformer(): TransformStream<Uint8Array, Uint8Array> {
+  const decoder = new TextDecoder();
+  const encoder = new TextEncoder();
+  let output: TransformStreamDefaultController<Uint8Array>;
+  const events = new AnthropicEvents((event) => output.enqueue(encoder.encode(event)));
+  const answer = new ChatAnswer(events, () => {});
+  const read = eventPayloads((payload) => answer.take(payload));
+  return new TransformStream({
+    start(controller) {
+      output = controller;
+    },
+    transform: (bytes) => read(decoder.decode(bytes, { stream: true })),
+    flush() {
+      if (events.hasStarted) answer.finish();
+    },
+  });
+}
+
+class ChatAnswer {
+  readonly #events: AnthropicEvents;
+  readonly #fail: (message: string) => void;
+  /** The blocks of the calls under way. A server numbers its calls; those of one that doesn't count down from −1. */
+  readonly #calls = new Map<number, number>();
+  #unnumbered = 0;
+  #stopReason: StopReason = 'end_turn';
+
+  constructor(events: AnthropicEvents, fail = (message: string) => events.fail(message)) {
+    this.#events = events;
+    this.#fail = fail;
+  }
+
+  /** Answers whether there is more to read. */
+  take(payload: string): boolean {
+    if (payload === '[DONE]') this.finish();
+    else if (!this.#events.hasFinished) this.#read(parsed(payload));
+    return !this.#events.hasFinished;
+  }
+
+  #read({ usage, error, choices }: ChatChunk): void {
+    if (usage) {
+      this.#events.count(
+        usage.prompt_tokens ?? usage.input_tokens,
+        usage.prompt_tokens_details?.cached_tokens,
+        usage.completion_tokens ?? usage.output_tokens,
+      );
+    }
+    if (error) {
+      this.#fail(errorText(error));
+      return;
+    }
+    const { delta, finish_reason: reason } = choices?.[0] ?? {};
+    if (delta) {
+      this.#events.start();
+      if (typeof delta.content === 'string' && delta.content) this.#events.text(delta.content);
+      const fragments = Array.isArray(delta.tool_calls) ? delta.tool_calls.filter(isRecord) : [];
+      if (fragments.length > 0) this.#events.closeText();
+      for (const fragment of fragments) this.#call(fragment);
+    }
+    if (reason) {
+      this.#events.closeText();
+      this.#closeCalls();
+      this.#stopReason = STOP_REASONS[reason] ?? 'end_turn';
+    }
+  }
+
+  finish(): void {
+    this.#events.finish(this.#stopReason);
+  }
+
+  #call(fragment: CallFragment): void {
+    const { id, function: called } = fragment;
+    const key = this.#keyOf(fragment);
+    if (key === undefined) return;
+    let block = this.#calls.get(key);
+    if (block === undefined) {
+      this.#closeCalls();
+      block = this.#events.openTool(id || `toolu_openai_${Date.now()}_${key}`, called?.name ?? '');
+      this.#calls.set(key, block);
+    }
+    if (typeof called?.arguments === 'string' && called.arguments) this.#events.toolInput(block, called.arguments);
+  }
+
+  #keyOf({ index, id, function: called }: CallFragment): number | undefined {
+    if (index !== null && Number.isFinite(Number(index))) return Number(index);
+    if (!id && !called?.name) return this.#calls.keys().next().value;
+    this.#unnumbered -= 1;
+    return this.#unnumbered;
+  }
+
+  #closeCalls(): void {
+    this.#events.closeTools();
+    this.#calls.clear();
+  }
+}
+
+function errorText(error: unknown): string {
+  if (typeof error === 'string') return error;
+  const message = isRecord(error) ? error.message : null;
+  return typeof message === 'string' && message ? message : JSON.stringify(error);
+}
+
+function parsed(payload: string): ChatChunk {
+  try {
+    const chunk = JSON.parse(payload);
+    return isRecord(chunk) ? chunk : {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,116 @@
+import type { ContentBlock, ModelMessage, ToolDefinition } from '../../common/agent/model-messages.ts';
+import { dataUrlOf, spokenAndCalled, toolResultsOf } from './tool-results.ts';
+
+/** A question in the form that the agent speaks. */
+export interface ModelRequest {
+  system: string;
+  messages: readonly ModelMessage[];
+  tools?: readonly ToolDefinition[];
+  max_tokens: number;
+}
+
+type ChatPart = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
+
+interface ToolCall {
+  id: string;
+  type: 'function';
+  function: { name: string; arguments: string };
+}
+
+interface ToolMessage {
+  role: 'tool';
+  tool_call_id: string;
+  content: string;
+}
+
+export type ChatMessage =
+  | { role: 'system' | 'user'; content: string | ChatPart[] }
+  | { role: 'assistant'; content: string | null; tool_calls?: ToolCall[] }
+  | ToolMessage;
+
+const MISSING_TOOL_RESULT = 'Error: this tool call produced no result (the run was interrupted before it finished).';
+
+/** The question as servers with the chat-completions form take it. */
+export function translateRequestToOpenAI({ system, messages, tools, max_tokens }: ModelRequest, model: string) {
+  return {
+    model,
+    stream: true,
+    stream_options: { include_usage: true },
+    messages: normalizeToolMessages([
+      ...(system ? [{ role: 'system' as const, content: system }] : []),
+      ...messages.flatMap(chatMessages),
+    ]),
+    ...(max_tokens && { max_completion_tokens: max_tokens }),
+    ...(tools?.length && {
+      tools: tools.map(({ name, description, input_schema }) => ({
+        type: 'function',
+        function: { name, description, parameters: input_schema },
+      })),
+    }),
+  };
+}
+
+function chatMessages({ role, content }: ModelMessage): ChatMessage[] {
+  if (role === 'assistant') return [assistantMessage(content)];
+  if (role !== 'user') return [];
+  if (typeof content === 'string') return [{ role, content }];
+  const results = toolResultsOf(content);
+  if (results.length === 0) return [{ role, content: partsOf(content) }];
+  const images = results.flatMap((result) => result.images);
+  const which =
+    images.length === 1
+      ? 'The tool result above includes this image:'
+      : `The tool results above include these ${images.length} images:`;
+  return [
+    ...results.map(({ callId, text }) => ({ role: 'tool' as const, tool_call_id: callId, content: text })),
+    ...(images.length > 0 ? [{ role, content: partsOf([{ type: 'text', text: which }, ...images]) }] : []),
+  ];
+}
+
+function assistantMessage(content: ModelMessage['content']): ChatMessage {
+  const { text, calls } = spokenAndCalled(content);
+  return {
+    role: 'assistant',
+    content: text || null,
+    ...(calls.length > 0 && {
+      tool_calls: calls.map(({ id, ...call }) => ({ id, type: 'function' as const, function: call })),
+    }),
+  };
+}
+
+/** Servers that know no images take only plain text. */
+function partsOf(blocks: readonly ContentBlock[]): string | ChatPart[] {
+  const parts = blocks.flatMap((block): ChatPart[] => {
+    if (block.type === 'text') return [{ type: 'text', text: block.text }];
+    return block.type === 'image' ? [{ type: 'image_url', image_url: { url: dataUrlOf(block) } }] : [];
+  });
+  const [first] = parts;
+  return parts.length === 1 && first?.type === 'text' ? first.text : parts;
+}
+
+/**
+ * In this form the answers to a message's calls follow it at once, one for each call and no others. A run that was
+ * interrupted leaves calls without an answer, or puts something between.
+ */
+export function normalizeToolMessages(messages: readonly ChatMessage[]): ChatMessage[] {
+  const repaired: ChatMessage[] = [];
+  let at = 0;
+  while (at < messages.length) {
+    const message = messages[at] as ChatMessage;
+    at += 1;
+    if (message.role === 'tool') continue;
+    repaired.push(message);
+    if (message.role !== 'assistant' || !message.tool_calls) continue;
+
+    const next = messages.findIndex(({ role }, index) => index >= at && (role === 'assistant' || role === 'system'));
+    const group = messages.slice(at, next === -1 ? messages.length : next);
+    at += group.length;
+    const answers = group.filter((entry) => entry.role === 'tool');
+    for (const { id } of message.tool_calls) {
+      const answer = answers.find(({ tool_call_id }) => tool_call_id === id);
+      repaired.push(answer ?? { role: 'tool', tool_call_id: id, content: MISSING_TOOL_RESULT });
+    }
+    repaired.push(...group.filter(({ role }) => role !== 'tool'));
+  }
+  return repaired;
+}

@@ -1,0 +1,82 @@
+import { type AgentStreamRequest, REASONING_EFFORTS } from '../../common/agent/agent-stream.ts';
+import { ANTHROPIC_BASE_URL, CORVALEN_HOSTED_MODEL, CORVALEN_HOSTED_MODELS } from '../../common/settings.ts';
+import type { ProviderSettings } from '../settings/provider-settings.ts';
+import { buildOpenAIRequest } from './openai-form.ts';
+import type { ResolvePluginProvider } from './plugin-providers.ts';
+import { withPromptCaching } from './prompt-cache.ts';
+import { ANTHROPIC_VERSION, endpointOf, type JsonQuestion } from './provider-http.ts';
+
+export type StreamRoute =
+  | (JsonQuestion & {
+      kind: 'http';
+      /** Set when the answer comes in one of OpenAI's forms: where the question goes decides which. */
+      openAIBaseUrl?: string;
+    })
+  | { kind: 'command'; body: ReturnType<typeof baseBody> };
+
+const DEFAULT_MAX_TOKENS = 16_384;
+
+/** Where a question goes, and what it looks like there. */
+export async function routeOf(
+  question: AgentStreamRequest,
+  settings: ProviderSettings,
+  resolvePluginProvider: ResolvePluginProvider,
+): Promise<StreamRoute> {
+  const { provider, model, baseUrl, apiKey } = settings;
+  const body = baseBody(question, model);
+  if (provider === 'corvalen') {
+    return {
+      kind: 'http',
+      address: endpointOf(baseUrl, '/v1/messages'),
+      headers: { authorization: `Bearer ${apiKey}` },
+      body: { ...body, ...hostedChoices(question) },
+    };
+  }
+  if (provider.startsWith('plugin:')) return pluginRoute(provider, body, resolvePluginProvider);
+  if (provider === 'openai') return openAIRoute(baseUrl, body, { authorization: `Bearer ${apiKey}` });
+  return {
+    kind: 'http',
+    address: endpointOf(ANTHROPIC_BASE_URL, '/messages'),
+    headers: { 'x-api-key': apiKey ?? '', ...ANTHROPIC_VERSION },
+    body: { ...body, ...withPromptCaching(question) },
+  };
+}
+
+async function pluginRoute(
+  id: string,
+  body: ReturnType<typeof baseBody>,
+  resolvePluginProvider: ResolvePluginProvider,
+): Promise<StreamRoute> {
+  const resolved = await resolvePluginProvider(id);
+  if (!resolved) throw new Error(`Unknown AI provider "${id}"`);
+  const { declaration, baseUrl, headers } = resolved;
+  if (declaration.type === 'command') return { kind: 'command', body };
+  if (declaration.type === 'openai') return openAIRoute(baseUrl, body, headers);
+  return {
+    kind: 'http',
+    address: endpointOf(baseUrl, '/messages'),
+    headers: { ...headers, ...ANTHROPIC_VERSION },
+    body,
+  };
+}
+
+function openAIRoute(
+  baseUrl: string,
+  { model, ...request }: ReturnType<typeof baseBody>,
+  headers: Record<string, string>,
+): StreamRoute {
+  const { endpoint, body } = buildOpenAIRequest(baseUrl, request, model);
+  return { kind: 'http', address: endpointOf(baseUrl, endpoint), headers, body, openAIBaseUrl: baseUrl };
+}
+
+function baseBody({ system, messages, tools, max_tokens = DEFAULT_MAX_TOKENS }: AgentStreamRequest, model: string) {
+  return { model, max_tokens, stream: true, system, messages, tools };
+}
+
+/** The hosted service routes by tier, whatever model was stored for another provider. */
+function hostedChoices({ model, reasoning_effort: effort }: AgentStreamRequest) {
+  return {
+    model: CORVALEN_HOSTED_MODELS.find((tier) => tier === model) ?? CORVALEN_HOSTED_MODEL,
+    ...(REASONING_EFFORTS.some((known) => known === effort) && { reasoning_effort: effort }),
+  };
+}
