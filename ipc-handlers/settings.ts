@@ -1,6 +1,7 @@
 import { settings } from '../common/contract/settings.ts';
 import { signIn } from '../lib/account/sign-in.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
+import { trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
 import { fetchModels } from '../lib/model/model-list.ts';
 import { listPluginAIProviders } from '../lib/plugins/ai-providers.ts';
 import { validateNodeNpm } from '../lib/process/node-check.ts';
@@ -26,5 +27,5 @@ export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
     fetchModels: () => fetchModels(async () => null),
     selectDirectory: ({ title = 'Select Design System Project Root', buttonLabel = 'Choose' } = {}) =>
       shell.pickFolder({ title, buttonLabel }, window),
-    startCorvalenAccountSignIn: (argument) => signIn(argument?.controlPlaneUrl, shell.openExternal),
+    startCorvalenAccountSignIn: ({ controlPlaneUrl }) => signIn(controlPlaneUrl, shell.openExternal, trackProductEvent),
   });

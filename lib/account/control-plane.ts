@@ -5,58 +5,113 @@ import { getCorvalenSessionToken } from '../settings/provider-settings.ts';
 import { controlPlaneAddress } from '../settings/service-addresses.ts';
 import { readSettings } from '../settings/settings-store.ts';
 
-/** Where the account lives and the key to it, both from one reading of the settings. */
-export interface AccountAccess {
-  address: string;
-  token: string;
-  settings: Settings;
+const TIME_LIMIT_MS = 30_000;
+
+export interface ControlPlaneAccess {
+  controlPlaneUrl: string;
+  /** Of the session; without one the control plane is asked as nobody. */
+  token: string | null;
 }
 
-export async function accountAccess(signedOut: string): Promise<AccountAccess> {
-  const settings = await readSettings();
-  const token = await getCorvalenSessionToken(settings);
-  if (!token) throw new Error(signedOut);
-  return { address: controlPlaneAddress(settings), token, settings };
+/** Takes the place of the network in a test. */
+export interface HttpClient {
+  fetch(address: string, init: RequestInit): Promise<Response>;
 }
 
-interface Question {
-  /** Sent as JSON, by POST. Without it the request is a GET. */
+export interface ControlPlaneRequest {
+  /** POST with a body and GET without one, when left out. */
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+  /** Sent as JSON. */
   body?: unknown;
-  /** In milliseconds. Running out of it fails with the time-out's own message. */
+  /** In milliseconds, for the whole answer. */
   timeLimit?: number;
+  cancel?: AbortSignal;
+}
+
+export interface ControlPlaneReply {
+  ok: boolean;
+  status: number;
+  /** Of the answered record; empty when the answer is none. */
+  fields: Record<string, unknown>;
+}
+
+/** The control plane has answered, and refused. */
+export class TransportError extends Error {
+  override readonly name = 'TransportError';
+  readonly status: number;
+  /** What the control plane calls the reason, for callers that have to decide by it. */
+  readonly code: string | undefined;
+
+  constructor(message: string, { status, fields }: ControlPlaneReply) {
+    super(message);
+    this.status = status;
+    this.code = typeof fields.error === 'string' ? fields.error : undefined;
+  }
+}
+
+/** Reads the settings afresh unless they are given. */
+export async function controlPlaneAccess(stored?: Settings): Promise<ControlPlaneAccess> {
+  const settings = stored ?? (await readSettings());
+  return { controlPlaneUrl: controlPlaneAddress(settings), token: await getCorvalenSessionToken(settings) };
+}
+
+/** For what only a signed-in user can do. Fails with the given sentence when nobody is. */
+export async function accountAccess(signedOut: string): Promise<ControlPlaneAccess & { settings: Settings }> {
+  const settings = await readSettings();
+  const access = await controlPlaneAccess(settings);
+  if (!access.token) throw new Error(signedOut);
+  return { ...access, settings };
+}
+
+/** Every request to the control plane goes through here. Fails only when there is no answer; a refusal is one. */
+export async function requestControlPlane(
+  { controlPlaneUrl, token }: ControlPlaneAccess,
+  path: string,
+  { body, method = body === undefined ? 'GET' : 'POST', timeLimit = TIME_LIMIT_MS, cancel }: ControlPlaneRequest = {},
+  http: HttpClient = globalThis,
+): Promise<ControlPlaneReply> {
+  try {
+    const response = await http.fetch(controlPlaneUrl + path, {
+      method,
+      headers: {
+        accept: 'application/json',
+        ...(token && { authorization: `Bearer ${token}` }),
+        ...(body !== undefined && { 'content-type': 'application/json' }),
+      },
+      ...(body !== undefined && { body: JSON.stringify(body) }),
+      signal: AbortSignal.any([AbortSignal.timeout(timeLimit), ...(cancel ? [cancel] : [])]),
+    });
+    const answer = parsed(await response.text());
+    return { ok: response.ok, status: response.status, fields: isRecord(answer) ? answer : {} };
+  } catch (error) {
+    if (cancel?.aborted) throw error;
+    const isLate = (error as Error).name === 'TimeoutError';
+    throw new Error(
+      isLate
+        ? `${controlPlaneUrl} did not answer in time. Try again in a moment.`
+        : `${controlPlaneUrl} could not be reached. Check your internet connection.`,
+      { cause: error },
+    );
+  }
+}
+
+interface Question extends ControlPlaneRequest {
   /** The members of a refusal that may hold its reason, the first filled one counting. */
   reasons?: string[];
-  /** Said when the control plane can't be reached or gives no reason. */
+  /** Said when a refusal gives no reason. */
   failure: string;
 }
 
-/** Asks the control plane as the signed-in user; an answer that is no record counts as an empty one. */
+/** For the account's own requests. Fails with a `TransportError` that says the control plane's reason. */
 export async function askControlPlane(
-  { address, token }: AccountAccess,
+  access: ControlPlaneAccess,
   path: string,
-  { body, timeLimit, reasons = ['error'], failure }: Question,
+  { reasons = ['error'], failure, ...request }: Question,
 ): Promise<Record<string, unknown>> {
-  const posted = body === undefined ? {} : { method: 'POST', body: JSON.stringify(body) };
-  let response: Response;
-  let answer: unknown;
-  try {
-    response = await fetch(address + path, {
-      ...posted,
-      headers: {
-        authorization: `Bearer ${token}`,
-        accept: 'application/json',
-        ...(body !== undefined && { 'content-type': 'application/json' }),
-      },
-      signal: timeLimit === undefined ? null : AbortSignal.timeout(timeLimit),
-    });
-    answer = parsed(await response.text());
-  } catch (error) {
-    if ((error as Error).name === 'TimeoutError') throw error;
-    throw new Error(failure, { cause: error });
-  }
-  const fields = isRecord(answer) ? answer : {};
-  if (response.ok) return fields;
-  throw new Error(reasons.map((key) => filledText(fields[key])).find((reason) => reason !== null) ?? failure);
+  const reply = await requestControlPlane(access, path, request);
+  if (reply.ok) return reply.fields;
+  const reason = reasons.map((key) => filledText(reply.fields[key])).find((text) => text !== null);
+  throw new TransportError(reason ?? failure, reply);
 }
 
 function parsed(text: string): unknown {

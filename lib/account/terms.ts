@@ -3,10 +3,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { filledText } from '../../common/filled-text.ts';
 import { isRecord } from '../../common/records.ts';
 import type { Settings, TermsAcceptance } from '../../common/settings.ts';
-import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
-import { getCorvalenSessionToken } from '../settings/provider-settings.ts';
-import { controlPlaneAddress } from '../settings/service-addresses.ts';
 import { readSettings, updateSettings, writeSettings } from '../settings/settings-store.ts';
+import { type ControlPlaneAccess, controlPlaneAccess, requestControlPlane } from './control-plane.ts';
 
 const SEND_LIMIT_MS = 10_000;
 /** How long an acceptance waits to see its record arrive. The record is kept either way. */
@@ -58,8 +56,7 @@ async function sendParked(): Promise<void> {
   const settings = await readSettings();
   const parked = settings.termsAcceptancePendingSync;
   if (!isRecord(parked)) return;
-  const token = await getCorvalenSessionToken(settings);
-  if (!(await postTermsAcceptance(controlPlaneAddress(settings), parked, token))) return;
+  if (!(await postTermsAcceptance(await controlPlaneAccess(settings), parked))) return;
   await updateSettings(({ termsAcceptancePendingSync: current }) =>
     // A newer acceptance may have been parked meanwhile.
     current?.accepted_at === parked.accepted_at ? { termsAcceptancePendingSync: null } : {},
@@ -67,24 +64,10 @@ async function sendParked(): Promise<void> {
 }
 
 /** Whether the control plane took the record. Never fails. */
-export async function postTermsAcceptance(
-  address: string,
-  acceptance: TermsAcceptance,
-  token?: string | null,
-): Promise<boolean> {
+async function postTermsAcceptance(access: ControlPlaneAccess, acceptance: TermsAcceptance): Promise<boolean> {
   try {
-    const response = await fetch(`${withoutTrailingSlashes(address)}/api/terms-acceptances`, {
-      method: 'POST',
-      headers: {
-        'content-type': 'application/json',
-        accept: 'application/json',
-        ...(token && { authorization: `Bearer ${token}` }),
-      },
-      body: JSON.stringify(acceptance),
-      signal: AbortSignal.timeout(SEND_LIMIT_MS),
-    });
-    await response.body?.cancel();
-    return response.ok;
+    const request = { body: acceptance, timeLimit: SEND_LIMIT_MS };
+    return (await requestControlPlane(access, '/api/terms-acceptances', request)).ok;
   } catch {
     return false;
   }

@@ -1,8 +1,6 @@
 import { createHash } from 'node:crypto';
-import { isRecord } from '../../common/records.ts';
+import { controlPlaneAccess, requestControlPlane } from '../account/control-plane.ts';
 import { getCorvalenSessionToken } from '../settings/provider-settings.ts';
-import { controlPlaneAddress } from '../settings/service-addresses.ts';
-import { readSettings } from '../settings/settings-store.ts';
 
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 const BATCH = 50;
@@ -39,27 +37,19 @@ export function isFresh(event: ProductEvent): boolean {
  * is sent with a session's token only when it was recorded under that very session.
  */
 export async function uploadBatch(queue: ProductEvent[], cancel: AbortSignal): Promise<Set<string>> {
-  const settings = await readSettings();
-  const token = await getCorvalenSessionToken(settings);
+  const { controlPlaneUrl, token } = await controlPlaneAccess();
   const hash = hashOf(token);
   const isOfSession = (event?: ProductEvent) => hash !== undefined && event?.authHash === hash;
   const signedIn = isOfSession(queue[0]);
   const batch = queue.filter((event) => isOfSession(event) === signedIn).slice(0, BATCH);
 
-  cancel.throwIfAborted();
-  const response = await fetch(`${controlPlaneAddress(settings)}/api/product-events${signedIn ? '' : '/anonymous'}`, {
-    method: 'POST',
-    headers: {
-      'Content-Type': 'application/json',
-      Accept: 'application/json',
-      ...(signedIn && { Authorization: `Bearer ${token}` }),
-    },
-    body: JSON.stringify({ events: batch.map(({ authHash: _, ...event }) => event) }),
-    signal: AbortSignal.any([cancel, AbortSignal.timeout(UPLOAD_LIMIT_MS)]),
-  });
-  const answer: unknown = response.ok ? await response.json() : null;
-  if (!isRecord(answer) || !Array.isArray(answer.accepted)) throw new Error('The usage events were not accepted.');
-  const accepted: unknown[] = answer.accepted;
+  const { ok, fields } = await requestControlPlane(
+    { controlPlaneUrl, token: signedIn ? token : null },
+    `/api/product-events${signedIn ? '' : '/anonymous'}`,
+    { body: { events: batch.map(({ authHash: _, ...event }) => event) }, timeLimit: UPLOAD_LIMIT_MS, cancel },
+  );
+  const accepted: unknown = fields.accepted;
+  if (!ok || !Array.isArray(accepted)) throw new Error('The usage events were not accepted.');
   return new Set(batch.map(({ id }) => id).filter((id) => accepted.includes(id)));
 }
 

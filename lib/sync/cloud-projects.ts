@@ -1,16 +1,14 @@
 import type { CloudProject } from '../../common/cloud-projects.ts';
 import { filledText } from '../../common/filled-text.ts';
 import { isRecord } from '../../common/records.ts';
-import { accountAccess } from '../account/control-plane.ts';
+import { accountAccess, requestControlPlane, TransportError } from '../account/control-plane.ts';
 
 /** The projects of the team that the session belongs to. */
 export async function getCloudProjects(): Promise<{ projects: CloudProject[] }> {
-  const { address, token } = await accountAccess('Sign in to Corvalen to use cloud projects.');
-  const response = await fetch(`${address}/api/projects`, {
-    headers: { authorization: `Bearer ${token}`, accept: 'application/json' },
-  });
-  if (!response.ok) throw new Error(`Listing cloud projects failed (${response.status})`);
-  const { projects } = (await response.json()) as { projects?: unknown };
+  const access = await accountAccess('Sign in to Corvalen to use cloud projects.');
+  const reply = await requestControlPlane(access, '/api/projects');
+  if (!reply.ok) throw new TransportError(`Listing cloud projects failed (${reply.status})`, reply);
+  const { projects } = reply.fields;
   return { projects: Array.isArray(projects) ? projects.filter(isRecord).map(toCloudProject) : [] };
 }
 
