@@ -1,15 +1,22 @@
 import { git } from '../../common/contract/git.ts';
-import type { GitMode } from '../../common/git.ts';
+import type { GitMode, GitReply } from '../../common/git.ts';
 import { client } from './client.ts';
 
+const none = () => undefined;
 const nothing = () => ({});
 
-export const gitStatus = client(git.gitStatus);
+/** A question that can't be asked, as without an open project, fails with the reason. */
+function told<Details>(reply: GitReply<Details>): Details {
+  if (reply.ok === false) throw new Error(reply.error);
+  return reply;
+}
+
+export const gitStatus = client(git.gitStatus, none, told);
 export const gitInit = client(git.gitInit);
 export const gitCommit = client(git.gitCommit, (message: string) => ({ message }));
-export const gitLog = client(git.gitLog);
-export const gitDiff = client(git.gitDiff, (sha: string) => ({ sha }));
-export const gitBranches = client(git.gitBranches);
+export const gitLog = client(git.gitLog, none, told);
+export const gitDiff = client(git.gitDiff, (sha: string) => ({ sha }), told);
+export const gitBranches = client(git.gitBranches, none, told);
 export const gitCheckout = client(git.gitCheckout, (branch: string, { stash }: { stash?: boolean } = {}) => ({
   branch,
   stash,
@@ -19,10 +26,10 @@ export const gitRevert = client(git.gitRevert);
 export const gitFetch = client(git.gitFetch, nothing);
 export const gitPush = client(git.gitPush, nothing);
 export const gitPull = client(git.gitPull, nothing);
-export const gitGitHubStatus = client(git.gitGitHubStatus);
-export const gitPrDraft = client(git.gitPrDraft);
+export const gitGitHubStatus = client(git.gitGitHubStatus, none, told);
+export const gitPrDraft = client(git.gitPrDraft, none, told);
 export const gitCreatePullRequest = client(git.gitCreatePullRequest);
 export const gitFinishMerged = client(git.gitFinishMerged, (branch: string) => ({ branch }));
 export const gitPublishToGitHub = client(git.gitPublishToGitHub, (isPrivate: boolean) => ({ private: isPrivate }));
-export const gitProjectModeGet = client(git.gitProjectModeGet);
+export const gitProjectModeGet = client(git.gitProjectModeGet, none, told);
 export const gitProjectModeSet = client(git.gitProjectModeSet, (mode: GitMode) => ({ mode }));

@@ -122,31 +122,3 @@ export const figmaCreateNewFile = coming<FigmaReply>('figmaCreateNewFile')((name
   type,
 }));
 export const figmaWhoami = coming<FigmaReply>('figmaWhoami')(none);
-
-// Git
-
-/** Git's refusals are answers. */
-interface GitOutcome {
-  ok: boolean;
-  error?: string;
-}
-
-export const gitStatus = coming<{
-  available: boolean;
-  initialized: boolean;
-  branch?: string | null;
-  dirty: boolean;
-  changedFiles: string[];
-}>('gitStatus')(none);
-export const gitCommit = coming<GitOutcome & { sha?: string; message?: string }>('gitCommit')((message: string) => ({
-  message,
-}));
-export const gitCreateBranch = coming<GitOutcome>('gitCreateBranch')((branch: string) => ({ branch }));
-export const gitCheckout = coming<GitOutcome>('gitCheckout')((branch: string) => ({ branch }));
-export const gitLog = coming<{ commits: { sha: string; message: string; date: string }[] }>('gitLog')(none);
-export const gitBranches = coming<{ branches: string[]; current: string | null }>('gitBranches')(none);
-export const gitPush = coming<GitOutcome>('gitPush')(() => ({}));
-export const gitPull = coming<GitOutcome>('gitPull')(() => ({}));
-export const gitCreatePullRequest = coming<GitOutcome & { url?: string; viaBrowser?: boolean }>('gitCreatePullRequest')(
-  (request: { title: string; body: string; draft: boolean }) => request,
-);

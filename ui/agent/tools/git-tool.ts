@@ -78,13 +78,14 @@ const actions: Record<string, Action> = {
     const refusal = await ask('creating a pull request', request, context);
     if (refusal) return refusal;
     const outcome = await context.services.gitCreatePullRequest({ title, body, draft });
-    if (outcome.ok && outcome.viaBrowser && outcome.url) context.services.openAddress(outcome.url);
+    const { url = '', viaBrowser = false } = outcome.ok ? outcome : {};
+    if (viaBrowser) context.services.openAddress(url);
     return changed(
       outcome,
       context,
-      outcome.viaBrowser
+      viaBrowser
         ? 'The compare page is open in the browser. Finish creating the pull request there.'
-        : `Pull request created${outcome.url ? `: ${outcome.url}` : '.'}`,
+        : `Pull request created${url ? `: ${url}` : '.'}`,
       'Could not open pull request',
     );
   },

@@ -9,6 +9,17 @@ import {
   writeRecipeFiles,
   writeSpec,
 } from '../../bridge/components.ts';
+import {
+  gitBranches,
+  gitCheckout,
+  gitCommit,
+  gitCreateBranch,
+  gitCreatePullRequest,
+  gitLog,
+  gitPull,
+  gitPush,
+  gitStatus,
+} from '../../bridge/git.ts';
 import { getPlatformConventions } from '../../bridge/platforms.ts';
 import { fetchImage, installDependency, listDirectory, readFile, writeFile } from '../../bridge/project-files.ts';
 import { runScript } from '../../bridge/scripts.ts';
@@ -20,6 +31,15 @@ export const toolServices = {
   ...coming,
   fetchImage,
   getPlatformConventions,
+  gitBranches,
+  gitCheckout,
+  gitCommit,
+  gitCreateBranch,
+  gitCreatePullRequest,
+  gitLog,
+  gitPull,
+  gitPush,
+  gitStatus,
   installDependency,
   listBrands,
   listComponents,
