@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { filledText } from '../../common/filled-text.ts';
 import { isRecord } from '../../common/records.ts';
@@ -8,6 +7,7 @@ import {
   type RecentProjectView,
   type Settings,
 } from '../../common/settings.ts';
+import { isFolder } from '../files/folders.ts';
 import { updateSettings } from './settings-store.ts';
 
 /** An entry as stored: only its path is certain. */
@@ -64,12 +64,4 @@ function storedEntries({ recentProjects, projectRoot }: Settings): StoredEntry[]
 
 function nameOf(path: string): string {
   return basename(path) || path;
-}
-
-async function isFolder(path: string): Promise<boolean> {
-  try {
-    return (await stat(path)).isDirectory();
-  } catch {
-    return false;
-  }
 }

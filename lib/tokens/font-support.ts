@@ -6,6 +6,7 @@ import type { FontConfig } from '../../common/font-config.ts';
 import { isRecord } from '../../common/records.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
+import { isFolder } from '../files/folders.ts';
 import { passOverInvalidJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
@@ -52,7 +53,7 @@ export async function writeBrandFontConfig(brandDir: string, config: FontConfig)
 /** The brand's fonts. In a token tree of Corvalen's own, a missing file is created and an untidy one put in order. */
 export async function ensureBrandFontConfigFromPrimitive(brandDir: string, layout: TokenLayout): Promise<FontConfig> {
   const isOurs = !layout.hostOwned && readCorvalenConfig(layout.projectRoot).fault === null;
-  if (isOurs && (await isDirectory(brandDir))) {
+  if (isOurs && (await isFolder(brandDir))) {
     const { normalizeFontConfig } = await fontScript();
     await updateJson(join(brandDir, FONT_CONFIG_FILENAME), (stored) => {
       const normal = normalizeFontConfig(stored);
@@ -84,8 +85,4 @@ export async function ensureFontBuildScript(libraryDir: string, prefix = ''): Pr
     join(libraryDir, 'scripts', 'build-font-assets.mjs'),
     renderStyleDictionaryConfig(script, prefix),
   );
-}
-
-async function isDirectory(path: string): Promise<boolean> {
-  return (await stat(path).catch(() => null))?.isDirectory() ?? false;
 }

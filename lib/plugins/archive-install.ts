@@ -1,0 +1,122 @@
+import { lstat, mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, extname, join } from 'node:path';
+import { inTurn } from '../files/atomic-file.ts';
+import { passOver } from '../files/expected-failure.ts';
+import { isFolder, moveFolder } from '../files/folders.ts';
+import { extractZipSecurely } from './secure-archive.ts';
+
+/** What an archive can bring: a plugin or a skill. */
+export interface Installable<Found> {
+  kind: 'plugin' | 'skill';
+  /** Holds a folder for each one installed. */
+  home: string;
+  /** What a folder holds, or null when it is nothing of this kind. Its name may have to serve as an id. */
+  read: (folder: string, name: string) => Promise<Found | null>;
+  identify: (found: Found) => { id: string; name: string };
+  /** Says what an archive has to hold. */
+  refusal: string;
+  /** Fails when the one must not take the place of the other, although their ids are equal. */
+  checkSuccession?: (found: Found, earlier: Found) => void;
+}
+
+/** A folder in the home itself, where moving is one step. It is never taken for an installed one. */
+const WORK = '.installing';
+/** What Apple's archiver adds beside the folder that the user chose. */
+const NOT_CONTENT = ['__MACOSX'];
+
+/**
+ * Puts what an archive holds in the place of its earlier copy. If that fails, or is cut short, the earlier copy is as
+ * it was. `prepare` comes last before the two change places: it may end what runs in the earlier one.
+ */
+export async function installArchive<Found>(
+  archive: string,
+  installable: Installable<Found>,
+  prepare: (found: Found) => Promise<void> = async () => {},
+): Promise<Found> {
+  const { kind, home, identify } = installable;
+  await mkdir(home, { recursive: true, mode: 0o700 });
+  return inTemporaryFolder(`ds-${kind}-`, async (unpacked) => {
+    await extractZipSecurely(archive, unpacked);
+    const { folder, found } = await findIn(unpacked, basename(archive, extname(archive)), installable);
+    const { id } = identify(found);
+    await inTurn(join(home, WORK), async () => {
+      await tidyUp(home);
+      await refuseToLose(found, installable);
+      const arriving = join(home, WORK, 'arriving');
+      await mkdir(join(home, WORK, 'earlier'), { recursive: true });
+      try {
+        await moveFolder(folder, arriving);
+        await prepare(found);
+        await rename(join(home, id), join(home, WORK, 'earlier', id)).catch(passOver('ENOENT'));
+        await rename(arriving, join(home, id));
+      } finally {
+        await tidyUp(home);
+      }
+    });
+    return found;
+  });
+}
+
+/** Puts back what an install had taken away when the studio was killed. Fails only where that can't be done. */
+export function recoverInstalls(home: string): Promise<void> {
+  return inTurn(join(home, WORK), () => tidyUp(home));
+}
+
+/** Works in a folder of its own among the system's temporary ones, which is gone afterwards. */
+export async function inTemporaryFolder<Result>(prefix: string, work: (folder: string) => Promise<Result>) {
+  const folder = await mkdtemp(join(tmpdir(), prefix));
+  try {
+    return await work(folder);
+  } finally {
+    await rm(folder, { recursive: true, force: true }).catch(() => {});
+  }
+}
+
+/** At the archive's root, or in its single folder. */
+async function findIn<Found>(unpacked: string, archiveName: string, { read, identify, refusal }: Installable<Found>) {
+  const atRoot = await read(unpacked, archiveName);
+  const entries = await readdir(unpacked, { withFileTypes: true });
+  const folders = entries.filter((entry) => entry.isDirectory() && !NOT_CONTENT.includes(entry.name));
+  const [single] = folders.length === 1 ? folders : [];
+  const folder = atRoot || !single ? unpacked : join(unpacked, single.name);
+  const found = atRoot ?? (single ? await read(folder, single.name) : null);
+  if (!found || !isPlainName(identify(found).id)) throw new Error(refusal);
+  return { folder, found };
+}
+
+/** Can name a folder in the home. */
+export function isPlainName(id: string): boolean {
+  return id !== '' && !['.', '..', WORK].includes(id) && !/[/\\]/.test(id);
+}
+
+/** Folders may have any name, and what is in them may be the user's own work. */
+async function refuseToLose<Found>(found: Found, installable: Installable<Found>): Promise<void> {
+  const { kind, home, read, identify, checkSuccession } = installable;
+  const { id } = identify(found);
+  for (const name of await readdir(home)) {
+    const other = (await isFolder(join(home, name))) ? await read(join(home, name), name) : null;
+    if (!other) continue;
+    const { id: otherId, name: otherName } = identify(other);
+    if (otherId === id && name !== id) {
+      throw new Error(
+        `The ${kind} "${id}" is already installed in the folder "${name}". Move that folder out of ${home}, then install again.`,
+      );
+    }
+    if (otherId !== id && name === id) {
+      throw new Error(
+        `The folder "${id}" in ${home} holds another ${kind}, "${otherName}". Rename that folder, then install again.`,
+      );
+    }
+    if (otherId === id) checkSuccession?.(found, other);
+  }
+}
+
+async function tidyUp(home: string): Promise<void> {
+  const earlier = join(home, WORK, 'earlier');
+  for (const id of await readdir(earlier).catch(() => [])) {
+    const isReplaced = await lstat(join(home, id)).catch(() => null);
+    if (!isReplaced) await rename(join(earlier, id), join(home, id));
+  }
+  await rm(join(home, WORK), { recursive: true, force: true }).catch(() => {});
+}
