@@ -58,3 +58,56 @@ export interface PluginSummary {
   hasPackageJson: boolean;
   dependenciesInstalled: boolean;
 }
+
+/** A plugin that a catalogue offers. */
+export interface MarketplacePlugin {
+  id: string;
+  name: string;
+  version?: string;
+  description?: string;
+  /** What sort of plugin it is. */
+  archetype?: string;
+  agents?: string[];
+  /** The values that it will ask for. */
+  configKeys?: MarketplaceConfigKey[];
+  /** Whatever the catalogue says: it may be no web address. */
+  repoUrl?: string;
+  downloadUrl: string;
+  installed: boolean;
+  installedVersion?: string;
+}
+
+export interface MarketplaceConfigKey {
+  key: string;
+  label?: string;
+  type?: 'string' | 'password' | 'number' | 'boolean';
+  required: boolean;
+  secret: boolean;
+}
+
+export interface PluginMarketplace {
+  sourceUrl: string;
+  name: string;
+  generatedAt?: string;
+  count?: number;
+  plugins: MarketplacePlugin[];
+  /** Why it can't be shown. */
+  error?: string;
+}
+
+export interface PluginMarketplaces {
+  /** The built-in one first. */
+  urls: string[];
+  marketplaces: PluginMarketplace[];
+}
+
+export interface PluginInstallation {
+  installed: { id: string; name: string };
+  plugins: PluginSummary[];
+}
+
+export interface DependencyInstallation {
+  plugins: PluginSummary[];
+  stdout?: string;
+  stderr?: string;
+}

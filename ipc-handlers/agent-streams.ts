@@ -4,9 +4,14 @@ import { type Desktop, serve } from './serve.ts';
 
 export const registerAgentProxyHandlers = ({ window }: Desktop) =>
   serve(agentStreams, {
-    startAgentStream: (question) => startAgentStream(question, window),
+    startAgentStream: (question) => startAgentStream(question, { window, plugins: noPlugins }),
     abortAgentStream: ({ streamId }) => {
       abortAgentStream(streamId);
       return { ok: true };
     },
   });
+
+const noPlugins = {
+  resolve: async () => null,
+  startCommand: async () => {},
+};

@@ -1,9 +1,16 @@
 import { plugins } from '../common/contract/plugins.ts';
 import { listPlugins, reloadPlugins, setPluginConfig, setPluginEnabled } from '../lib/plugins/installed-plugins.ts';
+import {
+  installPluginFromMarketplace,
+  listPluginMarketplaces,
+  setPluginMarketplaceUrls,
+} from '../lib/plugins/marketplaces.ts';
+import { installPluginDependencies, installPluginFromZip } from '../lib/plugins/plugin-install.ts';
 import { aggregateEnabledTools, callPluginTool } from '../lib/plugins/plugin-tools.ts';
-import { serve } from './serve.ts';
+import { pickArchive } from './pick-archive.ts';
+import { type Desktop, serve } from './serve.ts';
 
-export const registerPluginHandlers = () =>
+export const registerPluginHandlers = (desktop: Desktop) =>
   serve(plugins, {
     listPlugins,
     listPluginTools: aggregateEnabledTools,
@@ -11,4 +18,12 @@ export const registerPluginHandlers = () =>
     setPluginConfig: ({ id, config }) => setPluginConfig(id, config),
     reloadPlugins,
     callPluginTool: ({ name, input }) => callPluginTool(name, input),
+    installPluginFromZip: async ({ path } = {}) => {
+      const archive = path ?? (await pickArchive('Plugin', desktop));
+      return archive ? installPluginFromZip(archive) : null;
+    },
+    listPluginMarketplaces: () => listPluginMarketplaces(),
+    savePluginMarketplaceUrls: ({ urls }) => setPluginMarketplaceUrls(urls),
+    installPluginFromMarketplace: (choice) => installPluginFromMarketplace(choice),
+    installPluginDependencies: ({ id }) => installPluginDependencies(id),
   });

@@ -23,7 +23,8 @@ export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
       if (patch.projectRoot) void startStorybookForActiveProject();
       return { ok: true };
     },
-    fetchModels,
+    // No plugin declares a provider yet.
+    fetchModels: () => fetchModels(async () => null),
     selectDirectory: ({ title = 'Select Design System Project Root', buttonLabel = 'Choose' } = {}) =>
       shell.pickFolder({ title, buttonLabel }, window),
     startCorvalenAccountSignIn: ({ controlPlaneUrl }) => signIn(controlPlaneUrl, shell.openExternal, trackProductEvent),

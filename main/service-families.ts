@@ -14,6 +14,7 @@ import { registerProjectScaffoldHandlers } from '../ipc-handlers/project-scaffol
 import { registerScriptHandlers } from '../ipc-handlers/scripts.ts';
 import type { Desktop, Service } from '../ipc-handlers/serve.ts';
 import { registerSettingsHandlers } from '../ipc-handlers/settings.ts';
+import { registerSkillHandlers } from '../ipc-handlers/skills.ts';
 import { registerStorybookHandlers } from '../ipc-handlers/storybook.ts';
 import { registerTeamHandlers } from '../ipc-handlers/teams.ts';
 import { registerTermsHandlers } from '../ipc-handlers/terms.ts';
@@ -33,6 +34,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerProjectScaffoldHandlers,
   registerGitHandlers,
   registerPluginHandlers,
+  registerSkillHandlers,
   registerUpdaterHandlers,
   registerStorybookHandlers,
   registerTeamHandlers,

@@ -4,6 +4,7 @@ import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.t
 import { captureRendererCrash } from '../lib/diagnostics/crash-reporting.ts';
 import { setUpDiagnostics, trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
 import { initializePlugins } from '../lib/plugins/installed-plugins.ts';
+import { initializeSkills } from '../lib/plugins/installed-skills.ts';
 import { setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
 import { closeAtQuit, closeEverything } from '../lib/process/quitting.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
@@ -53,6 +54,7 @@ export async function startApplication(
   void window.load(`${shell.origin}/index.html`);
   void startStorybookForActiveProject();
   initializePlugins().catch((error) => console.error('[plugins] initialization failed:', error));
+  initializeSkills().catch((error) => console.error('[skills] initialization failed:', error));
   checkForUpdatesOnStartup();
 
   let quitting: Promise<void> | null = null;

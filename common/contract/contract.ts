@@ -14,6 +14,7 @@ import { projectFiles } from './project-files.ts';
 import { projectScaffold } from './project-scaffold.ts';
 import { scripts } from './scripts.ts';
 import { settings } from './settings.ts';
+import { skills } from './skills.ts';
 import { storybook } from './storybook.ts';
 import { teams } from './teams.ts';
 import { terms } from './terms.ts';
@@ -33,6 +34,7 @@ export const families: readonly Family[] = [
   projectScaffold,
   git,
   plugins,
+  skills,
   updater,
   storybook,
   teams,

@@ -1,6 +1,15 @@
-import type { PluginConfig, PluginConfigValue, PluginSummary, PluginTool, PluginToolResult } from '../plugins.ts';
+import type {
+  DependencyInstallation,
+  PluginConfig,
+  PluginConfigValue,
+  PluginInstallation,
+  PluginMarketplaces,
+  PluginSummary,
+  PluginTool,
+  PluginToolResult,
+} from '../plugins.ts';
 import { family, operation, outside } from './operation.ts';
-import { anyRecord, flag, mapOf, record, type Shape, text } from './shapes.ts';
+import { anyRecord, flag, listOf, mapOf, optional, record, type Shape, text } from './shapes.ts';
 
 const configValue: Shape<PluginConfigValue> = (value, name) => {
   if (!['string', 'number', 'boolean'].includes(typeof value)) {
@@ -26,5 +35,24 @@ export const plugins = family({
   callPluginTool: operation<{ name: string; input: Record<string, unknown> }, PluginToolResult>(
     outside.bridgeOnly,
     record({ name: text, input: anyRecord<Record<string, unknown>>() }),
+  ),
+  /** Without a path the user picks the archive; null when they pick none. */
+  installPluginFromZip: operation<{ path?: string } | undefined, PluginInstallation | null>(
+    outside.bridgeOnly,
+    optional(record({ path: optional(text) })),
+  ),
+  listPluginMarketplaces: operation<void, PluginMarketplaces>(outside.answers({ urls: [], marketplaces: [] })),
+  /** Answers the list as it was saved. */
+  savePluginMarketplaceUrls: operation<{ urls: string[] }, string[]>(
+    outside.bridgeOnly,
+    record({ urls: listOf(text) }),
+  ),
+  installPluginFromMarketplace: operation<{ sourceUrl: string; pluginId: string }, PluginInstallation>(
+    outside.bridgeOnly,
+    record({ sourceUrl: text, pluginId: text }),
+  ),
+  installPluginDependencies: operation<{ id: string }, DependencyInstallation>(
+    outside.bridgeOnly,
+    record({ id: text }),
   ),
 });

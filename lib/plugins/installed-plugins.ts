@@ -1,11 +1,13 @@
-import { mkdir, readdir, stat } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PluginConfig, PluginSummary } from '../../common/plugins.ts';
 import { inTurn } from '../files/atomic-file.ts';
+import { isFolder } from '../files/folders.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { isFile } from '../process/search-path.ts';
 import { updateSettings } from '../settings/settings-store.ts';
 import { declaredProviders, isConnected } from './ai-providers.ts';
+import { recoverInstalls } from './archive-install.ts';
 import { setFlag, withEntry } from './extension-flags.ts';
 import { readManifest } from './plugin-manifest.ts';
 import {
@@ -28,6 +30,7 @@ export function initializePlugins(): Promise<void> {
   const session = sessions;
   return inTurn(pluginsFolder(), async () => {
     await mkdir(pluginsFolder(), { recursive: true, mode: 0o700 });
+    await recoverInstalls(pluginsFolder()).catch((error) => console.error('[plugins] interrupted install:', error));
     const found = await readPluginFolders();
     if (session !== sessions) return;
     await replacePlugins(found);
@@ -80,7 +83,7 @@ export async function setPluginEnabled(id: string, enabled: boolean): Promise<Pl
   const entry = requirePlugin(id);
   await setFlag('pluginsEnabled', id, enabled);
   entry.enabled = enabled;
-  if (enabled) await start(entry);
+  if (enabled) await startPlugin(entry);
   else await disconnectPlugin(entry);
   return listPlugins();
 }
@@ -89,7 +92,7 @@ export async function setPluginEnabled(id: string, enabled: boolean): Promise<Pl
 export async function setPluginConfig(id: string, config: PluginConfig): Promise<PluginSummary[]> {
   const entry = requirePlugin(id);
   await updateSettings(({ pluginConfigs }) => ({ pluginConfigs: withEntry(pluginConfigs, id, config) }));
-  if (entry.connection || entry.isStarting) await start(entry);
+  if (entry.connection || entry.isStarting) await startPlugin(entry);
   return listPlugins();
 }
 
@@ -108,13 +111,13 @@ async function startPluginIfEnabled(entry: PluginEntry): Promise<void> {
   const { id } = entry.manifest;
   entry.enabled = (await getPluginsState()).isEnabled(id);
   // One that was switched on meanwhile runs already.
-  const failure = entry.enabled && !entry.connection ? await start(entry) : null;
+  const failure = entry.enabled && !entry.connection ? await startPlugin(entry) : null;
   entry.isStarting = false;
   if (failure !== null) console.error(`[plugins] failed to start ${id}:`, failure);
 }
 
-/** Answers why it failed, which the plugin keeps for its user to read. */
-async function start(entry: PluginEntry): Promise<string | null> {
+/** Starts the plugin's server anew. Answers why that failed, which the plugin keeps for its user to read. */
+export async function startPlugin(entry: PluginEntry): Promise<string | null> {
   if (!entry.manifest.server) {
     entry.error = null;
     return null;
@@ -129,8 +132,4 @@ async function start(entry: PluginEntry): Promise<string | null> {
   } finally {
     entry.isStarting = false;
   }
-}
-
-async function isFolder(path: string): Promise<boolean> {
-  return (await stat(path).catch(() => null))?.isDirectory() ?? false;
 }

@@ -1,9 +1,9 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { stat } from 'node:fs/promises';
 import type { Readable } from 'node:stream';
 import type { PluginServerTool, PluginToolResult } from '../../common/plugins.ts';
 import { isRecord } from '../../common/records.ts';
+import { isFolder } from '../files/folders.ts';
 import { guardChild } from '../process/child-guard.ts';
 import { startProcess } from '../process/run-process.ts';
 import { followErrorOutput } from './server-output.ts';
@@ -102,7 +102,7 @@ export async function startToolServer(
 
 async function startChild({ command, args, cwd, env }: ServerProgram): Promise<ChildProcess> {
   // The system reports a missing folder as a missing program.
-  if (!(await stat(cwd).catch(() => null))?.isDirectory()) {
+  if (!(await isFolder(cwd))) {
     throw new Error(`The folder in which the plugin's server should run is missing: ${cwd}`);
   }
   const child = startProcess(command, args, { cwd, env });

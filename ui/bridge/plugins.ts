@@ -11,3 +11,13 @@ export const callPluginTool = client(plugins.callPluginTool, (name: string, inpu
   name,
   input,
 }));
+export const installPluginFromZip = client(plugins.installPluginFromZip, (path?: string) =>
+  path ? { path } : undefined,
+);
+export const listPluginMarketplaces = client(plugins.listPluginMarketplaces);
+export const savePluginMarketplaceUrls = client(plugins.savePluginMarketplaceUrls, (urls: string[]) => ({ urls }));
+export const installPluginFromMarketplace = client(
+  plugins.installPluginFromMarketplace,
+  (sourceUrl: string, pluginId: string) => ({ sourceUrl, pluginId }),
+);
+export const installPluginDependencies = client(plugins.installPluginDependencies, (id: string) => ({ id }));

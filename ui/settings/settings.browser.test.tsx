@@ -7,8 +7,7 @@ import { mount } from '../kit/foundation/mount.ts';
 import { mirrorSettings, refreshSettings, settings } from '../workspace/settings.ts';
 import '../shell/theme.css';
 import { useStore } from '../store/store.ts';
-import { AiSetupScreen } from './ai-setup-screen.tsx';
-import { SettingsPage } from './settings-page.tsx';
+import { AiSetupScreen, SettingsPage } from './settings.tsx';
 
 const fail = (message: string) => {
   throw new Error(message);

@@ -6,9 +6,7 @@ import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import '../../shell/theme.css';
-import { saveSpec, useSpecSaveError } from '../spec-saving.ts';
-import type { SpecViewProps } from '../spec-view.tsx';
-import { SpecView } from '../spec-view.tsx';
+import { SpecView, type SpecViewProps, saveSpec, useSpecSaveError } from '../components.tsx';
 
 const TABS = `name: Tabs
 status: beta

@@ -1,8 +1,6 @@
 import './look-step.css';
 import { type ClipboardEvent, type DragEvent, useId } from 'react';
-import { isAcceptedImage } from '../../inspiration/attached-images.ts';
-import { isMarkdownFile } from '../../inspiration/design-md.ts';
-import { pastedImages } from '../../inspiration/use-image-attachments.ts';
+import { isAcceptedImage, isMarkdownFile, pastedImages } from '../../inspiration/inspiration.tsx';
 import { Label, TextArea, TextInput } from '../../kit/kit.ts';
 import { TokenSketch } from '../sketches/token-sketch.tsx';
 import { SingleChoice } from './choice-cards.tsx';

@@ -1,7 +1,11 @@
 import { useEffect, useState } from 'react';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
-import { DESIGN_MD_MAX_CHARS, hasDesignMdContent, parseDesignMd } from '../../inspiration/design-md.ts';
-import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
+import {
+  DESIGN_MD_MAX_CHARS,
+  hasDesignMdContent,
+  parseDesignMd,
+  useImageAttachments,
+} from '../../inspiration/inspiration.tsx';
 import { createTurns } from '../../store/store.ts';
 import type { CreateProject } from './new-project.ts';
 import {

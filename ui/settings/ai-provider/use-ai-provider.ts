@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import type { SettingsView } from '../../../common/settings.ts';
-import { controlPlaneOf } from '../../account/hosted-account.ts';
-import { signInToCorvalen } from '../../account/sign-in.ts';
+import { controlPlaneOf, signInToCorvalen } from '../../account/account.tsx';
 import { signOutOfCorvalen } from '../../bridge/account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
 import {

@@ -1,7 +1,6 @@
 import { generate, iterate } from '../../agent/run.ts';
 import { readComponentFrom, recordComponentConformance } from '../../bridge/components.ts';
-import type { PlatformRendering, PortRequest } from '../../components/component-matrix.tsx';
-import { buildPortPrompt } from '../../components/port-prompt.ts';
+import { buildPortPrompt, type PlatformRendering, type PortRequest } from '../../components/components.tsx';
 import { artifact } from '../../workspace/artifact.ts';
 import { showNotice } from '../../workspace/notice.ts';
 import { openSnapshot, resetStudio, snapshotOf } from './documents.ts';

@@ -1,0 +1,175 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { filledText } from '../../common/filled-text.ts';
+import type {
+  MarketplaceConfigKey,
+  MarketplacePlugin,
+  PluginInstallation,
+  PluginMarketplace,
+  PluginMarketplaces,
+} from '../../common/plugins.ts';
+import { isRecord } from '../../common/records.ts';
+import type { HttpClient } from '../account/control-plane.ts';
+import { readSettings, writeSettings } from '../settings/settings-store.ts';
+import { inTemporaryFolder, isPlainName } from './archive-install.ts';
+import { installPluginFromZip } from './plugin-install.ts';
+import { findPlugin } from './plugin-registry.ts';
+import { MAX_ARCHIVE_BYTES } from './secure-archive.ts';
+
+export const DEFAULT_PLUGIN_MARKETPLACE_URL = 'https://corvalen.app/marketplace/plugins.json';
+
+const CATALOGUE_LIMIT_MS = 30_000;
+const DOWNLOAD_LIMIT_MS = 10 * 60_000;
+const CONFIG_TYPES = ['string', 'password', 'number', 'boolean'] as const;
+
+/** The catalogues in effect, the built-in one first. */
+export async function getPluginMarketplaceUrls(): Promise<string[]> {
+  const { pluginMarketplaceUrls: saved } = await readSettings();
+  return withDefault(Array.isArray(saved) ? saved.map(String) : []);
+}
+
+/** Refuses the whole list for one address that is not https. */
+export async function setPluginMarketplaceUrls(urls: string[]): Promise<string[]> {
+  const saved = [...new Set(withDefault(urls).map(httpsAddress))];
+  await writeSettings({ pluginMarketplaceUrls: saved });
+  return saved;
+}
+
+/** One that fails says why in its place. */
+export async function listPluginMarketplaces(http: HttpClient = globalThis): Promise<PluginMarketplaces> {
+  const urls = await getPluginMarketplaceUrls();
+  const marketplaces = urls.map((url) =>
+    fetchPluginMarketplace(url, http).catch((error: Error) => ({
+      sourceUrl: url,
+      name: hostOf(url),
+      plugins: [],
+      error: error.message,
+    })),
+  );
+  return { urls, marketplaces: await Promise.all(marketplaces) };
+}
+
+export async function installPluginFromMarketplace(
+  { sourceUrl, pluginId }: { sourceUrl: string; pluginId: string },
+  http: HttpClient = globalThis,
+): Promise<PluginInstallation> {
+  const { plugins } = await fetchPluginMarketplace(sourceUrl, http);
+  const plugin = plugins.find(({ id }) => id === pluginId);
+  if (!plugin) throw new Error(`Marketplace does not contain plugin "${pluginId}".`);
+  const response = await get(plugin.downloadUrl, DOWNLOAD_LIMIT_MS, http);
+  if (!response.ok) throw new Error(`Download failed with ${response.status} ${response.statusText}`);
+  return inTemporaryFolder('ds-marketplace-plugin-', async (folder) => {
+    const archive = join(folder, `${plugin.id}.zip`);
+    await writeFile(archive, upToLimit(response));
+    return installPluginFromZip(archive);
+  });
+}
+
+async function fetchPluginMarketplace(address: string, http: HttpClient): Promise<PluginMarketplace> {
+  const sourceUrl = httpsAddress(address);
+  const response = await get(sourceUrl, CATALOGUE_LIMIT_MS, http);
+  if (!response.ok) throw new Error(`Marketplace returned ${response.status} ${response.statusText}`);
+  const catalogue: unknown = await response.json();
+  if (!isRecord(catalogue) || !Array.isArray(catalogue.plugins)) {
+    throw new Error('Marketplace JSON must include a plugins array.');
+  }
+  const plugins = catalogue.plugins.flatMap((entry) => pluginOf(entry, sourceUrl));
+  return {
+    sourceUrl,
+    name: filledText(catalogue.name) ?? hostOf(sourceUrl),
+    ...texts(catalogue, ['generatedAt']),
+    count: typeof catalogue.count === 'number' ? catalogue.count : plugins.length,
+    plugins,
+  };
+}
+
+function pluginOf(entry: unknown, sourceUrl: string): MarketplacePlugin[] {
+  if (!isRecord(entry)) return [];
+  const [id, name, download] = [entry.id, entry.name, entry.downloadUrl].map((value) => filledText(value)?.trim());
+  if (!id || !name || !download || !isPlainName(id)) return [];
+  const agents = listOf(entry.agents).map(String).filter(Boolean);
+  const configKeys = listOf(entry.configKeys).flatMap(configKeyOf);
+  const installed = findPlugin(id)?.manifest;
+  return [
+    {
+      id,
+      name,
+      ...texts(entry, ['version', 'description', 'archetype', 'repoUrl']),
+      ...(agents.length > 0 && { agents }),
+      ...(configKeys.length > 0 && { configKeys }),
+      downloadUrl: new URL(download, sourceUrl).href,
+      installed: installed !== undefined,
+      ...(installed?.version !== undefined && { installedVersion: installed.version }),
+    },
+  ];
+}
+
+function configKeyOf(entry: unknown): MarketplaceConfigKey[] {
+  const key = isRecord(entry) && filledText(entry.key)?.trim();
+  if (!key) return [];
+  const type = CONFIG_TYPES.find((known) => known === entry.type);
+  return [
+    {
+      key,
+      ...texts(entry, ['label']),
+      ...(type && { type }),
+      required: entry.required === true,
+      secret: entry.secret === true,
+    },
+  ];
+}
+
+/** What is fetched here gets run: nobody on the way may have changed it. */
+async function get(address: string, limitMs: number, http: HttpClient): Promise<Response> {
+  refuseInsecure(address);
+  const response = await http.fetch(address, { signal: AbortSignal.timeout(limitMs) }).catch((error: Error) => {
+    // It says only that it failed; what went wrong is the cause.
+    throw error.cause instanceof Error && error.cause.message ? error.cause : error;
+  });
+  // After redirects.
+  refuseInsecure(response.url || address);
+  return response;
+}
+
+function refuseInsecure(address: string): void {
+  if (new URL(address).protocol !== 'https:') {
+    throw new Error(`Plugins are only fetched over https, and this address is not: ${address}`);
+  }
+}
+
+async function* upToLimit({ body }: Response): AsyncGenerator<Uint8Array> {
+  let size = 0;
+  for await (const chunk of body ?? []) {
+    size += chunk.length;
+    if (size > MAX_ARCHIVE_BYTES) throw new Error('The download is larger than any plugin may be.');
+    yield chunk;
+  }
+}
+
+/** In the form that the address parser gives it. */
+function httpsAddress(text: string): string {
+  const { protocol, href } = new URL(text);
+  if (protocol !== 'https:') throw new Error('Marketplace URL must use https.');
+  return href;
+}
+
+function hostOf(address: string): string {
+  return (URL.canParse(address) && new URL(address).host) || address;
+}
+
+function withDefault(urls: string[]): string[] {
+  return [...new Set([DEFAULT_PLUGIN_MARKETPLACE_URL, ...urls.map((url) => url.trim()).filter(Boolean)])];
+}
+
+function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+/** Those of the fields that hold text. */
+function texts<Field extends string>(given: Record<string, unknown>, fields: Field[]): { [Name in Field]?: string } {
+  return Object.fromEntries(
+    fields.filter((name) => typeof given[name] === 'string').map((name) => [name, given[name]]),
+  ) as {
+    [Name in Field]?: string;
+  };
+}

@@ -1,0 +1,2 @@
+export type { WelcomeScreenProps } from './welcome/welcome-props.ts';
+export { WelcomeScreen } from './welcome/welcome-screen.tsx';
