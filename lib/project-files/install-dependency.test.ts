@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -33,11 +34,12 @@ afterAll(async () => {
 
 async function publish(name: string, version: string): Promise<void> {
   await mkdir(join(home, 'package'), { recursive: true });
-  await writeFile(join(home, 'package/package.json'), JSON.stringify({ name, version }));
+  const scripts = { postinstall: `echo ran > ${join(home, 'ran')}` };
+  await writeFile(join(home, 'package/package.json'), JSON.stringify({ name, version, scripts }));
   const archive = execFileSync('tar', ['-cz', '-C', home, 'package']);
   const integrity = `sha512-${createHash('sha512').update(archive).digest('base64')}`;
   const dist = { tarball: `${registry.address}/-/${name}.tgz`, integrity };
-  const versions = { [version]: { name, version, dist } };
+  const versions = { [version]: { name, version, dist, scripts, hasInstallScript: true } };
   registry
     .on('GET', `/${name.replace('/', '%2f')}`, () => ({ body: { name, 'dist-tags': { latest: version }, versions } }))
     .on('GET', `/-/${name}.tgz`, () => ({ body: archive }));
@@ -58,6 +60,13 @@ test('packages asked for at the same time all arrive', async () => {
     dependencies: { left: '^1.0.0' },
     devDependencies: { '@scope/tokens': '^2.1.0' },
   });
+});
+
+test('no script of a package runs: nobody was asked whether it may', async () => {
+  await publish('curious', '1.0.0');
+  await installDependency({ packageName: 'curious' });
+  expect(existsSync(join(library, 'node_modules/curious/package.json'))).toBe(true);
+  expect(existsSync(join(home, 'ran'))).toBe(false);
 });
 
 test('a failing install says why', async () => {

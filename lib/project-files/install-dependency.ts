@@ -17,7 +17,8 @@ export async function installDependency(request: DependencyRequest): Promise<Ins
   const spec = packageSpec(request);
   const { platform } = await openProject();
   const args = ['install', spec, ...(request.isDev === true ? ['--save-dev'] : [])];
-  const env = { ...process.env, FORCE_COLOR: '0' };
+  // The designer allowed a package, not the commands that it brings along.
+  const env = { ...process.env, FORCE_COLOR: '0', npm_config_ignore_scripts: 'true' };
   // Two runs of npm in one folder undo each other's changes.
   const { stderr } = await inTurn(platform.dsLibDir, () => execNpm(args, { ...LIMITS, cwd: platform.dsLibDir, env }));
   return { ok: true, package: spec, ...(stderr && { stderr }) };

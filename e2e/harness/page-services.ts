@@ -1,0 +1,45 @@
+import { vi } from 'vitest';
+import { registerBrandHandlers } from '../../ipc-handlers/brands.ts';
+import { registerComponentHandlers } from '../../ipc-handlers/components.ts';
+import { registerPlatformHandlers } from '../../ipc-handlers/platforms.ts';
+import { registerFileHandlers } from '../../ipc-handlers/project-files.ts';
+import { registerScriptHandlers } from '../../ipc-handlers/scripts.ts';
+import type { Desktop } from '../../ipc-handlers/serve.ts';
+import { registerTokenHandlers } from '../../ipc-handlers/tokens.ts';
+import { writeSettings } from '../../lib/settings/settings-store.ts';
+import { freshHome, freshProject, type Project } from './project.ts';
+
+/**
+ * Opens a project for the interface's code in a plain Node test: its client functions reach the real services, with no
+ * window in between. Clean up with `vi.unstubAllGlobals`.
+ */
+export async function openInPage(files: Record<string, string | object> = {}): Promise<Project> {
+  const project = await freshProject({
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    'platforms/react/platform.yml': 'name: React\n',
+    ...files,
+  });
+  await serveInPage(project.root);
+  return project;
+}
+
+export async function serveInPage(projectRoot: string): Promise<void> {
+  await freshHome();
+  await writeSettings({ projectRoot });
+  const desktop = { shell: {}, window: {} } as Desktop;
+  const services = [
+    registerComponentHandlers,
+    registerTokenHandlers,
+    registerBrandHandlers,
+    registerFileHandlers,
+    registerScriptHandlers,
+    registerPlatformHandlers,
+  ].flatMap((register) => register(desktop));
+  const handlers = new Map(services.map(({ operation, handler }) => [operation.name, handler]));
+  const invoke = async (name: string, ...call: unknown[]) => {
+    const handler = handlers.get(name);
+    if (!handler) throw new Error(`No service answers ${name}.`);
+    return structuredClone(await handler(...structuredClone(call)));
+  };
+  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke } });
+}

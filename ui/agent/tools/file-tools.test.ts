@@ -1,0 +1,152 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { openInPage } from '../../../e2e/harness/page-services.ts';
+import type { Project } from '../../../e2e/harness/project.ts';
+import { executeTool } from './execute-tool.ts';
+import type { ScriptPermissionRequest } from './questions.ts';
+import { standInServices } from './stand-in-services.ts';
+
+const LIBRARY = 'platforms/react/ds-lib';
+
+let project: Project;
+beforeEach(async () => {
+  project = await openInPage({ [`${LIBRARY}/data/icons.json`]: '{ "a": 1, "b": 1 }' });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const icons = () => project.text(`${LIBRARY}/data/icons.json`);
+const patch = (...operations: [search: string, replace: string][]) =>
+  executeTool('patch_file', {
+    path: 'data/icons.json',
+    operations: operations.map(([search, replace]) => ({ search, replace })),
+  });
+
+it('patches a file where the text to replace is in one place', async () => {
+  expect((await patch(['"b"', '"c"'], ['"c": 1', "$&, $'"])).content).toBe('Patched data/icons.json (2 operations).');
+  expect(await icons()).toBe('{ "a": 1, $&, $\' }');
+});
+
+it.each([
+  [
+    'in two places',
+    [['1', '2']],
+    /^Error: operation 1 search string is not unique in data\/icons\.json .* Search was:\n1$/,
+  ],
+  [
+    'in two places after another operation',
+    [
+      ['"b"', '"a"'],
+      ['"a"', ''],
+    ],
+    /^Error: operation 2 .* not unique/,
+  ],
+  [
+    'nowhere',
+    [
+      ['"b"', ''],
+      ['none', ''],
+    ],
+    /^Error: operation 2 search string not found in data\/icons\.json\. .* Search was:\nnone$/,
+  ],
+  ['everywhere', [['', 'x']], /not unique/],
+  ['unsaid', [['1']], /^Error: operation 1 must have string search and replace fields$/],
+] as [string, [string, string][], RegExp][])(
+  'changes nothing for a text that is %s',
+  async (_, operations, refusal) => {
+    const { content, is_error } = await patch(...operations);
+    expect(content).toMatch(refusal);
+    expect(is_error).toBe(true);
+    expect(await icons()).toBe('{ "a": 1, "b": 1 }');
+  },
+);
+
+it('reads, writes and lists the files of the library', async () => {
+  expect(await executeTool('write_file', { path: 'src/empty.ts', content: '' })).toEqual({
+    content: 'File written: src/empty.ts',
+  });
+  expect(await executeTool('read_file', { path: 'src/empty.ts' })).toEqual({ content: '' });
+  expect((await executeTool('list_directory', {})).content).toBe(
+    JSON.stringify(
+      ['data', 'src'].map((name) => ({ name, type: 'directory' })),
+      null,
+      2,
+    ),
+  );
+  expect((await patch(['"a"', '"a"'])).content).toMatch(/^No changes applied/);
+  expect(await executeTool('read_file', { path: '../../../secret' })).toEqual({
+    content: 'Error reading file: Path outside project',
+    is_error: true,
+  });
+  expect((await executeTool('write_file', { path: 'a' })).content).toBe('Error: path and content are required');
+  expect((await executeTool('patch_file', { path: 'a', operations: [] })).content).toBe(
+    'Error: operations must be a non-empty array of {search, replace}',
+  );
+});
+
+it('saves an image and shows the model what it is', async () => {
+  const fetched = { ok: true, path: 'a.png', mediaType: 'image/png', size: 2500, preview: 'AAAA' } as const;
+  const saved = await executeTool(
+    'fetch_image',
+    { url: 'https://example.com/a', path: 'a' },
+    {},
+    standInServices({ fetchImage: async () => fetched }),
+  );
+  expect(saved.content).toMatchObject([
+    { text: expect.stringContaining('Image saved to a.png (image/png, 2KB).') },
+    { source: { media_type: 'image/png', data: 'AAAA' } },
+  ]);
+});
+
+const node = (script: string) => ({ command: 'node', args: ['-e', script] });
+const deciding = (status: unknown) => {
+  const asked: ScriptPermissionRequest[] = [];
+  return {
+    asked,
+    scriptWhitelist: [{ id: 'lint' }],
+    onScriptPermissionRequested(request: ScriptPermissionRequest, answer: (permission: never) => void) {
+      asked.push(request);
+      answer(status as never);
+    },
+  };
+};
+
+it('runs a declared script unasked, and any other command only once it is allowed', async () => {
+  const scripts = { scripts: [{ id: 'lint', ...node('console.log("a".repeat(9000)); process.exit(2)') }] };
+  await project.lay({ 'platforms/react/platform.yml': scripts });
+  const allowing = deciding({ status: 'allowed' });
+  const { content, is_error } = await executeTool('run_script', { id: 'lint', command: 'rm' }, allowing);
+  expect(content).toMatch(/^\$ node -e .*\ncwd: .*\nexit: 2\n--- stdout ---\na{8000}\n…\(truncated\)$/);
+  expect(is_error).toBe(true);
+  expect((await executeTool('run_script', { id: 'deploy' }, allowing)).content).toMatch(
+    /^Error: script id "deploy" is not declared/,
+  );
+  expect(allowing.asked).toEqual([]);
+
+  const listing = { ...node('console.log(process.cwd())'), cwd: 'platforms', reason: 'To see' };
+  const run = await executeTool('run_script', listing, allowing);
+  expect(run).toMatchObject({
+    content: expect.stringContaining(`--- stdout ---\n${project.at('platforms')}`),
+    is_error: false,
+  });
+  expect(allowing.asked).toEqual([listing]);
+});
+
+it.each([{ status: 'denied' }, { status: 'Allowed' }, {}, undefined])(
+  'runs no command after the answer %o',
+  async (answer) => {
+    const command = node(`fs.writeFileSync(${JSON.stringify(project.at('ran'))}, '')`);
+    expect(await executeTool('run_script', command, deciding(answer))).toEqual({
+      content: 'User denied permission to run this command.',
+      is_error: true,
+    });
+    expect(await project.files()).not.toContain('ran');
+  },
+);
+
+it('asks about no command that it could not run', async () => {
+  const allowing = deciding({ status: 'allowed' });
+  for (const input of [{}, { command: 'npm', args: 'run build' }]) {
+    expect((await executeTool('run_script', input, allowing)).content).toMatch(/^Error: /);
+  }
+  expect((await executeTool('run_script', { command: 'npm' })).content).toMatch(/no permission UI is available/);
+  expect(allowing.asked).toEqual([]);
+});

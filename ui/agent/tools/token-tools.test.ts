@@ -1,0 +1,202 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { FigmaVariableMap } from '../../../common/figma.ts';
+import type { TokenMode } from '../../../common/token-preflight.ts';
+import { openInPage } from '../../../e2e/harness/page-services.ts';
+import type { Project } from '../../../e2e/harness/project.ts';
+import { executeTool } from './execute-tool.ts';
+import { toolServices } from './services.ts';
+import { writeTokenBatch } from './token-tools.ts';
+
+const SEMANTIC = 'tokens/default/semantic.tokens.json';
+const PRIMITIVE = 'tokens/default/primitive.tokens.json';
+const LAYERS = {
+  [PRIMITIVE]: {
+    color: { blue: { $value: '#0000FF' }, white: { $value: '#FFFFFF' } },
+    space: { 4: { $value: '16px' } },
+  },
+  [SEMANTIC]: { color: { brand: { main: { $value: '{color.blue}' }, text: { $value: '{color.white}' } } } },
+  'tokens/default/component.tokens.json': { button: { face: { $value: '{color.brand.main}' } } },
+};
+
+let project: Project;
+const onTokensChanged = vi.fn();
+
+beforeEach(async () => {
+  onTokensChanged.mockClear();
+  project = await openInPage(LAYERS);
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const run = (name: string, input = {}, tokenMode?: TokenMode, services = toolServices) =>
+  executeTool(name, input, { onTokensChanged, tokenMode }, services);
+const token = ($value: string) => ({ $value });
+const write = (path: string, value = '{color.blue}', layer = 'semantic') =>
+  run('write_token', { layer, path, token: token(value) });
+
+it('writes, reads and deletes tokens on disk', async () => {
+  expect(await write('color.focus')).toEqual({
+    content: 'Token "color.focus" written to semantic layer and rebuilt successfully.',
+  });
+  expect(JSON.parse(String((await run('read_token_files', { layer: 'semantic' })).content))).toEqual({
+    color: { brand: LAYERS[SEMANTIC]?.color.brand, focus: token('{color.blue}') },
+  });
+  expect((await run('delete_token', { layer: 'semantic', path: 'color.focus' })).is_error).toBeUndefined();
+  expect(await project.json(SEMANTIC)).toEqual(LAYERS[SEMANTIC]);
+  expect(onTokensChanged).toHaveBeenCalledTimes(2);
+  expect((await run('read_tokens')).content).toContain('--color-brand-main');
+  expect(await run('delete_token', { layer: 'semantic', path: 'color.focus' })).toEqual({
+    content: 'Token "color.focus" not found in semantic layer',
+    is_error: true,
+  });
+});
+
+it.each([
+  [
+    'a reference to nothing',
+    'color.focus',
+    '{color.missing}',
+    /Preflight validation failed\.\n\[reference_not_found\] .*\{color\.missing\}$/,
+  ],
+  [
+    'the place of a group',
+    'color.brand',
+    '{color.blue}',
+    /"color\.brand" is a group that holds tokens, such as "color\.brand\.main"/,
+  ],
+  ['a place below a token', 'color.brand.main.hover', '{color.blue}', /"color\.brand\.main" is a token/],
+  ['a name that a build passes over', 'color.$hover', '{color.blue}', /cannot be the path of a token/],
+])('refuses %s before anything is written', async (_, path, value, reason) => {
+  const before = await project.text(SEMANTIC);
+  const { content, is_error } = await write(path, value);
+  expect(is_error).toBe(true);
+  expect(content).toMatch(/^Error writing token: /);
+  expect(content).toMatch(reason);
+  expect(await project.text(SEMANTIC)).toBe(before);
+  expect(onTokensChanged).not.toHaveBeenCalled();
+});
+
+it('lets the agent mend one of two faults, and neither add one nor call them sound', async () => {
+  await project.lay({
+    [SEMANTIC]: { color: { main: token('{color.gone}') } },
+    'tokens/default/component.tokens.json': { button: { face: token('{color.away}') } },
+  });
+  expect((await run('rebuild_tokens')).content).toMatch(
+    /^Error rebuilding tokens: Preflight validation failed\.\n.*gone.*\n.*away/,
+  );
+  expect((await write('color.text', '{color.nowhere}')).content).toMatch(
+    /failed\.\n\[reference_not_found\] [^\n]*nowhere}$/,
+  );
+  expect((await write('color.main')).is_error).toBeUndefined();
+  expect((await write('button.face', '{color.main}', 'component')).is_error).toBeUndefined();
+  expect((await run('rebuild_tokens')).content).toBe('Token build completed successfully.');
+});
+
+it('keeps the tokens of a system that gets a new theme', async () => {
+  const content = { color: { brand: { main: token('{color.white}') }, extra: token('{color.blue}') } };
+  const report = (await run('write_token_layer', { layer: 'semantic', content }, 'generate')).content;
+  expect(report).toMatch(/^Error writing token layer: Preflight validation failed\./);
+  expect(report).toContain('[semantic_contract_missing_path]');
+  expect(report).toContain('[semantic_contract_extra_path]');
+  const component = { layer: 'component', content: {} };
+  expect((await run('write_token_layer', component, 'generate')).content).toMatch(/read-only during generate flows/);
+  expect((await run('write_token_layer', { layer: 'semantic', content }, 'repair')).content).toBe(
+    'Wrote entire semantic layer and rebuilt successfully.',
+  );
+});
+
+it('leaves the palette alone while another brand is themed', async () => {
+  await project.lay({ 'tokens/brands.json': { active: 'dusk', brands: ['default', 'dusk'] } });
+  const { content } = await write('color.red', '#f00', 'primitive');
+  expect(content).toMatch(/^Error: the primitive layer is a single palette .* theming brand "dusk" /);
+  expect(await project.json(PRIMITIVE)).toEqual(LAYERS[PRIMITIVE]);
+});
+
+it('keeps the new document when its build fails', async () => {
+  await project.lay({
+    'corvalen.yml': "tokens: { build: { command: node, args: ['-e', 'console.error(`no sun`); process.exit(3)'] } }",
+  });
+  const { content, is_error } = await write('color.focus');
+  expect(content).toMatch(/^Error writing token: Token build failed [\s\S]*no sun$/);
+  expect(is_error).toBe(true);
+  expect((await project.json(SEMANTIC)).color.focus).toEqual(token('{color.blue}'));
+  expect(onTokensChanged).not.toHaveBeenCalled();
+});
+
+it("names the project's own layers where another is asked for", async () => {
+  await project.lay({
+    'corvalen.yml': 'tokens: { layers: [{ id: core, file: core.json }, { id: theme, file: theme.json }] }',
+  });
+  expect((await run('read_token_files', { layer: 'primitive' })).content).toBe(
+    'Error: invalid layer "primitive". This project declares: core, theme.',
+  );
+  expect(JSON.parse(String((await run('read_token_files', { layer: 'all' })).content))).toEqual({
+    core: {},
+    theme: {},
+  });
+});
+
+it('answers every write of a batch alike when one of them is refused', async () => {
+  const batch = [
+    { layer: 'semantic', path: 'color.a', token: token('{color.blue}') },
+    { layer: 'semantic', path: 'color.a.b', token: token('{color.blue}') },
+  ];
+  const outcomes = await writeTokenBatch(batch, { services: toolServices, callbacks: {} });
+  const refusal = {
+    content: expect.stringMatching(/^Error writing token batch: "color\.a" is a token/),
+    is_error: true,
+  };
+  expect(outcomes).toEqual([refusal, refusal]);
+  expect(await project.json(SEMANTIC)).toEqual(LAYERS[SEMANTIC]);
+});
+
+const importing = (variables: FigmaVariableMap) =>
+  run('import_figma_tokens', { component_name: 'Card' }, undefined, {
+    ...toolServices,
+    extractFigmaVariables: async () => variables,
+  });
+
+it('imports Figma variables: values that the palette has get only a name', async () => {
+  const { content } = await importing({
+    'Surface / Base': { value: '#ffffff', resolvedType: 'COLOR' },
+    'Font / Family': { value: 'Inter', resolvedType: 'STRING' },
+    'Space/1': { value: '16', resolvedType: 'FLOAT' },
+    'Space/1.5': { value: '24', resolvedType: 'FLOAT' },
+    'space 1.5': { value: '24', resolvedType: 'FLOAT' },
+  });
+  expect(content).toBe(`## Figma Token Import Report
+
+### Imported (2 new tokens)
+- Space/1.5 → \`figma.spacing.space-1-5\` = 24px
+- space 1.5 → \`figma.spacing.space-1-5-2\` = 24px
+
+### Reused Existing (2)
+- Surface / Base → reused existing \`color.white\` (#ffffff)
+- Space/1 → reused existing \`space.4\` (16px)
+
+### Skipped (1)
+- Font / Family (unsupported type: STRING)
+
+### CSS Variables Available
+Use these in your component CSS:
+- \`var(--color-figma-surface-base)\` ← Surface / Base (#ffffff)
+- \`var(--spacing-figma-space-1)\` ← Space/1 (16)
+- \`var(--spacing-figma-space-1-5)\` ← Space/1.5 (24)
+- \`var(--spacing-figma-space-1-5-2)\` ← space 1.5 (24)`);
+  const described = { $type: 'dimension', $description: 'Figma: Space/1.5' };
+  expect((await project.json(PRIMITIVE)).figma.spacing['space-1-5']).toEqual({ $value: '24px', ...described });
+  expect((await project.json(SEMANTIC)).spacing.figma['space-1-5']).toEqual({
+    $value: '{figma.spacing.space-1-5}',
+    ...described,
+  });
+});
+
+it('follows a variable that changed in Figma without changing what else has its old value', async () => {
+  const color = (value: string) => ({ value, resolvedType: 'COLOR' });
+  await importing({ Accent: color('#ff8800') });
+  await importing({ Accent: color('#ff0000'), Link: color('#ff8800') });
+  const semantic = await project.json(SEMANTIC);
+  expect([semantic.color.figma.accent.$value, semantic.color.figma.link.$value]).toEqual([
+    '{figma.color.accent-2}',
+    '{figma.color.accent}',
+  ]);
+});
