@@ -1,7 +1,9 @@
 import { vi } from 'vitest';
 import { registerBrandHandlers } from '../../ipc-handlers/brands.ts';
 import { registerComponentHandlers } from '../../ipc-handlers/components.ts';
+import { registerGitHandlers } from '../../ipc-handlers/git.ts';
 import { registerPlatformHandlers } from '../../ipc-handlers/platforms.ts';
+import { registerPluginHandlers } from '../../ipc-handlers/plugins.ts';
 import { registerFileHandlers } from '../../ipc-handlers/project-files.ts';
 import { registerScriptHandlers } from '../../ipc-handlers/scripts.ts';
 import type { Desktop } from '../../ipc-handlers/serve.ts';
@@ -14,6 +16,7 @@ import { freshHome, freshProject, type Project } from './project.ts';
  * window in between. Clean up with `vi.unstubAllGlobals`.
  */
 export async function openInPage(files: Record<string, string | object> = {}): Promise<Project> {
+  await freshHome();
   const project = await freshProject({
     'platforms/platforms.json': { active: 'react', platforms: ['react'] },
     'platforms/react/platform.yml': 'name: React\n',
@@ -23,8 +26,8 @@ export async function openInPage(files: Record<string, string | object> = {}): P
   return project;
 }
 
+/** For a project that is there already, with a home folder of the test's own. */
 export async function serveInPage(projectRoot: string): Promise<void> {
-  await freshHome();
   await writeSettings({ projectRoot });
   const desktop = { shell: {}, window: {} } as Desktop;
   const services = [
@@ -34,6 +37,8 @@ export async function serveInPage(projectRoot: string): Promise<void> {
     registerFileHandlers,
     registerScriptHandlers,
     registerPlatformHandlers,
+    registerGitHandlers,
+    registerPluginHandlers,
   ].flatMap((register) => register(desktop));
   const handlers = new Map(services.map(({ operation, handler }) => [operation.name, handler]));
   const invoke = async (name: string, ...call: unknown[]) => {

@@ -77,12 +77,6 @@ export const readSystemGuidance = coming<{ summary: string | null }>('readSystem
 const readDesignMdReply = coming<{ text: string | null }>('readDesignMd')(none);
 export const readDesignMd = async () => (await readDesignMdReply()).text;
 
-// Plugins
-
-export const callPluginTool = coming<{ content: unknown; isError?: boolean }>('callPluginTool')(
-  (name: string, input: Record<string, unknown>) => ({ name, input }),
-);
-
 // Figma
 
 const ofUrl = (url?: string) => ({ url });

@@ -21,6 +21,7 @@ import {
   gitStatus,
 } from '../../bridge/git.ts';
 import { getPlatformConventions } from '../../bridge/platforms.ts';
+import { callPluginTool } from '../../bridge/plugins.ts';
 import { fetchImage, installDependency, listDirectory, readFile, writeFile } from '../../bridge/project-files.ts';
 import { runScript } from '../../bridge/scripts.ts';
 import { readTokenFiles, rebuildTokens, writeTokenLayer } from '../../bridge/tokens.ts';
@@ -29,6 +30,7 @@ import * as coming from './coming-services.ts';
 /** All that the tools ask of the services. */
 export const toolServices = {
   ...coming,
+  callPluginTool,
   fetchImage,
   getPlatformConventions,
   gitBranches,
