@@ -4,14 +4,9 @@ import { type Desktop, serve } from './serve.ts';
 
 export const registerAgentProxyHandlers = ({ window }: Desktop) =>
   serve(agentStreams, {
-    startAgentStream: (question) => startAgentStream(question, { window, plugins: noPlugins }),
+    startAgentStream: (question) => startAgentStream(question, window),
     abortAgentStream: ({ streamId }) => {
       abortAgentStream(streamId);
       return { ok: true };
     },
   });
-
-const noPlugins = {
-  resolve: async () => null,
-  startCommand: async () => {},
-};

@@ -1,8 +1,10 @@
 import { projectScaffold } from '../common/contract/project-scaffold.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
+import { askSingleShotLLM } from '../lib/model/ask-once.ts';
 import { TOKEN_LAYOUT_DOCS_URL, validateProjectDirectory } from '../lib/projects/project-directory.ts';
 import { scaffoldProject } from '../lib/projects/project-scaffold.ts';
 import { buildImportProposal } from '../lib/tokens/discovery/import-proposal.ts';
+import { llmScriptSelector } from '../lib/tokens/discovery/script-question.ts';
 import { writeCorvalenConfig } from '../lib/tokens/discovery/write-config.ts';
 import { type Desktop, serve } from './serve.ts';
 
@@ -13,7 +15,11 @@ export const registerProjectScaffoldHandlers = ({ window }: Desktop) =>
       return { ok: true, jobId: id };
     },
     validateProjectDirectory: ({ directory }) => validateProjectDirectory(directory),
-    proposeTokenConfig: ({ directory }) => buildImportProposal(directory, { docsUrl: TOKEN_LAYOUT_DOCS_URL }),
+    proposeTokenConfig: ({ directory }) =>
+      buildImportProposal(directory, {
+        docsUrl: TOKEN_LAYOUT_DOCS_URL,
+        selectScript: llmScriptSelector(askSingleShotLLM),
+      }),
     writeTokenConfig: async ({ directory, yaml, brands }) => ({
       ok: true,
       ...(await writeCorvalenConfig(directory, yaml, brands)),

@@ -23,8 +23,7 @@ export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
       if (patch.projectRoot) void startStorybookForActiveProject();
       return { ok: true };
     },
-    // No plugin declares a provider yet.
-    fetchModels: () => fetchModels(async () => null),
+    fetchModels,
     selectDirectory: ({ title = 'Select Design System Project Root', buttonLabel = 'Choose' } = {}) =>
       shell.pickFolder({ title, buttonLabel }, window),
     startCorvalenAccountSignIn: ({ controlPlaneUrl }) => signIn(controlPlaneUrl, shell.openExternal, trackProductEvent),

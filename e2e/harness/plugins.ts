@@ -30,6 +30,9 @@ export async function startPlugins(manifests: Record<string, object | string>, s
   return home;
 }
 
+/** In a manifest, stands for a saved value. */
+export const saved = (key: string) => `\${config.${key}}`;
+
 export const pluginFile = (folder: string, file = 'plugin.json') => `${PLUGINS}/${folder}/${file}`;
 
 /** Which of the servers that noted their process in a file still run. */

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startPlugins } from '../../e2e/harness/plugins.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import { fetchModels } from './model-list.ts';
-import type { PluginProvider } from './plugin-providers.ts';
 import { formatProviderError } from './provider-errors.ts';
 
 let server: StandInServer;
@@ -19,53 +19,63 @@ beforeEach(async () => {
 
 afterEach(() => server.stop());
 
-const none = async () => null;
-const plugin = (source: Partial<PluginProvider> & { declaration?: PluginProvider['declaration'] }) => async () => ({
-  declaration: { type: 'openai' },
-  baseUrl: '',
-  headers: {},
-  ...source,
-});
-
 test.each([
   ['anthropic', { 'x-api-key': 'k', 'anthropic-version': '2023-06-01', 'user-agent': 'Corvalen' }],
   ['openai', { authorization: 'Bearer k', 'user-agent': 'Corvalen' }],
 ])('the models of %s are those that its endpoint lists', async (provider, headers) => {
   await writeSettings({ provider, apiKey: 'k', baseUrl: `${baseUrl}//` });
-  expect(await fetchModels(none)).toEqual({ data: [{ id: 'm' }], more: true });
+  expect(await fetchModels()).toEqual({ data: [{ id: 'm' }], more: true });
   expect(server.received).toMatchObject([{ path: '/v1/models', headers }]);
 });
 
 test('the hosted provider offers its tier in effect, once signed in', async () => {
   await writeSettings({ provider: 'corvalen', apiKey: '', model: 'fast', baseUrl });
-  await expect(fetchModels(none)).rejects.toThrow('No API key configured');
+  await expect(fetchModels()).rejects.toThrow('No API key configured');
   await writeSettings({ corvalenSessionToken: 't' });
-  expect(await fetchModels(none)).toEqual({ data: [{ id: 'fast' }] });
+  expect(await fetchModels()).toEqual({ data: [{ id: 'fast' }] });
   expect(server.received).toEqual([]);
 });
 
-test('a plugin provider lists its own models or asks its endpoint', async () => {
-  await writeSettings({ provider: 'plugin:a:b', apiKey: '' });
-  expect(await fetchModels(plugin({ declaration: { type: 'openai', models: ['m1', 'm2'] } }))).toEqual({
-    data: [{ id: 'm1' }, { id: 'm2' }],
-  });
-  expect(await fetchModels(plugin({ declaration: { type: 'command' } }))).toEqual({ data: [] });
-  await expect(fetchModels(none)).rejects.toThrow('Unknown AI provider "plugin:a:b"');
-  await expect(fetchModels(plugin({}))).rejects.toThrow(
-    'AI provider "plugin:a:b" does not declare a baseUrl or static models',
+/** Declares one provider for each test of it, and chooses the first. */
+async function usePlugin(...declared: object[]) {
+  const aiProviders = declared.map((provider, index) => ({ id: `p${index}`, name: 'P', type: 'openai', ...provider }));
+  await startPlugins(
+    { a: { id: 'a', name: 'A', aiProviders } },
+    { provider: 'plugin:a:p0', pluginsEnabled: { a: true } },
   );
-  await fetchModels(plugin({ baseUrl, headers: { 'user-agent': 'Mine', 'x-team': 't' } }));
+}
+
+test('a plugin provider lists its own models or asks its endpoint', async () => {
+  await usePlugin(
+    { models: ['m1', 'm2'] },
+    { models: [], baseUrl },
+    { type: 'command', request: { command: 'x' } },
+    {},
+    { baseUrl, headers: { 'User-Agent': 'Mine', 'X-Team': 't' } },
+  );
+  expect(await fetchModels()).toEqual({ data: [{ id: 'm1' }, { id: 'm2' }] });
+  for (const provider of ['plugin:a:p1', 'plugin:a:p2']) {
+    await writeSettings({ provider });
+    expect(await fetchModels()).toEqual({ data: [] });
+  }
+  await writeSettings({ provider: 'plugin:a:p3' });
+  await expect(fetchModels()).rejects.toThrow('AI provider "plugin:a:p3" does not declare a baseUrl or static models');
+  await writeSettings({ provider: 'plugin:a' });
+  await expect(fetchModels()).rejects.toThrow('Unknown AI provider "plugin:a"');
+  await writeSettings({ provider: 'plugin:a:p4' });
+  await fetchModels();
   expect(server.received).toMatchObject([{ path: '/v1/models', headers: { 'user-agent': 'Mine', 'x-team': 't' } }]);
 });
 
-test.each(['openai', 'plugin:a:b'])('%s reports a refusal, a strange answer and no answer', async (provider) => {
+test.each(['openai', 'plugin:a:p0'])('%s reports a refusal, a strange answer and no answer', async (provider) => {
+  await usePlugin({ baseUrl });
   await writeSettings({ provider, apiKey: 'k', baseUrl });
   answer = { status: 401, body: '{"error":{"message":"bad key"}}' };
-  await expect(fetchModels(plugin({ baseUrl }))).rejects.toThrow('API error 401: bad key');
+  await expect(fetchModels()).rejects.toThrow('API error 401: bad key');
   answer = { status: 200, body: '<html>' };
-  await expect(fetchModels(plugin({ baseUrl }))).rejects.toThrow('Invalid response from models endpoint');
+  await expect(fetchModels()).rejects.toThrow('Invalid response from models endpoint');
   await server.stop();
-  await expect(fetchModels(plugin({ baseUrl }))).rejects.toThrow(/^Failed to fetch models: .*ECONNREFUSED/);
+  await expect(fetchModels()).rejects.toThrow(/^Failed to fetch models: .*ECONNREFUSED/);
 });
 
 const LIMIT = 'Rate limit reached for this model/deployment.';

@@ -1,28 +1,28 @@
 import type { ModelList } from '../../common/settings.ts';
 import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
+import { getPluginAIProviderModels, resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
-import type { PluginProvider, ResolvePluginProvider } from './plugin-providers.ts';
 import { formatProviderError } from './provider-errors.ts';
 import { ANTHROPIC_VERSION, USER_AGENT } from './provider-http.ts';
 
 const LIMIT_MS = 15_000;
 
 /** The models of the provider in effect. */
-export async function fetchModels(resolvePluginProvider: ResolvePluginProvider): Promise<ModelList> {
+export async function fetchModels(): Promise<ModelList> {
   const settings = await getProviderSettings();
-  if (settings.provider.startsWith('plugin:')) {
-    return pluginModels(settings.provider, await resolvePluginProvider(settings.provider));
-  }
+  if (settings.provider.startsWith('plugin:')) return pluginModels(settings.provider);
   if (!settings.apiKey) throw new Error('No API key configured');
   // The hosted service routes by tier and lists nothing.
   if (settings.provider === 'corvalen') return listOf([settings.model]);
   return requestModels(settings.baseUrl, credentials(settings.provider, settings.apiKey));
 }
 
-async function pluginModels(id: string, provider: PluginProvider | null): Promise<ModelList> {
+async function pluginModels(id: string): Promise<ModelList> {
+  const models = await getPluginAIProviderModels(id);
+  if (models) return listOf(models);
+  const provider = await resolvePluginAIProvider(id);
   if (!provider) throw new Error(`Unknown AI provider "${id}"`);
   const { declaration, baseUrl, headers } = provider;
-  if (declaration.models) return listOf(declaration.models);
   if (declaration.type === 'command') return listOf([]);
   if (!baseUrl) throw new Error(`AI provider "${id}" does not declare a baseUrl or static models`);
   return requestModels(baseUrl, headers);

@@ -2,13 +2,12 @@ import http from 'node:http';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
 import type { Settings } from '../../common/settings.ts';
-import { freshHome } from '../../e2e/harness/project.ts';
+import { saved, startPlugins } from '../../e2e/harness/plugins.ts';
 import { ModelProvider, type ScriptedAnswer, type Turn } from '../../stand-ins/model-provider.ts';
 import { readMessageStream } from '../../ui/agent/stream/read-message-stream.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import { relayAnswer } from './answer-relay.ts';
 import { abortAgentStream, startAgentStream } from './model-stream.ts';
-import type { PluginProvider } from './plugin-providers.ts';
 import type { HttpRequest } from './provider-http.ts';
 
 let provider: ModelProvider;
@@ -20,7 +19,21 @@ const request: HttpRequest = (address, options) => {
 };
 
 beforeEach(async () => {
-  await freshHome();
+  const program = { command: 'node', args: ['--print', `'data: {"type":"ping"}'`] };
+  const http = {
+    name: 'Plugin',
+    baseUrl: `http://plugin.local/${saved('path')}/`,
+    headers: { 'User-Agent': 'Mine', 'X-Team': 't' },
+  };
+  const aiProviders = [
+    { id: 'open', type: 'openai', ...http },
+    { id: 'own', type: 'anthropic', ...http },
+    { id: 'program', name: 'Program', type: 'command', request: program },
+  ];
+  await startPlugins(
+    { lab: { id: 'lab', name: 'Lab', aiProviders } },
+    { pluginsEnabled: { lab: true }, pluginConfigs: { lab: { path: 'api' } } },
+  );
   addresses = [];
   provider = await new ModelProvider().start();
 });
@@ -29,11 +42,10 @@ afterEach(() => provider.stop());
 const QUESTION = { system: 'Be brief.', messages: [{ role: 'user' as const, content: 'Hi' }], streamId: 's' };
 const OPENAI: Settings = { provider: 'openai', apiKey: 'k', model: 'm', baseUrl: 'http://models.local/v1' };
 
-function ask(question: Partial<AgentStreamRequest> = {}, plugin: PluginProvider | null = null) {
+function ask(question: Partial<AgentStreamRequest> = {}) {
   const frames: AgentStreamFrame[] = [];
   const window = { send: (_: string, frame: unknown) => void frames.push(frame as AgentStreamFrame) };
-  const plugins = { resolve: async () => plugin, startCommand: async () => {} };
-  const started = startAgentStream({ ...QUESTION, ...question }, { window, plugins, request });
+  const started = startAgentStream({ ...QUESTION, ...question }, window, request);
   const ended = () => vi.waitFor(() => expect(frames.at(-1)).toEqual({ type: 'done' }));
   return { frames, started, ended };
 }
@@ -41,19 +53,12 @@ function ask(question: Partial<AgentStreamRequest> = {}, plugin: PluginProvider 
 const textOf = (frames: AgentStreamFrame[]) =>
   frames.map((frame) => (frame.type === 'chunk' ? frame.data : '')).join('');
 
-const plugin = (type: string): PluginProvider => ({
-  declaration: { type },
-  baseUrl: 'http://plugin.local/api/',
-  headers: { 'user-agent': 'Mine', 'x-team': 't' },
-});
-
 const MARK = { cache_control: { type: 'ephemeral' } };
 
-test.each<[string, Settings, PluginProvider | null, address: string, headers: object, body: object]>([
+test.each<[string, Settings, address: string, headers: object, body: object]>([
   [
     'Anthropic',
     { apiKey: 'k', model: 'm', baseUrl: 'http://elsewhere.local' },
-    null,
     'https://api.anthropic.com/v1/messages',
     { 'x-api-key': 'k', 'anthropic-version': '2023-06-01', 'user-agent': 'Corvalen' },
     {
@@ -68,7 +73,6 @@ test.each<[string, Settings, PluginProvider | null, address: string, headers: ob
   [
     'the hosted service',
     { provider: 'corvalen', corvalenSessionToken: 't', model: 'balanced', baseUrl: 'http://hosted.local/' },
-    null,
     'http://hosted.local/v1/messages',
     { authorization: 'Bearer t', 'user-agent': 'Corvalen' },
     { model: 'fast', reasoning_effort: 'none', system: 'Be brief.', messages: QUESTION.messages },
@@ -76,7 +80,6 @@ test.each<[string, Settings, PluginProvider | null, address: string, headers: ob
   [
     'an OpenAI-compatible server',
     OPENAI,
-    null,
     'http://models.local/v1/chat/completions',
     { authorization: 'Bearer k' },
     { model: 'm', max_completion_tokens: 16384, stream_options: { include_usage: true } },
@@ -84,30 +87,27 @@ test.each<[string, Settings, PluginProvider | null, address: string, headers: ob
   [
     'OpenAI itself',
     { ...OPENAI, baseUrl: '' },
-    null,
     'https://api.openai.com/v1/responses',
     { authorization: 'Bearer k' },
     { model: 'm', max_output_tokens: 16384, instructions: 'Be brief.', store: false },
   ],
   [
     'a plugin with an OpenAI-compatible server',
-    { provider: 'plugin:a:b', model: 'm' },
-    plugin('openai'),
+    { provider: 'plugin:lab:open', model: 'm' },
     'http://plugin.local/api/chat/completions',
     { 'user-agent': 'Mine', 'x-team': 't' },
     { model: 'm' },
   ],
   [
     'a plugin in Anthropic’s form',
-    { provider: 'plugin:a:b', model: 'm' },
-    plugin('anthropic'),
+    { provider: 'plugin:lab:own', model: 'm' },
     'http://plugin.local/api/messages',
     { 'user-agent': 'Mine', 'anthropic-version': '2023-06-01' },
     { model: 'm', system: 'Be brief.' },
   ],
 ])(
   '%s gets the question in its own form, and the answer reads the same',
-  async (_, settings, source, address, headers, body) => {
+  async (_, settings, address, headers, body) => {
     await writeSettings(settings);
     provider.script.push({
       text: ['Grün', ' €'],
@@ -119,7 +119,7 @@ test.each<[string, Settings, PluginProvider | null, address: string, headers: ob
       bytesAtOnce: 7,
     });
     const tools = [{ name: 'read_file', description: 'Reads.', input_schema: { type: 'object' } }];
-    const { frames, started, ended } = ask({ tools, model: 'fast', reasoning_effort: 'none' }, source);
+    const { frames, started, ended } = ask({ tools, model: 'fast', reasoning_effort: 'none' });
     await started;
     await ended();
 
@@ -145,7 +145,7 @@ test.each<[string, Settings, PluginProvider | null, address: string, headers: ob
 test.each<[Settings, Partial<AgentStreamRequest>, string]>([
   [{}, {}, 'No API key configured. Open Settings to add your API key.'],
   [{ ...OPENAI, model: '' }, {}, 'No model selected. Open Settings to choose a model.'],
-  [{ provider: 'plugin:a:b' }, {}, 'No model selected. Open Settings to choose a model.'],
+  [{ provider: 'plugin:lab:own' }, {}, 'No model selected. Open Settings to choose a model.'],
   [OPENAI, { messages: [] }, 'system and messages are required'],
   [OPENAI, { system: '' }, 'system and messages are required'],
   [{ provider: 'plugin:a', model: 'm' }, {}, 'Unknown AI provider "plugin:a"'],
@@ -243,4 +243,12 @@ test('an abort that comes before the request keeps it from being made', async ()
   await expect(started).rejects.toThrow();
   expect(addresses).toEqual([]);
   abortAgentStream('unknown');
+});
+
+test('the program of a plugin answers with what it writes', async () => {
+  await writeSettings({ provider: 'plugin:lab:program', model: 'm' });
+  const { frames, started, ended } = ask();
+  await started;
+  await ended();
+  expect(frames).toEqual([{ type: 'chunk', data: 'data: {"type":"ping"}\n' }, { type: 'done' }]);
 });

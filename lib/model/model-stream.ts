@@ -1,16 +1,10 @@
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
 import type { EventWindow } from '../../common/desktop-shell.ts';
+import { startPluginAIProviderCommandStream } from '../plugins/command-provider.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { relayAnswer } from './answer-relay.ts';
-import type { PluginProviders } from './plugin-providers.ts';
 import type { HttpRequest } from './provider-http.ts';
 import { routeOf } from './stream-route.ts';
-
-export interface StreamSurroundings {
-  window: EventWindow;
-  plugins: PluginProviders;
-  request?: HttpRequest;
-}
 
 /** The streams under way, from the moment they are asked for: an abort may come before there is a connection. */
 const streams = new Map<string, AbortController>();
@@ -19,8 +13,11 @@ const streams = new Map<string, AbortController>();
  * Asks the model of the provider in effect and sends its answer to the window as it comes. Settles once the provider
  * has answered; a failure before that is told by a frame too, unless there was no request.
  */
-export async function startAgentStream(question: AgentStreamRequest, surroundings: StreamSurroundings): Promise<void> {
-  const { window, plugins, request } = surroundings;
+export async function startAgentStream(
+  question: AgentStreamRequest,
+  window: EventWindow,
+  request?: HttpRequest,
+): Promise<void> {
   const { streamId } = question;
   const stopping = new AbortController();
   const { signal } = stopping;
@@ -33,11 +30,11 @@ export async function startAgentStream(question: AgentStreamRequest, surrounding
   try {
     const settings = await getProviderSettings();
     refuseUnlessReady(settings, question);
-    const route = await routeOf(question, settings, plugins.resolve);
+    const route = await routeOf(question, settings);
     signal.throwIfAborted();
     if (route.kind === 'http') await relayAnswer(route, send, { signal, request });
     else {
-      await plugins.startCommand(
+      await startPluginAIProviderCommandStream(
         settings.provider,
         route.body,
         {

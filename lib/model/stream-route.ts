@@ -1,8 +1,8 @@
 import { type AgentStreamRequest, REASONING_EFFORTS } from '../../common/agent/agent-stream.ts';
 import { ANTHROPIC_BASE_URL, CORVALEN_HOSTED_MODEL, CORVALEN_HOSTED_MODELS } from '../../common/settings.ts';
+import { resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import type { ProviderSettings } from '../settings/provider-settings.ts';
 import { buildOpenAIRequest } from './openai-form.ts';
-import type { ResolvePluginProvider } from './plugin-providers.ts';
 import { withPromptCaching } from './prompt-cache.ts';
 import { ANTHROPIC_VERSION, endpointOf, type JsonQuestion } from './provider-http.ts';
 
@@ -17,11 +17,7 @@ export type StreamRoute =
 const DEFAULT_MAX_TOKENS = 16_384;
 
 /** Where a question goes, and what it looks like there. */
-export async function routeOf(
-  question: AgentStreamRequest,
-  settings: ProviderSettings,
-  resolvePluginProvider: ResolvePluginProvider,
-): Promise<StreamRoute> {
+export async function routeOf(question: AgentStreamRequest, settings: ProviderSettings): Promise<StreamRoute> {
   const { provider, model, baseUrl, apiKey } = settings;
   const body = baseBody(question, model);
   if (provider === 'corvalen') {
@@ -32,7 +28,7 @@ export async function routeOf(
       body: { ...body, ...hostedChoices(question) },
     };
   }
-  if (provider.startsWith('plugin:')) return pluginRoute(provider, body, resolvePluginProvider);
+  if (provider.startsWith('plugin:')) return pluginRoute(provider, body);
   if (provider === 'openai') return openAIRoute(baseUrl, body, { authorization: `Bearer ${apiKey}` });
   return {
     kind: 'http',
@@ -42,12 +38,8 @@ export async function routeOf(
   };
 }
 
-async function pluginRoute(
-  id: string,
-  body: ReturnType<typeof baseBody>,
-  resolvePluginProvider: ResolvePluginProvider,
-): Promise<StreamRoute> {
-  const resolved = await resolvePluginProvider(id);
+async function pluginRoute(id: string, body: ReturnType<typeof baseBody>): Promise<StreamRoute> {
+  const resolved = await resolvePluginAIProvider(id);
   if (!resolved) throw new Error(`Unknown AI provider "${id}"`);
   const { declaration, baseUrl, headers } = resolved;
   if (declaration.type === 'command') return { kind: 'command', body };

@@ -1,5 +1,17 @@
-import type { PluginAIProviderInfo } from '../../common/plugins.ts';
-import { getPluginsState, installedPlugins, type PluginEntry } from './plugin-registry.ts';
+import type { PluginAIProviderInfo, PluginConfig } from '../../common/plugins.ts';
+import { type AIProviderDeclaration, substituteConfigValue, substituteHeaders } from './plugin-manifest.ts';
+import { getPluginsState, installedPlugins, notConnected, type PluginEntry, requirePlugin } from './plugin-registry.ts';
+
+/** A declared provider, ready to be asked. */
+export interface ResolvedAIProvider {
+  plugin: PluginEntry;
+  declaration: AIProviderDeclaration;
+  /** The plugin's saved values, which the address and the headers already hold. */
+  config: PluginConfig;
+  /** Empty when the plugin declares none. */
+  baseUrl: string;
+  headers: Record<string, string>;
+}
 
 /** The AI providers of every installed plugin, switched on or not. */
 export async function listPluginAIProviders(): Promise<PluginAIProviderInfo[]> {
@@ -27,4 +39,30 @@ export function declaredProviders(entry: PluginEntry, enabled: boolean): PluginA
 /** A plugin without a server has nothing to connect to. */
 export function isConnected({ manifest, connection }: PluginEntry, enabled: boolean): boolean {
   return manifest.server ? connection !== null : enabled;
+}
+
+/** Null for an id that names no plugin's provider; fails when the plugin can't serve it now. */
+export async function resolvePluginAIProvider(id: string): Promise<ResolvedAIProvider | null> {
+  const [scheme, pluginId, providerId, ...rest] = id.split(':');
+  if (scheme !== 'plugin' || !pluginId || !providerId || rest.length > 0) return null;
+  const plugin = requirePlugin(pluginId);
+  // The settings know it before the plugin has had its turn to start.
+  const { isEnabled, configOf } = await getPluginsState();
+  if (!isEnabled(pluginId)) throw new Error(`Plugin "${pluginId}" is not enabled`);
+  if (!isConnected(plugin, true)) throw notConnected(plugin);
+  const declaration = plugin.manifest.aiProviders.find((declared) => declared.id === providerId);
+  if (!declaration) throw new Error(`Plugin "${pluginId}" does not provide AI provider "${providerId}"`);
+  const config = configOf(pluginId);
+  return {
+    plugin,
+    declaration,
+    config,
+    baseUrl: substituteConfigValue(declaration.baseUrl ?? '', config),
+    headers: substituteHeaders(declaration.headers, config),
+  };
+}
+
+/** The models that the plugin itself lists, or null when its provider has to be asked. */
+export async function getPluginAIProviderModels(id: string): Promise<string[] | null> {
+  return (await resolvePluginAIProvider(id))?.declaration.models ?? null;
 }

@@ -5,6 +5,7 @@ import {
   pluginFile,
   pluginWithServer,
   runningServers,
+  saved,
   startPlugins,
 } from '../../e2e/harness/plugins.ts';
 import { listPluginAIProviders } from './ai-providers.ts';
@@ -20,9 +21,6 @@ import { aggregateEnabledTools, callPluginTool } from './plugin-tools.ts';
 
 /** Also where a test logs on purpose. */
 const quiet = () => ['warn', 'error'].map((level) => vi.spyOn(console, level as 'warn').mockImplementation(() => {}));
-
-/** Stands for a saved value. */
-const saved = (key: string) => `\${config.${key}}`;
 
 /** What a tool of the stand-in says. */
 async function ask(tool: string, input = {}) {

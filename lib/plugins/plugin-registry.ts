@@ -39,6 +39,10 @@ export function requirePlugin(id: string): PluginEntry {
   return entry;
 }
 
+export function notConnected({ manifest, error }: PluginEntry): Error {
+  return new Error(`Plugin "${manifest.id}" is not connected${error === null ? '' : `: ${error}`}`);
+}
+
 /** Puts the plugins in the place of all earlier ones. Resolves when the servers of those have ended. */
 export async function replacePlugins(plugins: { manifest: PluginManifest; folder: string }[]): Promise<void> {
   const earlier = installedPlugins();
@@ -120,22 +124,26 @@ async function closeConnection(entry: PluginEntry): Promise<void> {
 }
 
 async function launch({ manifest, folder }: PluginEntry, signal: AbortSignal): Promise<ToolServer> {
-  const { id, server, config: fields } = manifest;
+  const { id, server } = manifest;
   if (!server) throw new Error(`Plugin "${id}" has no server`);
   const [command, args] = resolveProcessCommand(server);
   const config = (await getPluginsState()).configOf(id);
-  const secrets = fields.flatMap((field) =>
-    field?.type === 'password' && config[field.key] ? [String(config[field.key])] : [],
-  );
   return startToolServer(
     {
       command,
       args,
       cwd: server.cwd ?? folder,
       env: { ...getBundledEnv(), ...substituteEnv(server.env, config) },
-      secrets,
+      secrets: secretsAmong(config, manifest),
       log: (text) => console.error(`[plugin:${id}]`, text),
     },
     signal,
+  );
+}
+
+/** What no log and no message may show. */
+export function secretsAmong(config: PluginConfig, { config: fields }: PluginManifest): string[] {
+  return fields.flatMap((field) =>
+    field?.type === 'password' && config[field.key] ? [String(config[field.key])] : [],
   );
 }

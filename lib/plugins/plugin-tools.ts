@@ -1,5 +1,5 @@
 import type { PluginTool, PluginToolResult } from '../../common/plugins.ts';
-import { findPlugin, installedPlugins, requirePlugin } from './plugin-registry.ts';
+import { findPlugin, installedPlugins, notConnected, requirePlugin } from './plugin-registry.ts';
 
 /** Models take only letters, digits, "_" and "-" in the name of a tool. */
 const SEPARATOR = '__';
@@ -19,9 +19,9 @@ export function aggregateEnabledTools(): PluginTool[] {
 
 export async function callPluginTool(name: string, input: Record<string, unknown>): Promise<PluginToolResult> {
   const [id, tool] = splitToolName(name);
-  const { connection, error } = requirePlugin(id);
-  if (!connection) throw new Error(`Plugin "${id}" is not connected${error === null ? '' : `: ${error}`}`);
-  return connection.call(tool, input);
+  const plugin = requirePlugin(id);
+  if (!plugin.connection) throw notConnected(plugin);
+  return plugin.connection.call(tool, input);
 }
 
 function splitToolName(name: string): [pluginId: string, tool: string] {

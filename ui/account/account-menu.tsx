@@ -7,7 +7,7 @@ import { signOutOfCorvalen } from '../bridge/account.ts';
 import { UserMenu, UserMenuItem, UserMenuProfile, UserMenuSection } from '../kit/kit.ts';
 import { FeedbackDialog } from './feedback-dialog.tsx';
 import { controlPlaneOf } from './hosted-account.ts';
-import { useTeams } from './use-teams.ts';
+import { useTeams } from './menu/use-teams.ts';
 
 export interface AccountMenuProps {
   name?: string | null;

@@ -4,8 +4,14 @@ import type { Feedback } from '../../common/feedback.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
-import { AccountMenu, FeedbackDialog } from './account.tsx';
-import { FEEDBACK_DRAFT_KEY, FEEDBACK_DRAFT_TTL_MS, newFeedbackDraft, readFeedbackDraft } from './feedback-draft.ts';
+import { AccountMenu } from './account-menu.tsx';
+import {
+  FEEDBACK_DRAFT_KEY,
+  FEEDBACK_DRAFT_TTL_MS,
+  newFeedbackDraft,
+  readFeedbackDraft,
+} from './feedback/feedback-draft.ts';
+import { FeedbackDialog } from './feedback-dialog.tsx';
 
 const fail = (message: string) => {
   throw new Error(message);

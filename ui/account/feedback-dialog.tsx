@@ -2,8 +2,8 @@ import './feedback-dialog.css';
 import { useEffect, useId, useRef } from 'react';
 import { FEEDBACK_CATEGORIES, FEEDBACK_MESSAGE_MAX, type FeedbackCategory } from '../../common/feedback.ts';
 import { Alert, Button, Checkbox, Label, Modal, Select, TextArea } from '../kit/kit.ts';
+import { useFeedback } from './feedback/use-feedback.ts';
 import { SUPPORT_EMAIL, SUPPORT_PAGE_URL } from './support.ts';
-import { useFeedback } from './use-feedback.ts';
 
 export interface FeedbackDialogProps {
   /** The project that the feedback is about. */

@@ -2,8 +2,8 @@ import './settings-page.css';
 import { type MouseEvent, useEffect, useEffectEvent, useState } from 'react';
 import { Heading, SideNavigation } from '../kit/kit.ts';
 import { useAiProvider } from './ai-provider/use-ai-provider.ts';
-import { SETTINGS_SECTIONS } from './sections.ts';
-import type { SettingsPageProps } from './settings-section.ts';
+import { SETTINGS_SECTIONS } from './sections/sections.ts';
+import type { SettingsPageProps } from './sections/settings-section.ts';
 
 const LINK_PREFIX = '#settings-';
 

@@ -7,7 +7,8 @@ import { mount } from '../kit/foundation/mount.ts';
 import { mirrorSettings, refreshSettings, settings } from '../workspace/settings.ts';
 import '../shell/theme.css';
 import { useStore } from '../store/store.ts';
-import { AiSetupScreen, SettingsPage } from './settings.tsx';
+import { AiSetupScreen } from './ai-setup-screen.tsx';
+import { SettingsPage } from './settings-page.tsx';
 
 const fail = (message: string) => {
   throw new Error(message);

@@ -1,6 +1,6 @@
 import './app-error-boundary.css';
 import { Component, type ReactNode } from 'react';
-import { SUPPORT_PAGE_URL } from '../account/account.tsx';
+import { SUPPORT_PAGE_URL } from '../account/support.ts';
 import { Button, Heading, Logo } from '../kit/kit.ts';
 import { reportRendererError } from './start-up/error-reports.ts';
 

@@ -5,7 +5,7 @@ import { acceptCurrentTerms, useGate } from './flows/gates.ts';
 import { changelog, useMenuCommands } from './flows/menu-commands.ts';
 import { Workspace } from './workspace.tsx';
 
-const AiSetupScreen = lazily(async () => (await import('../settings/settings.tsx')).AiSetupScreen);
+const AiSetupScreen = lazily(async () => (await import('../settings/ai-setup-screen.tsx')).AiSetupScreen);
 const ChangelogModal = lazily(async () => (await import('./updates/changelog-modal.tsx')).ChangelogModal);
 const TermsModal = lazily(async () => (await import('../terms/terms-modal.tsx')).TermsModal);
 const WelcomeGate = lazily(async () => (await import('./welcome-gate.tsx')).WelcomeGate);

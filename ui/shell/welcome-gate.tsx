@@ -1,4 +1,4 @@
-import { WelcomeScreen } from '../projects/projects.tsx';
+import { WelcomeScreen } from '../projects/welcome-screen.tsx';
 import { useStore } from '../store/store.ts';
 import { accountLabel, isSignedIn, refreshSettings, settings } from '../workspace/settings.ts';
 import { leaveWelcome, welcomeVisit } from '../workspace/welcome-visit.ts';

@@ -1,5 +1,5 @@
 import { createStore } from '../store/store.ts';
-import type { StudioPanelId } from './panels/panels.ts';
+import type { StudioPanelId } from './panels.ts';
 
 export interface PanelRequest {
   panel: StudioPanelId;

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react';
 import type { StudioSize } from './layout/arrangement.ts';
-import type { PanelState, StudioPanelId } from './panels/panels.ts';
+import type { PanelState, StudioPanelId } from './panels.ts';
 
 /** What the studio hands to everything inside it. */
 export interface StudioContext {

@@ -5,21 +5,21 @@ import { useStore } from '../store/store.ts';
 import { arrange, dockMode } from './layout/arrangement.ts';
 import { Dock, PinnedColumn } from './layout/columns.tsx';
 import { handOnFocus } from './layout/hand-on-focus.ts';
-import { createStudioModel } from './layout/studio-model.ts';
-import type { PanelRequest } from './panel-request.ts';
-import { createPanelHosts } from './panels/panel-hosts.ts';
-import type { StudioPanelId } from './panels/panels.ts';
-import { usePanelRequest } from './panels/use-panel-request.ts';
-import { PanelRail, panelTabId } from './rails/panel-rail.tsx';
-import { ToolRail } from './rails/tool-rail.tsx';
-import { type StudioContext, StudioProvider } from './studio-context.ts';
 import {
   useFlashEnd,
   useFloatingDockDismissal,
   useLibraryShortcut,
   useMeasurement,
   useStoredLayout,
-} from './studio-effects.ts';
+} from './layout/studio-effects.ts';
+import { createStudioModel } from './layout/studio-model.ts';
+import type { PanelRequest } from './panel-request.ts';
+import { createPanelHosts } from './panels/panel-hosts.ts';
+import { usePanelRequest } from './panels/use-panel-request.ts';
+import type { StudioPanelId } from './panels.ts';
+import { PanelRail, panelTabId } from './rails/panel-rail.tsx';
+import { ToolRail } from './rails/tool-rail.tsx';
+import { type StudioContext, StudioProvider } from './studio-context.ts';
 
 export interface StudioShellProps {
   library: ReactNode;

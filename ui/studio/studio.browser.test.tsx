@@ -6,7 +6,10 @@ import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import '../kit/kit.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { STUDIO_LAYOUT_KEY, type StudioLayout } from './layout/stored-layout.ts';
-import { CANVAS_PANELS, StudioShell, type StudioShellProps, StudioTaskbar, useStudio } from './studio.tsx';
+import { CANVAS_PANELS } from './panels.ts';
+import { useStudio } from './studio-context.ts';
+import { StudioShell, type StudioShellProps } from './studio-shell.tsx';
+import { StudioTaskbar } from './studio-taskbar.tsx';
 
 /** What the canvas does with the studio: it fills a panel from within the stage. */
 function Canvas() {

@@ -10,6 +10,13 @@ export interface OpenDoc {
 /** What the stage shows of the open document: the live preview, or its spec. */
 export type DocView = 'preview' | 'spec';
 
+/** What the library opens, and how. */
+export interface LibrarySelection extends OpenDoc {
+  view: DocView;
+  /** The story to show, for the view "preview". */
+  storyId?: string;
+}
+
 interface Documents {
   /** Oldest first. */
   open: OpenDoc[];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ImageBlock } from '../../../common/agent/model-messages.ts';
-import { readFileAsDataUrl } from '../../inspiration/images/attached-images.ts';
+import { readFileAsDataUrl } from '../../inspiration/attached-images.ts';
 import { shrinkContentImages } from './shrink-images.ts';
 
 const image = (media_type: string, data: string): ImageBlock => ({

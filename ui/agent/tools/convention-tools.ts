@@ -5,7 +5,7 @@ import { validateCustomElements } from '../../../common/generated-code/custom-el
 import { validateCss as checkStylesheet } from '../../../common/generated-code/stylesheet.ts';
 import { conventionText } from '../../../common/platform-conventions.ts';
 import { definedCustomProperties } from '../../../common/token-names.ts';
-import { designMdPromptBlock } from '../../inspiration/design-md.ts';
+import { designMdPromptBlock } from '../../inspiration/design-md-prompts.ts';
 import { readConventions } from './component-files.ts';
 import { DEFAULT_PLATFORM_CONVENTIONS } from './default-conventions.ts';
 import type { ToolServices } from './services.ts';

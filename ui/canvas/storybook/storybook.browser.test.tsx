@@ -6,7 +6,8 @@ import type { StorybookEvent, StorybookState } from '../../../common/storybook.t
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
-import { LivePreview, StorybookStatusBar } from '../canvas.tsx';
+import { LivePreview } from '../live-preview.tsx';
+import { StorybookStatusBar } from '../storybook-status-bar.tsx';
 
 let state: StorybookState;
 let send: (event: StorybookEvent) => void;

@@ -5,13 +5,6 @@ export type ArtifactKind = OpenDoc['kind'];
 /** What the library shows of a story. */
 export type LibraryStory = Pick<CanvasStoryEntry, 'id' | 'name' | 'componentName' | 'importPath' | 'argsLive'>;
 
-/** What is opened, and how. */
-export interface LibrarySelection extends OpenDoc {
-  view: DocView;
-  /** The story to show, for the view "preview". */
-  storyId?: string;
-}
-
 /** One of the things that an artifact can be opened at. */
 export interface LibraryLeaf {
   label: string;

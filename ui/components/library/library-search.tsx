@@ -1,7 +1,8 @@
 import { PanelLeftClose, Search, X } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useEffect, useEffectEvent } from 'react';
 import { Button, Icon, TextInput } from '../../kit/kit.ts';
-import { shouldIgnoreShortcut, useStudio } from '../../studio/studio.tsx';
+import { shouldIgnoreShortcut } from '../../studio/shortcuts.ts';
+import { useStudio } from '../../studio/studio-context.ts';
 
 interface LibrarySearchProps {
   field: RefObject<HTMLInputElement | null>;

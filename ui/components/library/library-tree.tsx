@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react';
 import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { Icon, useViewWindow } from '../../kit/kit.ts';
+import type { LibrarySelection } from '../../workspace/documents.ts';
 import {
   type ArtifactKind,
   artifactKey,
@@ -8,7 +9,6 @@ import {
   isSelectedLeaf,
   type LibraryRow,
   type LibrarySection,
-  type LibrarySelection,
   libraryLines,
   type OpenPlace,
   tabStop,

@@ -4,8 +4,9 @@ import { page, userEvent } from 'vitest/browser';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
-import type { LibrarySelection, LibraryStory } from './library-lines.ts';
-import { LibrarySidebar, type LibrarySidebarProps } from './library-sidebar.tsx';
+import type { LibrarySelection } from '../../workspace/documents.ts';
+import { LibrarySidebar, type LibrarySidebarProps } from '../library-sidebar.tsx';
+import type { LibraryStory } from './library-lines.ts';
 
 type Answer = (argument: { name: string }) => unknown;
 let answers: Record<string, Answer>;

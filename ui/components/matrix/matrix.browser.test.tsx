@@ -4,7 +4,7 @@ import type { ConformanceStatus } from '../../../common/components.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
-import { ComponentMatrix, type ComponentMatrixProps } from './component-matrix.tsx';
+import { ComponentMatrix, type ComponentMatrixProps } from '../component-matrix.tsx';
 
 type Standing = [initialized: boolean, awaitingSetup: boolean];
 const READY: Standing = [true, false];

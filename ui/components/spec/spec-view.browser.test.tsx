@@ -6,7 +6,9 @@ import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import '../../shell/theme.css';
-import { SpecView, type SpecViewProps, saveSpec, useSpecSaveError } from '../components.tsx';
+import { saveSpec, useSpecSaveError } from '../spec-saving.ts';
+import type { SpecViewProps } from '../spec-view.tsx';
+import { SpecView } from '../spec-view.tsx';
 
 const TABS = `name: Tabs
 status: beta

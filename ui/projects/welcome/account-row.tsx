@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { DEFAULT_CONTROL_PLANE_URL, signInToCorvalen } from '../../account/account.tsx';
+import { DEFAULT_CONTROL_PLANE_URL } from '../../account/hosted-account.ts';
+import { signInToCorvalen } from '../../account/sign-in.ts';
 import { Alert, Button } from '../../kit/kit.ts';
 import { TeamPicker } from './team-picker.tsx';
 import type { WelcomeScreenProps } from './welcome-props.ts';

@@ -4,8 +4,8 @@ import type { PlatformJobEvent } from '../../../common/platform-job.ts';
 import { type Answers, standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
+import { WelcomeScreen } from '../welcome-screen.tsx';
 import type { WelcomeScreenProps } from './welcome-props.ts';
-import { WelcomeScreen } from './welcome-screen.tsx';
 
 let calls: [string, unknown][];
 let report: (event: PlatformJobEvent) => void;

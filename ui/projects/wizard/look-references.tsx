@@ -1,7 +1,8 @@
 import { FileText, ImagePlus } from 'lucide-react';
 import { type ChangeEvent, type ReactNode, useId, useRef } from 'react';
 import { ACCEPTED_IMAGE_TYPES } from '../../../common/agent/model-images.ts';
-import { DesignMdPreview, ImageAttachments } from '../../inspiration/inspiration.tsx';
+import { DesignMdPreview } from '../../inspiration/design-md-preview.tsx';
+import { ImageAttachments } from '../../inspiration/image-attachments.tsx';
 import { Button, Icon, type IconComponent } from '../../kit/kit.ts';
 import type { Wizard } from './use-wizard.ts';
 

@@ -1,6 +1,8 @@
 import './look-step.css';
 import { type ClipboardEvent, type DragEvent, useId } from 'react';
-import { isAcceptedImage, isMarkdownFile, pastedImages } from '../../inspiration/inspiration.tsx';
+import { isAcceptedImage } from '../../inspiration/attached-images.ts';
+import { isMarkdownFile } from '../../inspiration/design-md.ts';
+import { pastedImages } from '../../inspiration/use-image-attachments.ts';
 import { Label, TextArea, TextInput } from '../../kit/kit.ts';
 import { TokenSketch } from '../sketches/token-sketch.tsx';
 import { SingleChoice } from './choice-cards.tsx';

@@ -1,11 +1,7 @@
 import { useEffect, useState } from 'react';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
-import {
-  DESIGN_MD_MAX_CHARS,
-  hasDesignMdContent,
-  parseDesignMd,
-  useImageAttachments,
-} from '../../inspiration/inspiration.tsx';
+import { DESIGN_MD_MAX_CHARS, hasDesignMdContent, parseDesignMd } from '../../inspiration/design-md.ts';
+import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
 import { createTurns } from '../../store/store.ts';
 import type { CreateProject } from './new-project.ts';
 import {

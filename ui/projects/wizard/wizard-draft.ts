@@ -1,13 +1,7 @@
 import { suggestCssPrefix, VALID_PREFIX } from '../../../common/css-prefix.ts';
 import type { ScaffoldOptions, StarterComponentPack } from '../../../common/project-scaffold.ts';
-import {
-  type AttachedImage,
-  attachmentsToImageBlocks,
-  designMdFromBrief,
-  isEmptyBrief,
-  type LookBrief,
-  newSystemPrompt,
-} from '../../inspiration/inspiration.tsx';
+import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
+import { designMdFromBrief, isEmptyBrief, type LookBrief, newSystemPrompt } from '../../inspiration/system-brief.ts';
 import { projectNameProblem } from './project-name.ts';
 import type { TokenStart } from './wizard-choices.ts';
 

@@ -2,7 +2,7 @@ import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { CLAUDE_MODEL } from '../../../common/settings.ts';
 import { Button, Icon, Select, TextInput } from '../../kit/kit.ts';
-import { Field, Hint } from '../field.tsx';
+import { Field, Hint } from '../fields/field.tsx';
 import type { AiProviderForm } from './use-ai-provider.ts';
 
 const CUSTOM_MODEL_OPTION = '__custom__';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { DEFAULT_OPENAI_BASE_URL } from '../../../common/settings.ts';
 import { TextInput } from '../../kit/kit.ts';
-import { Field, Hint } from '../field.tsx';
+import { Field, Hint } from '../fields/field.tsx';
 import type { AiProviderForm } from './use-ai-provider.ts';
 
 export function BaseUrlField({ form: { choice, change } }: { form: AiProviderForm }) {

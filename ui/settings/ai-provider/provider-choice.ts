@@ -5,7 +5,7 @@ import {
   type Settings,
   type SettingsView,
 } from '../../../common/settings.ts';
-import { controlPlaneOf, DEFAULT_HOSTED_AI_URL, normalizeHostedTier } from '../../account/account.tsx';
+import { controlPlaneOf, DEFAULT_HOSTED_AI_URL, normalizeHostedTier } from '../../account/hosted-account.ts';
 
 /** What the settings tell about the AI provider and the account that may serve it. */
 export type AiSettings = Pick<

@@ -1,6 +1,6 @@
 import type { AiProvider } from '../../../common/settings.ts';
 import { Logo, Select, ToggleButton, ToggleButtonGroup } from '../../kit/kit.ts';
-import { Field, Hint } from '../field.tsx';
+import { Field, Hint } from '../fields/field.tsx';
 import { type AiSettings, isHosted, isPlugin } from './provider-choice.ts';
 import type { AiProviderForm } from './use-ai-provider.ts';
 

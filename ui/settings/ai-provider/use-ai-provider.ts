@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { SettingsView } from '../../../common/settings.ts';
-import { controlPlaneOf, signInToCorvalen } from '../../account/account.tsx';
+import { controlPlaneOf } from '../../account/hosted-account.ts';
+import { signInToCorvalen } from '../../account/sign-in.ts';
 import { signOutOfCorvalen } from '../../bridge/account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
 import {

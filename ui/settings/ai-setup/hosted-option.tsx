@@ -2,7 +2,7 @@ import { Check } from 'lucide-react';
 import { Badge, Button, Card, Icon } from '../../kit/kit.ts';
 import type { AiSettings } from '../ai-provider/provider-choice.ts';
 import type { AiProviderForm } from '../ai-provider/use-ai-provider.ts';
-import { FailureLine, Hint, SuccessLine } from '../field.tsx';
+import { FailureLine, Hint, SuccessLine } from '../fields/field.tsx';
 
 const BENEFITS = [
   'Hosted AI generation — no API keys, models, or token billing to manage',

@@ -3,7 +3,7 @@ import { ModelField } from '../ai-provider/model-field.tsx';
 import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
 import type { AiSettings } from '../ai-provider/provider-choice.ts';
 import type { AiProviderForm } from '../ai-provider/use-ai-provider.ts';
-import { FailureLine, Field, Hint, SuccessLine } from '../field.tsx';
+import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
 
 const OWN_KEY_PROVIDERS = [
   {

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { HOSTED_DEFAULT_TIER } from '../../account/account.tsx';
+import { HOSTED_DEFAULT_TIER } from '../../account/hosted-account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
 import { createTurns } from '../../store/store.ts';
 import { type AiSettings, usesOwnKey } from '../ai-provider/provider-choice.ts';

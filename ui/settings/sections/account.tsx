@@ -1,8 +1,8 @@
 import { CircleUserRound } from 'lucide-react';
 import { Button, Card } from '../../kit/kit.ts';
 import { isHosted } from '../ai-provider/provider-choice.ts';
-import { FailureLine, Field, Hint } from '../field.tsx';
-import type { SectionProps, SettingsSection } from '../settings-section.ts';
+import { FailureLine, Field, Hint } from '../fields/field.tsx';
+import type { SectionProps, SettingsSection } from './settings-section.ts';
 
 export const account: SettingsSection = {
   id: 'account',

@@ -1,9 +1,9 @@
 import { RotateCcw, SlidersHorizontal } from 'lucide-react';
 import { Button, Card, Icon } from '../../kit/kit.ts';
-import { FailureLine, Field, Hint } from '../field.tsx';
-import { SettingSwitch } from '../setting-switch.tsx';
-import type { SectionProps, SettingsSection } from '../settings-section.ts';
-import { useSavedSwitch } from '../use-saved-switch.ts';
+import { FailureLine, Field, Hint } from '../fields/field.tsx';
+import { SettingSwitch } from '../fields/setting-switch.tsx';
+import { useSavedSwitch } from '../fields/use-saved-switch.ts';
+import type { SectionProps, SettingsSection } from './settings-section.ts';
 
 export const advanced: SettingsSection = {
   id: 'advanced',

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { PlatformList, PlatformSummary } from '../../../common/platforms.ts';
 import { listPlatforms, setEnabledPlatforms } from '../../bridge/platforms.ts';
 import { Card, Checkbox } from '../../kit/kit.ts';
-import { FailureLine, Field, Hint } from '../field.tsx';
+import { FailureLine, Field, Hint } from '../fields/field.tsx';
 
 export interface PlatformsSettingProps {
   onChanged: () => void;

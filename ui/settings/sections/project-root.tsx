@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { getBridge } from '../../bridge/shell.ts';
 import { Button, Card, Icon } from '../../kit/kit.ts';
 import { openProjectDirectory } from '../../workspace/open-project.ts';
-import { FailureLine, Field, Hint, SuccessLine } from '../field.tsx';
-import type { SectionProps } from '../settings-section.ts';
+import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
+import type { SectionProps } from './settings-section.ts';
 
 export function ProjectRoot({ settings, onPendingOpen }: Pick<SectionProps, 'settings' | 'onPendingOpen'>) {
   const [opened, setOpened] = useState<string | null>(null);

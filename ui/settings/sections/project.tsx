@@ -1,9 +1,9 @@
 import { Folder } from 'lucide-react';
 import { isDesktopShell } from '../../bridge/shell.ts';
-import type { SectionProps, SettingsSection } from '../settings-section.ts';
 import { PlatformsSetting } from './platforms-setting.tsx';
 import { ProjectRoot } from './project-root.tsx';
 import { Runtime } from './runtime.tsx';
+import type { SectionProps, SettingsSection } from './settings-section.ts';
 
 export const project: SettingsSection = {
   id: 'project',

@@ -4,8 +4,8 @@ import { ModelField } from '../ai-provider/model-field.tsx';
 import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
 import { isHosted, isPlugin, usesOwnKey } from '../ai-provider/provider-choice.ts';
 import { ProviderField } from '../ai-provider/provider-field.tsx';
-import { FailureLine, Field, Hint, SuccessLine } from '../field.tsx';
-import type { SectionProps, SettingsSection } from '../settings-section.ts';
+import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
+import type { SectionProps, SettingsSection } from './settings-section.ts';
 
 export const provider: SettingsSection = {
   id: 'provider',

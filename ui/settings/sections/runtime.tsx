@@ -1,8 +1,8 @@
 import { Card } from '../../kit/kit.ts';
-import { FailureLine, Field, Hint } from '../field.tsx';
-import { SettingSwitch } from '../setting-switch.tsx';
-import type { SectionProps } from '../settings-section.ts';
-import { useSavedSwitch } from '../use-saved-switch.ts';
+import { FailureLine, Field, Hint } from '../fields/field.tsx';
+import { SettingSwitch } from '../fields/setting-switch.tsx';
+import { useSavedSwitch } from '../fields/use-saved-switch.ts';
+import type { SectionProps } from './settings-section.ts';
 
 export function Runtime(props: Pick<SectionProps, 'settings' | 'mirrorSettings'>) {
   const { isOn, error, change } = useSavedSwitch('useSystemNode', props);

@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { Button, Card } from '../../kit/kit.ts';
 import { lazily } from '../../store/lazily.tsx';
 import { PRIVACY_POLICY_URL } from '../../terms/terms-version.ts';
-import { Field, Hint } from '../field.tsx';
-import type { SectionProps, SettingsSection } from '../settings-section.ts';
+import { Field, Hint } from '../fields/field.tsx';
+import type { SectionProps, SettingsSection } from './settings-section.ts';
 
 const TermsModal = lazily(async () => (await import('../../terms/terms-modal.tsx')).TermsModal);
 

@@ -1,6 +1,7 @@
 import { generate, iterate } from '../../agent/run.ts';
 import { readComponentFrom, recordComponentConformance } from '../../bridge/components.ts';
-import { buildPortPrompt, type PlatformRendering, type PortRequest } from '../../components/components.tsx';
+import type { PlatformRendering, PortRequest } from '../../components/component-matrix.tsx';
+import { buildPortPrompt } from '../../components/port-prompt.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { showNotice } from '../../workspace/notice.ts';
 import { openSnapshot, resetStudio, snapshotOf } from './documents.ts';

@@ -1,9 +1,9 @@
 import { reset, restoreSession, type SessionSnapshot } from '../../agent/run.ts';
 import { readComponent, readRecipe } from '../../bridge/components.ts';
-import type { LibrarySelection } from '../../components/components.tsx';
 import { createTurns } from '../../store/store.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { artifact } from '../../workspace/artifact.ts';
+import type { LibrarySelection } from '../../workspace/documents.ts';
 import { documents, giveTab, hasTab, isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
 import { refreshLibrary } from '../../workspace/library-files.ts';
 

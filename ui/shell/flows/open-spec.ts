@@ -1,5 +1,5 @@
 import { agentRun } from '../../agent/run.ts';
-import { isSpecSaved, saveSpec } from '../../components/components.tsx';
+import { isSpecSaved, saveSpec } from '../../components/spec-saving.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
 import { readArtifact } from './documents.ts';

@@ -1,6 +1,6 @@
 import './workspace-header.css';
 import { Plus } from 'lucide-react';
-import { AccountMenu } from '../../account/account.tsx';
+import { AccountMenu } from '../../account/account-menu.tsx';
 import { agentRun } from '../../agent/run.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';

@@ -1,5 +1,5 @@
 import { agentRun } from '../../agent/run.ts';
-import { ComponentMatrix } from '../../components/components.tsx';
+import { ComponentMatrix } from '../../components/component-matrix.tsx';
 import { useStore } from '../../store/store.ts';
 import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
 import { platforms } from '../../workspace/platforms.ts';

@@ -11,7 +11,7 @@ import { ComingPage } from './coming-page.tsx';
 import { MatrixPage } from './matrix-page.tsx';
 import { StudioPage } from './studio-page.tsx';
 
-const SettingsPage = lazily(async () => (await import('../../settings/settings.tsx')).SettingsPage);
+const SettingsPage = lazily(async () => (await import('../../settings/settings-page.tsx')).SettingsPage);
 const TokensPage = lazily(async () => (await import('./tokens-page.tsx')).TokensPage);
 
 /** One of them is shown. Tokens and guidance stay mounted after their first visit, with whatever was being edited. */

@@ -1,12 +1,15 @@
 import './studio-page.css';
 import { conventionText, conventionValue, DEFAULT_COMPONENTS_DIR } from '../../../common/platform-conventions.ts';
 import { agentRun, stop } from '../../agent/run.ts';
-import { LibrarySidebar } from '../../components/components.tsx';
+import { LibrarySidebar } from '../../components/library-sidebar.tsx';
 import { PlatformJobLog } from '../../jobs/platform-job-log.tsx';
 import { Alert } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { DocTabs } from '../../studio/doc-tabs.tsx';
+import { PanelNote } from '../../studio/panel-note.tsx';
 import { panelRequest } from '../../studio/panel-request.ts';
-import { DocTabs, PanelNote, StudioShell, StudioTaskbar } from '../../studio/studio.tsx';
+import { StudioShell } from '../../studio/studio-shell.tsx';
+import { StudioTaskbar } from '../../studio/studio-taskbar.tsx';
 import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';

@@ -1,4 +1,4 @@
-import { type PanelState, STUDIO_PANEL_IDS, type StudioPanelId } from '../panels/panels.ts';
+import { type PanelState, STUDIO_PANEL_IDS, type StudioPanelId } from '../panels.ts';
 import type { StudioLayout } from './stored-layout.ts';
 
 /** In pixels of the studio itself, which the window's other parts leave it. */

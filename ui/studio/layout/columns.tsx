@@ -1,6 +1,6 @@
 import { PanelFrame, pinButtonId } from '../panels/panel-frame.tsx';
 import type { PanelHosts } from '../panels/panel-hosts.ts';
-import type { StudioPanelId } from '../panels/panels.ts';
+import type { StudioPanelId } from '../panels.ts';
 import { type Arrangement, widestPanel } from './arrangement.ts';
 import { handOnFocus } from './hand-on-focus.ts';
 import { ResizeHandle } from './resize-handle.tsx';

@@ -1,4 +1,4 @@
-import { isStudioPanelId, type StudioPanelId } from '../panels/panels.ts';
+import { isStudioPanelId, type StudioPanelId } from '../panels.ts';
 
 export const STUDIO_LAYOUT_KEY = 'corvalen.studio.layout';
 

@@ -1,5 +1,5 @@
 import { createStore } from '../../store/store.ts';
-import { type PanelState, STUDIO_PANEL_IDS, type StudioPanelId } from '../panels/panels.ts';
+import { type PanelState, STUDIO_PANEL_IDS, type StudioPanelId } from '../panels.ts';
 import {
   type Arrangement,
   arrange,

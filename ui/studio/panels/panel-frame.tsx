@@ -3,8 +3,8 @@ import { Pin, X } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import { Button, Heading, Icon } from '../../kit/kit.ts';
 import { dockMode, type StudioSize } from '../layout/arrangement.ts';
+import { STUDIO_PANELS, type StudioPanelId } from '../panels.ts';
 import type { PanelHosts } from './panel-hosts.ts';
-import { STUDIO_PANELS, type StudioPanelId } from './panels.ts';
 
 interface PanelFrameProps {
   id: StudioPanelId;

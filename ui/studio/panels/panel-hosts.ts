@@ -1,4 +1,4 @@
-import { STUDIO_PANEL_IDS, type StudioPanelId } from './panels.ts';
+import { STUDIO_PANEL_IDS, type StudioPanelId } from '../panels.ts';
 
 export type PanelHosts = ReturnType<typeof createPanelHosts>;
 

@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react';
 import type { PanelRequest } from '../panel-request.ts';
-import type { StudioPanelId } from './panels.ts';
+import type { StudioPanelId } from '../panels.ts';
 
 /** Outlives the studio, which goes away with its page: coming back to the page repeats no request. */
 let answered: number | null = null;

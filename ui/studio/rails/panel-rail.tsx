@@ -1,8 +1,8 @@
 import { Fragment } from 'react';
 import { Badge } from '../../kit/kit.ts';
 import type { Arrangement, PanelStates } from '../layout/arrangement.ts';
-import { STUDIO_PANELS, type StudioPanelId } from '../panels/panels.ts';
-import { Rail, RailButton, RailSeparator } from './rail.tsx';
+import { STUDIO_PANELS, type StudioPanelId } from '../panels.ts';
+import { Rail, RailButton, RailSeparator } from '../rail.tsx';
 
 const LARGEST_BADGE = 99;
 

@@ -1,6 +1,6 @@
 import { LayoutGrid, MessageSquarePlus, MousePointer2, MoveHorizontal, SquareDashedMousePointer } from 'lucide-react';
 import { Fragment } from 'react';
-import { Rail, RailButton, RailSeparator } from './rail.tsx';
+import { Rail, RailButton, RailSeparator } from '../rail.tsx';
 
 /** Stand in for the canvas's own tools until it has a component to use them on. */
 export const RAIL_TOOLS = [

@@ -1,0 +1,76 @@
+import { useEffect, useState } from 'react';
+import { FEEDBACK_MESSAGE_MAX, FEEDBACK_MESSAGE_MIN, type FeedbackDiagnostics } from '../../../common/feedback.ts';
+import { getFeedbackDiagnostics, sendFeedback } from '../../bridge/feedback.ts';
+import { trackUsageEvent } from '../../bridge/usage-events.ts';
+import {
+  clearFeedbackDraft,
+  type FeedbackDraft,
+  newFeedbackDraft,
+  readFeedbackDraft,
+  saveFeedbackDraft,
+} from './feedback-draft.ts';
+
+/** One piece of feedback, from the stored draft to the report number that the control plane gives it. */
+export function useFeedback(projectSlug: string | null) {
+  const [draft, setDraft] = useState(
+    () => readFeedbackDraft(localStorage, Date.now()) ?? newFeedbackDraft(projectSlug),
+  );
+  const [isStored, setIsStored] = useState(true);
+  const [isSending, setIsSending] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [diagnostics, setDiagnostics] = useState<FeedbackDiagnostics | null>(null);
+  const [reportNumber, setReportNumber] = useState<number | null>(null);
+
+  useEffect(() => trackUsageEvent('feedback_opened', { workflow: 'feedback' }), []);
+
+  const change = (part: Partial<FeedbackDraft>) => {
+    const next = { ...draft, ...part, submissionId: crypto.randomUUID(), updatedAt: Date.now() };
+    setDraft(next);
+    setIsStored(saveFeedbackDraft(localStorage, next));
+  };
+
+  const includeDiagnostics = async (included: boolean) => {
+    change({ includeDiagnostics: included });
+    if (!included) return;
+    try {
+      setDiagnostics(await getFeedbackDiagnostics());
+    } catch {
+      setError('Could not load diagnostics. You can still send feedback without them.');
+    }
+  };
+
+  const message = draft.message.trim();
+  const canSend = !isSending && message.length >= FEEDBACK_MESSAGE_MIN && draft.message.length <= FEEDBACK_MESSAGE_MAX;
+
+  const send = async () => {
+    setIsSending(true);
+    setError(null);
+    setIsStored(saveFeedbackDraft(localStorage, draft));
+    try {
+      const { id } = await sendFeedback({ ...draft, message });
+      trackUsageEvent('feedback_submitted', { workflow: 'feedback' });
+      clearFeedbackDraft(localStorage);
+      setReportNumber(id);
+    } catch (reason) {
+      trackUsageEvent('feedback_failed', { workflow: 'feedback' });
+      setError((reason as Error).message);
+    }
+    setIsSending(false);
+  };
+
+  const discard = () => clearFeedbackDraft(localStorage);
+
+  return {
+    draft,
+    isStored,
+    isSending,
+    error,
+    diagnostics,
+    reportNumber,
+    canSend,
+    change,
+    includeDiagnostics,
+    send,
+    discard,
+  };
+}

@@ -1,0 +1,126 @@
+import './live-preview.css';
+import { type ReactNode, useState } from 'react';
+import { storybookRoot } from '../../common/storybook-address.ts';
+import { Button, EmptyState, Spinner } from '../kit/kit.ts';
+import { PreviewPlaceholder } from './preview-placeholder.tsx';
+import { PreviewHeader } from './storybook/preview-header.tsx';
+import { expectedDocsId } from './storybook/story-lookup.ts';
+import { StorybookAway } from './storybook/storybook-away.tsx';
+import { useAttempt } from './storybook/use-attempt.ts';
+import { useFirstValue } from './storybook/use-first-value.ts';
+import { useStoryLookup } from './storybook/use-story-lookup.ts';
+import { useStorybookStatus } from './storybook/use-storybook-status.ts';
+
+export interface LivePreviewProps {
+  /** Of the open component or recipe. */
+  componentName: string;
+  /** It has been written, so there is something to show. */
+  hasComponent: boolean;
+  isGenerating?: boolean;
+  /** What the agent is doing. */
+  generatingLabel?: string | null;
+  /** The default address when empty. */
+  storybookBaseUrl?: string;
+  /** The first part of a title, as Storybook writes it into ids. */
+  storyPrefix?: string;
+  /** A change loads the preview again. */
+  refreshKey?: number;
+  /** Left out where the canvas can't show the platform. */
+  onUseCanvas?: () => void;
+  /** Why this stands in for the canvas. */
+  notice?: string | null;
+  platformId?: string | null;
+  platformName?: string | null;
+}
+
+/** The open component in the project's own Storybook, without Storybook's navigation. */
+export function LivePreview(props: LivePreviewProps) {
+  if (props.hasComponent) return <StorybookPane {...props} />;
+  return (
+    <section className="live-preview" aria-label="Preview">
+      {props.isGenerating ? (
+        <Waiting label={props.generatingLabel || 'Generating...'} />
+      ) : (
+        <PreviewPlaceholder description="Describe what you want in the panel on the right." />
+      )}
+    </section>
+  );
+}
+LivePreview.displayName = 'LivePreview';
+
+function StorybookPane({
+  componentName,
+  isGenerating = false,
+  storybookBaseUrl = '',
+  storyPrefix = 'components',
+  refreshKey = 0,
+  onUseCanvas,
+  notice,
+  platformId,
+  platformName,
+}: LivePreviewProps) {
+  const storybook = useStorybookStatus();
+  const { failure, attempt } = useAttempt();
+  const [restored, setRestored] = useState(0);
+  const restore = () => setRestored(restored + 1);
+  const root = storybookRoot(storybookBaseUrl);
+  const docsId = expectedDocsId(storyPrefix, componentName);
+  const isRunning = storybook.status === 'running';
+  const lookup = useStoryLookup(root, componentName, docsId, refreshKey, restored, storybook.platformId, isRunning);
+  useFirstValue(root, lookup, isGenerating);
+
+  const { viewMode, id } = lookup.kind === 'ready' ? lookup.entry : { viewMode: 'docs', id: docsId };
+  const page = `${root}/?path=/${viewMode}/${id}`;
+  const servesOther = !!platformId && !!storybook.platformId && platformId !== storybook.platformId;
+  return (
+    <section className="live-preview" aria-label="Preview">
+      <PreviewHeader
+        componentName={componentName}
+        page={page}
+        notice={notice}
+        onUseCanvas={onUseCanvas}
+        onRestore={restore}
+      />
+      {servesOther ? (
+        <Waiting label={`Starting Storybook for ${platformName || platformId}…`}>
+          {storybook.status !== 'starting' && (
+            <Button variant="secondary" size="small" onClick={() => attempt(storybook.start)}>
+              Start Storybook
+            </Button>
+          )}
+          {failure && <p role="alert">{failure}</p>}
+        </Waiting>
+      ) : lookup.kind === 'missing' ? (
+        <EmptyState
+          size="large"
+          className="live-preview__state"
+          title={`No Storybook story found for “${componentName}”`}
+          description={`Expected a docs entry like “${docsId}”. Add a story for this component, then refresh the preview.`}
+        />
+      ) : lookup.kind === 'loading' ? (
+        <Waiting label="Loading preview..." />
+      ) : (
+        <div className="live-preview__stage">
+          <iframe
+            key={`${componentName} ${refreshKey} ${restored} ${isRunning}`}
+            className="live-preview__frame"
+            title="Component Preview"
+            src={`${page}&nav=false&panel=false`}
+            sandbox="allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-downloads"
+          />
+          {!lookup.hasIndex && <StorybookAway storybook={storybook} onRetry={restore} />}
+        </div>
+      )}
+    </section>
+  );
+}
+
+function Waiting({ label, children }: { label: string; children?: ReactNode }) {
+  return (
+    <div className="live-preview__state">
+      <Spinner size="large" label={label} announce={false} />
+      <p role="status">{label}</p>
+      {children}
+    </div>
+  );
+}

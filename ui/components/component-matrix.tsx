@@ -1,0 +1,229 @@
+import './component-matrix.css';
+import { RefreshCw } from 'lucide-react';
+import { useState } from 'react';
+import type { ConformanceStatus, PlatformComponentListing } from '../../common/components.ts';
+import { Alert, Badge, Button, EmptyState, Heading, Icon, Spinner, Table, type TableColumn } from '../kit/kit.ts';
+import { CONFORMANCE_LABELS } from './matrix/conformance.ts';
+import { ConformanceLabel, PortCell, StatusCell } from './matrix/matrix-cell.tsx';
+import {
+  groupComponentsAcrossPlatforms,
+  type MatrixRow,
+  matrixComponentId,
+  namedPerPlatformNote,
+  type PlatformListings,
+  portSource,
+} from './matrix/matrix-rows.ts';
+import { useMatrixData } from './matrix/use-matrix-data.ts';
+
+export interface PortRequest {
+  /** As the source platform spells it. */
+  componentName: string;
+  sourcePlatformId: string;
+  targetPlatformId: string;
+  componentId?: string | undefined;
+}
+
+export interface PlatformRendering {
+  componentName: string;
+  platformId: string;
+}
+
+export interface ComponentMatrixProps {
+  /** The columns, in order; all platforms when there are none. */
+  platformIds?: string[];
+  title?: string;
+  onPort: (request: PortRequest) => void;
+  onRecordSynced: (rendering: PlatformRendering) => Promise<unknown>;
+  onReviewConformance: (rendering: PlatformRendering) => void;
+  /** An agent run or a platform's set-up is in progress. */
+  isBusy?: boolean;
+}
+
+/** Each component's standing on each platform. */
+export function ComponentMatrix({
+  platformIds,
+  title = 'Component Matrix',
+  isBusy = false,
+  ...actions
+}: ComponentMatrixProps) {
+  const { listings, isLoading, failure, load } = useMatrixData();
+  const [recording, setRecording] = useState<PlatformRendering | null>(null);
+  const [refusal, setRefusal] = useState<string | null>(null);
+
+  const record = async (rendering: PlatformRendering) => {
+    setRecording(rendering);
+    setRefusal(null);
+    try {
+      await actions.onRecordSynced(rendering);
+      await load();
+    } catch (error) {
+      setRefusal((error as Error).message);
+    }
+    setRecording(null);
+  };
+  return (
+    <div className="component-matrix">
+      <header className="component-matrix__header">
+        <Heading level="h1" size="subsection">
+          {title}
+        </Heading>
+        <Button
+          variant="secondary"
+          size="small"
+          leadingIcon={<Icon icon={RefreshCw} />}
+          loading={isLoading && listings !== null}
+          disabled={isBusy}
+          onClick={load}
+        >
+          Refresh
+        </Button>
+      </header>
+      {refusal !== null && (
+        <Alert variant="error" inverted className="component-matrix__refusal" heading="Nothing was recorded">
+          {refusal}
+        </Alert>
+      )}
+      {failure !== null ? (
+        <Alert variant="error" inverted>
+          Error: {failure}
+        </Alert>
+      ) : listings === null ? (
+        <p className="component-matrix__loading" role="status">
+          <Spinner size="small" announce={false} />
+          Loading component data...
+        </p>
+      ) : (
+        <MatrixTable
+          {...actions}
+          title={title}
+          listings={listings}
+          platformIds={columnIds(listings, platformIds)}
+          isBusy={isBusy || recording !== null}
+          recording={recording}
+          onRecord={record}
+        />
+      )}
+    </div>
+  );
+}
+ComponentMatrix.displayName = 'ComponentMatrix';
+
+function columnIds(listings: PlatformListings, wanted: string[] = []): string[] {
+  return wanted.length > 0 ? wanted.filter((id) => Object.hasOwn(listings, id)) : Object.keys(listings);
+}
+
+/** In pixels. A platform's cells need as much for a status and two buttons. */
+const NAME_WIDTH = 190;
+const PLATFORM_WIDTH = 216;
+
+interface MatrixTableProps extends Pick<ComponentMatrixProps, 'onPort' | 'onReviewConformance'> {
+  title: string;
+  listings: PlatformListings;
+  platformIds: string[];
+  isBusy: boolean;
+  recording: PlatformRendering | null;
+  onRecord: (rendering: PlatformRendering) => void;
+}
+
+function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProps) {
+  const rows = groupComponentsAcrossPlatforms(listings, platformIds);
+  if (rows.length === 0) {
+    const message = platformIds.length > 1 ? 'No components found across any platform.' : 'No components found.';
+    return <EmptyState className="component-matrix__empty" title={message} />;
+  }
+  const columns: TableColumn<MatrixRow>[] = [
+    {
+      id: 'component',
+      header: 'Component',
+      width: NAME_WIDTH,
+      accessor: (row) => (
+        <span className="component-matrix__name" title={namedPerPlatformNote(row, listings) || undefined}>
+          {row.label}
+        </span>
+      ),
+    },
+    ...platformIds.map((platformId) => ({
+      id: platformId,
+      header: <PlatformHeader platform={listings[platformId] as PlatformComponentListing} />,
+      accessor: (row: MatrixRow) => matrixCell(row, platformId, { listings, platformIds, ...cells }),
+    })),
+  ];
+  return (
+    <>
+      <Table
+        columns={columns}
+        rows={rows}
+        getRowId={(row) => row.key}
+        caption={title}
+        captionVisibility="hidden"
+        density="compact"
+        showGlobalFilter={false}
+        wrapperClassName="component-matrix__table"
+        style={{ minWidth: NAME_WIDTH + PLATFORM_WIDTH * platformIds.length }}
+      />
+      <Legend />
+    </>
+  );
+}
+
+function matrixCell(row: MatrixRow, platformId: string, matrix: Omit<MatrixTableProps, 'title'>) {
+  const { listings, platformIds, isBusy, recording } = matrix;
+  const platform = listings[platformId] as PlatformComponentListing;
+  if (!platform.initialized && !platform.awaitingSetup) return <span className="component-matrix__none">not init</span>;
+
+  const componentName = row.spellings.get(platformId);
+  if (componentName !== undefined) {
+    const rendering = { componentName, platformId };
+    return (
+      <StatusCell
+        summary={platform.componentStatus[componentName]}
+        isRecording={recording?.componentName === componentName && recording.platformId === platformId}
+        disabled={isBusy}
+        onRecord={() => matrix.onRecord(rendering)}
+        onReview={() => matrix.onReviewConformance(rendering)}
+      />
+    );
+  }
+  const sourcePlatformId = portSource(row, listings, platformIds, platformId);
+  if (sourcePlatformId === undefined) return <span className="component-matrix__none">—</span>;
+  const spelling = row.spellings.get(sourcePlatformId) as string;
+  const request = {
+    componentName: spelling,
+    sourcePlatformId,
+    targetPlatformId: platformId,
+    componentId: matrixComponentId(listings, sourcePlatformId, spelling),
+  };
+  const from = listings[sourcePlatformId]?.name ?? sourcePlatformId;
+  return <PortCell from={from} disabled={isBusy} onPort={() => matrix.onPort(request)} />;
+}
+
+function PlatformHeader({ platform }: { platform: PlatformComponentListing }) {
+  return (
+    <span className="component-matrix__platform">
+      <span className="component-matrix__platform-name">{platform.name}</span>
+      <span className="component-matrix__framework">{platform.framework}</span>
+      {platform.awaitingSetup && (
+        <Badge
+          size="extra-small"
+          variant="warning"
+          title="These components synced from your team. Set this platform up in the platform picker to build and preview them."
+        >
+          needs setup
+        </Badge>
+      )}
+    </span>
+  );
+}
+
+function Legend() {
+  return (
+    <section className="component-matrix__legend" aria-label="Conformance status legend">
+      {(Object.keys(CONFORMANCE_LABELS) as ConformanceStatus[]).map((status) => (
+        <ConformanceLabel key={status} status={status} />
+      ))}
+      <span className="component-matrix__legend-note">
+        Libraries are implementation details unless they change the spec contract.
+      </span>
+    </section>
+  );
+}

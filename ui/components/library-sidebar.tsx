@@ -1,0 +1,171 @@
+import './library-sidebar.css';
+import { Library } from 'lucide-react';
+import { useMemo, useRef, useState } from 'react';
+import { DEFAULT_COMPONENTS_DIR } from '../../common/platform-conventions.ts';
+import { Alert, Button, Icon, Skeleton } from '../kit/kit.ts';
+import type { DocView, LibrarySelection } from '../workspace/documents.ts';
+import { componentDeletionPaths } from './library/component-deletion-paths.ts';
+import { DeleteComponentDialog } from './library/delete-component-dialog.tsx';
+import {
+  type ArtifactKind,
+  buildLibrary,
+  type LibrarySection,
+  type LibraryStory,
+  searchLibrary,
+} from './library/library-lines.ts';
+import { LibrarySearch, useSearchShortcut } from './library/library-search.tsx';
+import { LibraryTree } from './library/library-tree.tsx';
+import { useLibraryLists } from './library/use-library-lists.ts';
+
+export interface LibrarySidebarProps {
+  platformId: string;
+  /** The components folder, relative to the library. */
+  componentsRel?: string;
+  /** The platform keeps all components in one folder. */
+  flatLayout?: boolean;
+  /** Where the platform's library lies in the project, when it has a place of its own. */
+  libraryRoot?: string | null;
+  /** A change reads the lists again. */
+  refreshKey?: unknown;
+  /** A change scrolls to the open document. */
+  revealKey?: unknown;
+  /** The open document. */
+  selectedName?: string | null;
+  selectedKind?: ArtifactKind;
+  /** Every story that the canvas knows; null while it knows none. */
+  stories?: LibraryStory[] | null;
+  selectedStoryId?: string | null;
+  view: DocView;
+  onSelect: (selection: LibrarySelection) => void;
+  /** Told after a component was deleted. Without it none can be. */
+  onDelete?: (name: string) => void;
+  collapsed?: boolean;
+  onCollapsedChange?: (collapsed: boolean) => void;
+}
+
+/** The components and recipes of the active platform's library. */
+export function LibrarySidebar({
+  platformId,
+  componentsRel = DEFAULT_COMPONENTS_DIR,
+  flatLayout = false,
+  libraryRoot = null,
+  refreshKey,
+  revealKey,
+  selectedName = null,
+  selectedKind = 'component',
+  stories = null,
+  selectedStoryId: storyId = null,
+  view,
+  onSelect,
+  onDelete,
+  collapsed = false,
+  onCollapsedChange,
+}: LibrarySidebarProps) {
+  const { lists, reload, dropComponent } = useLibraryLists(platformId, refreshKey);
+  const { components, recipes, failure } = lists;
+  const [search, setSearch] = useState('');
+  const [toDelete, setToDelete] = useState<string | null>(null);
+  const sidebar = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLInputElement>(null);
+  useSearchShortcut(field, () => collapsed && onCollapsedChange?.(false));
+
+  const needle = search.trim().toLowerCase();
+  const library = useMemo(() => buildLibrary(components ?? [], recipes, stories), [components, recipes, stories]);
+  const sections = useMemo(() => searchLibrary(library, needle), [library, needle]);
+
+  if (collapsed) return <LibraryRail onOpen={() => onCollapsedChange?.(false)} />;
+  return (
+    <div ref={sidebar} className="library-sidebar">
+      <LibrarySearch
+        field={field}
+        text={search}
+        onTextChange={setSearch}
+        onLeave={() => sidebar.current?.querySelector<HTMLElement>('[data-row]')?.focus()}
+        onHide={() => onCollapsedChange?.(true)}
+      />
+      {failure !== null && <ListingFailure reason={failure} onRetry={reload} />}
+      {sections.length > 0 ? (
+        <LibraryTree
+          sections={sections}
+          needle={needle}
+          open={{ doc: selectedName === null ? null : { name: selectedName, kind: selectedKind }, view, storyId }}
+          revealKey={revealKey}
+          onSelect={onSelect}
+          onDelete={onDelete && setToDelete}
+        />
+      ) : (
+        <div className="library-sidebar__scroller">
+          {components !== null && (
+            <p className="library-sidebar__nothing" role="status">
+              {needle ? `Nothing matches “${search.trim()}”.` : 'No components or recipes yet.'}
+            </p>
+          )}
+          {components === null && failure === null && <Skeleton className="library-sidebar__waiting" lines={6} />}
+        </div>
+      )}
+      {components !== null && <LibraryCounts library={library} hasStories={stories !== null} />}
+      {toDelete !== null && (
+        <DeleteComponentDialog
+          name={toDelete}
+          platformId={platformId}
+          paths={componentDeletionPaths(platformId, toDelete, componentsRel, flatLayout, libraryRoot)}
+          onClose={() => setToDelete(null)}
+          onDeleted={(name) => {
+            dropComponent(name);
+            setToDelete(null);
+            onDelete?.(name);
+          }}
+        />
+      )}
+    </div>
+  );
+}
+LibrarySidebar.displayName = 'LibrarySidebar';
+
+function ListingFailure({ reason, onRetry }: { reason: string; onRetry: () => void }) {
+  return (
+    <Alert
+      variant="error"
+      inverted
+      className="library-sidebar__failure"
+      heading="The components can’t be listed"
+      action={
+        <Button variant="secondary" size="small" inverted onClick={onRetry}>
+          Try again
+        </Button>
+      }
+    >
+      {reason}
+    </Alert>
+  );
+}
+
+function LibraryRail({ onOpen }: { onOpen: () => void }) {
+  return (
+    <button
+      type="button"
+      className="library-sidebar__rail"
+      title="Show the library (/ to search)"
+      aria-label="Show the library"
+      onClick={onOpen}
+    >
+      <Icon icon={Library} size="small" />
+      Library
+    </button>
+  );
+}
+
+/** The whole library, whatever is being searched for. */
+function LibraryCounts({ library, hasStories }: { library: LibrarySection[]; hasStories: boolean }) {
+  const artifacts = library.flatMap((section) => section.artifacts);
+  const components = artifacts.filter(({ kind }) => kind === 'component').length;
+  const recipes = artifacts.length - components;
+  const stories = artifacts.flatMap(({ leaves }) => leaves).filter(({ storyId }) => storyId !== undefined).length;
+  return (
+    <p className="library-sidebar__foot">
+      <strong>{components}</strong> {components === 1 ? 'component' : 'components'}
+      {recipes > 0 && ` · ${recipes} ${recipes === 1 ? 'recipe' : 'recipes'}`}
+      {hasStories && stories > 0 && ` · ${stories} ${stories === 1 ? 'story' : 'stories'}`}
+    </p>
+  );
+}

@@ -1,0 +1,100 @@
+import './spec-view.css';
+import { ScrollText } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { validateYaml } from '../../common/yaml-validation.ts';
+import { Button, EmptyState } from '../kit/kit.ts';
+import { SpecDocument } from './spec/spec-document.tsx';
+import { InvalidYamlNotice, SpecNotice, UnsavedNotice } from './spec/spec-notices.tsx';
+import { parseSpecForDisplay } from './spec/spec-source.ts';
+import { SpecViewHeader, type SpecViewMode } from './spec/spec-view-header.tsx';
+import { SpecYamlView } from './spec/spec-yaml-view.tsx';
+
+export const SPEC_EMPTY_DESCRIPTION =
+  'The spec is the framework-agnostic description of this component — what it does, the design decisions behind it, and how it behaves. Corvalen reads the spec when regenerating or refining the component, so the reasoning travels with the code.';
+
+export interface SpecViewProps {
+  /** The YAML source. */
+  spec: string;
+  /** Whether the component has been written. */
+  hasComponent: boolean;
+  componentName?: string;
+  /** Takes the whole source after an edit. Without it the spec can only be read. */
+  onSpecChange?: (spec: string) => void;
+  /** Takes a request to the agent, in plain language. */
+  onAiEdit?: (request: string) => void;
+  editingDisabled?: boolean;
+  /** Why the file doesn't hold `spec`: the sentence of the save that failed. */
+  saveError?: string | null;
+  /** Reads the file again, without what couldn't be saved. */
+  onReload?: () => void;
+}
+
+export function SpecView({ hasComponent, componentName, ...rest }: SpecViewProps) {
+  if (rest.spec.trim() !== '') return <FilledSpecView componentName={componentName} {...rest} />;
+  return (
+    <div className="spec-view">
+      <SpecViewHeader componentName={componentName} />
+      <EmptyState
+        size="large"
+        icon={ScrollText}
+        title="No spec yet"
+        description={
+          hasComponent
+            ? "This component doesn't have a spec on disk. Use the prompt to ask Corvalen to regenerate it with a spec."
+            : SPEC_EMPTY_DESCRIPTION
+        }
+      />
+    </div>
+  );
+}
+SpecView.displayName = 'SpecView';
+
+function FilledSpecView({ spec, componentName, saveError, onReload, ...editing }: Omit<SpecViewProps, 'hasComponent'>) {
+  const [mode, setMode] = useState<SpecViewMode>('doc');
+  const parsed = useMemo(() => parseSpecForDisplay(spec), [spec]);
+  const problems = useMemo(() => validateYaml(spec, { requireMapping: true }), [spec]);
+  const { onSpecChange, editingDisabled = false } = editing;
+  // A save refuses such a spec with the same list.
+  const isExplained = saveError && problems.every(({ message }) => saveError.includes(message));
+  return (
+    <div className="spec-view">
+      <SpecViewHeader
+        componentName={componentName}
+        mode={mode}
+        onModeChange={setMode}
+        editing={!onSpecChange ? 'read-only' : editingDisabled ? 'locked' : 'editable'}
+        isUnsaved={Boolean(saveError)}
+      />
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll the region that has the focus. */}
+      <section className="spec-view__body" aria-label="Spec" tabIndex={0}>
+        {saveError && (
+          <UnsavedNotice
+            reason={saveError}
+            onRetry={problems.length === 0 && !editingDisabled && onSpecChange ? () => onSpecChange(spec) : undefined}
+            onReload={onReload}
+          />
+        )}
+        {parsed.ok && problems.length > 0 && !isExplained && <InvalidYamlNotice problems={problems} />}
+        {mode === 'raw' && <SpecYamlView text={spec} problems={problems} />}
+        {mode === 'doc' && parsed.ok && (
+          // What was begun for one component doesn't go to the next.
+          <SpecDocument key={componentName} {...editing} spec={parsed.spec} source={spec} />
+        )}
+        {mode === 'doc' && !parsed.ok && (
+          <SpecNotice
+            variant="error"
+            className="spec-notice--code"
+            heading="Couldn't parse this spec as YAML"
+            action={
+              <Button variant="secondary" size="small" inverted onClick={() => setMode('raw')}>
+                Show raw YAML
+              </Button>
+            }
+          >
+            {parsed.error}
+          </SpecNotice>
+        )}
+      </section>
+    </div>
+  );
+}

@@ -1,0 +1,55 @@
+import { ACCEPTED_IMAGE_TYPES, MAX_IMAGE_EDGE, type ModelImage } from '../../common/agent/model-images.ts';
+
+export interface AttachedImage {
+  dataUrl: string;
+  name: string;
+}
+
+export const ATTACHMENT_MAX_BYTES = 1024 * 1024;
+export const ATTACHMENT_WEBP_QUALITY = 0.9;
+
+export const isAcceptedImage = ({ type }: { type: string }): boolean => ACCEPTED_IMAGE_TYPES.includes(type);
+
+/** The data URL to keep for a file: scaled to fit, or as it is when it fits or can't be decoded. */
+export async function shrinkAttachedImage(file: File): Promise<string> {
+  return readFileAsDataUrl((await shrink(file).catch(() => null)) ?? file);
+}
+
+/** Null when the file is the best there is. */
+async function shrink(file: File): Promise<Blob | null> {
+  const bitmap = await createImageBitmap(file);
+  try {
+    const { width, height } = bitmap;
+    const longSide = Math.max(width, height);
+    if (longSide <= MAX_IMAGE_EDGE && file.size <= ATTACHMENT_MAX_BYTES) return null;
+    const scale = Math.min(1, MAX_IMAGE_EDGE / longSide);
+    const scaled = (length: number) => Math.max(1, Math.round(length * scale));
+    const canvas = new OffscreenCanvas(scaled(width), scaled(height));
+    const drawing = canvas.getContext('2d');
+    if (!drawing) return null;
+    drawing.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
+    const drawn = await canvas.convertToBlob({ type: 'image/webp', quality: ATTACHMENT_WEBP_QUALITY });
+    // A scaled one is kept whatever its size: providers refuse a file of too many pixels.
+    return scale === 1 && drawn.size >= file.size ? null : drawn;
+  } finally {
+    bitmap.close();
+  }
+}
+
+export function readFileAsDataUrl(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}
+
+/** The attachments as a model takes them, in the same order. */
+export function attachmentsToImageBlocks(images: readonly Pick<AttachedImage, 'dataUrl'>[]): ModelImage[] {
+  return images.map(({ dataUrl }) => {
+    const comma = dataUrl.indexOf(',');
+    const [, type = 'image/png'] = /^data:(.*);base64$/.exec(dataUrl.slice(0, comma)) ?? [];
+    return { media_type: type, data: dataUrl.slice(comma + 1) };
+  });
+}

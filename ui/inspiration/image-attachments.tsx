@@ -1,0 +1,32 @@
+import './image-attachments.css';
+import { X } from 'lucide-react';
+import { Icon } from '../kit/kit.ts';
+import type { AttachedImage } from './attached-images.ts';
+
+export interface ImageAttachmentsProps {
+  images: readonly AttachedImage[];
+  onRemove: (index: number) => void;
+}
+
+export function ImageAttachments({ images, onRemove }: ImageAttachmentsProps) {
+  if (images.length === 0) return null;
+  return (
+    <ul className="image-attachments">
+      {images.map(({ dataUrl, name }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same image can be attached twice
+        <li key={index} className="image-attachments__item">
+          <img className="image-attachments__picture" src={dataUrl} alt={name} title={name} />
+          <button
+            type="button"
+            className="image-attachments__remove"
+            aria-label={`Remove ${name}`}
+            onClick={() => onRemove(index)}
+          >
+            <Icon icon={X} size="small" />
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}
+ImageAttachments.displayName = 'ImageAttachments';

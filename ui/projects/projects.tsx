@@ -1,2 +1,0 @@
-export type { WelcomeScreenProps } from './welcome/welcome-props.ts';
-export { WelcomeScreen } from './welcome/welcome-screen.tsx';

@@ -1,0 +1,49 @@
+import {
+  Accessibility,
+  Bot,
+  Layers,
+  Library,
+  ListChecks,
+  MessageSquareText,
+  SlidersHorizontal,
+  SwatchBook,
+} from 'lucide-react';
+import type { IconComponent } from '../kit/kit.ts';
+
+/** In the order of the panel rail. */
+export const STUDIO_PANEL_IDS = [
+  'library',
+  'layers',
+  'properties',
+  'tokens',
+  'a11y',
+  'notes',
+  'agent',
+  'checks',
+] as const;
+export type StudioPanelId = (typeof STUDIO_PANEL_IDS)[number];
+
+/** The panels that the preview canvas fills, and reports available while it shows a component. */
+export const CANVAS_PANELS = ['layers', 'properties', 'tokens', 'a11y', 'notes'] as const satisfies StudioPanelId[];
+
+export const STUDIO_PANELS: Record<StudioPanelId, { label: string; icon: IconComponent; hint: string }> = {
+  library: { label: 'Library', icon: Library, hint: 'Components, recipes and their stories (/ to search)' },
+  layers: { label: 'Layers', icon: Layers, hint: 'The rendered story as a tree; click a row to inspect it' },
+  properties: { label: 'Properties', icon: SlidersHorizontal, hint: "The story's args and slots" },
+  tokens: { label: 'Tokens', icon: SwatchBook, hint: 'The tokens styling the inspected element' },
+  a11y: { label: 'Accessibility', icon: Accessibility, hint: 'axe-core, run in the rendered story' },
+  notes: { label: 'Notes', icon: MessageSquareText, hint: 'Pinned feedback, to send to the agent together' },
+  agent: { label: 'Agent', icon: Bot, hint: 'The conversation with the agent' },
+  checks: { label: 'Checks', icon: ListChecks, hint: 'What the agent checked on its last run' },
+};
+
+export function isStudioPanelId(value: unknown): value is StudioPanelId {
+  return STUDIO_PANEL_IDS.some((id) => id === value);
+}
+
+export interface PanelState {
+  /** Whether the panel may be shown. */
+  available: boolean;
+  /** The number on the panel's tab. */
+  badge: number | null;
+}
