@@ -35,6 +35,7 @@ export const presentQuestionnaire = tool({
     ),
   },
   makesTokens: true,
+  done: { generation: 'Questionnaire completed.' },
   run: async (input, { callbacks }) => {
     const show = callbacks.onQuestionnairePresented;
     const answer = show
