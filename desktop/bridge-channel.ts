@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { WebSocket } from 'ws';
 import type { BridgeEndpoint } from '../common/desktop-shell.ts';
+import { failureText } from '../common/failure-text.ts';
 
 /** Events that wait for the page to connect. An older one gives way, so a page without a bridge costs nothing. */
 const MOST_WAITING_EVENTS = 1000;
@@ -66,7 +67,7 @@ export class BridgeChannel {
       if (!this.allowed.has(name)) throw new Error(`IPC channel "${name}" is not allowed`);
       reply = JSON.stringify({ id, value: await this.endpoint.invoke(name, argumentList) });
     } catch (error) {
-      reply = JSON.stringify({ id, failure: error instanceof Error ? error.message : String(error) });
+      reply = JSON.stringify({ id, failure: failureText(error) });
     }
     // A page that was reloaded meanwhile has no use for the answer to its predecessor.
     if (socket.readyState === socket.OPEN) socket.send(reply);

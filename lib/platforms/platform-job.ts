@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
 import type { EventWindow } from '../../common/desktop-shell.ts';
+import { failureText } from '../../common/failure-text.ts';
 import type { PlatformJob, PlatformJobNews, PlatformJobStatus } from '../../common/platform-job.ts';
 import { spawnNpm, spawnNpx } from '../process/spawn-utils.ts';
 import { followOutput } from './command-log.ts';
@@ -40,7 +41,7 @@ export function startPlatformJob(
     try {
       setJobStatus(job, 'success', await work(job));
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = failureText(error);
       job.error = message;
       setJobStatus(job, 'failed', message);
       pushJobEvent(job, { type: 'error', message });

@@ -1,7 +1,7 @@
 /** Keeps a long run on course: a word to the model when it goes in circles. */
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ToolResultBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
-import { editTarget, isEdit, isVerification } from '../tools/catalogue.ts';
+import { EDIT_TOOLS, editTarget, VERIFICATION_TOOLS } from '../tools/catalogue.ts';
 import { textBlock } from '../tools/tool.ts';
 
 const EDIT_STREAK_THRESHOLD = 3;
@@ -62,9 +62,9 @@ export function createCourse(onEvent: (event: AgentEvent) => void) {
 
 /** A turn that looks at what came of the edits starts over, also when it goes on editing. */
 function followEdits(streak: EditStreak, calls: readonly ToolUseBlock[]): EditStreak {
-  if (calls.some(({ name }) => isVerification(name))) return NO_EDITS;
+  if (calls.some(({ name }) => VERIFICATION_TOOLS.has(name))) return NO_EDITS;
   let { count, target, isNoticed } = streak;
-  for (const { name, input } of calls.filter((call) => isEdit(call.name))) {
+  for (const { name, input } of calls.filter((call) => EDIT_TOOLS.has(call.name))) {
     const edited = editTarget(name, input);
     if (edited !== null && edited === target) count += 1;
     else [count, target, isNoticed] = [1, edited, false];

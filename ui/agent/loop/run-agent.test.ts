@@ -220,41 +220,36 @@ const patching: Partial<ToolServices> = {
   writeComponentFiles: async () => ({ ok: true, path: 'Card' }),
 };
 
-it.each<[string, ToolUseBlock[][], notices: string[]]>([
-  ['four edits, one a turn', [[patch('Card')], [patch('Card')], [patch('Card')], [patch('Card')]], ['3 edits to Card']],
-  ['three edits in one turn', [[patch('Card'), patch('Card'), patch('Card')]], ['3 edits to Card']],
+it.each<[string, notices: string[], ToolUseBlock[][]]>([
+  ['four edits, one a turn', ['3 edits to Card'], [[patch('Card')], [patch('Card')], [patch('Card')], [patch('Card')]]],
+  ['three edits in one turn', ['3 edits to Card'], [[patch('Card'), patch('Card'), patch('Card')]]],
+  ['a look at the component', [], [[patch('Card'), patch('Card')], [patch('Card'), look()], [patch('Card')]]],
+  ['edits of two components in turn', [], [[patch('Card'), patch('Card'), patch('Menu')], [patch('Card')]]],
+  ['edits of nothing in particular', [], [[patch(), patch()], [look(), patch()], [patch()]]],
+  ['seven failures, one a turn', ['3 read_file', '6 read_file'], Array.from({ length: 7 }, () => [fail()])],
   [
-    'a look at the component in between',
-    [[patch('Card'), patch('Card')], [patch('Card'), look()], [patch('Card')]],
-    [],
-  ],
-  ['edits of two components in turn', [[patch('Card'), patch('Card'), patch('Menu')], [patch('Card')]], []],
-  ['edits of nothing in particular', [[patch(), patch()], [look(), patch()], [patch()]], []],
-  ['seven failures, one a turn', Array.from({ length: 7 }, () => [fail()]), ['3 read_file', '6 read_file']],
-  [
-    'four failures, then three',
-    [[fail(), fail(), fail(), fail()], [fail(), fail()], [fail()]],
+    'four failures at once',
     ['4 read_file', '7 read_file'],
+    [[fail(), fail(), fail(), fail()], [fail(), fail()], [fail()]],
   ],
-  ['a success between failures', [[fail(), fail()], [look(), fail()], [fail()]], []],
+  ['a success between failures', [], [[fail(), fail()], [look(), fail()], [fail()]]],
   [
     'two tools that fail in turn',
+    [],
     [
       [fail(), call('none')],
       [fail(), call('none')],
       [fail(), call('none')],
     ],
-    [],
   ],
-])('after %s', async (_, turns, notices) => {
+])('after %s, the model is told of %o', async (_, notices, turns) => {
   const { results } = await run(
     turns.map((calls) => ({ calls })),
     { services: patching },
   );
   const heard = results.filter(({ name }) => name === '__agent_loop_notice').map(({ result }) => result);
-  expect(
-    heard.map((notice) => /^Heuristic notice: (.*?) (?:without|calls)/.exec(notice)?.[1]?.replace('consecutive ', '')),
-  ).toEqual(notices);
+  const subject = /^Heuristic notice: (\d) consecutive (.*?) (?:without|calls)/;
+  expect(heard.map((notice) => subject.exec(notice)?.slice(1).join(' '))).toEqual(notices);
 });
 
 it('puts a notice about edits before what the tools answered, and one about failures behind it', async () => {

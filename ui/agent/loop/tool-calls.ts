@@ -5,7 +5,7 @@ import { failureText } from '../../../common/failure-text.ts';
 import { isRecord } from '../../../common/records.ts';
 import { shrinkContentImages } from '../stream/shrink-images.ts';
 import { abortFailure } from '../stream/stream-failures.ts';
-import { findTool } from '../tools/catalogue.ts';
+import { PARALLEL_SAFE_TOOLS } from '../tools/catalogue.ts';
 import { executeTool } from '../tools/execute-tool.ts';
 import type { ToolServices } from '../tools/services.ts';
 import { DEFAULT_LAYER_IDS, writeTokenBatch } from '../tools/token-tools.ts';
@@ -43,13 +43,11 @@ interface CallGroup {
   kind: string | null;
 }
 
-function groupCalls(calls: readonly ToolUseBlock[], { auditIds, offeredTools }: ToolCallbacks): CallGroup[] {
+function groupCalls(calls: readonly ToolUseBlock[], callbacks: ToolCallbacks): CallGroup[] {
   const groups: CallGroup[] = [];
   for (const call of calls) {
-    const isBuiltIn = !auditIds?.has(call.name) && offeredTools?.has(call.name) !== false;
-    const write = isBuiltIn ? writeTokenCall(call) : null;
-    const reads = isBuiltIn && findTool(call.name)?.runsBesideOthers;
-    const kind = write ? `writes to ${write.layer}` : reads ? 'reads' : null;
+    const write = callbacks.offeredTools?.has(call.name) === false ? null : writeTokenCall(call);
+    const kind = write ? `writes to ${write.layer}` : isParallelSafe(call, callbacks) ? 'reads' : null;
     let group = groups.at(-1);
     if (!group || kind === null || kind !== group.kind) {
       group = { calls: [], writes: [], kind };
@@ -59,6 +57,10 @@ function groupCalls(calls: readonly ToolUseBlock[], { auditIds, offeredTools }: 
     if (write) group.writes.push(write);
   }
   return groups;
+}
+
+function isParallelSafe({ name }: ToolUseBlock, { auditIds }: ToolCallbacks): boolean {
+  return PARALLEL_SAFE_TOOLS.has(name) && !auditIds?.has(name);
 }
 
 /** Null for any other call, and for one that the tool itself has to answer. */

@@ -93,6 +93,17 @@ export function findTool(name: string): Tool | undefined {
   return byName.get(name);
 }
 
+export const EDIT_TOOLS = named(({ edits }) => edits);
+/** An audit looks at the component too. */
+export const VERIFICATION_TOOLS = named(({ verifies }) => verifies).add(ACCESSIBILITY_AUDIT_ID);
+export const PARALLEL_SAFE_TOOLS = named(({ runsBesideOthers }) => runsBesideOthers);
+export const EXPLORATION_TOOLS = named(({ explores }) => explores);
+export const figmaMcpToolNames = named(({ needsFigmaAccount }) => needsFigmaAccount);
+
+function named(counts: (tool: Tool) => unknown): Set<string> {
+  return new Set(TOOLS.filter(counts).map(({ definition }) => definition.name));
+}
+
 /** For a run that only makes tokens, whatever the project: its layers are the usual ones there. */
 export const tokenAgentTools: ToolDefinition[] = TOOLS.filter((tool) => tool.makesTokens).map(
   ({ definition }) => definition,
@@ -100,18 +111,9 @@ export const tokenAgentTools: ToolDefinition[] = TOOLS.filter((tool) => tool.mak
 
 /** What a call of an editing tool edits; null for any other call, and for one that doesn't say. */
 export function editTarget(name: string, input: Readonly<Record<string, unknown>>): string | null {
-  const target = findTool(name)
-    ?.edits?.map((key) => input[key] ?? undefined)
-    .find((value) => value !== undefined);
+  const key = findTool(name)?.edits?.find((place) => (input[place] ?? null) !== null);
+  const target = key && input[key];
   return typeof target === 'string' ? target : null;
-}
-
-export function isEdit(name: string): boolean {
-  return findTool(name)?.edits !== undefined;
-}
-
-export function isVerification(name: string): boolean {
-  return name === ACCESSIBILITY_AUDIT_ID || findTool(name)?.verifies === true;
 }
 
 /** What the studio says when a call went well, for the tools that have words of their own. */

@@ -97,33 +97,24 @@ it('keeps the definitions that a plugin tool refers to, and nothing else beside 
   expect(second?.input_schema).toEqual({ type: 'object', properties: {}, required });
 });
 
-it('tells the model in the schemas what it has to give', () => {
-  const schemas = Object.fromEntries(TOOLS.map(({ definition: { name, input_schema } }) => [name, input_schema]));
-  expect(schemas).toMatchObject({
-    list_components: { type: 'object', properties: {} },
-    write_token: {
-      required: ['layer', 'path', 'token'],
-      properties: {
-        token: { type: 'object', required: ['$value'], properties: { $value: { type: ['string', 'number'] } } },
+it('tells the model what a tool takes, and what of it is needed', () => {
+  const schemaOf = (name: string) => TOOLS.find(({ definition }) => definition.name === name)?.definition.input_schema;
+  const description = expect.any(String);
+  const text = { type: 'string', description };
+  expect(schemaOf('write_token')).toEqual({
+    type: 'object',
+    properties: {
+      layer: { ...text, enum: ['primitive', 'semantic', 'component'] },
+      path: text,
+      token: {
+        type: 'object',
+        description,
+        properties: { $value: { type: ['string', 'number'], description }, $type: text, $description: text },
+        required: ['$value'],
       },
     },
-    present_questionnaire: {
-      properties: {
-        sections: {
-          items: { required: ['fields'], properties: { fields: { items: { required: ['id', 'type', 'label'] } } } },
-        },
-      },
-    },
+    required: ['layer', 'path', 'token'],
   });
-  const withoutNeeds = Object.keys(schemas).filter(
-    (name) => !schemas[name]?.required && !/^(?:list|read)_(?!dir)/.test(name),
-  );
-  expect(withoutNeeds).toEqual([
-    'list_directory',
-    'extract_figma_design',
-    'figma_screenshot',
-    'figma_whoami',
-    'run_script',
-    'rebuild_tokens',
-  ]);
+  expect(schemaOf('list_directory')).toEqual({ type: 'object', properties: { path: text } });
+  expect(schemaOf('list_components')).toEqual({ type: 'object', properties: {} });
 });

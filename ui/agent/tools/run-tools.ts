@@ -1,10 +1,10 @@
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
-import { effectiveAudits, type PlatformAudit } from '../../../common/platform-audits.ts';
+import { effectiveAudits } from '../../../common/platform-audits.ts';
+import type { PlatformConventions } from '../../../common/platform-conventions.ts';
 import { isRecord } from '../../../common/records.ts';
 import { readYamlRecord } from '../../../common/yaml-record.ts';
-import { TOOLS } from './catalogue.ts';
+import { EXPLORATION_TOOLS, figmaMcpToolNames, TOOLS } from './catalogue.ts';
 import { ALL_LAYERS, DEFAULT_LAYER_IDS } from './token-tools.ts';
-import type { Tool } from './tool.ts';
 import { objectSchema, optional, text } from './tool-input.ts';
 
 export interface ToolChoice {
@@ -30,21 +30,24 @@ export interface RunTools {
 
 export function toolsOfRun(choice: ToolChoice): RunTools {
   const { disabledFeatures, tokenLayers, platformYaml, figmaAccounts, pluginTools } = choice;
-  const offered = TOOLS.filter(({ feature }) => !feature || !disabledFeatures.includes(feature));
-  const define = (tools: Tool[]) => tools.map(({ definition }) => narrowTokenLayers(definition, tokenLayers));
-  const ownTools = define(offered.filter(({ needsFigmaAccount }) => figmaAccounts || !needsFigmaAccount));
-
-  const audits = usable('audit', effectiveAudits(readYamlRecord(platformYaml)).map(auditTool), ownTools);
-  const taken = [...ownTools, ...audits];
+  const ownTools = toolsForPlatform(disabledFeatures, tokenLayers);
+  const audits = usable('audit', auditTools(readYamlRecord(platformYaml)), ownTools);
+  const tools = [...ownTools, ...audits].filter(({ name }) => figmaAccounts || !figmaMcpToolNames.has(name));
   return {
-    tools: [...taken, ...usable('plugin tool', pluginTools.map(pluginTool), taken)],
-    exploring: define(offered.filter(({ explores }) => explores)),
+    tools: [...tools, ...usable('plugin tool', pluginTools.map(pluginTool), tools)],
+    exploring: ownTools.filter(({ name }) => EXPLORATION_TOOLS.has(name)),
     auditIds: new Set(audits.map(({ name }) => name)),
   };
 }
 
+function toolsForPlatform(disabledFeatures: readonly string[], tokenLayers?: readonly string[]): ToolDefinition[] {
+  return TOOLS.filter(({ feature }) => !feature || !disabledFeatures.includes(feature)).map(({ definition }) =>
+    narrowTokenLayerEnum(definition, tokenLayers),
+  );
+}
+
 /** The project's own layers take the place of the usual ones. */
-function narrowTokenLayers(definition: ToolDefinition, layers: readonly string[] = []): ToolDefinition {
+function narrowTokenLayerEnum(definition: ToolDefinition, layers: readonly string[] = []): ToolDefinition {
   const { properties } = definition.input_schema;
   const layer = isRecord(properties) ? properties.layer : undefined;
   if (!isRecord(layer) || !Array.isArray(layer.enum)) return definition;
@@ -54,11 +57,15 @@ function narrowTokenLayers(definition: ToolDefinition, layers: readonly string[]
   return { ...definition, input_schema: { ...definition.input_schema, properties: narrowed } };
 }
 
-function auditTool({ id, description }: PlatformAudit): ToolDefinition {
+function auditTools(conventions: PlatformConventions): ToolDefinition[] {
   const componentName = optional(
     text("The component's name in PascalCase. Optional, but needed by audits that target one component."),
   );
-  return { name: id, ...(description && { description }), input_schema: objectSchema({ componentName }) };
+  return effectiveAudits(conventions).map(({ id, description }) => ({
+    name: id,
+    ...(typeof description === 'string' && { description }),
+    input_schema: objectSchema({ componentName }),
+  }));
 }
 
 /** Of the schema only what every provider takes. */

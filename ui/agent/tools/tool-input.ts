@@ -85,21 +85,20 @@ export function objectSchema(members: Properties): Record<string, unknown> {
 
 /** Why a call can't be carried out, or null. */
 export function refuseInput(members: Properties, input: Readonly<Record<string, unknown>>): string | null {
-  const [unusable, ...others] = Object.entries(members).filter(([name, { fits, isOptional, refusal }]) =>
-    isOptional ? refusal && input[name] !== undefined && !fits(input[name]) : !fits(input[name]),
+  const needed = requiredNames(members).filter((name) => !members[name]?.refusal);
+  if (needed.some((name) => !members[name]?.fits(input[name]))) return listNeeds(needed);
+  const unusable = Object.entries(members).find(
+    ([name, { refusal, isOptional, fits }]) =>
+      refusal && !fits(input[name]) && !(isOptional && input[name] === undefined),
   );
-  if (!unusable) return null;
-  const plain = [unusable, ...others].some(([, { refusal }]) => !refusal);
-  return plain
-    ? needs(requiredNames(members).filter((name) => !members[name]?.refusal))
-    : (unusable[1].refusal as string);
+  return unusable?.[1].refusal ?? null;
 }
 
 function requiredNames(members: Properties): string[] {
   return Object.entries(members).flatMap(([name, { isOptional }]) => (isOptional ? [] : [name]));
 }
 
-function needs(names: string[]): string {
+function listNeeds(names: string[]): string {
   const last = names.at(-1);
   if (names.length === 1) return `${last} is required`;
   const others = names.slice(0, -1).join(', ');

@@ -1,3 +1,4 @@
+import { failureText } from '../../../common/failure-text.ts';
 import './cloud-only-platforms.css';
 import { useState } from 'react';
 import { Button } from '../../kit/kit.ts';
@@ -28,7 +29,7 @@ export function useRetiring(onRetire: ((id: string) => Promise<void>) | undefine
       await onRetire(id);
       setConfirming(null);
     } catch (reason) {
-      setError(reason instanceof Error ? reason.message : String(reason));
+      setError(failureText(reason));
     }
     setRemoving(null);
   };

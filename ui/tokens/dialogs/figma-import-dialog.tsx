@@ -1,3 +1,4 @@
+import { failureText } from '../../../common/failure-text.ts';
 import './figma-import-dialog.css';
 import { type FormEvent, useEffect, useState } from 'react';
 import type { FigmaVariableMap } from '../../../common/figma.ts';
@@ -50,7 +51,7 @@ export function FigmaImportDialog({ source, onImport, onClose }: FigmaImportDial
       if (found && Object.keys(found).length > 0) setVariables(found);
       else setError(connected ? NO_VARIABLES : NOT_CONNECTED);
     } catch (reason) {
-      setError(reason instanceof Error ? reason.message : String(reason));
+      setError(failureText(reason));
     } finally {
       setIsFetching(false);
     }

@@ -1,3 +1,4 @@
+import { failureText } from '../../../common/failure-text.ts';
 import type { TokenFiles } from '../../../common/token-files.ts';
 import { tokenLayersOf } from '../../../common/token-layers.ts';
 import { validateTokenLayers } from '../../../common/token-validation.ts';
@@ -39,7 +40,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     change({ isLoading: true, error: null });
     const [files] = await Promise.allSettled([readSavedFiles(), reloadBrands()]);
     if (!isNewest()) return;
-    change({ isLoading: false, error: files.status === 'fulfilled' ? show(files.value) : messageOf(files.reason) });
+    change({ isLoading: false, error: files.status === 'fulfilled' ? show(files.value) : failureText(files.reason) });
   }
 
   /** Reads again when a save ended meanwhile: the answer may be older than what it wrote. */
@@ -107,7 +108,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
       await work();
       return { ok: true };
     } catch (reason) {
-      const error = messageOf(reason);
+      const error = failureText(reason);
       change({ error });
       return { ok: false, error };
     }
@@ -176,10 +177,6 @@ function documentsOf(files: TokenFiles): TokenDocuments {
 
 function without(edits: PendingEdits, isOut: (key: string, edit: PendingTokenEdit) => boolean): PendingEdits {
   return new Map([...edits].filter(([key, edit]) => !isOut(key, edit)));
-}
-
-function messageOf(reason: unknown): string {
-  return reason instanceof Error ? reason.message : String(reason);
 }
 
 /** Runs what it is given one after the other: what a save writes goes to whichever brand is active. */
