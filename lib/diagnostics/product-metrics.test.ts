@@ -50,7 +50,12 @@ async function load(version = '1.4.0'): Promise<ProductMetrics> {
 
 const stored = async () => JSON.parse(await readFile(file, 'utf8'));
 const names = () => usageEvents(server).map(({ name }) => name);
-const arrived = (expected: string[]) => vi.waitFor(() => expect(names()).toEqual(expected));
+/** Also waits until they have left the queue, or the next start would send them again. */
+const arrived = (expected: string[]) =>
+  vi.waitFor(async () => {
+    expect(names()).toEqual(expected);
+    expect(await stored()).toMatchObject({ queue: [] });
+  });
 
 test('a fresh installation keeps and sends nothing, until the user agrees', async () => {
   const crashServer = await crashReportServer().start();
@@ -206,7 +211,7 @@ test('an update is recorded by the first start of the new version', async () => 
   await arrived(['first_launch', 'app_opened']);
   (await load('1.4.0')).start();
   await arrived(['first_launch', 'app_opened', 'app_opened', 'update_installed']);
-  await vi.waitFor(async () => expect(await stored()).toMatchObject({ lastVersion: '1.4.0', queue: [] }));
+  expect(await stored()).toMatchObject({ lastVersion: '1.4.0' });
   (await load('1.4.0')).start();
   await arrived(['first_launch', 'app_opened', 'app_opened', 'update_installed', 'app_opened']);
 });
