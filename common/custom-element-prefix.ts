@@ -9,3 +9,8 @@ export function normalizeCustomElementPrefix(typed: string): string {
 export function isValidCustomElementPrefix(typed: string): boolean {
   return CUSTOM_ELEMENT_PREFIX_PATTERN.test(normalizeCustomElementPrefix(typed));
 }
+
+export function requireCustomElementPrefix(typed: unknown): void {
+  if (typeof typed === 'string' && isValidCustomElementPrefix(typed)) return;
+  throw new Error('Invalid custom element prefix — use lowercase letters, digits and hyphens, starting with a letter');
+}

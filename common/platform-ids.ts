@@ -6,3 +6,7 @@ export const DEFAULT_PLATFORM_ID = 'react';
 export function isValidPlatformId(id: string): boolean {
   return /^[a-z0-9-]+$/.test(id);
 }
+
+export function requirePlatformId(id: unknown): void {
+  if (typeof id !== 'string' || !isValidPlatformId(id)) throw new Error('Invalid platform id');
+}

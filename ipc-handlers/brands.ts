@@ -1,18 +1,11 @@
 import { brands } from '../common/contract/brands.ts';
-import { getProjectRoot } from '../lib/settings/settings-store.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../lib/tokens/brand-operations.ts';
-import { serve } from './serve.ts';
+import { inProject, ok, serve } from './serve.ts';
 
 export const registerBrandHandlers = () =>
   serve(brands, {
-    listBrands: async () => listBrands(await getProjectRoot()),
-    createBrand: async ({ name, fromBrand }) => {
-      await createBrand(await getProjectRoot(), name, fromBrand);
-      return { ok: true };
-    },
-    switchBrand: async ({ name }) => ({ ok: true, ...(await switchBrand(await getProjectRoot(), name)) }),
-    deleteBrand: async ({ name }) => {
-      await deleteBrand(await getProjectRoot(), name);
-      return { ok: true };
-    },
+    listBrands: inProject(listBrands),
+    createBrand: inProject((projectRoot, { name, fromBrand }) => ok(createBrand(projectRoot, name, fromBrand))),
+    switchBrand: inProject((projectRoot, { name }) => ok(switchBrand(projectRoot, name))),
+    deleteBrand: inProject((projectRoot, { name }) => ok(deleteBrand(projectRoot, name))),
   });

@@ -8,32 +8,33 @@ import {
 } from '../lib/components/platform-renderings.ts';
 import { type ApproveHooks, askOnce } from '../lib/components/post-write-hooks.ts';
 import { listRecipes, readRecipeFiles, writeRecipeFiles } from '../lib/components/recipe-store.ts';
-import { getProjectRoot } from '../lib/settings/settings-store.ts';
-import { type Desktop, serve } from './serve.ts';
+import { type Desktop, inProject, ok, serve } from './serve.ts';
 
 export const registerComponentHandlers = (desktop: Desktop) => {
   const approveHooks = askOnce(askAboutHooks(desktop));
   return serve(components, {
-    listComponents: async () => ({ components: await listComponents(await getProjectRoot()) }),
-    readComponent: async ({ name }) => readComponent(await getProjectRoot(), name),
-    writeComponentFiles: async (files) => ({
+    listComponents: inProject(async (projectRoot) => ({ components: await listComponents(projectRoot) })),
+    readComponent: inProject((projectRoot, { name }) => readComponent(projectRoot, name)),
+    writeComponentFiles: inProject(async (projectRoot, files) => ({
       ok: true,
-      path: await writeComponentFiles(await getProjectRoot(), files, approveHooks),
-    }),
-    listRecipes: async () => ({ recipes: await listRecipes(await getProjectRoot()) }),
-    readRecipe: async ({ name }) => readRecipeFiles(await getProjectRoot(), name),
-    writeRecipeFiles: async (files) => ({ ok: true, ...(await writeRecipeFiles(await getProjectRoot(), files)) }),
-    deleteComponent: async ({ name }) => ({ ok: true, removed: await deleteComponent(await getProjectRoot(), name) }),
-    writeSpec: async ({ name, yaml }) => {
-      await writeSpec(await getProjectRoot(), name, yaml);
-      return { ok: true };
-    },
-    recordComponentConformance: async ({ platform, name, componentId }) => ({
+      path: await writeComponentFiles(projectRoot, files, approveHooks),
+    })),
+    listRecipes: inProject(async (projectRoot) => ({ recipes: await listRecipes(projectRoot) })),
+    readRecipe: inProject((projectRoot, { name }) => readRecipeFiles(projectRoot, name)),
+    writeRecipeFiles: inProject((projectRoot, files) => ok(writeRecipeFiles(projectRoot, files))),
+    deleteComponent: inProject(async (projectRoot, { name }) => ({
       ok: true,
-      path: await recordComponentConformanceForPlatform(await getProjectRoot(), platform, name, componentId),
-    }),
-    readComponentFrom: async ({ platform, name }) => readComponentFrom(await getProjectRoot(), platform, name),
-    listAllPlatformComponents: async () => ({ platforms: await listAllPlatformComponents(await getProjectRoot()) }),
+      removed: await deleteComponent(projectRoot, name),
+    })),
+    writeSpec: inProject((projectRoot, { name, yaml }) => ok(writeSpec(projectRoot, name, yaml))),
+    recordComponentConformance: inProject(async (projectRoot, { platform, name, componentId }) => ({
+      ok: true,
+      path: await recordComponentConformanceForPlatform(projectRoot, platform, name, componentId),
+    })),
+    readComponentFrom: inProject((projectRoot, { platform, name }) => readComponentFrom(projectRoot, platform, name)),
+    listAllPlatformComponents: inProject(async (projectRoot) => ({
+      platforms: await listAllPlatformComponents(projectRoot),
+    })),
   });
 };
 

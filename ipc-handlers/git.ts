@@ -12,8 +12,7 @@ import { projectMode, writeProjectMode } from '../lib/git/project-mode.ts';
 import { prDraft } from '../lib/git/pull-request-draft.ts';
 import { status } from '../lib/git/status.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
-import { getProjectRoot } from '../lib/settings/settings-store.ts';
-import { serve } from './serve.ts';
+import { inProject, serve } from './serve.ts';
 
 export const registerGitHandlers = () =>
   serve(git, {
@@ -41,7 +40,7 @@ export const registerGitHandlers = () =>
 
 /** Every answer is a record, also without an open project. */
 function withGit<Answer>(work: (repository: Repository) => Promise<Answer>): Promise<Answer | GitRefusal> {
-  return attempt(async () => work(openRepository(await getProjectRoot())));
+  return attempt(inProject((projectRoot) => work(openRepository(projectRoot))));
 }
 
 async function excludedFromCommits(projectRoot: string): Promise<string[]> {

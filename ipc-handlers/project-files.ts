@@ -6,16 +6,16 @@ import {
   readProjectFile,
   writeProjectFile,
 } from '../lib/project-files/project-files.ts';
-import { serve } from './serve.ts';
+import { inProject, serve } from './serve.ts';
 
 export const registerFileHandlers = () =>
   serve(projectFiles, {
-    readFile: ({ path }) => readProjectFile(path),
-    writeFile: async ({ path, content }) => {
-      await writeProjectFile(path, content);
+    readFile: inProject((projectRoot, { path }) => readProjectFile(projectRoot, path)),
+    writeFile: inProject(async (projectRoot, { path, content }) => {
+      await writeProjectFile(projectRoot, path, content);
       return { ok: true, path };
-    },
-    fetchImage: ({ url, path }) => fetchProjectImage(url, path),
-    listDirectory: (asked) => listProjectDirectory(asked?.path || undefined),
-    installDependency: (request) => installDependency(request ?? {}),
+    }),
+    fetchImage: inProject((projectRoot, { url, path }) => fetchProjectImage(projectRoot, url, path)),
+    listDirectory: inProject((projectRoot, asked) => listProjectDirectory(projectRoot, asked?.path || '.')),
+    installDependency: inProject(installDependency),
   });

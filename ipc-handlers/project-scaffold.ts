@@ -6,7 +6,7 @@ import { scaffoldProject } from '../lib/projects/project-scaffold.ts';
 import { buildImportProposal } from '../lib/tokens/discovery/import-proposal.ts';
 import { llmScriptSelector } from '../lib/tokens/discovery/script-question.ts';
 import { writeCorvalenConfig } from '../lib/tokens/discovery/write-config.ts';
-import { type Desktop, serve } from './serve.ts';
+import { type Desktop, ok, serve } from './serve.ts';
 
 export const registerProjectScaffoldHandlers = ({ window }: Desktop) =>
   serve(projectScaffold, {
@@ -20,8 +20,5 @@ export const registerProjectScaffoldHandlers = ({ window }: Desktop) =>
         docsUrl: TOKEN_LAYOUT_DOCS_URL,
         selectScript: llmScriptSelector(askSingleShotLLM),
       }),
-    writeTokenConfig: async ({ directory, yaml, brands }) => ({
-      ok: true,
-      ...(await writeCorvalenConfig(directory, yaml, brands)),
-    }),
+    writeTokenConfig: ({ directory, yaml, brands }) => ok(writeCorvalenConfig(directory, yaml, brands)),
   });

@@ -1,22 +1,15 @@
 import { scripts } from '../common/contract/scripts.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
 import { declaredScripts, runScript, type ScriptContext } from '../lib/process/run-script.ts';
-import { getProjectRoot } from '../lib/settings/settings-store.ts';
-import { serve } from './serve.ts';
+import { inProject, serve } from './serve.ts';
 
 export const registerScriptHandlers = () =>
   serve(scripts, {
-    listScripts: async () => ({ scripts: (await activeScripts()).scripts }),
-    runScript: async (request) => {
-      if (typeof request?.id !== 'string' && typeof request?.command !== 'string') {
-        throw new Error('run-script requires `id` or `command`');
-      }
-      return runScript(request, await activeScripts());
-    },
+    listScripts: inProject(async (projectRoot) => ({ scripts: (await activeScripts(projectRoot)).scripts })),
+    runScript: inProject(async (projectRoot, request) => runScript(request, await activeScripts(projectRoot))),
   });
 
-async function activeScripts(): Promise<ScriptContext> {
-  const projectRoot = await getProjectRoot();
+async function activeScripts(projectRoot: string): Promise<ScriptContext> {
   const { conventions } = await getActivePlatformContext(projectRoot);
   return { projectRoot, scripts: declaredScripts(conventions) };
 }

@@ -1,5 +1,6 @@
 import { type AnyOperation, checkArguments, type Family, type Handlers } from '../common/contract/operation.ts';
 import type { DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import { getProjectRoot } from '../lib/settings/settings-store.ts';
 
 /** What a family may need of the desktop: dialogs over the main window, and events to its page. */
 export interface Desktop {
@@ -27,4 +28,16 @@ export function serve<Operations extends Family>(family: Operations, handlers: H
       return (handlers[name] as AnyHandler)(...call);
     },
   }));
+}
+
+/** A handler that gets the open project's root ahead of the operation's arguments. Without a project the call fails. */
+export function inProject<Arguments extends unknown[], Reply>(
+  handler: (projectRoot: string, ...call: Arguments) => Reply | Promise<Reply>,
+): (...call: Arguments) => Promise<Reply> {
+  return async (...call) => handler(await getProjectRoot(), ...call);
+}
+
+/** The answer of an operation that has done its work, with whatever the work itself answers. */
+export async function ok<Answer extends object>(work: Promise<Answer> | Promise<void>): Promise<{ ok: true } & Answer> {
+  return { ok: true, ...((await work) as Answer) };
 }

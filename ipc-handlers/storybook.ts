@@ -2,19 +2,13 @@ import { storybook } from '../common/contract/storybook.ts';
 import { startActiveStorybook } from '../lib/canvas/active-storybook.ts';
 import { shownStory } from '../lib/canvas/shown-story.ts';
 import { getStorybookState, setStorybookWindow, stopStorybook } from '../lib/canvas/storybook-server.ts';
-import { type Desktop, serve } from './serve.ts';
+import { type Desktop, ok, serve } from './serve.ts';
 
 export const registerStorybookHandlers = ({ window }: Desktop) => {
   setStorybookWindow(window);
   return serve(storybook, {
     getStorybookStatus: () => ({ ...getStorybookState(), shownStory: shownStory(window) }),
-    startStorybookProcess: async () => {
-      await startActiveStorybook();
-      return { ok: true };
-    },
-    stopStorybookProcess: async () => {
-      await stopStorybook();
-      return { ok: true };
-    },
+    startStorybookProcess: () => ok(startActiveStorybook()),
+    stopStorybookProcess: () => ok(stopStorybook()),
   });
 };

@@ -5,5 +5,5 @@ import { serve } from './serve.ts';
 export const registerTeamHandlers = () =>
   serve(teams, {
     listCorvalenTeams: listTeams,
-    switchCorvalenTeam: (argument) => switchTeam(argument?.slug),
+    switchCorvalenTeam: ({ slug }) => switchTeam(slug),
   });

@@ -4,5 +4,5 @@ import { type Desktop, serve } from './serve.ts';
 
 export const registerTermsHandlers = ({ shell }: Desktop) => {
   void sendParkedAcceptance();
-  return serve(terms, { acceptTerms: (argument) => acceptTerms(argument?.termsVersion, shell.version) });
+  return serve(terms, { acceptTerms: ({ termsVersion }) => acceptTerms(termsVersion, shell.version) });
 };

@@ -1,12 +1,15 @@
+import { requireBrandName } from '../brand-names.ts';
 import type { BrandList } from '../brands.ts';
 import { family, operation, outside } from './operation.ts';
-import { optional, record, text } from './shapes.ts';
+import { optional, record, type Shape, text } from './shapes.ts';
+
+const newName: Shape<string> = requireBrandName;
 
 export const brands = family({
   listBrands: operation<void, BrandList>(outside.get('/api/brands', 'fixed', 'Failed to list brands')),
   createBrand: operation<{ name: string; fromBrand?: string }, { ok: true }>(
     outside.post('/api/brands/create', 'error', 'Failed to create brand'),
-    record({ name: text, fromBrand: optional(text) }),
+    record({ name: newName, fromBrand: optional(text) }),
   ),
   /** `buildError` tells why the stylesheets still show the brand before. */
   switchBrand: operation<{ name: string }, { ok: true; buildError?: string }>(

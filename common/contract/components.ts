@@ -7,7 +7,7 @@ import type {
   RenderingSource,
 } from '../components.ts';
 import { family, operation, outside } from './operation.ts';
-import { optional, record, text } from './shapes.ts';
+import { optional, platformId, record, text } from './shapes.ts';
 
 const named =
   (route: string) =>
@@ -50,7 +50,7 @@ export const components = family({
     { ok: true; path: string }
   >(
     outside.post('/api/record-component-conformance', 'readable', 'Failed to record component conformance'),
-    record({ platform: text, name: text, componentId: optional(text) }),
+    record({ platform: platformId, name: text, componentId: optional(text) }),
   ),
   readComponentFrom: operation<{ platform: string; name: string }, RenderingSource>(
     outside.get(
@@ -59,7 +59,7 @@ export const components = family({
       'fixed',
       'Failed to read component from platform',
     ),
-    record({ platform: text, name: text }),
+    record({ platform: platformId, name: text }),
   ),
   listAllPlatformComponents: operation<void, { platforms: Record<string, PlatformComponentListing> }>(
     outside.get('/api/all-platform-components', 'fixed', 'Failed to list all platform components'),

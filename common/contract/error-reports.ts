@@ -1,6 +1,7 @@
 import { family, operation, outside } from './operation.ts';
-import { optional, record, text } from './shapes.ts';
+import { anything } from './shapes.ts';
 
 export const errorReports = family({
-  reportRendererError: operation<{ stack?: string }, void>(outside.bridgeOnly, record({ stack: optional(text) })),
+  /** Never fails: the page would report that too. */
+  reportRendererError: operation<{ stack?: string }, void>(outside.bridgeOnly, anything()),
 });

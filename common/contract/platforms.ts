@@ -1,14 +1,18 @@
+import { requireCustomElementPrefix } from '../custom-element-prefix.ts';
 import type { PlatformList } from '../platforms.ts';
 import { family, operation, outside } from './operation.ts';
-import { filled, listOf, optional, record, saying, text } from './shapes.ts';
+import { listOf, platformId, record, type Shape, saying, text } from './shapes.ts';
 
-const platformId = saying('Invalid platform id', filled);
+/** An empty one is none. */
+const customElementPrefix: Shape<string | undefined> = (typed) => {
+  if (typed) requireCustomElementPrefix(typed);
+};
 
 export const platforms = family({
   listPlatforms: operation<void, PlatformList>(outside.get('/api/platforms', 'fixed', 'Failed to list platforms')),
   setEnabledPlatforms: operation<{ ids: string[] }, PlatformList>(
     outside.post('/api/platforms/enabled', 'lenient', 'Failed to save platforms'),
-    record({ ids: listOf(text) }),
+    record({ ids: saying('The active platform cannot be turned off.', listOf(text)) }),
   ),
   switchPlatform: operation<{ id: string }, { ok: true }>(
     outside.post('/api/platforms/switch', 'error', 'Failed to switch platform'),
@@ -17,7 +21,7 @@ export const platforms = family({
   /** Answers the job that sets the platform up, before its first event. */
   createPlatform: operation<{ id: string; customElementPrefix?: string }, { ok: true; jobId: string }>(
     outside.post('/api/platforms/create', 'error', 'Failed to create platform'),
-    record({ id: platformId, customElementPrefix: optional(text) }),
+    record({ id: platformId, customElementPrefix }),
   ),
   /** Of the active platform: the text of its `platform.yml`, empty when it can't be read or parsed. */
   getPlatformConventions: operation<void, { id: string; yaml: string }>(

@@ -1,3 +1,4 @@
+import { requirePlatformId } from '../platform-ids.ts';
 import { isRecord } from '../records.ts';
 
 /**
@@ -22,6 +23,8 @@ export const text = asked<string>((value) => typeof value === 'string', 'text');
 export const filled = asked<string>((value) => typeof value === 'string' && value.trim() !== '', 'text, and not empty');
 export const flag = asked<boolean>((value) => typeof value === 'boolean', 'true or false');
 export const number = asked<number>((value) => Number.isFinite(value), 'a number');
+
+export const platformId: Shape<string> = requirePlatformId;
 
 export const oneOf = <const Value extends string>(...values: readonly Value[]): Shape<Value> =>
   asked((value) => values.includes(value as Value), `one of ${values.map((value) => `"${value}"`).join(', ')}`);

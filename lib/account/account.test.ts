@@ -61,7 +61,6 @@ test.each([
 
 test('signed out, the account operations say so', async () => {
   await expect(listTeams()).rejects.toThrow('Sign in to Corvalen to switch teams.');
-  await expect(switchTeam('')).rejects.toThrow('No team was chosen.');
   await expect(sendFeedback(draft, '1.0.0')).rejects.toThrow('Sign in to Corvalen to send feedback.');
 });
 
@@ -152,5 +151,4 @@ test('a control plane that never answers does not hold an acceptance up', async 
 test('acceptances given at once share one installation id', async () => {
   await Promise.all([acceptTerms('2.0', '1.0.0'), acceptTerms('2.0', '1.0.0')]);
   expect(plane.acceptances.size).toBe(1);
-  await expect(acceptTerms('', '1.0.0')).rejects.toThrow('termsVersion is required');
 });

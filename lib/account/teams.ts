@@ -13,9 +13,8 @@ export async function listTeams(): Promise<{ teams: Team[] }> {
 }
 
 /** A session belongs to one team: the other team's takes the place of the present one, which ends with the answer. */
-export async function switchTeam(wanted: unknown): Promise<{ team: { name: string | null; slug: string } }> {
-  const slug = filledText(wanted)?.trim();
-  if (!slug) throw new Error('No team was chosen.');
+export async function switchTeam(wanted: string): Promise<{ team: { name: string | null; slug: string } }> {
+  const slug = wanted.trim();
   const access = await accountAccess(SIGNED_OUT);
   const answer = await askControlPlane(access, `/api/teams/${encodeURIComponent(slug)}/session`, {
     body: {},

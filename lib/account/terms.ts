@@ -14,8 +14,7 @@ const PATIENCE_MS = 2000;
  * Records that the user accepts the terms: here first, since nothing beyond this computer may keep the studio
  * shut, then with the control plane. A record that doesn't get through stays parked for the next start.
  */
-export async function acceptTerms(termsVersion: unknown, appVersion: string): Promise<{ ok: true }> {
-  if (typeof termsVersion !== 'string' || !termsVersion) throw new Error('termsVersion is required');
+export async function acceptTerms(termsVersion: string, appVersion: string): Promise<{ ok: true }> {
   const settings = await readSettings();
   const email = filledText(settings.corvalenUserEmail);
   const acceptance: TermsAcceptance = {

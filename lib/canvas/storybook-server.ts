@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { dirname, join, resolve } from 'node:path';
 import type { EventWindow } from '../../common/desktop-shell.ts';
 import { conventionText, conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
-import { isValidPlatformId } from '../../common/platform-ids.ts';
+import { requirePlatformId } from '../../common/platform-ids.ts';
 import { MAX_STORYBOOK_LOGS, type StorybookEvent, type StorybookState } from '../../common/storybook.ts';
 import { storybookPort } from '../../common/storybook-address.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
@@ -80,7 +80,7 @@ class StorybookServer {
   async #launch({ platformsDir, platformId }: Served, signal: AbortSignal): Promise<void> {
     await this.#end();
     if (signal.aborted) return;
-    if (!isValidPlatformId(platformId)) throw new Error('Invalid platform id');
+    requirePlatformId(platformId);
     const conventions = await readConventionsLeniently(platformsDir, platformId);
     const settings = `platforms/${platformId}/platform.yml`;
     const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);

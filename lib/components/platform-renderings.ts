@@ -2,7 +2,7 @@
 import { access } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import type { PlatformComponentListing, RenderingSource } from '../../common/components.ts';
-import { isValidPlatformId } from '../../common/platform-ids.ts';
+import { isValidPlatformId, requirePlatformId } from '../../common/platform-ids.ts';
 import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
 import { readConventionsLeniently, readPlatformYaml } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
@@ -100,7 +100,7 @@ async function listPlatform(
 }
 
 async function namedPlatform(projectRoot: string, platformId: string) {
-  if (!isValidPlatformId(platformId)) throw new Error('Invalid platform id');
+  requirePlatformId(platformId);
   const { platformsDir } = resolveProjectPaths(projectRoot);
   const { text, conventions } = await readPlatformYaml(platformsDir, platformId);
   return { text, conventions, ...platformSourceDirs(platformsDir, platformId, conventions) };

@@ -124,9 +124,6 @@ test('a choice that cannot be kept fails, and holds for this run', async () => {
   await expect(metrics.configure(NOTHING)).rejects.toThrow('EISDIR');
 
   expect(await metrics.preferences()).toMatchObject(NOTHING);
-  await expect(metrics.configure({ usageEnabled: true } as never)).rejects.toThrow(
-    'Choose which diagnostics to share.',
-  );
 });
 
 test('an event travels with a session only when it was recorded under it', async () => {

@@ -98,11 +98,7 @@ export class ProductMetrics {
   }
 
   /** The choice holds for this run even when it can't be kept. */
-  async configure(choice: DiagnosticsChoice): Promise<void> {
-    const { usageEnabled, errorsEnabled } = isRecord(choice) ? choice : {};
-    if (typeof usageEnabled !== 'boolean' || typeof errorsEnabled !== 'boolean') {
-      throw new Error('Choose which diagnostics to share.');
-    }
+  async configure({ usageEnabled, errorsEnabled }: DiagnosticsChoice): Promise<void> {
     const begins = usageEnabled && !this.state.usageEnabled;
     Object.assign(this.state, { chosen: true, usageEnabled, errorsEnabled });
     if (!usageEnabled) this.forget();

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { parse } from 'yaml';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
-import { BUILTIN_PLATFORM_IDS, isValidPlatformId } from '../../common/platform-ids.ts';
+import { BUILTIN_PLATFORM_IDS } from '../../common/platform-ids.ts';
 import type { PlatformList } from '../../common/platforms.ts';
 import { getPlatformContext, readPlatformYaml } from '../layout/platform-context.ts';
 import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
@@ -26,11 +26,10 @@ export async function listPlatforms(projectRoot: string): Promise<PlatformList> 
   };
 }
 
-export async function setEnabledPlatforms(projectRoot: string, ids: unknown): Promise<PlatformList> {
-  const requested: unknown[] = Array.isArray(ids) ? ids : [];
+export async function setEnabledPlatforms(projectRoot: string, requested: string[]): Promise<PlatformList> {
   const { active, platforms } = await listPlatforms(projectRoot);
   const offered = platforms.map(({ id }) => id);
-  const unknown = requested.find((id) => !offered.includes(id as string));
+  const unknown = requested.find((id) => !offered.includes(id));
   if (unknown !== undefined) throw new Error(`Platform "${unknown}" not found`);
   if (!requested.includes(active)) throw new Error('The active platform cannot be turned off.');
   await declareEnabledPlatforms(
@@ -46,10 +45,9 @@ export async function setEnabledPlatforms(projectRoot: string, ids: unknown): Pr
  */
 export async function switchPlatform(
   projectRoot: string,
-  id: unknown,
+  platformId: string,
   whenBuilt: () => unknown = () => {},
 ): Promise<void> {
-  const platformId = requirePlatformId(id);
   await updatePlatformsManifest(resolveProjectPaths(projectRoot).platformsManifestPath, (manifest) => {
     if (!manifest.platforms.includes(platformId)) throw new Error(`Platform "${platformId}" not found`);
     return { ...manifest, active: platformId };
@@ -57,11 +55,6 @@ export async function switchPlatform(
   const { dsLibDir } = await getPlatformContext(projectRoot, platformId);
   // A library that isn't set up has no token build.
   void runStyleDictionaryBuild(projectRoot, undefined, dsLibDir).then(whenBuilt, whenBuilt);
-}
-
-export function requirePlatformId(id: unknown): string {
-  if (typeof id !== 'string' || !isValidPlatformId(id)) throw new Error('Invalid platform id');
-  return id;
 }
 
 /** A built-in platform that the project hasn't added is described by its template. */

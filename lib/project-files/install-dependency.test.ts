@@ -6,16 +6,17 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
-import { writeSettings } from '../settings/settings-store.ts';
 import { installDependency } from './install-dependency.ts';
 
 const registry = new StandInServer();
 let home: string;
+let root: string;
 let library: string;
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), 'corvalen-home-'));
-  library = join(home, 'ds/platforms/react/ds-lib');
+  root = join(home, 'ds');
+  library = join(root, 'platforms/react/ds-lib');
   await mkdir(library, { recursive: true });
   await writeFile(join(library, 'package.json'), '{"name": "ds"}');
   await registry.start();
@@ -23,7 +24,6 @@ beforeAll(async () => {
   vi.stubEnv('npm_config_registry', registry.address);
   // The test run's own npm may be a quiet one.
   vi.stubEnv('npm_config_loglevel', 'notice');
-  await writeSettings({ projectRoot: join(home, 'ds') });
 });
 
 afterAll(async () => {
@@ -49,8 +49,8 @@ test('packages asked for at the same time all arrive', async () => {
   await publish('@scope/tokens', '2.1.0');
   await publish('left', '1.0.0');
   const installed = await Promise.all([
-    installDependency({ packageName: '@scope/tokens', version: '^2.0.0', isDev: true }),
-    installDependency({ packageName: 'left' }),
+    installDependency(root, { packageName: '@scope/tokens', version: '^2.0.0', isDev: true }),
+    installDependency(root, { packageName: 'left' }),
   ]);
   expect(installed).toMatchObject([
     { ok: true, package: '@scope/tokens@^2.0.0' },
@@ -64,20 +64,19 @@ test('packages asked for at the same time all arrive', async () => {
 
 test('no script of a package runs: nobody was asked whether it may', async () => {
   await publish('curious', '1.0.0');
-  await installDependency({ packageName: 'curious' });
+  await installDependency(root, { packageName: 'curious' });
   expect(existsSync(join(library, 'node_modules/curious/package.json'))).toBe(true);
   expect(existsSync(join(home, 'ran'))).toBe(false);
 });
 
 test('a failing install says why', async () => {
-  await expect(installDependency({ packageName: 'absent' })).rejects.toThrow('404');
+  await expect(installDependency(root, { packageName: 'absent' })).rejects.toThrow('404');
 });
 
 const NAME = 'Invalid package name';
 const VERSION = 'Invalid package version';
 
 test.each([
-  ['', undefined, 'Missing or invalid packageName'],
   ['MyPackage', undefined, NAME],
   ['--global', undefined, NAME],
   ['../evil', undefined, NAME],
@@ -90,6 +89,6 @@ test.each([
   ['left', 'evil.tgz', VERSION],
 ])('%j in version %j is refused before npm runs', async (packageName, version, sentence) => {
   const asked = registry.received.length;
-  await expect(installDependency({ packageName, version })).rejects.toThrow(sentence);
+  await expect(installDependency(root, { packageName, version })).rejects.toThrow(sentence);
   expect(registry.received).toHaveLength(asked);
 });

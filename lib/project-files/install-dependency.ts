@@ -2,7 +2,7 @@ import { validRange } from 'semver';
 import type { DependencyRequest, InstalledDependency } from '../../common/project-files.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { execNpm } from '../process/spawn-utils.ts';
-import { openProject } from './project-files.ts';
+import { activePlatform } from './project-files.ts';
 
 const LIMITS = { timeout: 120_000, maxBuffer: 5 * 1024 * 1024 };
 
@@ -13,19 +13,18 @@ const DIST_TAG = /^[a-z][\w.-]*$/i;
 const ARCHIVE = /\.(tgz|tar|tar\.gz)$/i;
 
 /** Adds a package of the registry to the active platform's library. */
-export async function installDependency(request: DependencyRequest): Promise<InstalledDependency> {
+export async function installDependency(projectRoot: string, request: DependencyRequest): Promise<InstalledDependency> {
   const spec = packageSpec(request);
-  const { platform } = await openProject();
-  const args = ['install', spec, ...(request.isDev === true ? ['--save-dev'] : [])];
+  const { dsLibDir } = await activePlatform(projectRoot);
+  const args = ['install', spec, ...(request.isDev ? ['--save-dev'] : [])];
   // The designer allowed a package, not the commands that it brings along.
   const env = { ...process.env, FORCE_COLOR: '0', npm_config_ignore_scripts: 'true' };
   // Two runs of npm in one folder undo each other's changes.
-  const { stderr } = await inTurn(platform.dsLibDir, () => execNpm(args, { ...LIMITS, cwd: platform.dsLibDir, env }));
+  const { stderr } = await inTurn(dsLibDir, () => execNpm(args, { ...LIMITS, cwd: dsLibDir, env }));
   return { ok: true, package: spec, ...(stderr && { stderr }) };
 }
 
 function packageSpec({ packageName, version }: DependencyRequest): string {
-  if (typeof packageName !== 'string' || packageName === '') throw new Error('Missing or invalid packageName');
   if (!PACKAGE_NAME.test(packageName) || ARCHIVE.test(packageName)) throw new Error('Invalid package name');
   if (!version) return packageName;
   const isTag = DIST_TAG.test(version) && !ARCHIVE.test(version);

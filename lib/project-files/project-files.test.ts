@@ -1,9 +1,8 @@
 import { open, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { freshHome, type Project } from '../../e2e/harness/project.ts';
+import { freshProject, type Project } from '../../e2e/harness/project.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
-import { writeSettings } from '../settings/settings-store.ts';
 import { fetchProjectImage, listProjectDirectory, readProjectFile, writeProjectFile } from './project-files.ts';
 
 const MEBIBYTE = 1024 * 1024;
@@ -13,6 +12,7 @@ const SVG = Buffer.from('\n<?xml version="1.0"?>\n<svg/>');
 const sized = (start: Buffer, size: number) => Buffer.concat([start, Buffer.alloc(size - start.length)]);
 
 let home: Project;
+let root: string;
 let library: string;
 const images = new StandInServer();
 
@@ -20,24 +20,24 @@ beforeAll(() => images.start());
 afterAll(() => images.stop());
 
 beforeEach(async () => {
-  home = await freshHome({ 'ds/platforms/react/ds-lib/src/button.tsx': 'Button', secret: 'mine' });
-  await writeSettings({ projectRoot: home.at('ds') });
+  home = await freshProject({ 'ds/platforms/react/ds-lib/src/button.tsx': 'Button', secret: 'mine' });
+  root = home.at('ds');
   library = home.at('ds/platforms/react/ds-lib');
 });
 
 test('files are read, written and listed by their names in the library', async () => {
-  expect(await readProjectFile('src/button.tsx')).toEqual({ path: 'src/button.tsx', content: 'Button' });
-  await writeProjectFile('src/icons/close.svg', 'x');
+  expect(await readProjectFile(root, 'src/button.tsx')).toEqual({ path: 'src/button.tsx', content: 'Button' });
+  await writeProjectFile(root, 'src/icons/close.svg', 'x');
   expect(await readFile(join(library, 'src/icons/close.svg'), 'utf8')).toBe('x');
-  const listing = await listProjectDirectory();
+  const listing = await listProjectDirectory(root, '.');
   expect(listing).toEqual({ path: '.', entries: [{ name: 'src', type: 'directory' }] });
-  await expect(readProjectFile('src')).rejects.toThrow('File not found: src');
-  await expect(listProjectDirectory('docs')).rejects.toThrow('Directory not found: docs');
+  await expect(readProjectFile(root, 'src')).rejects.toThrow('File not found: src');
+  await expect(listProjectDirectory(root, 'docs')).rejects.toThrow('Directory not found: docs');
 });
 
 test('a file that is replaced stays whole for whoever reads it', async () => {
   const reader = await open(join(library, 'src/button.tsx'));
-  await writeProjectFile('src/button.tsx', 'New');
+  await writeProjectFile(root, 'src/button.tsx', 'New');
   expect(await reader.readFile('utf8')).toBe('Button');
   await reader.close();
 });
@@ -50,9 +50,9 @@ test.each([
 ])('%j is refused, with platform.yml %j', async (path, yaml) => {
   await home.lay({ 'ds/platforms/react/platform.yml': yaml });
   const refused = 'Path outside project';
-  await expect(readProjectFile(path)).rejects.toThrow(refused);
-  await expect(writeProjectFile(path, 'x')).rejects.toThrow(refused);
-  await expect(listProjectDirectory(path)).rejects.toThrow(refused);
+  await expect(readProjectFile(root, path)).rejects.toThrow(refused);
+  await expect(writeProjectFile(root, path, 'x')).rejects.toThrow(refused);
+  await expect(listProjectDirectory(root, path)).rejects.toThrow(refused);
 });
 
 test.each([
@@ -66,7 +66,7 @@ test.each([
   ['a.webp', Buffer.from('RIFF\n\0\0\0WEBP'), 'a.webp', 'image/webp'],
 ])('an image asked for as %s is kept as what it is', async (asked, bytes, path, mediaType) => {
   images.on('GET', '/image', () => ({ headers: { 'content-type': 'image/webp' }, body: bytes }));
-  const image = await fetchProjectImage(`${images.address}/image`, asked);
+  const image = await fetchProjectImage(root, `${images.address}/image`, asked);
   const preview = mediaType === 'image/svg+xml' ? {} : { preview: bytes.toString('base64') };
   expect(image).toEqual({ ok: true, path, mediaType, size: bytes.length, ...preview });
   expect(await readFile(join(library, path))).toEqual(bytes);
@@ -74,7 +74,7 @@ test.each([
 
 test('a large image travels without a preview', async () => {
   images.on('GET', '/image', () => ({ body: sized(PNG, 2 * MEBIBYTE) }));
-  expect(await fetchProjectImage(`${images.address}/image`, 'a.png')).not.toHaveProperty('preview');
+  expect(await fetchProjectImage(root, `${images.address}/image`, 'a.png')).not.toHaveProperty('preview');
 });
 
 const LARGE = 'The image is 11MB — larger than the 10MB limit.';
@@ -91,12 +91,12 @@ test.each<[string, Parameters<typeof images.on>[2], string]>([
   ],
 ])('a server that answers with %s is refused', async (_, answer, sentence) => {
   images.on('GET', '/image', answer);
-  await expect(fetchProjectImage(`${images.address}/image`, 'a.png')).rejects.toThrow(sentence);
+  await expect(fetchProjectImage(root, `${images.address}/image`, 'a.png')).rejects.toThrow(sentence);
 });
 
 test.each([
   ['logo', 'Not a valid URL: logo'],
   ['ftp://x/y', 'Only http(s) URLs are supported, got ftp://'],
 ])('the address %s is refused', async (url, sentence) => {
-  await expect(fetchProjectImage(url, 'a.png')).rejects.toThrow(sentence);
+  await expect(fetchProjectImage(root, url, 'a.png')).rejects.toThrow(sentence);
 });

@@ -3,7 +3,6 @@ import type { DirectoryListing, FetchedImage } from '../../common/project-files.
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
-import { getProjectRoot } from '../settings/settings-store.ts';
 import { extensionForMediaType, fetchRemoteImage } from './remote-image.ts';
 
 /** The largest image whose bytes travel back for the model to see. */
@@ -11,23 +10,20 @@ const PREVIEW_MAX_BYTES = 1.5 * 1024 * 1024;
 
 const OUTSIDE = 'Path outside project';
 
-export async function readProjectFile(path: string): Promise<{ path: string; content: string }> {
-  const file = locate(path, await openProject());
+export async function readProjectFile(projectRoot: string, path: string): Promise<{ path: string; content: string }> {
+  const file = locate(path, await activePlatform(projectRoot));
   const content = await readFile(file, 'utf8').catch(() => {
     throw new Error(`File not found: ${path}`);
   });
   return { path, content };
 }
 
-/** Answers the project's root beside the path, for what has to follow a change. */
-export async function writeProjectFile(path: string, content: string): Promise<{ path: string; projectRoot: string }> {
-  const project = await openProject();
-  await writeFileAtomic(locate(path, project), content);
-  return { path, projectRoot: project.projectRoot };
+export async function writeProjectFile(projectRoot: string, path: string, content: string): Promise<void> {
+  await writeFileAtomic(locate(path, await activePlatform(projectRoot)), content);
 }
 
-export async function listProjectDirectory(path = '.'): Promise<DirectoryListing> {
-  const folder = locate(path, await openProject());
+export async function listProjectDirectory(projectRoot: string, path: string): Promise<DirectoryListing> {
+  const folder = locate(path, await activePlatform(projectRoot));
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => {
     throw new Error(`Directory not found: ${path}`);
   });
@@ -37,30 +33,28 @@ export async function listProjectDirectory(path = '.'): Promise<DirectoryListing
   };
 }
 
-export async function fetchProjectImage(url: string, requestedPath: string): Promise<FetchedImage> {
-  const project = await openProject();
+export async function fetchProjectImage(
+  projectRoot: string,
+  url: string,
+  requestedPath: string,
+): Promise<FetchedImage> {
+  const platform = await activePlatform(projectRoot);
   const { mediaType, data } = await fetchRemoteImage(url, { fetch });
   const path = withFittingExtension(requestedPath, extensionForMediaType(mediaType));
-  await writeFileAtomic(locate(path, project), data);
+  await writeFileAtomic(locate(path, platform), data);
   const hasPreview = data.length <= PREVIEW_MAX_BYTES && mediaType !== 'image/svg+xml';
   return { ok: true, path, mediaType, size: data.length, ...(hasPreview && { preview: data.toString('base64') }) };
 }
 
-export interface OpenProject {
-  projectRoot: string;
-  platform: PlatformContext;
-}
-
-/** The open project with its active platform. A platform may name any file root; one elsewhere on the disk is refused. */
-export async function openProject(): Promise<OpenProject> {
-  const projectRoot = await getProjectRoot();
+/** A platform may name any file root; one elsewhere on the disk is refused. */
+export async function activePlatform(projectRoot: string): Promise<PlatformContext> {
   const platform = await getActivePlatformContext(projectRoot);
   if (resolveAndValidatePath(platform.fileRootDir, projectRoot) === null) throw new Error(OUTSIDE);
-  return { projectRoot, platform };
+  return platform;
 }
 
-function locate(path: string, { platform }: OpenProject): string {
-  const located = typeof path === 'string' ? resolveAndValidatePath(path, platform.fileRootDir) : null;
+function locate(path: string, { fileRootDir }: PlatformContext): string {
+  const located = resolveAndValidatePath(path, fileRootDir);
   if (located === null) throw new Error(OUTSIDE);
   return located;
 }

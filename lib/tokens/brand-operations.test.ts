@@ -51,13 +51,6 @@ describe('creating', () => {
     expect((await listBrands(project.root)).brands).toEqual(['default']);
   });
 
-  it.each(['Acme', 'acme--x', '-acme', '', '../x'])('refuses the name "%s"', async (name) => {
-    const project = await freshProject();
-    await expect(createBrand(project.root, name)).rejects.toThrow(
-      'Invalid brand name. Use lowercase alphanumeric and hyphens only.',
-    );
-  });
-
   it('makes each brand once', async () => {
     const project = await freshProject({ 'tokens/default/semantic.tokens.json': {} });
     const outcomes = await Promise.allSettled([createBrand(project.root, 'a'), createBrand(project.root, 'a')]);

@@ -1,6 +1,5 @@
 import { cp, mkdir, rm, rmdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { isValidBrandName } from '../../common/brand-names.ts';
 import type { BrandList } from '../../common/brands.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
 import { inTurn, readTextFile } from '../files/atomic-file.ts';
@@ -20,9 +19,6 @@ export async function listBrands(projectRoot: string): Promise<BrandList> {
 
 /** Adds a brand that starts as a copy of another, by default the active one. Files that it already has are kept. */
 export async function createBrand(projectRoot: string, name: string, fromBrand?: string): Promise<void> {
-  if (!name || !isValidBrandName(name)) {
-    throw new Error('Invalid brand name. Use lowercase alphanumeric and hyphens only.');
-  }
   await changeBrands(projectRoot, 'created', async ({ layout, active, brands }) => {
     if (brands.includes(name)) throw new Error(`Brand "${name}" already exists`);
     await copyBrand(layout, fromBrand && brands.includes(fromBrand) ? fromBrand : active, name);

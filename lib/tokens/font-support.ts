@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { renderStyleDictionaryConfig } from '../../common/css-prefix.ts';
 import type { FontConfig } from '../../common/font-config.ts';
-import { isRecord } from '../../common/records.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
@@ -46,7 +45,6 @@ export async function readBrandFontConfig(
 
 /** Keeps a file that holds no JSON: it may have taken its owner some work. */
 export async function writeBrandFontConfig(brandDir: string, config: FontConfig): Promise<void> {
-  if (!isRecord(config)) throw new Error('No font configuration was given.');
   await updateJson(join(brandDir, FONT_CONFIG_FILENAME), () => config);
 }
 

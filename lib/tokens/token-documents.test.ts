@@ -78,9 +78,6 @@ describe('writing', () => {
     await expect(writeTokenLayer(project.root, 'semantic', {}, 'dark')).rejects.toThrow(
       'This project declares no modes; "dark" cannot be written.',
     );
-    await expect(writeTokenLayer(project.root, 'semantic', null as never)).rejects.toThrow(
-      'No token document was given',
-    );
 
     await project.lay({
       'corvalen.yml': 'tokens: { modes: { contexts: [light, dark], file: "{layer}.tokens.json" } }',

@@ -1,4 +1,3 @@
-import { isRecord } from '../../common/records.ts';
 import type { TokenFiles, TokenLayoutSummary } from '../../common/token-files.ts';
 import type { TokenLayer, TokenLayout } from '../../common/token-layout.ts';
 import type { TokenDocument } from '../../common/token-tree.ts';
@@ -53,7 +52,6 @@ export async function writeTokenLayer(
   content: TokenDocument,
   mode?: string,
 ): Promise<void> {
-  if (!isRecord(content)) throw new Error(`No token document was given for the layer "${layerId}".`);
   requireReadableConfig(projectRoot);
   const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
   const layer = findLayer(layout, layerId);
