@@ -1,21 +1,33 @@
 import { expect, it, vi } from 'vitest';
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ModelMessage, ToolResultBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
+import { answerEvents, type ModelAnswer } from '../../../stand-ins/model-answers.ts';
 import { RateLimitError, TransientNetworkError } from '../stream/stream-failures.ts';
-import { TOOLS } from '../tools/catalogue.ts';
+import { componentAgentTools } from '../tools/catalogue.ts';
 import type { ToolServices } from '../tools/services.ts';
 import { standInServices } from '../tools/stand-in-services.ts';
 import { type AgentRunOptions, runAgent } from './run-agent.ts';
-import { call, type ScriptedAnswer, streamed } from './scripted-model.ts';
 
-type Reply = ScriptedAnswer | Error;
+type Reply = Answer | Error;
+type Answer = Omit<ModelAnswer, 'calls'> & { calls?: ToolUseBlock[] };
+
+let callCount = 0;
+function call(name: string, input: Record<string, unknown> = {}): ToolUseBlock {
+  callCount += 1;
+  return { type: 'tool_use', id: `call-${callCount}`, name, input };
+}
+
+function streamed(answer: ModelAnswer): Response {
+  const { words, end } = answerEvents('messages', answer);
+  return new Response([...words, ...end].map((event) => `data: ${JSON.stringify(event)}\n\n`).join(''));
+}
+
 interface Around extends Partial<AgentRunOptions> {
   services?: Partial<ToolServices>;
-  sleep?: (seconds: number) => Promise<void>;
 }
 
 /** Plays the replies, and ends the run once there is none left. */
-async function run(replies: Reply[], { services, sleep, ...options }: Around = {}) {
+async function run(replies: Reply[], { services, ...options }: Around = {}) {
   const events: AgentEvent[] = [];
   const asked: ModelMessage[][] = [];
   const waits: number[] = [];
@@ -23,7 +35,7 @@ async function run(replies: Reply[], { services, sleep, ...options }: Around = {
     {
       system: 'Be brief.',
       userMessage: 'A button',
-      tools: TOOLS.map(({ definition }) => definition),
+      tools: componentAgentTools.map(({ definition }) => definition),
       onEvent: (event) => events.push(event),
       async createStreamResponse(_, messages) {
         asked.push([...messages]);
@@ -38,7 +50,6 @@ async function run(replies: Reply[], { services, sleep, ...options }: Around = {
       now: () => 0,
       async sleep(seconds) {
         waits.push(seconds);
-        await sleep?.(seconds);
       },
     },
   );
@@ -46,7 +57,7 @@ async function run(replies: Reply[], { services, sleep, ...options }: Around = {
 }
 
 const resultsIn = (message?: ModelMessage) => (message?.content ?? []) as ToolResultBlock[];
-const turn = (...calls: ToolUseBlock[]): ScriptedAnswer => ({ calls });
+const turn = (...calls: ToolUseBlock[]): Answer => ({ calls });
 
 it('works through the calls of a run, and leaves the conversation that it continues as it was', async () => {
   const before: ModelMessage[] = [{ role: 'user', content: 'Hi' }];
@@ -124,7 +135,7 @@ it('writes the tokens of one layer at once, reads side by side, and answers in t
 
 it('carries out no call of an answer that was cut off', async () => {
   const calls = [call('write_component', { name: 'Card', tsx: 'sour' }), call('list_components')];
-  const { results, asked } = await run([{ calls, stopReason: 'max_tokens' }]);
+  const { results, asked } = await run([{ calls, stop: 'max_tokens' }]);
   expect(results).toMatchObject(calls.map(({ id, name }) => ({ id, name, is_error: true })));
   expect(resultsIn(asked[1]?.at(-1)).map(({ content }) => content)).toEqual([
     expect.stringContaining('was NOT executed'),

@@ -40,7 +40,7 @@ import { queryDom, screenshotComponent } from './story-tools.ts';
 import { deleteToken, readTokenFiles, readTokens, rebuildTokens, writeToken, writeTokenLayer } from './token-tools.ts';
 import type { RunKind, Tool } from './tool.ts';
 
-export const TOOLS: readonly Tool[] = [
+export const componentAgentTools: readonly Tool[] = [
   listComponents,
   listComponentsSummary,
   listRecipes,
@@ -87,7 +87,7 @@ export const TOOLS: readonly Tool[] = [
   rebuildTokens,
 ];
 
-const byName = new Map(TOOLS.map((tool) => [tool.definition.name, tool]));
+const byName = new Map(componentAgentTools.map((tool) => [tool.definition.name, tool]));
 
 export function findTool(name: string): Tool | undefined {
   return byName.get(name);
@@ -101,13 +101,13 @@ export const EXPLORATION_TOOLS = named(({ explores }) => explores);
 export const figmaMcpToolNames = named(({ needsFigmaAccount }) => needsFigmaAccount);
 
 function named(counts: (tool: Tool) => unknown): Set<string> {
-  return new Set(TOOLS.filter(counts).map(({ definition }) => definition.name));
+  return new Set(componentAgentTools.filter(counts).map(({ definition }) => definition.name));
 }
 
 /** For a run that only makes tokens, whatever the project: its layers are the usual ones there. */
-export const tokenAgentTools: ToolDefinition[] = TOOLS.filter((tool) => tool.makesTokens).map(
-  ({ definition }) => definition,
-);
+export const tokenAgentTools: ToolDefinition[] = componentAgentTools
+  .filter((tool) => tool.makesTokens)
+  .map(({ definition }) => definition);
 
 /** What a call of an editing tool edits; null for any other call, and for one that doesn't say. */
 export function editTarget(name: string, input: Readonly<Record<string, unknown>>): string | null {

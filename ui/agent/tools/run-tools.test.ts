@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
-import { TOOLS, tokenAgentTools } from './catalogue.ts';
+import { componentAgentTools, tokenAgentTools } from './catalogue.ts';
 import { type ToolChoice, toolsOfRun } from './run-tools.ts';
 
 const CATALOGUE =
@@ -49,7 +49,9 @@ it("names the project's own token layers", () => {
   expect(layersOf(tools, 'read_token_files')).toEqual(['base', 'brand', 'all']);
   expect(layersOf(tools, 'write_token_layer')).toEqual(['base', 'brand']);
   expect(layersOf(tokenAgentTools, 'write_token')).toEqual(['primitive', 'semantic', 'component']);
-  expect(choose({ tokenLayers: ['primitive', 'semantic', 'component'] }).tools[14]).toBe(TOOLS[14]?.definition);
+  expect(choose({ tokenLayers: ['primitive', 'semantic', 'component'] }).tools[14]).toBe(
+    componentAgentTools[14]?.definition,
+  );
 });
 
 it('adds audits and plugin tools only under names that a model takes', () => {
@@ -98,7 +100,8 @@ it('keeps the definitions that a plugin tool refers to, and nothing else beside 
 });
 
 it('tells the model what a tool takes, and what of it is needed', () => {
-  const schemaOf = (name: string) => TOOLS.find(({ definition }) => definition.name === name)?.definition.input_schema;
+  const schemaOf = (name: string) =>
+    componentAgentTools.find(({ definition }) => definition.name === name)?.definition.input_schema;
   const description = expect.any(String);
   const text = { type: 'string', description };
   expect(schemaOf('write_token')).toEqual({

@@ -3,7 +3,7 @@ import { effectiveAudits } from '../../../common/platform-audits.ts';
 import type { PlatformConventions } from '../../../common/platform-conventions.ts';
 import { isRecord } from '../../../common/records.ts';
 import { readYamlRecord } from '../../../common/yaml-record.ts';
-import { EXPLORATION_TOOLS, figmaMcpToolNames, TOOLS } from './catalogue.ts';
+import { componentAgentTools, EXPLORATION_TOOLS, figmaMcpToolNames } from './catalogue.ts';
 import { ALL_LAYERS, DEFAULT_LAYER_IDS } from './token-tools.ts';
 import { objectSchema, optional, text } from './tool-input.ts';
 
@@ -41,9 +41,9 @@ export function toolsOfRun(choice: ToolChoice): RunTools {
 }
 
 function toolsForPlatform(disabledFeatures: readonly string[], tokenLayers?: readonly string[]): ToolDefinition[] {
-  return TOOLS.filter(({ feature }) => !feature || !disabledFeatures.includes(feature)).map(({ definition }) =>
-    narrowTokenLayerEnum(definition, tokenLayers),
-  );
+  return componentAgentTools
+    .filter(({ feature }) => !feature || !disabledFeatures.includes(feature))
+    .map(({ definition }) => narrowTokenLayerEnum(definition, tokenLayers));
 }
 
 /** The project's own layers take the place of the usual ones. */
