@@ -1,5 +1,6 @@
 import './settings-page.css';
 import { type MouseEvent, useEffect, useEffectEvent, useState } from 'react';
+import { isDesktopShell } from '../bridge/shell.ts';
 import { Heading, SideNavigation } from '../kit/kit.ts';
 import { useAiProvider } from './ai-provider/use-ai-provider.ts';
 import { SETTINGS_SECTIONS } from './sections/sections.ts';
@@ -32,7 +33,7 @@ export function SettingsPage(props: SettingsPageProps) {
             id: 'settings',
             label: 'Settings',
             collapsible: false,
-            items: SETTINGS_SECTIONS.map((section) => ({
+            items: SETTINGS_SECTIONS.filter(({ needsDesktop }) => !needsDesktop || isDesktopShell()).map((section) => ({
               id: section.id,
               label: section.label,
               icon: section.icon,

@@ -30,5 +30,7 @@ export interface SettingsSection {
   /** Stands below the page's title. */
   description: string;
   icon: IconComponent;
+  /** Left out in an ordinary browser. */
+  needsDesktop?: boolean;
   Body: ComponentType<SectionProps>;
 }
