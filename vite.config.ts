@@ -8,6 +8,7 @@ export default defineConfig({
   build: {
     outDir: '../dist',
     emptyOutDir: true,
+    manifest: true,
     rollupOptions: { input: { index: 'ui/index.html', splash: 'ui/splash.html' } },
   },
 });

@@ -1,8 +1,9 @@
 /**
- * How long the main window takes to its page's first answered operation, beside a window with an empty page:
- * `node bench/start.ts`, after `npm run build`. In real windows where there is a display.
+ * How long the main window takes to its page's first answered operation, beside a window with an empty page, and how
+ * much code it reads for its screens: `node bench/start.ts`, after `npm run build`. In real windows where there is a
+ * display.
  */
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { DesktopShell, WindowOptions } from '../common/desktop-shell.ts';
@@ -43,7 +44,28 @@ try {
 console.log(`empty page shown          ${median(empty).toFixed(0).padStart(5)} ms`);
 console.log(`first operation answered  ${median(main).toFixed(0).padStart(5)} ms`);
 console.log(`ratio                     ${(median(main) / median(empty)).toFixed(2).padStart(5)} (at most 2)`);
+console.log(`code read at the start    ${kilobytes(['index.html'])}`);
+console.log(`  and for the studio      ${kilobytes(['index.html', 'shell/frame.tsx', '../common/yaml-record.ts'])}`);
 process.exit();
+
+/** Of these parts of the interface with all that they can't do without. */
+function kilobytes(parts: string[]): string {
+  const folder = join(APPLICATION_ROOT, 'dist');
+  const chunks: Record<string, { file: string; imports?: string[] }> = JSON.parse(
+    readFileSync(join(folder, '.vite/manifest.json'), 'utf8'),
+  );
+  const files = new Set<string>();
+  const add = (name: string) => {
+    const chunk = chunks[name];
+    if (!chunk) throw new Error(`The build has no "${name}".`);
+    if (files.has(chunk.file)) return;
+    files.add(chunk.file);
+    chunk.imports?.forEach(add);
+  };
+  parts.forEach(add);
+  const bytes = [...files].reduce((sum, file) => sum + statSync(join(folder, file)).size, 0);
+  return `${(bytes / 1000).toFixed(0).padStart(5)} kB`;
+}
 
 async function timeOfEmptyPage(shell: DesktopShell): Promise<number> {
   const start = performance.now();

@@ -1,17 +1,22 @@
 import './settings-page.css';
-import { type MouseEvent, useEffect, useEffectEvent, useState } from 'react';
+import { type MouseEvent, useEffect, useState } from 'react';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { Heading, SideNavigation } from '../kit/kit.ts';
+import { useStore } from '../store/store.ts';
+import { refreshSettings, settings } from '../workspace/settings.ts';
 import { useAiProvider } from './ai-provider/use-ai-provider.ts';
 import { SETTINGS_SECTIONS } from './sections/sections.ts';
-import type { SettingsPageProps } from './sections/settings-section.ts';
 
 const LINK_PREFIX = '#settings-';
 
-export function SettingsPage(props: SettingsPageProps) {
+export function SettingsPage() {
   const [current, setCurrent] = useState(SETTINGS_SECTIONS[0]);
-  const ai = useAiProvider(props.settings, props.refreshSettings);
-  useFreshSettings(props.refreshSettings);
+  const ai = useAiProvider(
+    useStore(settings, (now) => now),
+    refreshSettings,
+  );
+  // Other windows and hands may have changed the file since the studio read it.
+  useEffect(() => void refreshSettings(), []);
   const { id, label, description, Body } = current;
 
   const follow = (event: MouseEvent<HTMLElement>) => {
@@ -51,17 +56,9 @@ export function SettingsPage(props: SettingsPageProps) {
           <p className="settings-page__subtitle">{description}</p>
         </header>
         <div className="settings-page__section" key={id}>
-          <Body {...props} ai={ai} />
+          <Body ai={ai} />
         </div>
       </div>
     </div>
   );
-}
-
-/** Other windows and hands may have changed the file since the studio read it. */
-function useFreshSettings(refreshSettings: SettingsPageProps['refreshSettings']) {
-  const refresh = useEffectEvent(refreshSettings);
-  useEffect(() => {
-    void refresh();
-  }, []);
 }

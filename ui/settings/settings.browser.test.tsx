@@ -4,9 +4,8 @@ import { type AiProvider, BUILTIN_AI_PROVIDERS, type Settings, type SettingsView
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
-import { mirrorSettings, refreshSettings, settings } from '../workspace/settings.ts';
+import { refreshSettings, settings } from '../workspace/settings.ts';
 import '../shell/theme.css';
-import { useStore } from '../store/store.ts';
 import { AiSetupScreen } from './ai-setup-screen.tsx';
 import { SettingsPage } from './settings-page.tsx';
 
@@ -53,23 +52,13 @@ function plugin(id: string): AiProvider {
   };
 }
 
-function Studio() {
-  return (
-    <main>
-      <SettingsPage
-        settings={useStore(settings, (now) => now)}
-        refreshSettings={refreshSettings}
-        mirrorSettings={mirrorSettings}
-        onPendingOpen={() => {}}
-        onPlatformsChanged={() => {}}
-      />
-    </main>
-  );
-}
-
 async function openSettings(section: string) {
   await refreshSettings();
-  mount(<Studio />);
+  mount(
+    <main>
+      <SettingsPage />
+    </main>,
+  );
   await page.getByRole('link', { name: section }).click();
 }
 

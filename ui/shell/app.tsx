@@ -3,8 +3,8 @@ import { useStore } from '../store/store.ts';
 import { refreshSettings } from '../workspace/settings.ts';
 import { acceptCurrentTerms, useGate } from './flows/gates.ts';
 import { changelog, useMenuCommands } from './flows/menu-commands.ts';
-import { Workspace } from './workspace.tsx';
 
+const Frame = lazily(async () => (await import('./frame.tsx')).Frame);
 const AiSetupScreen = lazily(async () => (await import('../settings/ai-setup-screen.tsx')).AiSetupScreen);
 const ChangelogModal = lazily(async () => (await import('./updates/changelog-modal.tsx')).ChangelogModal);
 const TermsModal = lazily(async () => (await import('../terms/terms-modal.tsx')).TermsModal);
@@ -19,7 +19,7 @@ export function App() {
       {gate === 'terms' && <TermsModal onAccept={acceptCurrentTerms} />}
       {gate === 'ai-setup' && <AiSetupScreen onDone={refreshSettings} />}
       {gate === 'welcome' && <WelcomeGate />}
-      {gate === 'studio' && <Workspace />}
+      {gate === 'studio' && <Frame />}
       {(gate === 'welcome' || gate === 'studio') && <Changelog />}
     </>
   );

@@ -3,12 +3,13 @@ import '../kit/kit.ts';
 import './theme.css';
 import { createRoot } from 'react-dom/client';
 import { getShellPlatform, isDesktopShell } from '../bridge/shell.ts';
-import { StorybookStatusBar } from '../canvas/storybook-status-bar.tsx';
-import { BetaHelpControls } from '../diagnostics/beta-help-controls.tsx';
-import { readAhead } from '../store/lazily.tsx';
+import { lazily, readAhead } from '../store/lazily.tsx';
 import { App } from './app.tsx';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { AppStatusBar } from './app-status-bar.tsx';
+
+const BetaHelpControls = lazily(async () => (await import('../diagnostics/beta-help-controls.tsx')).BetaHelpControls);
+const StorybookStatusBar = lazily(async () => (await import('../canvas/storybook-status-bar.tsx')).StorybookStatusBar);
 
 if (isDesktopShell()) {
   const page = document.documentElement.dataset;

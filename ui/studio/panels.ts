@@ -11,22 +11,7 @@ import {
 import type { IconComponent } from '../kit/kit.ts';
 
 /** In the order of the panel rail. */
-export const STUDIO_PANEL_IDS = [
-  'library',
-  'layers',
-  'properties',
-  'tokens',
-  'a11y',
-  'notes',
-  'agent',
-  'checks',
-] as const;
-export type StudioPanelId = (typeof STUDIO_PANEL_IDS)[number];
-
-/** The panels that the preview canvas fills, and reports available while it shows a component. */
-export const CANVAS_PANELS = ['layers', 'properties', 'tokens', 'a11y', 'notes'] as const satisfies StudioPanelId[];
-
-export const STUDIO_PANELS: Record<StudioPanelId, { label: string; icon: IconComponent; hint: string }> = {
+export const STUDIO_PANELS = {
   library: { label: 'Library', icon: Library, hint: 'Components, recipes and their stories (/ to search)' },
   layers: { label: 'Layers', icon: Layers, hint: 'The rendered story as a tree; click a row to inspect it' },
   properties: { label: 'Properties', icon: SlidersHorizontal, hint: "The story's args and slots" },
@@ -35,7 +20,13 @@ export const STUDIO_PANELS: Record<StudioPanelId, { label: string; icon: IconCom
   notes: { label: 'Notes', icon: MessageSquareText, hint: 'Pinned feedback, to send to the agent together' },
   agent: { label: 'Agent', icon: Bot, hint: 'The conversation with the agent' },
   checks: { label: 'Checks', icon: ListChecks, hint: 'What the agent checked on its last run' },
-};
+} satisfies Record<string, { label: string; icon: IconComponent; hint: string }>;
+
+export type StudioPanelId = keyof typeof STUDIO_PANELS;
+export const STUDIO_PANEL_IDS = Object.keys(STUDIO_PANELS) as StudioPanelId[];
+
+/** The panels that the preview canvas fills, and reports available while it shows a component. */
+export const CANVAS_PANELS = ['layers', 'properties', 'tokens', 'a11y', 'notes'] as const satisfies StudioPanelId[];
 
 export function isStudioPanelId(value: unknown): value is StudioPanelId {
   return STUDIO_PANEL_IDS.some((id) => id === value);

@@ -1,6 +1,5 @@
 import './studio-shell.css';
 import { type CSSProperties, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { createPortal } from 'react-dom';
 import { useStore } from '../store/store.ts';
 import { arrange, dockMode } from './layout/arrangement.ts';
 import { Dock, PinnedColumn } from './layout/columns.tsx';
@@ -20,6 +19,7 @@ import type { StudioPanelId } from './panels.ts';
 import { PanelRail, panelTabId } from './rails/panel-rail.tsx';
 import { ToolRail } from './rails/tool-rail.tsx';
 import { type StudioContext, StudioProvider } from './studio-context.ts';
+import { StudioPanel } from './studio-panel.tsx';
 
 export interface StudioShellProps {
   library: ReactNode;
@@ -62,11 +62,6 @@ export function StudioShell({
 
   useLayoutEffect(() => hosts.attach(element.current as HTMLElement), [hosts]);
   useMeasurement(element, studio.measure);
-  const hasChecks = checks !== null && checks !== false;
-  useLayoutEffect(
-    () => studio.setPanelState('checks', { available: hasChecks, badge: checksBadge }),
-    [studio, hasChecks, checksBadge],
-  );
   usePanelRequest(request, studio.openPanel);
   useStoredLayout(state.layout);
   useFlashEnd(state.flashed, studio.endFlash);
@@ -120,9 +115,13 @@ export function StudioShell({
         <Dock {...column} onClose={closeDock} />
         <PanelRail arrangement={arrangement} panels={state.panels} agentBusy={agentBusy} onPress={studio.pressTab} />
       </div>
-      {createPortal(library, hosts.panelHost('library'))}
-      {createPortal(agent, hosts.panelHost('agent'))}
-      {createPortal(checks, hosts.panelHost('checks'))}
+      <StudioPanel id="library">{library}</StudioPanel>
+      <StudioPanel id="agent">{agent}</StudioPanel>
+      {checks !== null && checks !== false && (
+        <StudioPanel id="checks" badge={checksBadge}>
+          {checks}
+        </StudioPanel>
+      )}
     </StudioProvider>
   );
 }

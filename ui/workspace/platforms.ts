@@ -1,7 +1,6 @@
 import type { Unsubscribe } from '../../common/bridge-object.ts';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
 import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../common/platforms.ts';
-import { readYamlRecord } from '../../common/yaml-record.ts';
 import { getPlatformConventions, listPlatforms, switchPlatform } from '../bridge/platforms.ts';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { onStorybookEvent } from '../bridge/storybook.ts';
@@ -32,7 +31,11 @@ const turn = createTurns();
 /** Reads the platforms afresh. What can't be read stays as it was, but never one platform's conventions for another. */
 export async function loadPlatforms(): Promise<void> {
   const isNewest = turn();
-  const list = await listPlatforms().catch(() => null);
+  const [list, { readYamlRecord }] = await Promise.all([
+    listPlatforms().catch(() => null),
+    // Comes while the services answer: no screen before the studio needs the parser.
+    import('../../common/yaml-record.ts'),
+  ]);
   if (!list) return;
   const read = await getPlatformConventions().catch(() => null);
   if (!isNewest()) return;

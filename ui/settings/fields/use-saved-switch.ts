@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { SettingsView } from '../../../common/settings.ts';
 import { saveSettings } from '../../bridge/settings.ts';
-import { createTurns } from '../../store/store.ts';
-import type { SettingsPageProps } from '../sections/settings-section.ts';
+import { createTurns, useStore } from '../../store/store.ts';
+import { mirrorSettings, settings } from '../../workspace/settings.ts';
 
 type SwitchName =
   | 'useSystemNode'
@@ -13,10 +13,8 @@ type SwitchName =
   | 'usageStatsEnabled';
 
 /** A switch that moves at once, saves at once, and moves back when that fails. */
-export function useSavedSwitch(
-  name: SwitchName,
-  { settings, mirrorSettings }: Pick<SettingsPageProps, 'settings' | 'mirrorSettings'>,
-) {
+export function useSavedSwitch(name: SwitchName) {
+  const stored = useStore(settings, (now) => now[name]);
   const [pending, setPending] = useState<boolean | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [turn] = useState(createTurns);
@@ -32,5 +30,5 @@ export function useSavedSwitch(
     }
     if (isNewest()) setPending(null);
   };
-  return { isOn: pending ?? settings[name], error, change };
+  return { isOn: pending ?? stored, error, change };
 }

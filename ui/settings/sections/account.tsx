@@ -1,5 +1,7 @@
 import { CircleUserRound } from 'lucide-react';
 import { Button, Card } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import { settings } from '../../workspace/settings.ts';
 import { isHosted } from '../ai-provider/provider-choice.ts';
 import { FailureLine, Field, Hint } from '../fields/field.tsx';
 import type { SectionProps, SettingsSection } from './settings-section.ts';
@@ -12,8 +14,9 @@ export const account: SettingsSection = {
   Body: AccountSection,
 };
 
-function AccountSection({ settings, ai }: Pick<SectionProps, 'settings' | 'ai'>) {
-  const { corvalenSignedIn: isSignedIn, corvalenTeamName: team } = settings;
+function AccountSection({ ai }: SectionProps) {
+  const isSignedIn = useStore(settings, (now) => now.corvalenSignedIn);
+  const team = useStore(settings, (now) => now.corvalenTeamName);
   const generation = isHosted(ai.choice.provider)
     ? 'Generation runs on Corvalen hosted AI.'
     : `Generation runs on ${ai.entry.name} with your own key.`;

@@ -1,9 +1,10 @@
 import { RotateCcw, SlidersHorizontal } from 'lucide-react';
 import { Button, Card, Icon } from '../../kit/kit.ts';
+import { startTour } from '../../workspace/tour.ts';
 import { FailureLine, Field, Hint } from '../fields/field.tsx';
 import { SettingSwitch } from '../fields/setting-switch.tsx';
 import { useSavedSwitch } from '../fields/use-saved-switch.ts';
-import type { SectionProps, SettingsSection } from './settings-section.ts';
+import type { SettingsSection } from './settings-section.ts';
 
 export const advanced: SettingsSection = {
   id: 'advanced',
@@ -13,10 +14,8 @@ export const advanced: SettingsSection = {
   Body: AdvancedSection,
 };
 
-type AdvancedSectionProps = Pick<SectionProps, 'settings' | 'mirrorSettings' | 'onStartTour'>;
-
-function AdvancedSection({ onStartTour, ...props }: AdvancedSectionProps) {
-  const { isOn, error, change } = useSavedSwitch('usageStatsEnabled', props);
+function AdvancedSection() {
+  const { isOn, error, change } = useSavedSwitch('usageStatsEnabled');
   return (
     <Card surface="inverted" padding="compact">
       <Field
@@ -33,20 +32,18 @@ function AdvancedSection({ onStartTour, ...props }: AdvancedSectionProps) {
         </Hint>
         <FailureLine>{error}</FailureLine>
       </Field>
-      {onStartTour && (
-        <Field
-          label="Product Tour"
-          action={
-            <Button variant="secondary" size="small" leadingIcon={<Icon icon={RotateCcw} />} onClick={onStartTour}>
-              Replay tour
-            </Button>
-          }
-        >
-          <Hint>
-            A short walkthrough of creating components, updating them, theming with tokens, and configuring Corvalen.
-          </Hint>
-        </Field>
-      )}
+      <Field
+        label="Product Tour"
+        action={
+          <Button variant="secondary" size="small" leadingIcon={<Icon icon={RotateCcw} />} onClick={startTour}>
+            Replay tour
+          </Button>
+        }
+      >
+        <Hint>
+          A short walkthrough of creating components, updating them, theming with tokens, and configuring Corvalen.
+        </Hint>
+      </Field>
     </Card>
   );
 }

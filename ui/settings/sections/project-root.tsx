@@ -2,14 +2,17 @@ import { FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import { getBridge } from '../../bridge/shell.ts';
 import { Button, Card, Icon } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
 import { openProjectDirectory } from '../../workspace/open-project.ts';
+import { settings } from '../../workspace/settings.ts';
+import { visitWelcomeToOpen } from '../../workspace/welcome-visit.ts';
 import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
-import type { SectionProps } from './settings-section.ts';
 
-export function ProjectRoot({ settings, onPendingOpen }: Pick<SectionProps, 'settings' | 'onPendingOpen'>) {
+export function ProjectRoot() {
   const [opened, setOpened] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
-  const root = opened ?? settings.projectRoot;
+  const stored = useStore(settings, (now) => now.projectRoot);
+  const root = opened ?? stored;
   const browse = async () => {
     setError(null);
     setOpened(null);
@@ -18,7 +21,7 @@ export function ProjectRoot({ settings, onPendingOpen }: Pick<SectionProps, 'set
       if (!folder) return;
       const outcome = await openProjectDirectory(folder);
       if (outcome.status === 'opened') setOpened(folder);
-      else onPendingOpen(outcome);
+      else visitWelcomeToOpen(outcome);
     } catch (reason) {
       setError((reason as Error).message);
     }

@@ -1,9 +1,10 @@
 import { Folder } from 'lucide-react';
 import { isDesktopShell } from '../../bridge/shell.ts';
+import { loadPlatforms } from '../../workspace/platforms.ts';
 import { PlatformsSetting } from './platforms-setting.tsx';
 import { ProjectRoot } from './project-root.tsx';
 import { Runtime } from './runtime.tsx';
-import type { SectionProps, SettingsSection } from './settings-section.ts';
+import type { SettingsSection } from './settings-section.ts';
 
 export const project: SettingsSection = {
   id: 'project',
@@ -14,12 +15,12 @@ export const project: SettingsSection = {
 };
 
 /** A card for each concern; further ones join here. */
-function ProjectSection(props: SectionProps) {
+function ProjectSection() {
   return (
     <>
-      {isDesktopShell() && <ProjectRoot {...props} />}
-      <PlatformsSetting onChanged={props.onPlatformsChanged} />
-      {isDesktopShell() && <Runtime {...props} />}
+      {isDesktopShell() && <ProjectRoot />}
+      <PlatformsSetting onChanged={loadPlatforms} />
+      {isDesktopShell() && <Runtime />}
     </>
   );
 }

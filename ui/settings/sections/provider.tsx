@@ -1,8 +1,10 @@
 import { Sparkles } from 'lucide-react';
 import { Button, Card } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import { settings } from '../../workspace/settings.ts';
 import { ModelField } from '../ai-provider/model-field.tsx';
 import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
-import { isHosted, isPlugin, usesOwnKey } from '../ai-provider/provider-choice.ts';
+import { type AiSettings, isHosted, isPlugin, usesOwnKey } from '../ai-provider/provider-choice.ts';
 import { ProviderField } from '../ai-provider/provider-field.tsx';
 import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
 import type { SectionProps, SettingsSection } from './settings-section.ts';
@@ -15,18 +17,17 @@ export const provider: SettingsSection = {
   Body: ProviderSection,
 };
 
-type ProviderSectionProps = Pick<SectionProps, 'settings' | 'ai'>;
-
-function ProviderSection({ settings, ai }: ProviderSectionProps) {
+function ProviderSection({ ai }: SectionProps) {
+  const stored = useStore(settings, (now) => now);
   const { provider } = ai.choice;
   const save = () => {
     if (!ai.isSaving) void ai.save();
   };
   return (
     <Card surface="inverted" padding="compact">
-      <ProviderField settings={settings} ai={ai} />
+      <ProviderField settings={stored} ai={ai} />
       {provider === 'openai' && <BaseUrlField form={ai} />}
-      {isHosted(provider) && <HostedField settings={settings} ai={ai} />}
+      {isHosted(provider) && <HostedField settings={stored} ai={ai} />}
       {usesOwnKey(provider) && <ApiKeyField form={ai} onEnter={save} />}
       {!isHosted(provider) && (
         <ModelField
@@ -51,7 +52,10 @@ function ProviderSection({ settings, ai }: ProviderSectionProps) {
   );
 }
 
-function HostedField({ settings: { corvalenSignedIn, corvalenTeamName }, ai }: ProviderSectionProps) {
+function HostedField({
+  settings: { corvalenSignedIn, corvalenTeamName },
+  ai,
+}: SectionProps & { settings: AiSettings }) {
   const owner = corvalenTeamName ? `${corvalenTeamName}'s` : 'your';
   return (
     <Field

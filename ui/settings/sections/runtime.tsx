@@ -2,10 +2,9 @@ import { Card } from '../../kit/kit.ts';
 import { FailureLine, Field, Hint } from '../fields/field.tsx';
 import { SettingSwitch } from '../fields/setting-switch.tsx';
 import { useSavedSwitch } from '../fields/use-saved-switch.ts';
-import type { SectionProps } from './settings-section.ts';
 
-export function Runtime(props: Pick<SectionProps, 'settings' | 'mirrorSettings'>) {
-  const { isOn, error, change } = useSavedSwitch('useSystemNode', props);
+export function Runtime() {
+  const { isOn, error, change } = useSavedSwitch('useSystemNode');
   return (
     <Card surface="inverted" padding="compact">
       <Field label="Runtime">

@@ -2,9 +2,11 @@ import { ScrollText } from 'lucide-react';
 import { useState } from 'react';
 import { Button, Card } from '../../kit/kit.ts';
 import { lazily } from '../../store/lazily.tsx';
+import { useStore } from '../../store/store.ts';
 import { PRIVACY_POLICY_URL } from '../../terms/terms-version.ts';
+import { settings } from '../../workspace/settings.ts';
 import { Field, Hint } from '../fields/field.tsx';
-import type { SectionProps, SettingsSection } from './settings-section.ts';
+import type { SettingsSection } from './settings-section.ts';
 
 const TermsModal = lazily(async () => (await import('../../terms/terms-modal.tsx')).TermsModal);
 
@@ -16,9 +18,10 @@ export const terms: SettingsSection = {
   Body: TermsSection,
 };
 
-function TermsSection({ settings }: Pick<SectionProps, 'settings'>) {
+function TermsSection() {
   const [isReading, setIsReading] = useState(false);
-  const { termsAcceptedVersion: version, termsAcceptedAt: acceptedAt } = settings;
+  const version = useStore(settings, (now) => now.termsAcceptedVersion);
+  const acceptedAt = useStore(settings, (now) => now.termsAcceptedAt);
   return (
     <Card surface="inverted" padding="compact">
       <Field

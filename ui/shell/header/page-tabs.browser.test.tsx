@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { mount } from '../../kit/foundation/mount.ts';
 import '../theme.css';
-import './workspace-header.css';
+import './frame-header.css';
 import { PageTabs } from './page-tabs.tsx';
 
 test('the labels fold when they have no room, and only then', async () => {

@@ -1,81 +1,77 @@
-import { type ReactNode, useState } from 'react';
+import { BookOpenText, ClipboardList, Component, Grid3x3, ListChecks, Rocket, SwatchBook } from 'lucide-react';
+import type { ComponentType } from 'react';
+import type { IconComponent } from '../../kit/kit.ts';
 import { lazily } from '../../store/lazily.tsx';
-import { useStore } from '../../store/store.ts';
-import { page } from '../../workspace/page.ts';
-import { loadPlatforms } from '../../workspace/platforms.ts';
-import { project } from '../../workspace/project.ts';
-import { isSignedIn, mirrorSettings, refreshSettings, settings } from '../../workspace/settings.ts';
-import { startTour } from '../../workspace/tour.ts';
-import { visitWelcomeToOpen } from '../../workspace/welcome-visit.ts';
-import { ComingPage } from './coming-page.tsx';
-import { MatrixPage } from './matrix-page.tsx';
+import type { PageId } from '../../workspace/page.ts';
+import { comingPage } from './coming-page.tsx';
+import type { Situation } from './situation.ts';
 import { StudioPage } from './studio-page.tsx';
 
-const SettingsPage = lazily(async () => (await import('../../settings/settings-page.tsx')).SettingsPage);
-const TokensPage = lazily(async () => (await import('./tokens-page.tsx')).TokensPage);
-
-/** One of them is shown. Tokens and guidance stay mounted after their first visit, with whatever was being edited. */
-export function Pages() {
-  const shown = useStore(page, (now) => now.id);
-  const hasTokens = useStore(project, (now) => now.hasTokens);
-  const signedIn = useStore(settings, isSignedIn);
-  const hasWorkOrders = useStore(settings, (now) => now.workOrdersEnabled);
-  return (
-    <>
-      <KeptPage isShown={shown === 'guidance'}>
-        <ComingPage id="guidance" />
-      </KeptPage>
-      <KeptPage isShown={shown === 'tokens' && hasTokens}>
-        <TokensPage visible={shown === 'tokens'} />
-      </KeptPage>
-      {shown === 'matrix' && (
-        <Page>
-          <MatrixPage />
-        </Page>
-      )}
-      {shown === 'releases' && signedIn && (
-        <Page>
-          <ComingPage id="releases" />
-        </Page>
-      )}
-      {shown === 'work-orders' && hasWorkOrders && (
-        <Page>
-          <ComingPage id="work-orders" />
-        </Page>
-      )}
-      {shown === 'settings' && (
-        <Page>
-          <Settings />
-        </Page>
-      )}
-      {shown === 'components' && (
-        <Page className="app__workspace--studio">
-          <StudioPage />
-        </Page>
-      )}
-    </>
-  );
+export interface Page {
+  Screen: ComponentType<{ isShown: boolean }>;
+  /** Its tab in the header, if it has one now. */
+  tab?: (now: Situation) => PageTab | false;
+  /** Left out for a page that is always there. Whoever asks for one that isn't is led to the components… */
+  isThere?: (now: Situation) => boolean;
+  /** …or stays until it is: what decides may not be known yet. */
+  isAwaited?: boolean;
+  /** Stays mounted after its first visit, with whatever was being edited. */
+  isKept?: boolean;
 }
 
-function Settings() {
-  return (
-    <SettingsPage
-      settings={useStore(settings, (now) => now)}
-      refreshSettings={refreshSettings}
-      mirrorSettings={mirrorSettings}
-      onPendingOpen={visitWelcomeToOpen}
-      onPlatformsChanged={loadPlatforms}
-      onStartTour={startTour}
-    />
-  );
+export interface PageTab {
+  label: string;
+  icon: IconComponent;
+  'data-tour'?: string;
 }
 
-function Page({ className = '', children }: { className?: string; children: ReactNode }) {
-  return <main className={`app__workspace app__workspace--full app__appear ${className}`.trim()}>{children}</main>;
-}
-
-function KeptPage({ isShown, children }: { isShown: boolean; children: ReactNode }) {
-  const [isMounted, setIsMounted] = useState(isShown);
-  if (isShown && !isMounted) setIsMounted(true);
-  return isMounted && <Page className={isShown ? '' : 'app__workspace--hidden'}>{children}</Page>;
-}
+/** All pages, in the order of their tabs. */
+export const PAGES: Record<PageId, Page> = {
+  components: {
+    tab: () => ({ label: 'Components', icon: Component }),
+    Screen: StudioPage,
+  },
+  tokens: {
+    tab: ({ hasTokens, managesTokens }) =>
+      hasTokens && managesTokens && { label: 'Tokens', icon: SwatchBook, 'data-tour': 'nav-tokens' },
+    isThere: ({ hasTokens }) => hasTokens,
+    isKept: true,
+    Screen: lazily(async () => (await import('./tokens-page.tsx')).TokensPage),
+  },
+  guidance: {
+    tab: () => ({ label: 'Guidance', icon: BookOpenText }),
+    isKept: true,
+    Screen: comingPage({
+      title: 'Guidance',
+      description: 'This is where you will write down how your design system is meant to be used.',
+      icon: BookOpenText,
+    }),
+  },
+  matrix: {
+    tab: ({ isMultiPlatform }) =>
+      isMultiPlatform ? { label: 'Matrix', icon: Grid3x3 } : { label: 'Conformance', icon: ListChecks },
+    Screen: lazily(async () => (await import('./matrix-page.tsx')).MatrixPage),
+  },
+  releases: {
+    tab: ({ isSignedIn }) => isSignedIn && { label: 'Releases', icon: Rocket },
+    isThere: ({ isSignedIn }) => isSignedIn,
+    Screen: comingPage({
+      title: 'Releases',
+      description: 'This is where you will review your team’s changes and publish your libraries.',
+      icon: Rocket,
+    }),
+  },
+  'work-orders': {
+    tab: ({ hasWorkOrders }) => hasWorkOrders && { label: 'Work Orders', icon: ClipboardList },
+    isThere: ({ hasWorkOrders }) => hasWorkOrders,
+    isAwaited: true,
+    Screen: comingPage({
+      title: 'Work Orders',
+      description: 'This is where you will keep requests together with everything that was done for them.',
+      icon: ClipboardList,
+    }),
+  },
+  settings: {
+    Screen: lazily(async () => (await import('../../settings/settings-page.tsx')).SettingsPage),
+  },
+};

@@ -2,16 +2,18 @@ import { useEffect, useState } from 'react';
 import { conventionText } from '../../../common/platform-conventions.ts';
 import { storybookBaseUrl } from '../../../common/storybook-address.ts';
 import { agentRun, iterate } from '../../agent/run.ts';
-import { LivePreview } from '../../canvas/live-preview.tsx';
 import { PreviewPlaceholder } from '../../canvas/preview-placeholder.tsx';
 import { useSpecSaveError } from '../../components/spec-saving.ts';
-import { SpecView } from '../../components/spec-view.tsx';
+import { lazily } from '../../store/lazily.tsx';
 import { useStore } from '../../store/store.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { changeSpec, refreshSpec, reloadSpec } from '../flows/open-spec.ts';
+
+const LivePreview = lazily(async () => (await import('../../canvas/live-preview.tsx')).LivePreview);
+const SpecView = lazily(async () => (await import('../../components/spec-view.tsx')).SpecView);
 
 /** The open document: live, or its spec. */
 export function Stage() {

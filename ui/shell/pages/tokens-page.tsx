@@ -4,7 +4,7 @@ import { TokenManager } from '../../tokens/tokens.tsx';
 import { platforms } from '../../workspace/platforms.ts';
 import { requestWork } from '../flows/request-work.ts';
 
-export function TokensPage({ visible }: { visible: boolean }) {
+export function TokensPage({ isShown }: { isShown: boolean }) {
   const storybook = useStore(platforms, (now) => storybookBaseUrl(now.conventions));
-  return <TokenManager visible={visible} beforeWork={requestWork} storybookBaseUrl={storybook} />;
+  return <TokenManager visible={isShown} beforeWork={requestWork} storybookBaseUrl={storybook} />;
 }

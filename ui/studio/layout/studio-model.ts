@@ -29,9 +29,7 @@ export type StudioModel = ReturnType<typeof createStudioModel>;
 export function createStudioModel() {
   const state = createStore<StudioState>({
     layout: loadStudioLayout(),
-    panels: Object.fromEntries(
-      STUDIO_PANEL_IDS.map((id) => [id, { available: id === 'library' || id === 'agent', badge: null }]),
-    ) as PanelStates,
+    panels: Object.fromEntries(STUDIO_PANEL_IDS.map((id) => [id, { available: false, badge: null }])) as PanelStates,
     // Until the first measurement, which comes before the first paint.
     width: 1440,
     size: 'wide',

@@ -1,25 +1,24 @@
-import './workspace.css';
+import './frame.css';
 import { useEffect } from 'react';
 import { lazily } from '../store/lazily.tsx';
 import { followStorybookStarts } from '../workspace/platforms.ts';
+import { FrameHeader } from './header/frame-header.tsx';
 import { NodeWarning } from './header/node-warning.tsx';
-import { WorkspaceHeader } from './header/workspace-header.tsx';
 import { NoticeDialog } from './notice-dialog.tsx';
-import { usePageGuards } from './pages/page-guards.ts';
-import { Pages } from './pages/pages.tsx';
+import { ShownPages } from './pages/shown-pages.tsx';
 
 const Tour = lazily(async () => (await import('./tour/tour.tsx')).Tour);
 const UpdateBanner = lazily(async () => (await import('./updates/update-banner.tsx')).UpdateBanner);
 
-export function Workspace() {
-  usePageGuards();
+/** What stands around the pages once there is a project. */
+export function Frame() {
   useEffect(followStorybookStarts, []);
   return (
     <>
       <UpdateBanner />
       <NodeWarning />
-      <WorkspaceHeader />
-      <Pages />
+      <FrameHeader />
+      <ShownPages />
       <NoticeDialog />
       <Tour />
     </>

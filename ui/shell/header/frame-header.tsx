@@ -1,5 +1,5 @@
-import './workspace-header.css';
-import { Plus } from 'lucide-react';
+import './frame-header.css';
+import { Plus, Settings } from 'lucide-react';
 import { AccountMenu } from '../../account/account-menu.tsx';
 import { agentRun } from '../../agent/run.ts';
 import { Button, Icon } from '../../kit/kit.ts';
@@ -11,11 +11,10 @@ import { visitWelcome, visitWelcomeToOpen } from '../../workspace/welcome-visit.
 import { startNewWork } from '../flows/documents.ts';
 import { ProjectPicker } from '../pickers/project-picker.tsx';
 import { ActivePlatform } from './active-platform.tsx';
-import { pageIcons } from './page-icons.ts';
 import { PageTabs } from './page-tabs.tsx';
 
 /** The window's title bar. */
-export function WorkspaceHeader() {
+export function FrameHeader() {
   return (
     <header className="app__header">
       <OpenProject />
@@ -92,7 +91,7 @@ function SettingsButton() {
       variant="tertiary"
       size="small"
       inverted
-      leadingIcon={<Icon icon={pageIcons.settings} />}
+      leadingIcon={<Icon icon={Settings} />}
       aria-label="Settings"
       title="Settings"
       aria-pressed={isShown}

@@ -1,0 +1,27 @@
+import { conventionValue } from '../../../common/platform-conventions.ts';
+import { useStore } from '../../store/store.ts';
+import { platforms } from '../../workspace/platforms.ts';
+import { project } from '../../workspace/project.ts';
+import { isSignedIn, settings } from '../../workspace/settings.ts';
+
+/** What decides which pages there are. */
+export interface Situation {
+  isSignedIn: boolean;
+  hasTokens: boolean;
+  /** The project leaves its tokens to the studio. */
+  managesTokens: boolean;
+  isMultiPlatform: boolean;
+  hasWorkOrders: boolean;
+}
+
+export function useSituation(): Situation {
+  const conventions = useStore(platforms, (now) => now.conventions);
+  const disabled = conventionValue(conventions, 'features', 'disabled');
+  return {
+    isSignedIn: useStore(settings, isSignedIn),
+    hasTokens: useStore(project, (now) => now.hasTokens),
+    managesTokens: !(Array.isArray(disabled) && disabled.includes('token-management')),
+    isMultiPlatform: useStore(platforms, (now) => now.enabled.length > 1),
+    hasWorkOrders: useStore(settings, (now) => now.workOrdersEnabled),
+  };
+}
