@@ -24,16 +24,21 @@ async function shrink(file: File): Promise<Blob | null> {
     if (longSide <= MAX_IMAGE_EDGE && file.size <= ATTACHMENT_MAX_BYTES) return null;
     const scale = Math.min(1, MAX_IMAGE_EDGE / longSide);
     const scaled = (length: number) => Math.max(1, Math.round(length * scale));
-    const canvas = new OffscreenCanvas(scaled(width), scaled(height));
-    const drawing = canvas.getContext('2d');
-    if (!drawing) return null;
-    drawing.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
-    const drawn = await canvas.convertToBlob({ type: 'image/webp', quality: ATTACHMENT_WEBP_QUALITY });
+    const drawn = await drawWebp(bitmap, scaled(width), scaled(height), ATTACHMENT_WEBP_QUALITY);
     // A scaled one is kept whatever its size: providers refuse a file of too many pixels.
     return scale === 1 && drawn.size >= file.size ? null : drawn;
   } finally {
     bitmap.close();
   }
+}
+
+/** The picture at another size; the quality lies between 0 and 1. */
+export async function drawWebp(picture: ImageBitmap, width: number, height: number, quality: number): Promise<Blob> {
+  const canvas = new OffscreenCanvas(width, height);
+  const drawing = canvas.getContext('2d');
+  if (!drawing) throw new Error('No 2D canvas context');
+  drawing.drawImage(picture, 0, 0, width, height);
+  return canvas.convertToBlob({ type: 'image/webp', quality });
 }
 
 export function readFileAsDataUrl(file: Blob): Promise<string> {

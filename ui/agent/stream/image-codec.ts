@@ -1,3 +1,5 @@
+import { drawWebp, readFileAsDataUrl } from '../../inspiration/attached-images.ts';
+
 /** Decodes an image and draws it again at other sizes. */
 export interface ImageCodec {
   /** Fails for what can't be decoded. */
@@ -28,7 +30,10 @@ export function createBrowserImageCodec(): ImageCodec | null {
       return {
         width: bitmap.width,
         height: bitmap.height,
-        encode: (width, height, quality) => encode(bitmap, width, height, quality),
+        encode: async (width, height, quality) => {
+          const dataUrl = await readFileAsDataUrl(await drawWebp(bitmap, width, height, quality));
+          return dataUrl.slice(dataUrl.indexOf(',') + 1);
+        },
         close: () => bitmap.close(),
       };
     },
@@ -44,22 +49,5 @@ async function drawingOf(address: string): Promise<ImageBitmap> {
   return createImageBitmap(image, {
     resizeWidth: Math.max(1, Math.round(image.naturalWidth * scale)),
     resizeHeight: Math.max(1, Math.round(image.naturalHeight * scale)),
-  });
-}
-
-async function encode(bitmap: ImageBitmap, width: number, height: number, quality: number): Promise<string> {
-  const canvas = new OffscreenCanvas(width, height);
-  const drawing = canvas.getContext('2d');
-  if (!drawing) throw new Error('No 2D canvas context');
-  drawing.drawImage(bitmap, 0, 0, width, height);
-  return base64Of(await canvas.convertToBlob({ type: 'image/webp', quality }));
-}
-
-function base64Of(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '');
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(blob);
   });
 }
