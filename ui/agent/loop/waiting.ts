@@ -1,4 +1,5 @@
 /** Which failures of a question to the model are worth another try, and after how long. */
+import { statedWait } from '../../../common/agent/stated-wait.ts';
 import { failureText } from '../../../common/failure-text.ts';
 import { abortFailure, RateLimitError, TransientNetworkError } from '../stream/stream-failures.ts';
 
@@ -32,20 +33,13 @@ export function normalizeAgentError(failure: unknown): string {
   return /^(?:API error|Rate limit reached)/.test(text) ? text : `API error: ${text}`;
 }
 
-const SECONDS = { second: 1, minute: 60, hour: 3600 };
-
-export function retryAfterFromText(text: string): number | null {
-  const found = /(?:try again in about|retry after)\s+(\d+)\s*(second|minute|hour)?/i.exec(text);
-  if (!found) return null;
-  const unit = (found[2] ?? 'second').toLowerCase() as keyof typeof SECONDS;
-  return Number(found[1]) * SECONDS[unit];
-}
-
 /** In seconds. `attempt` counts from 1. */
 export function rateLimitWait(failure: unknown, attempt: number): number {
   const stated = failure instanceof RateLimitError ? failure.retryAfterSeconds : undefined;
-  const wait = stated ?? retryAfterFromText(failureText(failure));
-  return wait === null ? Math.min(RATE_LIMIT_BACKOFF_MAX_S, RATE_LIMIT_BACKOFF_STEP_S * attempt) : Math.max(1, wait);
+  const wait = stated ?? statedWait(failureText(failure), 'try again in about', 'retry after');
+  return wait === undefined
+    ? Math.min(RATE_LIMIT_BACKOFF_MAX_S, RATE_LIMIT_BACKOFF_STEP_S * attempt)
+    : Math.max(1, wait);
 }
 
 /** In seconds. `attempt` counts from 1. */
