@@ -1,6 +1,7 @@
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
 import type { EventWindow } from '../../common/desktop-shell.ts';
 import { startPluginAIProviderCommandStream } from '../plugins/command-provider.ts';
+import { closeAtQuit } from '../process/quitting.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { relayAnswer } from './answer-relay.ts';
 import type { HttpRequest } from './provider-http.ts';
@@ -21,9 +22,14 @@ export async function startAgentStream(
   const { streamId } = question;
   const stopping = new AbortController();
   const { signal } = stopping;
+  const release = closeAtQuit(() => stopping.abort());
   streams.set(streamId, stopping);
+  const forget = () => {
+    release();
+    streams.delete(streamId);
+  };
   const send = (frame: AgentStreamFrame) => {
-    if (frame.type === 'done') streams.delete(streamId);
+    if (frame.type === 'done') forget();
     window.send(`agent:${streamId}`, frame);
   };
 
@@ -46,7 +52,7 @@ export async function startAgentStream(
       );
     }
   } catch (error) {
-    streams.delete(streamId);
+    forget();
     throw error;
   }
 }
