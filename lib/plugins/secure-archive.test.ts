@@ -57,7 +57,9 @@ test.each<[string, ZipEntry, string]>([
 });
 
 test('ten thousand entries are taken, and not one more', async () => {
-  const { failure, files } = await unpack(Array.from({ length: 10_001 }, (_, index) => ({ name: `${index}` })));
+  // Mostly one folder over and over, which costs no writing.
+  const entries = Array.from({ length: 10_000 }, (_, index) => ({ name: index === 9999 ? 'last' : 'a/' }));
+  const { failure, files } = await unpack([...entries, { name: 'one more' }]);
   expect(failure).toBe('Zip archive exceeds the safe extraction limit.');
-  expect(files).toHaveLength(10_000);
+  expect(files).toEqual(['out/last']);
 });

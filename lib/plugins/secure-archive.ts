@@ -26,6 +26,7 @@ export async function extractZipSecurely(archive: string, destination: string): 
   const zip = await openPromise(archive, { decodeStrings: false });
   // It may still report a failure to close.
   zip.on('error', () => {});
+  const folders = new Set<string>();
   let count = 0;
   let total = 0;
   for await (const entry of zip.eachEntry()) {
@@ -37,8 +38,12 @@ export async function extractZipSecurely(archive: string, destination: string): 
     const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, true);
     if (entry.isEncrypted()) throw new Error(`Encrypted zip entry ${name} is not supported.`);
     const target = validatedEntryPath(destination, name, entry.externalFileAttributes);
-    if (name.endsWith('/')) await mkdir(target, { recursive: true, mode: FOLDER_MODE });
-    else await writeEntry(zip, entry, target);
+    const isFolder = name.endsWith('/');
+    const folder = isFolder ? target : dirname(target);
+    // Thousands of files lie in a few folders.
+    if (!folders.has(folder)) await mkdir(folder, { recursive: true, mode: FOLDER_MODE });
+    folders.add(folder);
+    if (!isFolder) await writeEntry(zip, entry, target);
   }
 }
 
@@ -53,7 +58,6 @@ export function validatedEntryPath(destination: string, name: string, externalAt
 }
 
 async function writeEntry(zip: ZipFile, entry: Entry, target: string): Promise<void> {
-  await mkdir(dirname(target), { recursive: true, mode: FOLDER_MODE });
   const content = await zip.openReadStreamPromise(entry);
   const mode = OWN_FILE_MODE | (unixMode(entry.externalFileAttributes) & CARRIED_MODE);
   await pipeline(content, createWriteStream(target, { flags: 'wx', mode }));

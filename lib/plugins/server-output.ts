@@ -1,41 +1,45 @@
 import type { Readable } from 'node:stream';
-import { StringDecoder } from 'node:string_decoder';
 
-/** Of a server's last words, for the sentence that says why it ended. */
-const KEPT_CHARS = 2000;
-/** A server that writes without end would keep the studio busy with its log. */
-const LOGGED_CHARS_A_SECOND = 50_000;
+/** Of a program's last words, for the sentence that says why it ended. */
+const KEPT_BYTES = 4000;
+/** Logging costs the studio more than writing costs the program, which may write without end. */
+const LOGGED_BYTES_A_SECOND = 50_000;
+const NEWLINE = 10;
+const NOTHING = Buffer.alloc(0);
 
 /**
  * Logs a program's error output as it comes, without the secrets that it was given. Answers how to read the last of
  * it.
  */
 export function followErrorOutput(stream: Readable, log: (text: string) => void, secrets: string[]): () => string {
-  const decoder = new StringDecoder('utf8');
-  let kept = '';
-  let unfinished = '';
-  let budget = { until: 0, left: 0 };
-
-  const say = (text: string) => {
-    const words = withoutSecrets(text, secrets).trimEnd();
-    if (!words) return;
-    kept = `${kept}${words}\n`.slice(-KEPT_CHARS);
-    if (Date.now() > budget.until) budget = { until: Date.now() + 1000, left: LOGGED_CHARS_A_SECOND };
-    if (budget.left <= 0) return;
-    budget.left -= words.length;
-    log(budget.left > 0 ? words : `${words.slice(0, LOGGED_CHARS_A_SECOND)}\n(more than can be logged)`);
+  const readable = (bytes: Buffer) =>
+    secrets.reduce((text, secret) => text.replaceAll(secret, '•••'), bytes.toString()).trimEnd();
+  const say = (bytes: Buffer) => {
+    const text = readable(bytes);
+    if (text) log(text);
   };
-  stream.on('data', (chunk: Buffer) => {
-    const text = unfinished + decoder.write(chunk);
-    // Whole lines, so that no secret is cut in two; one without an end is not waited for.
-    const end = text.length > KEPT_CHARS ? text.length : text.lastIndexOf('\n') + 1;
-    unfinished = text.slice(end);
-    say(text.slice(0, end));
-  });
-  stream.on('end', () => say(unfinished + decoder.end()));
-  return () => kept.trim();
-}
+  let kept = NOTHING;
+  /** A line without its end yet: logged whole, it holds no half of a secret. */
+  let begun = NOTHING;
+  let second = 0;
+  let left = 0;
+  /** Some was left out, up to the middle of a line. */
+  let isCut = false;
 
-function withoutSecrets(text: string, secrets: string[]): string {
-  return secrets.reduce((rest, secret) => rest.replaceAll(secret, '•••'), text);
+  stream.on('data', (chunk: Buffer) => {
+    kept = Buffer.concat([kept, chunk.subarray(-KEPT_BYTES)]).subarray(-KEPT_BYTES);
+    const now = Math.floor(Date.now() / 1000);
+    if (now !== second) [second, left] = [now, LOGGED_BYTES_A_SECOND];
+    if (left <= 0) return;
+    left -= chunk.length;
+    const output = Buffer.concat([begun, isCut ? chunk.subarray(chunk.indexOf(NEWLINE) + 1) : chunk]);
+    const end = output.lastIndexOf(NEWLINE) + 1;
+    say(output.subarray(0, end));
+    isCut = left <= 0;
+    begun = isCut ? NOTHING : output.subarray(end);
+    if (isCut) log('(writes more than can be logged)');
+  });
+  stream.on('end', () => say(begun));
+  // What was cut off at its front may be half a secret.
+  return () => readable(kept.length < KEPT_BYTES ? kept : kept.subarray(kept.indexOf(NEWLINE) + 1)).trim();
 }

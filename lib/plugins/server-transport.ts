@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { ReadBuffer, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js';
+import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
 import { endChild, exitOf } from '../process/children.ts';
@@ -11,6 +11,7 @@ const MAX_MESSAGE_BYTES = 64 * 1024 * 1024;
 const LEAVE_MS = 1000;
 /** For the rest of its output, which something that it started may hold open. */
 const LAST_WORDS_MS = 500;
+const NEWLINE = 10;
 
 /** Speaks with a child process, one message a line. The protocol library's own would start children that quitting doesn't reach. */
 export class ServerTransport implements Transport {
@@ -18,7 +19,10 @@ export class ServerTransport implements Transport {
   onerror?: (error: Error) => void;
   onmessage?: (message: JSONRPCMessage) => void;
   readonly #child: ChildProcess;
-  readonly #received = new ReadBuffer({ maxBufferSize: MAX_MESSAGE_BYTES });
+  #begun: Buffer[] = [];
+  #begunBytes = 0;
+  /** Why it had to be ended. */
+  fault: string | null = null;
   /** Resolves once the process and its output have ended, whoever ended it. */
   readonly ended: Promise<void>;
 
@@ -47,21 +51,31 @@ export class ServerTransport implements Transport {
     await endChild(this.#child);
   }
 
+  /** A line may come in many pieces: a picture has some thousand. */
   #read(chunk: Buffer): void {
+    let rest = chunk;
+    for (let end = rest.indexOf(NEWLINE); end !== -1; end = rest.indexOf(NEWLINE)) {
+      this.#take(Buffer.concat([...this.#begun, rest.subarray(0, end)]).toString());
+      this.#begun = [];
+      this.#begunBytes = 0;
+      rest = rest.subarray(end + 1);
+    }
+    this.#begun.push(rest);
+    this.#begunBytes += rest.length;
+    if (this.#begunBytes <= MAX_MESSAGE_BYTES) return;
+    this.fault = `sent a message of more than ${MAX_MESSAGE_BYTES / 1024 / 1024} MB`;
+    this.#begun = [];
+    this.#begunBytes = 0;
+    void endChild(this.#child);
+  }
+
+  #take(line: string): void {
+    // Many servers greet on the wrong stream.
+    if (!line.startsWith('{')) return;
     try {
-      this.#received.append(chunk);
+      this.onmessage?.(deserializeMessage(line));
     } catch (error) {
       this.onerror?.(error as Error);
-      void this.close();
-    }
-    while (true) {
-      try {
-        const message = this.#received.readMessage();
-        if (!message) return;
-        this.onmessage?.(message);
-      } catch {
-        // A line that is no message: many servers greet on the wrong stream.
-      }
     }
   }
 }

@@ -56,7 +56,7 @@ export async function startToolServer(
   const lost = transport.ended.then(() => {
     if (isClosed) return new Promise<string>(() => {});
     const { exitCode, signalCode } = child;
-    const end = signalCode ? `was ended by ${signalCode}` : `ended with exit code ${exitCode}`;
+    const end = transport.fault ?? (signalCode ? `was ended by ${signalCode}` : `ended with exit code ${exitCode}`);
     const reason = reasonIn(lastWords());
     return `The plugin's server ${end}${reason && `: ${reason}`}`;
   });
@@ -120,10 +120,10 @@ async function startChild({ command, args, cwd, env }: ServerProgram): Promise<C
   return child;
 }
 
-/** What an error output says, without the places in the code and npm's own news. */
+/** What an error output says: the error that ended the program, or all but npm's own news. */
 function reasonIn(output: string): string {
-  const lines = output.split('\n').filter((line) => line.trim() && !/^(\s+at |npm (notice|warn)\b)/.test(line));
-  return lines.join('\n');
+  const lines = output.split('\n').filter((line) => line.trim() && !/^npm (notice|warn)\b/.test(line));
+  return lines.findLast((line) => /^\w*Error\b.*: /.test(line)) ?? lines.join('\n');
 }
 
 function toolOf(listed: unknown): PluginServerTool[] {
