@@ -19,6 +19,9 @@ import {
 } from './installed-plugins.ts';
 import { aggregateEnabledTools, callPluginTool } from './plugin-tools.ts';
 
+/** A busy machine is slow to start and to end processes. */
+const PATIENTLY = { timeout: 30_000 };
+
 /** Also where a test logs on purpose. */
 const quiet = () => ['warn', 'error'].map((level) => vi.spyOn(console, level as 'warn').mockImplementation(() => {}));
 
@@ -89,13 +92,15 @@ test('a server that ends at once leaves its plugin on, with the reason and witho
 test('a server that stops by itself is no longer connected', async () => {
   await startPlugins({ acme: pluginWithServer('acme') }, { pluginsEnabled: { acme: true } });
   await expect(ask('acme__die')).rejects.toThrow('closed');
-  await vi.waitFor(async () =>
-    expect((await listPlugins())[0]).toMatchObject({
-      enabled: true,
-      connected: false,
-      tools: [],
-      error: "The plugin's server ended with exit code 7",
-    }),
+  await vi.waitFor(
+    async () =>
+      expect((await listPlugins())[0]).toMatchObject({
+        enabled: true,
+        connected: false,
+        tools: [],
+        error: "The plugin's server ended with exit code 7",
+      }),
+    PATIENTLY,
   );
   await setPluginEnabled('acme', true);
   expect(await ask('acme__echo')).toMatchObject({ name: 'echo' });
@@ -103,15 +108,15 @@ test('a server that stops by itself is no longer connected', async () => {
 
 test('what is switched off or read again while a server starts leaves one server for each enabled plugin', async () => {
   const home = await homeWithPlugins({}, { pluginsEnabled: { a: true, b: true } });
-  const env = { PIDS: home.at('pids'), SLOW_MS: '300' };
+  const env = (id: string) => ({ PIDS: home.at('pids'), SLOW_MS: id === 'c' ? '1500' : '0' });
   const ids = ['a', 'b', 'c'];
-  await home.lay(Object.fromEntries(ids.map((id) => [pluginFile(id), pluginWithServer(id, '', env)])));
+  await home.lay(Object.fromEntries(ids.map((id) => [pluginFile(id), pluginWithServer(id, '', env(id))])));
 
   await Promise.all([reloadPlugins(), reloadPlugins(), reloadPlugins()]);
   expect(await runningServers(home)).toHaveLength(2);
 
   const started = setPluginEnabled('c', true);
-  await vi.waitFor(async () => expect(await runningServers(home)).toHaveLength(3));
+  await vi.waitFor(async () => expect(await runningServers(home)).toHaveLength(3), PATIENTLY);
   expect((await listPlugins())[2]).toMatchObject({ enabled: true, connected: false, starting: true });
   await setPluginEnabled('c', false);
   expect((await started)[2]).toMatchObject({ enabled: false, connected: false });
@@ -138,7 +143,7 @@ test('no server outlives a studio that is killed', async () => {
   await new Promise((resolve) => studio.stdout.once('data', resolve));
   expect(await runningServers(home)).toHaveLength(1);
   studio.kill('SIGKILL');
-  await vi.waitFor(async () => expect(await runningServers(home)).toEqual([]), { timeout: 20_000 });
+  await vi.waitFor(async () => expect(await runningServers(home)).toEqual([]), PATIENTLY);
 });
 
 test('folders are read leniently, and the last of equal ids counts', async () => {

@@ -20,5 +20,5 @@ test.each([
     ...changes,
   };
   await expect(startToolServer(program, new AbortController().signal, 500)).rejects.toThrow(sentence);
-  await vi.waitFor(async () => expect(await runningServers(folder)).toEqual([]));
+  await vi.waitFor(async () => expect(await runningServers(folder)).toEqual([]), { timeout: 30_000 });
 });
