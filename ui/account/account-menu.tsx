@@ -33,18 +33,17 @@ export function AccountMenu({
 }: AccountMenuProps) {
   const [open, setOpen] = useState(false);
   const [sendsFeedback, setSendsFeedback] = useState(false);
-  const { teams, switching, error, load, switchTo, fail } = useTeams();
+  const { teams, switching, error, load, switchTo, attempt } = useTeams();
   const label = name || email || 'Account';
 
   const changeOpen = (next: boolean) => {
     setOpen(next);
     load(next);
   };
-  const signOut = () =>
-    signOutOfCorvalen().then(onAccountChanged, (reason: Error) => {
-      setOpen(true);
-      fail(reason.message);
-    });
+  const signOut = async () => {
+    if (await attempt(signOutOfCorvalen)) onAccountChanged();
+    else setOpen(true);
+  };
 
   return (
     <>

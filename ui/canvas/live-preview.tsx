@@ -2,11 +2,11 @@ import './live-preview.css';
 import { type ReactNode, useState } from 'react';
 import { storybookRoot } from '../../common/storybook-address.ts';
 import { Button, EmptyState, Spinner } from '../kit/kit.ts';
+import { useAttempt } from '../store/attempt.ts';
 import { PreviewPlaceholder } from './preview-placeholder.tsx';
 import { PreviewHeader } from './storybook/preview-header.tsx';
 import { expectedDocsId } from './storybook/story-lookup.ts';
 import { StorybookAway } from './storybook/storybook-away.tsx';
-import { useAttempt } from './storybook/use-attempt.ts';
 import { useFirstValue } from './storybook/use-first-value.ts';
 import { useStoryLookup } from './storybook/use-story-lookup.ts';
 import { useStorybookStatus } from './storybook/use-storybook-status.ts';
@@ -60,7 +60,7 @@ function StorybookPane({
   platformName,
 }: LivePreviewProps) {
   const storybook = useStorybookStatus();
-  const { failure, attempt } = useAttempt();
+  const { error: failure, attempt } = useAttempt();
   const [restored, setRestored] = useState(0);
   const restore = () => setRestored(restored + 1);
   const root = storybookRoot(storybookBaseUrl);

@@ -3,7 +3,7 @@ import { ChevronDown, ChevronUp, Play, RotateCw, Square } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { StorybookStatus } from '../../common/storybook.ts';
 import { Button, Icon, type IconComponent } from '../kit/kit.ts';
-import { useAttempt } from './storybook/use-attempt.ts';
+import { useAttempt } from '../store/attempt.ts';
 import { useStorybookStatus } from './storybook/use-storybook-status.ts';
 
 const STORYBOOK_STATUS_LABELS: Record<StorybookStatus, string> = {
@@ -26,7 +26,7 @@ const LOG_ID = 'storybook-logs';
 export function StorybookStatusBar() {
   const { status, logs, start, stop } = useStorybookStatus();
   const [isOpen, setIsOpen] = useState(false);
-  const { failure, attempt } = useAttempt();
+  const { error: failure, attempt } = useAttempt();
   const { label, icon } = ACTIONS[status];
   const act = async () => {
     if (!(await attempt(status === 'running' ? stop : start))) setIsOpen(true);

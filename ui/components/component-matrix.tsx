@@ -3,6 +3,7 @@ import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import type { ConformanceStatus, PlatformComponentListing } from '../../common/components.ts';
 import { Alert, Badge, Button, EmptyState, Heading, Icon, Spinner, Table, type TableColumn } from '../kit/kit.ts';
+import { useAttempt } from '../store/attempt.ts';
 import { CONFORMANCE_LABELS } from './matrix/conformance.ts';
 import { ConformanceLabel, PortCell, StatusCell } from './matrix/matrix-cell.tsx';
 import {
@@ -48,17 +49,14 @@ export function ComponentMatrix({
 }: ComponentMatrixProps) {
   const { listings, isLoading, failure, load } = useMatrixData();
   const [recording, setRecording] = useState<PlatformRendering | null>(null);
-  const [refusal, setRefusal] = useState<string | null>(null);
+  const { error: refusal, attempt } = useAttempt();
 
   const record = async (rendering: PlatformRendering) => {
     setRecording(rendering);
-    setRefusal(null);
-    try {
+    await attempt(async () => {
       await actions.onRecordSynced(rendering);
       await load();
-    } catch (error) {
-      setRefusal((error as Error).message);
-    }
+    });
     setRecording(null);
   };
   return (

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { FEEDBACK_MESSAGE_MAX, FEEDBACK_MESSAGE_MIN, type FeedbackDiagnostics } from '../../../common/feedback.ts';
 import { getFeedbackDiagnostics, sendFeedback } from '../../bridge/feedback.ts';
 import { trackUsageEvent } from '../../bridge/usage-events.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import {
   clearFeedbackDraft,
   type FeedbackDraft,
@@ -16,8 +17,8 @@ export function useFeedback(projectSlug: string | null) {
     () => readFeedbackDraft(localStorage, Date.now()) ?? newFeedbackDraft(projectSlug),
   );
   const [isStored, setIsStored] = useState(true);
-  const [isSending, setIsSending] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const sending = useAttempt();
+  const gathering = useAttempt();
   const [diagnostics, setDiagnostics] = useState<FeedbackDiagnostics | null>(null);
   const [reportNumber, setReportNumber] = useState<number | null>(null);
 
@@ -32,30 +33,25 @@ export function useFeedback(projectSlug: string | null) {
   const includeDiagnostics = async (included: boolean) => {
     change({ includeDiagnostics: included });
     if (!included) return;
-    try {
-      setDiagnostics(await getFeedbackDiagnostics());
-    } catch {
-      setError('Could not load diagnostics. You can still send feedback without them.');
-    }
+    await gathering.attempt(
+      async () => setDiagnostics(await getFeedbackDiagnostics()),
+      () => 'Could not load diagnostics. You can still send feedback without them.',
+    );
   };
 
   const message = draft.message.trim();
+  const isSending = sending.isBusy;
   const canSend = !isSending && message.length >= FEEDBACK_MESSAGE_MIN && draft.message.length <= FEEDBACK_MESSAGE_MAX;
 
   const send = async () => {
-    setIsSending(true);
-    setError(null);
+    gathering.clearError();
     setIsStored(saveFeedbackDraft(localStorage, draft));
-    try {
+    const isSent = await sending.attempt(async () => {
       const { id } = await sendFeedback({ ...draft, message });
-      trackUsageEvent('feedback_submitted', { workflow: 'feedback' });
       clearFeedbackDraft(localStorage);
       setReportNumber(id);
-    } catch (reason) {
-      trackUsageEvent('feedback_failed', { workflow: 'feedback' });
-      setError((reason as Error).message);
-    }
-    setIsSending(false);
+    });
+    trackUsageEvent(isSent ? 'feedback_submitted' : 'feedback_failed', { workflow: 'feedback' });
   };
 
   const discard = () => clearFeedbackDraft(localStorage);
@@ -64,7 +60,7 @@ export function useFeedback(projectSlug: string | null) {
     draft,
     isStored,
     isSending,
-    error,
+    error: sending.error ?? gathering.error,
     diagnostics,
     reportNumber,
     canSend,

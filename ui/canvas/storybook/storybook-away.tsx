@@ -1,8 +1,8 @@
 import { BookOpen, TriangleAlert } from 'lucide-react';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { Button, EmptyState, Spinner } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { endedAtWork, failureReason, indexProblem, lastLine } from './storybook-log.ts';
-import { useAttempt } from './use-attempt.ts';
 import type { FollowedStorybook } from './use-storybook-status.ts';
 
 interface StorybookAwayProps {
@@ -17,7 +17,7 @@ interface StorybookAwayProps {
  */
 export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
   const { status, logs, start } = storybook;
-  const { failure, attempt } = useAttempt();
+  const { error: failure, attempt } = useAttempt();
   const restart = () => attempt(start);
   if (!isDesktopShell()) return null;
   if (status === 'running') {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { deleteComponent, listAllPlatformComponents } from '../../bridge/components.ts';
 import { Alert, Button, Modal } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { platformsSharing, specPath } from './component-deletion-paths.ts';
 
 interface DeleteComponentDialogProps {
@@ -13,22 +14,15 @@ interface DeleteComponentDialogProps {
 }
 
 export function DeleteComponentDialog({ name, platformId, paths, onClose, onDeleted }: DeleteComponentDialogProps) {
-  const [isDeleting, setIsDeleting] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { error, isBusy: isDeleting, attempt } = useAttempt();
   const sharing = usePlatformsSharing(platformId, name);
   const removed = sharing.length > 0 ? paths.filter((path) => path !== specPath(name)) : paths;
 
-  const remove = async () => {
-    setIsDeleting(true);
-    setError(null);
-    try {
+  const remove = () =>
+    attempt(async () => {
       await deleteComponent(name);
       onDeleted(name);
-    } catch (failure) {
-      setError((failure as Error).message);
-      setIsDeleting(false);
-    }
-  };
+    });
   return (
     <Modal
       open

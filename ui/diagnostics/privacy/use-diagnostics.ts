@@ -2,12 +2,13 @@ import { useEffect, useRef, useState } from 'react';
 import type { DiagnosticsChoice, DiagnosticsPreferences } from '../../../common/product-metrics-types.ts';
 import { configureDiagnostics, getDiagnosticsPreferences } from '../../bridge/diagnostics.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { createTurns } from '../../store/store.ts';
 
 /** The user's choice about diagnostics: null until it is loaded, and always outside the desktop application. */
 export function useDiagnostics() {
   const [preferences, setPreferences] = useState<DiagnosticsPreferences | null>(null);
-  const [error, setError] = useState<string | null>(null);
+  const { error, attempt } = useAttempt();
   const [turn] = useState(createTurns);
   /** Ahead of the preferences while a save is under way, so that a second change keeps the first. */
   const wanted = useRef<DiagnosticsChoice>({ usageEnabled: false, errorsEnabled: false });
@@ -26,14 +27,14 @@ export function useDiagnostics() {
     const { usageEnabled, errorsEnabled } = { ...wanted.current, ...change };
     const choice = { usageEnabled, errorsEnabled };
     wanted.current = choice;
-    try {
-      await configureDiagnostics(choice);
-      setError(null);
-      if (isNewest()) setPreferences((shown) => shown && { ...shown, ...choice, chosen: true });
-    } catch {
-      setError('Could not save your preferences. Try again.');
-      if (isNewest() && preferences) wanted.current = preferences;
-    }
+    const isSaved = await attempt(
+      async () => {
+        await configureDiagnostics(choice);
+        if (isNewest()) setPreferences((shown) => shown && { ...shown, ...choice, chosen: true });
+      },
+      () => 'Could not save your preferences. Try again.',
+    );
+    if (!isSaved && isNewest() && preferences) wanted.current = preferences;
   };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once; later loads follow the dialog

@@ -1,3 +1,4 @@
+import { failureText } from '../../../common/failure-text.ts';
 import type { Store } from '../../store/store.ts';
 
 /**
@@ -16,7 +17,7 @@ export async function during<State extends { error: string }, Name extends keyof
   try {
     await work();
   } catch (error) {
-    set({ error: (error as Error).message });
+    set({ error: failureText(error) });
   }
   if (state.get()[name] === value) set({ [name]: rest });
 }

@@ -1,10 +1,10 @@
 import './cloud-projects.css';
 import { ArrowLeft, Cloud, CloudOff } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import type { CloudProject } from '../../../common/cloud-projects.ts';
 import { getCloudProjects } from '../../bridge/cloud-projects.ts';
 import { Alert, Button, Heading, Icon, Spinner } from '../../kit/kit.ts';
-import { createTurns } from '../../store/store.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { teamSwitch } from '../welcome/account-row.tsx';
 import { TeamPicker } from '../welcome/team-picker.tsx';
 import type { WelcomeScreenProps } from '../welcome/welcome-props.ts';
@@ -66,24 +66,19 @@ export function CloudProjects({ onBack, ...props }: CloudProjectsProps) {
 /** The list is null while it is being read. */
 function useCloudProjects() {
   const [projects, setProjects] = useState<CloudProject[] | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const [turn] = useState(createTurns);
-  const load = async () => {
-    const isNewest = turn();
-    setError(null);
+  const { error, attempt } = useAttempt();
+  const load = useCallback(() => {
     setProjects(null);
-    try {
-      const { projects: found } = await getCloudProjects();
-      if (isNewest()) setProjects(found);
-    } catch (reason) {
-      if (!isNewest()) return;
-      setProjects([]);
-      setError((reason as Error).message || 'Could not load cloud projects.');
-    }
-  };
-  const start = useEffectEvent(load);
+    return attempt(
+      async (signal) => {
+        const { projects: found } = await getCloudProjects();
+        if (!signal.aborted) setProjects(found);
+      },
+      (message) => message || 'Could not load cloud projects.',
+    );
+  }, [attempt]);
   useEffect(() => {
-    void start();
-  }, []);
-  return { projects, error, load };
+    void load();
+  }, [load]);
+  return { projects: error === null ? projects : [], error, load };
 }

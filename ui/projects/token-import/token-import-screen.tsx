@@ -4,6 +4,7 @@ import { useState } from 'react';
 import type { TokenConfigProposal, TokenImportProposal } from '../../../common/token-import.ts';
 import { writeTokenConfig } from '../../bridge/project-scaffold.ts';
 import { Button, Heading, Icon, type IconComponent, Logo } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { CandidateChoice } from './candidate-choice.tsx';
 import { ProposalDetails } from './proposal-details.tsx';
 
@@ -121,27 +122,20 @@ function Header({ icon, title, children }: { icon: IconComponent; title: string;
 
 /** Opening ends with the window loading again, so only a failure comes back here. */
 function useOpening(directory: string, onSkip: () => unknown, onWritten: () => unknown) {
-  const [isWorking, setIsWorking] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { error, isBusy, attempt } = useAttempt();
+  const [isOpening, setIsOpening] = useState(false);
   /** The text that lies on disk by now: the services don't write it a second time. */
   const [written, setWritten] = useState<string | null>(null);
 
-  const attempt = async (work: () => Promise<unknown>) => {
-    setError(null);
-    setIsWorking(true);
-    try {
-      await work();
-    } catch (reason) {
-      setError((reason as Error).message || 'Could not write corvalen.yml.');
-      setIsWorking(false);
-    }
+  const open = async (work: () => unknown) => {
+    setIsOpening(await attempt(work, (message) => message || 'Could not write corvalen.yml.'));
   };
   return {
-    isWorking,
+    isWorking: isBusy || isOpening,
     error,
-    skip: () => attempt(async () => onSkip()),
+    skip: () => open(onSkip),
     write: ({ yaml, candidate }: TokenConfigProposal) =>
-      attempt(async () => {
+      open(async () => {
         if (written !== yaml) await writeTokenConfig(directory, yaml, candidate.brands);
         setWritten(yaml);
         await onWritten();

@@ -1,7 +1,7 @@
-import { useState } from 'react';
 import { DEFAULT_CONTROL_PLANE_URL } from '../../account/hosted-account.ts';
 import { signInToCorvalen } from '../../account/sign-in.ts';
 import { Alert, Button } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { TeamPicker } from './team-picker.tsx';
 import type { WelcomeScreenProps } from './welcome-props.ts';
 
@@ -11,7 +11,15 @@ export interface AccountRowProps extends WelcomeScreenProps {
 
 export function AccountRow(props: AccountRowProps) {
   const { corvalenSignedIn = false, corvalenAccountLabel: label, onCorvalenSignedIn, isBusy } = props;
-  const { isSigningIn, error, signIn } = useSignIn(onCorvalenSignedIn);
+  const { error, isBusy: isSigningIn, attempt } = useAttempt();
+  const signIn = () =>
+    attempt(
+      async () => {
+        await signInToCorvalen(DEFAULT_CONTROL_PLANE_URL);
+        await onCorvalenSignedIn();
+      },
+      (message) => message || 'Corvalen sign-in failed.',
+    );
   return (
     <>
       {corvalenSignedIn ? (
@@ -44,20 +52,3 @@ export const teamSwitch =
     if (onClose) window.location.reload();
     else await onTeamSwitched();
   };
-
-function useSignIn(onSignedIn: () => unknown) {
-  const [isSigningIn, setIsSigningIn] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-  const signIn = async () => {
-    setError(null);
-    setIsSigningIn(true);
-    try {
-      await signInToCorvalen(DEFAULT_CONTROL_PLANE_URL);
-      await onSignedIn();
-    } catch (reason) {
-      setError((reason as Error).message || 'Corvalen sign-in failed.');
-    }
-    setIsSigningIn(false);
-  };
-  return { isSigningIn, error, signIn };
-}

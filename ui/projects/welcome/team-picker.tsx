@@ -4,6 +4,7 @@ import type { Team } from '../../../common/account.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { listCorvalenTeams, switchCorvalenTeam } from '../../bridge/teams.ts';
 import { Label, Select } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { createTurns } from '../../store/store.ts';
 
 export interface TeamPickerProps {
@@ -16,8 +17,7 @@ export interface TeamPickerProps {
 export function TeamPicker({ onSwitched, disabled = false }: TeamPickerProps) {
   const id = useId();
   const [teams, setTeams] = useState<Team[]>([]);
-  const [isSwitching, setIsSwitching] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { error, isBusy: isSwitching, attempt } = useAttempt();
   const [turn] = useState(createTurns);
 
   const load = async () => {
@@ -30,18 +30,15 @@ export function TeamPicker({ onSwitched, disabled = false }: TeamPickerProps) {
     if (isDesktopShell()) void start();
   }, []);
 
-  const choose = async (slug: string) => {
-    setError(null);
-    setIsSwitching(true);
-    try {
-      await switchCorvalenTeam(slug);
-      await onSwitched();
-      await load();
-    } catch (reason) {
-      setError((reason as Error).message || 'Could not switch teams.');
-    }
-    setIsSwitching(false);
-  };
+  const choose = (slug: string) =>
+    attempt(
+      async () => {
+        await switchCorvalenTeam(slug);
+        await onSwitched();
+        await load();
+      },
+      (message) => message || 'Could not switch teams.',
+    );
 
   if (teams.length < 2) return null;
   return (

@@ -3,6 +3,7 @@ import type { NodeNpmCheck } from '../../../common/settings.ts';
 import { scaffoldProject } from '../../bridge/project-scaffold.ts';
 import { validateNodeNpm } from '../../bridge/settings.ts';
 import { getBridge } from '../../bridge/shell.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { type FollowedJob, followJob } from '../../workspace/followed-job.ts';
 import {
   commitProjectOpen,
@@ -14,7 +15,6 @@ import {
 import type { WelcomePhase } from '../../workspace/welcome-visit.ts';
 import type { NewProject } from '../wizard/new-project.ts';
 import { pathIn, projectNameProblem } from '../wizard/project-name.ts';
-import { useAttempt } from './use-attempt.ts';
 
 /** What the screen shows, with all that it needs for it. */
 export type WelcomeView =
@@ -39,7 +39,7 @@ export const isToolchainSound = ({ nodeOk, npmOk }: NodeNpmCheck): boolean => no
 export function useWelcome(initialPhase: WelcomePhase, pendingOpen: PendingOpen | null) {
   const [view, setView] = useState<WelcomeView>(() => firstView(initialPhase, pendingOpen));
   const [opening, setOpening] = useState<string | null>(null);
-  const { error, begin, attempt } = useAttempt();
+  const { error, cancel, attempt } = useAttempt();
   const stopFollowing = useRef(() => {});
   useEffect(() => () => stopFollowing.current(), []);
 
@@ -59,7 +59,7 @@ export function useWelcome(initialPhase: WelcomePhase, pendingOpen: PendingOpen 
     error,
     opening,
     back: () => {
-      begin();
+      cancel();
       setOpening(null);
       stopFollowing.current();
       setView(START);
@@ -72,7 +72,7 @@ export function useWelcome(initialPhase: WelcomePhase, pendingOpen: PendingOpen 
         if (!signal.aborted) setView({ phase: 'naming' });
       }),
     showCloudProjects: () => {
-      begin();
+      cancel();
       setOpening(null);
       setView({ phase: 'cloud-projects' });
     },

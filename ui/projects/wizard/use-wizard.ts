@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
 import { DESIGN_MD_MAX_CHARS, hasDesignMdContent, parseDesignMd } from '../../inspiration/design-md.ts';
 import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { createTurns } from '../../store/store.ts';
 import type { CreateProject } from './new-project.ts';
 import {
@@ -82,8 +83,7 @@ function useDesignMdImport(change: Change) {
 
 function useCreation(draft: WizardDraft, images: Parameters<typeof scaffoldOptionsOf>[1], onCreate: CreateProject) {
   const [useSystemNode, setUseSystemNode] = useState(false);
-  const [isCreating, setIsCreating] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { error, isBusy: isCreating, attempt } = useAttempt();
   const [turn] = useState(createTurns);
 
   useEffect(() => {
@@ -96,19 +96,13 @@ function useCreation(draft: WizardDraft, images: Parameters<typeof scaffoldOptio
     );
   }, [turn]);
 
-  const create = async () => {
-    setIsCreating(true);
-    setError(null);
-    // The choice is handed on too, so the project doesn't wait for it.
-    await saveSettings({ useSystemNode }).catch(() => {});
-    try {
+  const create = () =>
+    attempt(async () => {
+      // The choice is handed on too, so the project doesn't wait for it.
+      await saveSettings({ useSystemNode }).catch(() => {});
       const scaffoldOptions = scaffoldOptionsOf(draft, images);
       await onCreate({ projectName: draft.name.trim(), scaffoldOptions, useSystemNode });
-    } catch (reason) {
-      setError((reason as Error).message);
-    }
-    setIsCreating(false);
-  };
+    });
   return {
     useSystemNode,
     chooseSystemNode: (chosen: boolean) => {

@@ -4,6 +4,7 @@ import { controlPlaneOf } from '../../account/hosted-account.ts';
 import { signInToCorvalen } from '../../account/sign-in.ts';
 import { signOutOfCorvalen } from '../../bridge/account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import {
   type AiSettings,
   choiceOf,
@@ -27,9 +28,9 @@ export function useAiProvider(
   initialProvider: string = settings.provider,
 ) {
   const [edited, setEdited] = useState<ProviderChoice | null>(null);
-  const [isSaving, setIsSaving] = useState(false);
-  const [isSigningIn, setIsSigningIn] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  // The approval in the browser takes its time, while the form goes on.
+  const saving = useAttempt();
+  const signingIn = useAttempt();
   const [saves, setSaves] = useState(0);
   const [isSaved, setIsSaved] = useState(false);
 
@@ -39,20 +40,10 @@ export function useAiProvider(
   const canListModels = ready && !isHosted(provider) && provider === settings.provider;
   const models = useModelList(canListModels ? `${provider} ${saves}` : null);
 
-  /** Answers whether it went well. */
-  const attempt = async (setIsBusy: (busy: boolean) => void, work: () => Promise<void>) => {
-    setIsBusy(true);
-    setError(null);
+  const clear = () => {
+    saving.clearError();
+    signingIn.clearError();
     setIsSaved(false);
-    try {
-      await work();
-      return true;
-    } catch (reason) {
-      setError((reason as Error).message);
-      return false;
-    } finally {
-      setIsBusy(false);
-    }
   };
 
   const takeOver = async () => {
@@ -67,36 +58,40 @@ export function useAiProvider(
     isReady: ready,
     models,
     canListModels,
-    isSaving,
-    isSigningIn,
-    error,
+    isSaving: saving.isBusy,
+    isSigningIn: signingIn.isBusy,
+    error: saving.error ?? signingIn.error,
     isSaved,
-    attempt,
     change: (part: Partial<ProviderChoice>) => setEdited({ ...choice, ...part }),
     choose: (next: string) => {
       if (next === provider) return;
       setEdited(choiceOf(next, settings));
-      setError(null);
-      setIsSaved(false);
+      clear();
     },
-    save: () =>
-      attempt(setIsSaving, async () => {
+    save: () => {
+      clear();
+      return saving.attempt(async () => {
         // The stored key belongs to the provider that is stored now, whatever this page read earlier.
         await saveSettings(settingsFor(choice, await getSettings()));
         await takeOver();
         setIsSaved(true);
-      }),
+      });
+    },
     /** Left out, the sign-in moves generation to the hosted AI only for a user without a model of their own. */
-    signIn: (usesHostedAi?: boolean) =>
-      attempt(setIsSigningIn, async () => {
+    signIn: (usesHostedAi?: boolean) => {
+      clear();
+      return signingIn.attempt(async () => {
         const moved = await signInToCorvalen(controlPlaneOf(settings), usesHostedAi);
         if (moved.usesHostedAi) await takeOver();
         else await refreshSettings();
-      }),
-    signOut: () =>
-      attempt(setIsSaving, async () => {
+      });
+    },
+    signOut: () => {
+      clear();
+      return saving.attempt(async () => {
         await signOutOfCorvalen();
         await refreshSettings();
-      }),
+      });
+    },
   };
 }

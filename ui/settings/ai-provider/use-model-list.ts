@@ -1,41 +1,27 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { fetchModels } from '../../bridge/settings.ts';
-import { createTurns } from '../../store/store.ts';
-
-export interface ModelListState {
-  ids: string[];
-  isLoading: boolean;
-  error: string | null;
-}
-
-const NOTHING: ModelListState = { ids: [], isLoading: false, error: null };
+import { useAttempt } from '../../store/attempt.ts';
 
 /**
  * The models of the saved provider. They are asked for anew whenever `request` changes; null asks for none,
  * since the service knows no other provider than the saved one.
  */
 export function useModelList(request: string | null) {
-  const [state, setState] = useState(NOTHING);
-  const [turn] = useState(createTurns);
-  const load = async () => {
-    const isNewest = turn();
-    setState({ ...NOTHING, isLoading: true });
-    let answer: ModelListState;
-    try {
+  const [ids, setIds] = useState<string[]>([]);
+  const { error, isBusy: isLoading, attempt, cancel } = useAttempt();
+  const reload = useCallback(() => {
+    setIds([]);
+    return attempt(async (signal) => {
       const { data } = await fetchModels();
-      answer = { ...NOTHING, ids: data.map(({ id }) => id).sort((one, other) => one.localeCompare(other)) };
-    } catch (reason) {
-      answer = { ...NOTHING, error: (reason as Error).message };
-    }
-    if (isNewest()) setState(answer);
-  };
-  const begin = useEffectEvent(load);
+      if (!signal.aborted) setIds(data.map(({ id }) => id).sort((one, other) => one.localeCompare(other)));
+    });
+  }, [attempt]);
   useEffect(() => {
-    if (request !== null) void begin();
+    if (request !== null) void reload();
     return () => {
-      turn();
-      setState(NOTHING);
+      cancel();
+      setIds([]);
     };
-  }, [request, turn]);
-  return { ...state, reload: load };
+  }, [request, reload, cancel]);
+  return { ids, isLoading, error, reload };
 }

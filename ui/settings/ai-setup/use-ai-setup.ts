@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { HOSTED_DEFAULT_TIER } from '../../account/hosted-account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { createTurns } from '../../store/store.ts';
 import { type AiSettings, usesOwnKey } from '../ai-provider/provider-choice.ts';
 import { useAiProvider } from '../ai-provider/use-ai-provider.ts';
@@ -22,7 +23,7 @@ const NEW_INSTALLATION: AiSettings = {
  */
 export function useAiSetup(onDone: () => unknown) {
   const [settings, setSettings] = useState(NEW_INSTALLATION);
-  const [isFinishing, setIsFinishing] = useState(false);
+  const finishing = useAttempt();
   const [turn] = useState(createTurns);
 
   const readSettings = async () => {
@@ -40,15 +41,15 @@ export function useAiSetup(onDone: () => unknown) {
   const form = useAiProvider(settings, readSettings, initialProvider);
 
   const finish = () =>
-    form.attempt(setIsFinishing, async () => {
+    finishing.attempt(async () => {
       await saveSettings({ aiSetupCompleted: true });
       await onDone();
     });
   return {
     settings,
-    form,
+    form: { ...form, error: form.error ?? finishing.error },
     isOwnKey: usesOwnKey(form.choice.provider),
-    isBusy: form.isSaving || isFinishing,
+    isBusy: form.isSaving || finishing.isBusy,
     canContinue: form.isReady && form.choice.model.trim() !== '',
     useOwnKey: () => {
       turn();

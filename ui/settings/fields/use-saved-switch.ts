@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import type { SettingsView } from '../../../common/settings.ts';
 import { saveSettings } from '../../bridge/settings.ts';
-import { createTurns, useStore } from '../../store/store.ts';
+import { useAttempt } from '../../store/attempt.ts';
+import { useStore } from '../../store/store.ts';
 import { mirrorSettings, settings } from '../../workspace/settings.ts';
 
 type SwitchName =
@@ -15,20 +16,14 @@ type SwitchName =
 /** A switch that moves at once, saves at once, and moves back when that fails. */
 export function useSavedSwitch(name: SwitchName) {
   const stored = useStore(settings, (now) => now[name]);
-  const [pending, setPending] = useState<boolean | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const [turn] = useState(createTurns);
-  const change = async (isOn: boolean) => {
-    const isNewest = turn();
+  const [pending, setPending] = useState(stored);
+  const { error, isBusy, attempt } = useAttempt();
+  const change = (isOn: boolean) => {
     setPending(isOn);
-    setError(null);
-    try {
+    return attempt(async () => {
       await saveSettings({ [name]: isOn });
       mirrorSettings({ [name]: isOn } satisfies Partial<SettingsView>);
-    } catch (reason) {
-      if (isNewest()) setError((reason as Error).message);
-    }
-    if (isNewest()) setPending(null);
+    });
   };
-  return { isOn: pending ?? stored, error, change };
+  return { isOn: isBusy ? pending : stored, error, change };
 }

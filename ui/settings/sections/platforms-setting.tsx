@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import type { PlatformList, PlatformSummary } from '../../../common/platforms.ts';
 import { listPlatforms, setEnabledPlatforms } from '../../bridge/platforms.ts';
 import { Card, Checkbox } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { FailureLine, Field, Hint } from '../fields/field.tsx';
 
 export interface PlatformsSettingProps {
@@ -11,11 +12,10 @@ export interface PlatformsSettingProps {
 /** Which frameworks the project's design system ships for. */
 export function PlatformsSetting({ onChanged }: PlatformsSettingProps) {
   const [list, setList] = useState<PlatformList | null>(null);
-  const [isSaving, setIsSaving] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { error, isBusy, attempt } = useAttempt();
   useEffect(() => {
-    listPlatforms().then(setList, (reason: Error) => setError(reason.message));
-  }, []);
+    void attempt(async () => setList(await listPlatforms()));
+  }, [attempt]);
 
   if (!list) {
     return (
@@ -28,17 +28,11 @@ export function PlatformsSetting({ onChanged }: PlatformsSettingProps) {
   }
 
   const { active, platforms, enabled = [active], enabledDeclared } = list;
-  const turn = async (id: string, isOn: boolean) => {
-    setIsSaving(true);
-    setError(null);
-    try {
+  const turn = (id: string, isOn: boolean) =>
+    attempt(async () => {
       setList(await setEnabledPlatforms(isOn ? [...enabled, id] : enabled.filter((other) => other !== id)));
       onChanged();
-    } catch (reason) {
-      setError((reason as Error).message);
-    }
-    setIsSaving(false);
-  };
+    });
   return (
     <Card surface="inverted" padding="compact">
       <Field
@@ -55,7 +49,7 @@ export function PlatformsSetting({ onChanged }: PlatformsSettingProps) {
               key={platform.id}
               size="small"
               checked={enabled.includes(platform.id)}
-              disabled={isSaving || platform.id === active}
+              disabled={isBusy || platform.id === active}
               title={platform.id === active ? 'The platform you are working in is always on.' : undefined}
               onChange={(event) => turn(platform.id, event.currentTarget.checked)}
             >

@@ -2,6 +2,7 @@ import { FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import { getBridge } from '../../bridge/shell.ts';
 import { Button, Card, Icon } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { openProjectDirectory } from '../../workspace/open-project.ts';
 import { settings } from '../../workspace/settings.ts';
@@ -10,22 +11,18 @@ import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
 
 export function ProjectRoot() {
   const [opened, setOpened] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
+  const { error, attempt } = useAttempt();
   const stored = useStore(settings, (now) => now.projectRoot);
   const root = opened ?? stored;
-  const browse = async () => {
-    setError(null);
-    setOpened(null);
-    try {
+  const browse = () =>
+    attempt(async () => {
+      setOpened(null);
       const folder = await getBridge().selectDirectory();
       if (!folder) return;
       const outcome = await openProjectDirectory(folder);
       if (outcome.status === 'opened') setOpened(folder);
       else visitWelcomeToOpen(outcome);
-    } catch (reason) {
-      setError((reason as Error).message);
-    }
-  };
+    });
   return (
     <Card surface="inverted" padding="compact">
       <Field

@@ -3,7 +3,7 @@ import { readComponentFrom, recordComponentConformance } from '../../bridge/comp
 import type { PlatformRendering, PortRequest } from '../../components/component-matrix.tsx';
 import { buildPortPrompt } from '../../components/port-prompt.ts';
 import { artifact } from '../../workspace/artifact.ts';
-import { showNotice } from '../../workspace/notice.ts';
+import { noticeFailure, showNotice } from '../../workspace/notice.ts';
 import { openSnapshot, resetStudio, snapshotOf } from './documents.ts';
 import { startOnPlatform } from './platform-work.ts';
 import { requestWork } from './request-work.ts';
@@ -13,20 +13,15 @@ export const recordSynced = ({ componentName, platformId }: PlatformRendering) =
 
 /** Has the agent write a component of one platform on another. */
 export function portComponent({ componentName, sourcePlatformId, targetPlatformId, componentId }: PortRequest): void {
-  requestWork({ prompt: `port ${componentName} ${targetPlatformId}` }, async () => {
-    try {
-      const source = await readComponentFrom(sourcePlatformId, componentName);
-      const request = buildPortPrompt(source);
-      if (!request.ok) return showNotice(request.error);
-      const port = {
-        prompt: request.prompt,
-        platformId: targetPlatformId,
-        sharedId: source.componentId || componentId,
-      };
-      await startOnPlatform(targetPlatformId, () => void runPort(port));
-    } catch (error) {
-      showNotice(`Unable to port "${componentName}": ${(error as Error).message}`);
-    }
+  const port = async () => {
+    const source = await readComponentFrom(sourcePlatformId, componentName);
+    const request = buildPortPrompt(source);
+    if (!request.ok) return showNotice(request.error);
+    const work = { prompt: request.prompt, platformId: targetPlatformId, sharedId: source.componentId || componentId };
+    await startOnPlatform(targetPlatformId, () => void runPort(work));
+  };
+  requestWork({ prompt: `port ${componentName} ${targetPlatformId}` }, () => {
+    port().catch(noticeFailure(`Unable to port "${componentName}"`));
   });
 }
 
@@ -47,7 +42,7 @@ async function runPort({ prompt, platformId, sharedId }: Port): Promise<void> {
 
 /** Has the agent compare a component with the spec, where it lives. */
 export function reviewConformance({ componentName, platformId }: PlatformRendering): void {
-  const fail = (error: unknown) => showNotice(`Unable to review "${componentName}": ${(error as Error).message}`);
+  const fail = noticeFailure(`Unable to review "${componentName}"`);
   const read = async () =>
     snapshotOf({ name: componentName, kind: 'component' }, await readComponentFrom(platformId, componentName));
   const review = async () => {

@@ -1,6 +1,6 @@
 import type { SessionSnapshot } from '../../agent/run.ts';
 import type { OpenDoc } from '../../workspace/documents.ts';
-import { showNotice } from '../../workspace/notice.ts';
+import { noticeFailure, showNotice } from '../../workspace/notice.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { openSnapshot, readArtifact } from './documents.ts';
 import { startOnPlatform } from './platform-work.ts';
@@ -21,7 +21,7 @@ export interface ResumableOrder {
 export function resumeWorkOrder(order: ResumableOrder, bind: () => void): void {
   const name = order.artifactName || order.componentName;
   const kind = order.artifactKind || (order.componentName ? 'component' : null);
-  const fail = (error: unknown) => showNotice(`Unable to resume this work order: ${(error as Error).message}`);
+  const fail = noticeFailure('Unable to resume this work order');
 
   const resume = async () => {
     if (!name || !kind) {

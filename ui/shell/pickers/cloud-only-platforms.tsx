@@ -1,7 +1,7 @@
-import { failureText } from '../../../common/failure-text.ts';
 import './cloud-only-platforms.css';
 import { useState } from 'react';
 import { Button } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { HeaderMenuSection } from './header-menu.tsx';
 
 /** A platform that the project's cloud copy holds and this machine has no library for. */
@@ -16,21 +16,15 @@ export type Retiring = ReturnType<typeof useRetiring>;
 export function useRetiring(onRetire: ((id: string) => Promise<void>) | undefined) {
   const [confirming, setConfirming] = useState<string | null>(null);
   const [removing, setRemoving] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
+  const { error, attempt, clearError } = useAttempt();
   const ask = (id: string | null) => {
-    setError(null);
+    clearError();
     setConfirming(id);
   };
   const remove = async (id: string) => {
     if (!onRetire) return;
-    setError(null);
     setRemoving(id);
-    try {
-      await onRetire(id);
-      setConfirming(null);
-    } catch (reason) {
-      setError(failureText(reason));
-    }
+    if (await attempt(() => onRetire(id))) setConfirming(null);
     setRemoving(null);
   };
   return { confirming, removing, error, ask, remove, reset: () => ask(null) };

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { normalizeCustomElementPrefix } from '../../../common/custom-element-prefix.ts';
 import type { PlatformSummary } from '../../../common/platforms.ts';
 import { Badge } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { type CloudOnlyPlatform, CloudOnlyPlatforms, useRetiring } from './cloud-only-platforms.tsx';
 import { HeaderMenu, HeaderMenuError, HeaderMenuSection } from './header-menu.tsx';
 import { PrefixForm } from './prefix-form.tsx';
@@ -34,27 +35,20 @@ export function PlatformPicker({
   const [isOpen, setIsOpen] = useState(false);
   /** The platform whose prefix is being asked for. */
   const [toCreate, setToCreate] = useState<PlatformSummary | null>(null);
-  const [isWorking, setIsWorking] = useState(false);
-  const [failure, setFailure] = useState<string | null>(null);
+  const { error: failure, isBusy: isWorking, attempt, clearError } = useAttempt();
   const retiring = useRetiring(onRetire);
   const error = failure ?? retiring.error;
 
   const changeOpen = (next: boolean) => {
     setIsOpen(next);
     setToCreate(null);
-    setFailure(null);
+    clearError();
     retiring.reset();
     if (next) onOpen?.();
   };
-  const closeAnd = async (work: () => void | Promise<void>) => {
+  const closeAnd = (work: () => void | Promise<void>) => {
     changeOpen(false);
-    setIsWorking(true);
-    try {
-      await work();
-    } catch (error) {
-      setFailure((error as Error).message);
-    }
-    setIsWorking(false);
+    void attempt(work);
   };
   const choose = (platform: PlatformSummary) => {
     const { id, initialized, customElementPrefix } = platform;

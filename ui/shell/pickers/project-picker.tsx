@@ -5,6 +5,7 @@ import type { RecentProjectView } from '../../../common/settings.ts';
 import { getSettings } from '../../bridge/settings.ts';
 import { getBridge } from '../../bridge/shell.ts';
 import { ProjectMenuItem } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { createTurns } from '../../store/store.ts';
 import { openProjectDirectory, type PendingOpen } from '../../workspace/open-project.ts';
 import { baseName } from '../../workspace/project.ts';
@@ -111,11 +112,9 @@ function useRecentProjects(projectRoot: string) {
 function useOpening(onPendingOpen: (pending: PendingOpen) => void) {
   /** The path that is being opened. */
   const [opening, setOpening] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const reporting = (work: Promise<void>) => work.catch((reason: Error) => setError(reason.message));
+  const { error, attempt, clearError } = useAttempt();
 
   const open = async (path: string) => {
-    setError(null);
     setOpening(path);
     try {
       const outcome = await openProjectDirectory(path);
@@ -131,8 +130,8 @@ function useOpening(onPendingOpen: (pending: PendingOpen) => void) {
   return {
     opening,
     error,
-    clearError: () => setError(null),
-    open: (path: string) => reporting(open(path)),
-    choose: () => reporting(choose()),
+    clearError,
+    open: (path: string) => attempt(() => open(path)),
+    choose: () => attempt(choose),
   };
 }

@@ -1,8 +1,8 @@
-import { failureText } from '../../../common/failure-text.ts';
 import './figma-import-dialog.css';
 import { type FormEvent, useEffect, useState } from 'react';
 import type { FigmaVariableMap } from '../../../common/figma.ts';
 import { Alert, Badge, Button, ModalDialog, Spinner, TextInput } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { countFigmaVariableKinds, FIGMA_URL_PATTERN, isHexColor } from './figma-variables.ts';
 
 export interface FigmaStatus {
@@ -31,8 +31,7 @@ const NO_VARIABLES = 'No variables found in this Figma file. The file may not ha
 export function FigmaImportDialog({ source, onImport, onClose }: FigmaImportDialogProps) {
   const [status, setStatus] = useState<FigmaStatus | null>(null);
   const [url, setUrl] = useState('');
-  const [isFetching, setIsFetching] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { error, isBusy: isFetching, attempt } = useAttempt();
   const [variables, setVariables] = useState<FigmaVariableMap | null>(null);
   const hasPlugin = status?.plugin.connected ?? false;
   const canFetch = FIGMA_URL_PATTERN.test(url) && !isFetching;
@@ -41,21 +40,15 @@ export function FigmaImportDialog({ source, onImport, onClose }: FigmaImportDial
     source.figmaAuthStatus().then(setStatus, () => {});
   }, [source]);
 
-  const fetchVariables = async (address?: string) => {
-    setError(null);
-    setVariables(null);
-    setIsFetching(true);
-    try {
+  const fetchVariables = (address?: string) =>
+    attempt(async () => {
+      setVariables(null);
       const { connected } = await source.figmaAuthStatus();
-      const found = connected ? await source.extractFigmaVariables(address) : null;
-      if (found && Object.keys(found).length > 0) setVariables(found);
-      else setError(connected ? NO_VARIABLES : NOT_CONNECTED);
-    } catch (reason) {
-      setError(failureText(reason));
-    } finally {
-      setIsFetching(false);
-    }
-  };
+      if (!connected) throw new Error(NOT_CONNECTED);
+      const found = await source.extractFigmaVariables(address);
+      if (Object.keys(found ?? {}).length === 0) throw new Error(NO_VARIABLES);
+      setVariables(found);
+    });
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (canFetch) void fetchVariables(url.trim());
