@@ -11,15 +11,9 @@ const PATTERNS = {
 };
 
 /** Without a readable `platform.yml` nothing is declared. */
-export async function readConventions({
-  getPlatformConventions,
-}: Pick<ToolServices, 'getPlatformConventions'>): Promise<PlatformConventions> {
-  return readYamlRecord(
-    await getPlatformConventions().then(
-      ({ yaml }) => yaml,
-      () => '',
-    ),
-  );
+export async function readConventions(services: ToolServices): Promise<PlatformConventions> {
+  const { yaml } = await services.getPlatformConventions().catch(() => ({ yaml: '' }));
+  return readYamlRecord(yaml);
 }
 
 export function componentText(files: ComponentFiles, conventions: PlatformConventions): string {

@@ -6,7 +6,7 @@ import { flattenTokens, hasTokenAt, type TokenDocument } from '../../../common/t
 import { tokenValueText } from '../../../common/token-values.ts';
 import { placeToken } from './token-writes.ts';
 
-export interface FigmaTokenImport {
+interface FigmaTokenImport {
   primitive: TokenDocument;
   semantic: TokenDocument;
   /** In Markdown. */
@@ -31,16 +31,13 @@ export function importFigmaVariables(
     const value = tokenValueText(token.$value).toLowerCase();
     if (!existing.has(value)) existing.set(value, path);
   }
-  const imported: string[] = [];
-  const reused: string[] = [];
-  const skipped: string[] = [];
-  const available: string[] = [];
+  const lines: ReportLines = { imported: [], reused: [], skipped: [], available: [] };
   const aliases = new Set<string>();
 
   for (const [name, variable] of Object.entries(variables)) {
     const token = readToken(variable);
     if (!token) {
-      skipped.push(`${name} (unsupported type: ${variable.resolvedType})`);
+      lines.skipped.push(`${name} (unsupported type: ${variable.resolvedType})`);
       continue;
     }
     const { value, type, group } = token;
@@ -50,7 +47,7 @@ export function importFigmaVariables(
     const describe = { $type: type, $description: `Figma: ${name}` };
     let source = existing.get(value.toLowerCase());
     if (source !== undefined) {
-      reused.push(`${name} → reused existing \`${source}\` (${value.toLowerCase()})`);
+      lines.reused.push(`${name} → reused existing \`${source}\` (${value.toLowerCase()})`);
     } else {
       source = freePath(
         `${root}.${group}.${slug}`,
@@ -58,14 +55,21 @@ export function importFigmaVariables(
         (path) => hasTokenAt(primitive, path),
       );
       placeToken(primitive, source, { $value: value, ...describe });
-      imported.push(`${name} → \`${source}\` = ${value}`);
+      lines.imported.push(`${name} → \`${source}\` = ${value}`);
     }
     placeToken(semantic, alias, { $value: `{${source}}`, ...describe });
-    available.push(`\`var(${tokenPathToCssVar(alias, cssPrefix)})\` ← ${name} (${variable.value})`);
+    lines.available.push(`\`var(${tokenPathToCssVar(alias, cssPrefix)})\` ← ${name} (${variable.value})`);
   }
 
+  return { primitive, semantic, report: reportOf(lines) };
+}
+
+type ReportLines = Record<'imported' | 'reused' | 'skipped' | 'available', string[]>;
+
+function reportOf({ imported, reused, skipped, available }: ReportLines): string {
+  const listed = (line: string) => `- ${line}`;
   const section = (title: string, lines: string[]) => (lines.length > 0 ? [title, ...lines.map(listed), ''] : []);
-  const report = [
+  return [
     '## Figma Token Import Report',
     '',
     ...section(`### Imported (${imported.length} new tokens)`, imported),
@@ -75,10 +79,7 @@ export function importFigmaVariables(
     'Use these in your component CSS:',
     ...available.map(listed),
   ].join('\n');
-  return { primitive, semantic, report };
 }
-
-const listed = (line: string) => `- ${line}`;
 
 function readToken({ value: raw, resolvedType }: FigmaVariableMap[string]) {
   const value = raw.trim();
@@ -92,7 +93,7 @@ function readToken({ value: raw, resolvedType }: FigmaVariableMap[string]) {
 }
 
 /** What a path can hold of a variable's name: "Brand / Primary (500)" gives "brand-primary-500". */
-export function figmaTokenSlug(name: string): string {
+function figmaTokenSlug(name: string): string {
   const slug = name
     .replace(/[()]/g, '')
     // A path's own signs part its keys, or make them something else than a token's name.
