@@ -1,8 +1,17 @@
+import type { BuiltinPlatformId } from './platform-ids.ts';
+
 /** Scans the text alone: a type import counts, an `import()` doesn't. */
 const IMPORT = /(?:import|from)\s+(?:'([^./'][^']*)'|"([^./"][^"]*)")/;
 
+const PACKAGES_OF: Record<BuiltinPlatformId, string[]> = {
+  react: ['react', 'react-dom'],
+  lit: ['lit'],
+  vue: ['vue'],
+  svelte: ['svelte'],
+  vanilla: [],
+};
 /** Never listed, nor what lies below them: every library has them. */
-const FRAMEWORK_PACKAGES = ['react', 'react-dom', 'vue', 'svelte', 'lit', '@storybook'];
+const FRAMEWORK_PACKAGES = [...Object.values(PACKAGES_OF).flat(), '@storybook'];
 export const IGNORED_FRAMEWORK_PACKAGES = [...FRAMEWORK_PACKAGES, '@lit'];
 
 /** The packages that a component's source brings in beside its framework: what a conformance record lists. */

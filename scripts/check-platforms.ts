@@ -8,7 +8,7 @@ import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { chromium } from 'playwright-core';
-import { BUILTIN_PLATFORM_IDS } from '../common/platform-ids.ts';
+import { BUILTIN_PLATFORM_IDS, type BuiltinPlatformId, isBuiltinPlatform } from '../common/platform-ids.ts';
 import type { PlatformJobEvent } from '../common/platform-job.ts';
 import { STARTER_COMPONENT_PACKS, type StarterComponentPack } from '../common/project-scaffold.ts';
 import { browserOrExplain } from '../desktop/find-browser.ts';
@@ -31,6 +31,7 @@ const asked = process.argv.slice(2);
 for (const id of asked.length > 0 ? asked : [...BUILTIN_PLATFORM_IDS, 'projects']) {
   console.log(`\n${id} …`);
   try {
+    if (id !== 'projects' && !isBuiltinPlatform(id)) throw new Error('There is no such platform.');
     await (id === 'projects' ? checkNewProjects() : check(id));
   } catch (error) {
     console.error(`${id}: ${(error as Error).message}`);
@@ -41,7 +42,7 @@ await browser.close();
 rmSync(project, { recursive: true, force: true });
 process.exit();
 
-async function check(id: string): Promise<void> {
+async function check(id: BuiltinPlatformId): Promise<void> {
   for (const [path, text] of Object.entries(PROJECT_FILES)) await writeFileAtomic(join(project, path), text);
   const startedAt = Date.now();
   const events = await setUpPlatform(project, id, {

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Browser } from 'playwright-core';
+import type { BuiltinPlatformId } from '../../common/platform-ids.ts';
 import type { PlatformJobEvent } from '../../common/platform-job.ts';
 import { writeFileAtomic } from '../../lib/files/atomic-file.ts';
 import { barrelSource } from '../../lib/platforms/library-package.ts';
@@ -49,7 +50,12 @@ export const SOUND_LIBRARY = {
 };
 
 /** Adds a component, builds the package and shows the component's story in dark mode. */
-export async function inspectLibrary(libraryDir: string, platformId: string, browser: Browser, screenshot?: string) {
+export async function inspectLibrary(
+  libraryDir: string,
+  platformId: BuiltinPlatformId,
+  browser: Browser,
+  screenshot?: string,
+) {
   return {
     offers: await buildPackage(libraryDir, platformId),
     darkColors: await showStory(libraryDir, browser, screenshot),
@@ -57,9 +63,9 @@ export async function inspectLibrary(libraryDir: string, platformId: string, bro
 }
 
 /** Answers what an application can import from the package. */
-async function buildPackage(libraryDir: string, platformId: string): Promise<string[]> {
+async function buildPackage(libraryDir: string, platformId: BuiltinPlatformId): Promise<string[]> {
   const folder = join(libraryDir, 'src', 'components', 'Sample');
-  for (const [name, text] of Object.entries(SAMPLE_COMPONENTS[platformId] ?? {})) {
+  for (const [name, text] of Object.entries(SAMPLE_COMPONENTS[platformId])) {
     await writeFileAtomic(join(folder, name), text);
   }
   const barrel = barrelSource([{ name: 'Sample', importPath: './components/Sample' }]);

@@ -1,4 +1,5 @@
 /** A small component with a story for each platform, written as its conventions ask. */
+import type { BuiltinPlatformId } from '../../common/platform-ids.ts';
 
 const CSS = `.sample { padding: 12px 20px; border: 0; border-radius: 8px; font: 600 16px var(--font-family-sans);
   background: var(--color-accent); color: var(--color-on-accent); }
@@ -12,7 +13,7 @@ export const Default: StoryObj = {};
 `;
 
 /** By file name in the component's folder. */
-export const SAMPLE_COMPONENTS: Record<string, Record<string, string>> = {
+export const SAMPLE_COMPONENTS: Record<BuiltinPlatformId, Record<string, string>> = {
   react: {
     'Sample.tsx': `import './Sample.css';
 

@@ -3,6 +3,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { isSafeComponentName, NAME_TOKENS, namesMatch, renderNameTemplate } from '../../common/component-names.ts';
 import { conventionText, conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platform-ids.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 
 export type FileRole = 'source' | 'style' | 'story' | 'template' | 'schema' | 'test';
@@ -150,6 +151,15 @@ export function componentMetadataPath(conventions: PlatformConventions, baseDir:
     : join(directory, '.corvalen.json');
 }
 
+/** What a component's source hands on. */
+const EXPORTED: Record<BuiltinPlatformId, 'default' | 'class' | 'all'> = {
+  react: 'all',
+  lit: 'class',
+  vue: 'default',
+  svelte: 'default',
+  vanilla: 'all',
+};
+
 /** The text of the component's own `index.ts`; null when the platform wants none. */
 export function buildIndexExport(
   conventions: PlatformConventions,
@@ -165,13 +175,13 @@ export function buildIndexExport(
       .replaceAll('{componentFile}', () => sourceFile)
       .replaceAll('{baseNoExt}', () => withoutExtension);
   }
-  switch (conventionText(conventions, 'framework')) {
-    case 'vue':
-    case 'svelte':
+  const framework = conventionText(conventions, 'framework') ?? '';
+  switch (EXPORTED[isBuiltinPlatform(framework) ? framework : 'vanilla']) {
+    case 'default':
       return `export { default as ${componentName} } from './${sourceFile}';\n`;
-    case 'lit':
+    case 'class':
       return `export { ${componentName} } from './${withoutExtension}';\n`;
-    default:
+    case 'all':
       return `export * from './${withoutExtension}';\n`;
   }
 }

@@ -1,16 +1,26 @@
+import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platform-ids.ts';
 import { manifestSection, type PackageManifest } from './library-package.ts';
 
-/** The lowest majors that generated components run on, and where a library that lacks the framework gets it. */
-const FRAMEWORK_MIN_VERSIONS = {
+interface Floor {
+  range: string;
+  major: number;
+  /** Where a library that lacks the framework gets it. */
+  section: 'dependencies' | 'devDependencies';
+}
+
+/** The lowest majors that generated components run on; null where any will do. */
+const FRAMEWORK_MIN_VERSIONS: Record<BuiltinPlatformId, Floor | null> = {
+  react: null,
   svelte: { range: '^5.0.0', major: 5, section: 'devDependencies' },
   vue: { range: '^3.4.0', major: 3, section: 'dependencies' },
   lit: { range: '^3.0.0', major: 3, section: 'dependencies' },
-} as const;
+  vanilla: null,
+};
 
 /** Adds or raises the framework's range in the manifest. Answers whether that was needed. */
 export function ensureFrameworkFloor(manifest: PackageManifest, framework: string): boolean {
-  if (!Object.hasOwn(FRAMEWORK_MIN_VERSIONS, framework)) return false;
-  const floor = FRAMEWORK_MIN_VERSIONS[framework as keyof typeof FRAMEWORK_MIN_VERSIONS];
+  const floor = isBuiltinPlatform(framework) ? FRAMEWORK_MIN_VERSIONS[framework] : null;
+  if (!floor) return false;
   // A library in package form names its framework among the peers only.
   const section = ['dependencies', 'devDependencies', 'peerDependencies'].find((name) =>
     Object.hasOwn(manifestSection(manifest, name), framework),

@@ -1,4 +1,5 @@
 import { conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platform-ids.ts';
 
 /** What packaging a component library needs to know of its framework. */
 export interface PackagingProfile {
@@ -23,7 +24,7 @@ const VANILLA_PROFILE: PackagingProfile = {
   sideEffectfulModules: false,
 };
 
-export const PACKAGING_PROFILES = {
+export const PACKAGING_PROFILES: Record<BuiltinPlatformId, PackagingProfile> = {
   react: {
     ...VANILLA_PROFILE,
     framework: 'react',
@@ -53,7 +54,7 @@ export const PACKAGING_PROFILES = {
     sideEffectfulModules: true,
   },
   vanilla: VANILLA_PROFILE,
-} satisfies Record<string, PackagingProfile>;
+};
 
 /** A framework without a profile of its own is packaged like plain modules. */
 export function packagingProfileFor(platformId: string, conventions: PlatformConventions): PackagingProfile {
@@ -72,7 +73,5 @@ export function packagingProfileFor(platformId: string, conventions: PlatformCon
 }
 
 export function profileNamed(key: string): PackagingProfile | undefined {
-  return Object.hasOwn(PACKAGING_PROFILES, key)
-    ? PACKAGING_PROFILES[key as keyof typeof PACKAGING_PROFILES]
-    : undefined;
+  return isBuiltinPlatform(key) ? PACKAGING_PROFILES[key] : undefined;
 }

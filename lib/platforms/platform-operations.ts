@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { parse } from 'yaml';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
-import { BUILTIN_PLATFORM_IDS } from '../../common/platform-ids.ts';
+import { isBuiltinPlatform } from '../../common/platform-ids.ts';
 import type { PlatformList } from '../../common/platforms.ts';
 import { getPlatformContext, readPlatformYaml } from '../layout/platform-context.ts';
 import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
@@ -60,7 +60,7 @@ export async function switchPlatform(
 /** A built-in platform that the project hasn't added is described by its template. */
 function orTemplate(id: string) {
   return async (error: unknown): Promise<PlatformConventions> => {
-    if (!BUILTIN_PLATFORM_IDS.includes(id)) throw error;
+    if (!isBuiltinPlatform(id)) throw error;
     return parse(await readFile(resolveTemplatePath('platforms', id, 'platform.yml'), 'utf8'));
   };
 }

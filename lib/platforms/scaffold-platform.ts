@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
-import { BUILTIN_PLATFORM_IDS } from '../../common/platform-ids.ts';
+import { isBuiltinPlatform } from '../../common/platform-ids.ts';
 import { inTurn, readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { declaredLibraryRoot, isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
 import { readConventionsLeniently } from '../layout/platform-context.ts';
@@ -35,7 +35,7 @@ export async function scaffoldPlatform(
   setJobStatus(job, 'running', `Scaffolding ${platformId} platform`);
   const { platformsDir, platformsManifestPath, tokenLayout } = resolveProjectPaths(projectRoot);
   const { platforms } = await readPlatformsManifest(platformsManifestPath);
-  if (!platforms.includes(platformId) && !BUILTIN_PLATFORM_IDS.includes(platformId)) {
+  if (!platforms.includes(platformId) && !isBuiltinPlatform(platformId)) {
     throw new Error(`Unknown platform "${platformId}"`);
   }
 

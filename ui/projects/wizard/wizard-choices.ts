@@ -1,3 +1,4 @@
+import type { BuiltinPlatformId } from '../../../common/platform-ids.ts';
 import type { StarterComponentPack, StarterTokenPack, Styling } from '../../../common/project-scaffold.ts';
 
 /** "match" themes the default tokens once the project opens. */
@@ -37,7 +38,7 @@ export const FILE_ENDINGS: Record<string, string> = {
   svelte: 'svelte',
   lit: 'ts',
   vanilla: 'html',
-};
+} satisfies Record<BuiltinPlatformId, string>;
 
 /** As the review names them. */
 export const TOKEN_START_LABELS: Record<StarterTokenPack, string> = { default: 'Default', none: 'Bare' };
@@ -45,34 +46,34 @@ export const TOKEN_START_LABELS: Record<StarterTokenPack, string> = { default: '
 export const SYSTEM_PURPOSES = ['Product app', 'Dashboard', 'Marketing site', 'Mobile app', 'Internal tools'];
 export const SYSTEM_MOODS = ['Minimal', 'Playful', 'Bold', 'Corporate', 'Warm', 'Technical'];
 
-export const PLATFORM_CHOICES: readonly Choice[] = [
-  {
-    value: 'react',
+const PLATFORMS: Record<BuiltinPlatformId, Omit<Choice, 'value'>> = {
+  react: {
     label: 'React',
     badge: 'Recommended',
     description: 'TypeScript components with React and Storybook. The most battle-tested platform Corvalen supports.',
   },
-  {
-    value: 'vue',
+  vue: {
     label: 'Vue',
     description: 'Vue 3 single-file components, with composition API and Storybook.',
   },
-  {
-    value: 'svelte',
+  svelte: {
     label: 'Svelte',
     description: 'Svelte 5 components in runes mode, with TypeScript and Storybook.',
   },
-  {
-    value: 'lit',
+  lit: {
     label: 'Lit',
     description: 'Framework-agnostic web components built with Lit and Storybook.',
   },
-  {
-    value: 'vanilla',
+  vanilla: {
     label: 'HTML + CSS',
     description: 'No framework: CSS classes and HTML markup any page can use, with Storybook.',
   },
-];
+};
+
+export const PLATFORM_CHOICES: readonly Choice[] = Object.entries(PLATFORMS).map(([value, choice]) => ({
+  value,
+  ...choice,
+}));
 
 export const STYLING_CHOICES: readonly Choice<Styling>[] = [
   {
