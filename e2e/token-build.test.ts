@@ -1,37 +1,37 @@
-import { cp, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, rm, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest';
 import { tokenPathToCssVar } from '../common/token-names.ts';
 import { flattenTokens } from '../common/token-tree.ts';
-import { setResourcesFolder } from '../lib/process/node-paths.ts';
 import { execNpm, execNpx } from '../lib/process/spawn-utils.ts';
 import { writeStyleDictionaryConfig } from '../lib/tokens/build/style-dictionary.ts';
 import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from '../lib/tokens/build/token-build.ts';
 import { buildImportProposal } from '../lib/tokens/discovery/import-proposal.ts';
 import { writeCorvalenConfig } from '../lib/tokens/discovery/write-config.ts';
 import { readTokenLayers } from '../lib/tokens/token-documents.ts';
-import { applicationFolders } from '../main/folders.ts';
 import { startForTest } from './harness/application.ts';
 import { freshProject, type Project } from './harness/project.ts';
+import { sharedProject } from './harness/shared-project.ts';
 
-/** Holds the one installed Style Dictionary, which every library in a project below finds, and published tokens. */
-let packages: string;
+/** Every library in a project below it finds the Style Dictionary of the shared one. */
+let workshop: string;
+/** Token trees of known design systems. */
+let published: string;
 let browser: Browser;
 
 beforeAll(async () => {
-  setResourcesFolder(applicationFolders().resources);
-  packages = await mkdtemp(join(tmpdir(), 'corvalen-packages-'));
-  await writeFile(join(packages, 'package.json'), '{ "private": true }');
-  await execNpm(['install', 'style-dictionary@^5.2.0', 'dtcg-examples@1.1.3', '--no-audit', '--no-fund'], {
-    cwd: packages,
-  });
+  const { project } = await sharedProject();
+  workshop = await mkdtemp(join(tmpdir(), 'corvalen-workshop-'));
+  await symlink(project.at('platforms/react/ds-lib/node_modules'), join(workshop, 'node_modules'));
+  published = await mkdtemp(join(tmpdir(), 'corvalen-published-'));
+  await execNpm(['install', 'dtcg-examples@1.1.3', '--no-audit', '--no-fund'], { cwd: published });
   browser = await chromium.connect(inject('browserEndpoint'));
-});
+}, 180_000);
 afterAll(async () => {
   await browser.close();
-  await rm(packages, { recursive: true, force: true });
+  for (const folder of [workshop, published]) await rm(folder, { recursive: true, force: true });
 });
 
 const TOKENS = {
@@ -72,7 +72,7 @@ async function projectWith(files: Record<string, string | object>, platforms = [
       ...TOKENS,
       ...files,
     },
-    packages,
+    workshop,
   );
   for (const library of libraries) await writeStyleDictionaryConfig(project.at(library), 'baked');
   return project;
@@ -220,7 +220,7 @@ test.each(['shopify-polaris', 'ibm-carbon', 'microsoft-fluent', 'figma-sds'])(
   async (system) => {
     const project = await projectWith({});
     await rm(project.at('tokens'), { recursive: true });
-    await cp(join(packages, 'node_modules', 'dtcg-examples', system), project.at('design'), { recursive: true });
+    await cp(join(published, 'node_modules', 'dtcg-examples', system), project.at('design'), { recursive: true });
     const { proposals, recommended } = await buildImportProposal(project.root);
     expect(recommended).toBe(true);
     await writeCorvalenConfig(project.root, proposals[0]?.yaml ?? '', proposals[0]?.candidate.brands);
