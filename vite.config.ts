@@ -1,5 +1,8 @@
+import { resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+
+const page = (name: string) => resolve(import.meta.dirname, 'ui', name);
 
 export default defineConfig({
   root: 'ui',
@@ -9,6 +12,7 @@ export default defineConfig({
     outDir: '../dist',
     emptyOutDir: true,
     manifest: true,
-    rollupOptions: { input: { index: 'ui/index.html', splash: 'ui/splash.html' } },
+    // Whole paths: the development server looks for them from its own root.
+    rollupOptions: { input: { index: page('index.html'), splash: page('splash.html') } },
   },
 });

@@ -18,9 +18,7 @@ await ensureInterface();
 const checks: [title: string, program: string, ...args: string[]][] = [
   ['Format and lint', packageProgram('biome'), 'check', '--error-on-warnings', '.'],
   ['Walls between the rooms', process.execPath, join(root, 'scripts', 'check-imports.ts')],
-  ['Types of the services', packageProgram('tsc'), '-p', 'tsconfig.service.json'],
-  ['Types of the interface', packageProgram('tsc'), '-p', 'tsconfig.ui.json'],
-  ['Types of the tests', packageProgram('tsc'), '-p', 'tsconfig.tests.json'],
+  ['Types', process.execPath, join(root, 'scripts', 'typecheck.ts')],
   ['Tests', process.execPath, join(root, 'node_modules', 'vitest', 'vitest.mjs'), 'run', ...process.argv.slice(2)],
 ];
 

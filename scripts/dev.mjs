@@ -1,0 +1,3 @@
+import { continueWith } from './packages.mjs';
+
+continueWith('dev.ts');

@@ -1,0 +1,83 @@
+/**
+ * The studio for those who build it: the interface comes from a Vite server and follows every change, stand-ins answer
+ * for the outside services, and all that the studio keeps lies in `build/dev`. Delete that folder to start anew.
+ */
+import { existsSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { createServer } from 'vite';
+import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
+import { putFirstOnPath } from '../lib/process/search-path.ts';
+import { withCloudProjects } from '../stand-ins/cloud-projects.ts';
+import { controlPlane } from '../stand-ins/control-plane.ts';
+import { takeUsageEvents } from '../stand-ins/diagnostics.ts';
+import { ModelProvider } from '../stand-ins/model-provider.ts';
+import { ensureBrowser, ensureNodeRuntime, root } from './prepare.ts';
+
+const home = join(root, 'build', 'dev');
+const sample = join(home, 'Northwind');
+
+ensureBrowser();
+ensureNodeRuntime();
+moveInto(home);
+const plane = await startStandIns();
+const vite = await createServer({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+await vite.listen();
+process.env.CORVALEN_DEV_URL = vite.resolvedUrls?.local[0];
+
+// Only now: what they read of the environment is set.
+const { writeSettings } = await import('../lib/settings/settings-store.ts');
+await signIn();
+if (!existsSync(sample)) await createSample();
+console.log(`Starting Corvalen with the interface from ${process.env.CORVALEN_DEV_URL} …`);
+await import('../main/main.ts');
+
+/** Settings, browser profile and sign-ins of the developer's own studio stay out of it. npm and git stay as they are. */
+function moveInto(folder: string): void {
+  mkdirSync(folder, { recursive: true });
+  const { env } = process;
+  const own = env.HOME ?? env.USERPROFILE ?? '';
+  env.npm_config_userconfig ??= join(own, '.npmrc');
+  env.npm_config_cache ??= join(own, '.npm');
+  env.GIT_CONFIG_GLOBAL ??= join(own, '.gitconfig');
+  Object.assign(env, { HOME: folder, USERPROFILE: folder, APPDATA: folder });
+  delete env.XDG_CONFIG_HOME;
+  // A run from source takes the system's Node.js, which may be too old for the libraries' tools.
+  env.SHELL = '/bin/false';
+  putFirstOnPath(runtimeLayout(runtimeFolder(join(root, 'resources'))).pathFolder, env);
+}
+
+/** Both halves read these names. */
+async function startStandIns() {
+  const plane = controlPlane();
+  takeUsageEvents(plane);
+  withCloudProjects(plane, { northwind: [{ name: 'Northwind', slug: 'northwind', checkout_available: false }] });
+  await plane.start();
+  const model = await new ModelProvider().start();
+  process.env.VITE_CORVALEN_CONTROL_PLANE_URL = plane.address;
+  process.env.VITE_CORVALEN_HOSTED_BASE_URL = model.address;
+  return plane;
+}
+
+/** Anew at each start: the stand-in forgets its sessions. */
+async function signIn(): Promise<void> {
+  const [team] = plane.teams;
+  await writeSettings({
+    corvalenSessionToken: plane.openSession(),
+    corvalenTeamName: team?.name,
+    corvalenTeamSlug: team?.slug,
+    corvalenUserName: plane.user.name,
+    corvalenUserEmail: plane.user.email,
+  });
+}
+
+async function createSample(): Promise<void> {
+  console.log('Creating a sample project (once, a minute or two) …');
+  const { TERMS_VERSION } = await import('../ui/terms/terms-version.ts');
+  await writeSettings({ provider: 'corvalen', aiSetupCompleted: true, termsAcceptedVersion: TERMS_VERSION });
+  const { createProject } = await import('../e2e/harness/new-project.ts');
+  const events = await createProject(sample, {
+    starterComponents: ['badge', 'button', 'typography', 'card', 'form', 'accordion'],
+  });
+  const last = events.at(-1);
+  if (last?.type === 'error') console.error(`There is no sample project: ${last.message}`);
+}
