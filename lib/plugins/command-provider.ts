@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import { resolve } from 'node:path';
 import type { Readable } from 'node:stream';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { startProcess } from '../process/run-process.ts';
@@ -56,7 +57,7 @@ function startProgram(
 ): ChildProcess {
   const [command, args] = resolveProcessCommand(program);
   return startProcess(command, args, {
-    cwd: program.cwd ?? provider.plugin.folder,
+    cwd: resolve(provider.plugin.folder, program.cwd ?? ''),
     env: {
       ...getBundledEnv(),
       ...substituteEnv(program.env, provider.config),

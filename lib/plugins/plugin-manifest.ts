@@ -11,6 +11,7 @@ export interface PluginProcess {
   command?: string;
   args: string[];
   env: Record<string, string>;
+  /** The plugin's folder when left out, and what a relative one begins at. */
   cwd?: string;
 }
 

@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import type { PluginConfig, PluginServerTool } from '../../common/plugins.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
@@ -132,7 +132,7 @@ async function launch({ manifest, folder }: PluginEntry, signal: AbortSignal): P
     {
       command,
       args,
-      cwd: server.cwd ?? folder,
+      cwd: resolve(folder, server.cwd ?? ''),
       env: { ...getBundledEnv(), ...substituteEnv(server.env, config) },
       secrets: secretsAmong(config, manifest),
       log: (text) => console.error(`[plugin:${id}]`, text),

@@ -25,6 +25,8 @@ export function SettingsPage() {
     if (!section) return;
     event.preventDefault();
     setCurrent(section);
+    // A plugin that was switched on in one section is a provider to choose in another.
+    void refreshSettings();
   };
 
   return (
