@@ -32,7 +32,7 @@ export const registerGitHandlers = () =>
     gitGitHubStatus: () => withGit(githubStatus),
     gitPrDraft: () => withGit(prDraft),
     gitCreatePullRequest: (request) => withGit((repository) => createPullRequest(repository, request)),
-    gitFinishMerged: ({ branch }) => withGit((repository) => finishMerged(repository, branch)),
+    gitFinishMerged: ({ branch, stash }) => withGit((repository) => finishMerged(repository, branch, stash)),
     gitPublishToGitHub: (request) => withGit((repository) => publishToGitHub(repository, request.private)),
     gitProjectModeGet: () => withGit(async ({ folder }) => ({ mode: await projectMode(folder) })),
     gitProjectModeSet: ({ mode }) => withGit((repository) => writeProjectMode(repository, mode)),

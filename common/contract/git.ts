@@ -62,7 +62,10 @@ export const git = family({
     post('pr-create'),
     record({ title: text, body: text, draft: flag }),
   ),
-  gitFinishMerged: operation<{ branch: string }, GitSwitched>(post('finish-merged'), record({ branch: text })),
+  gitFinishMerged: operation<{ branch: string; stash?: boolean }, GitSwitched>(
+    post('finish-merged'),
+    record({ branch: text, stash: optional(flag) }),
+  ),
   gitPublishToGitHub: operation<{ private: boolean }, GitAnswer>(post('publish-github'), record({ private: flag })),
   gitProjectModeGet: operation<void, GitReply<{ mode: GitMode | null }>>(get('project-mode-get')),
   gitProjectModeSet: operation<{ mode: GitMode }, GitAnswer>(

@@ -1,6 +1,6 @@
 import type { GitAnswer, GitSwitched } from '../../common/git.ts';
 import { attempt, failureText, git, gitFields, isOption, otherwise, type Repository, refused } from './git-command.ts';
-import { changesWaitingFor, restoreStash, stashChanges } from './stash.ts';
+import { changesWaitingFor, KEPT_IN_STASH, restoreStash, stashChanges } from './stash.ts';
 import { currentBranch } from './status.ts';
 import { unfinishedWork } from './unfinished-work.ts';
 
@@ -40,13 +40,13 @@ export async function checkout(repository: Repository, branch: string, stash = f
     const error = failureText(failure);
     const dirty = isAboutChanges(error) || (!isStashed && (await hasChangesInTheWay(repository, branch)));
     const isKept = isStashed && !(await restoreStash(repository));
-    return { ...refused(isKept ? `${error}\nYour uncommitted changes are kept in git's stash.` : error), dirty };
+    return { ...refused(isKept ? `${error}\n${KEPT_IN_STASH}` : error), dirty };
   }
   if (isStashed) return (await restoreStash(repository)) ? { ok: true } : { ok: true, stashKept: true };
   return returnWaitingChanges(repository, branch);
 }
 
-function refusedName(branch: string): string | null {
+export function refusedName(branch: string): string | null {
   return isOption(branch) ? `"${branch}" can't be a branch: a name can't begin with "-".` : null;
 }
 

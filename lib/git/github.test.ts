@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import { expect, test } from 'vitest';
 import { SIGNED_IN, withGh } from '../../e2e/harness/fake-gh.ts';
 import { commitAll, freshRepository, type TestRepository, withRemote } from '../../e2e/harness/repository.ts';
-import { branches } from './branches.ts';
+import { branches, checkout } from './branches.ts';
 import { createPullRequest, finishMerged, githubStatus, publishToGitHub } from './github.ts';
 import { humanizeBranchName, prDraft } from './pull-request-draft.ts';
 
@@ -95,6 +95,25 @@ test('a merged branch goes once the remote has all of it, however it was merged'
   }
   expect(await branches(here.repository)).toEqual({ branches: ['component/more', 'main'], current: 'main' });
   expect(await here.run('log', '-1', '--format=%s')).toBe('Card (#7)');
+});
+
+test('changes that lie on a merged branch come along once its work has arrived', async () => {
+  const here = await cardBranch();
+  await here.run('push', '-u', 'origin', 'component/card');
+  await here.run('push', 'origin', 'component/card:main');
+  await here.project.lay({ 'card.json': 'mine' });
+  expect(await finishMerged(here.repository, 'component/card', true)).toEqual({ ok: true });
+  expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main\n M card.json');
+  expect(await branches(here.repository)).toEqual({ branches: ['main'], current: 'main' });
+});
+
+test('a merged branch stays for the changes that fit nowhere else', async () => {
+  const here = await cardBranch();
+  await here.run('push', '-u', 'origin', 'component/card');
+  await here.project.lay({ 'card.json': 'mine' });
+  expect(await finishMerged(here.repository, 'component/card', true)).toEqual({ ok: true, stashKept: true });
+  expect(await checkout(here.repository, 'component/card')).toEqual({ ok: true, stashReturned: true });
+  expect(await here.project.text('card.json')).toBe('mine');
 });
 
 test('a merged branch stays where the way back is blocked', async () => {

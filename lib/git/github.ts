@@ -2,17 +2,19 @@ import { basename, resolve } from 'node:path';
 import type {
   GitAnswer,
   GitHubStatus,
+  GitRemote,
   GitSwitched,
   PullRequest,
   PullRequestOpened,
   PullRequestRequest,
 } from '../../common/git.ts';
 import { isRecord } from '../../common/records.ts';
-import { checkout } from './branches.ts';
+import { checkout, refusedName } from './branches.ts';
 import { pull, push } from './exchange.ts';
-import { attempt, gh, git, isOption, NETWORK_TIMEOUT, otherwise, type Repository, refused } from './git-command.ts';
+import { attempt, gh, git, NETWORK_TIMEOUT, otherwise, type Repository, refused } from './git-command.ts';
 import { buildCompareUrl } from './pull-request-draft.ts';
 import { mainRemote } from './remotes.ts';
+import { changesWaitingFor, KEPT_IN_STASH, restoreStash, stashChanges } from './stash.ts';
 import { currentBranch, defaultBranch } from './status.ts';
 
 const WITHOUT_GH: GitHubStatus = { ghInstalled: false, ghVersion: null, ghAuthed: false, ghUser: null, pr: null };
@@ -54,26 +56,23 @@ export function createPullRequest(repository: Repository, request: PullRequestRe
   });
 }
 
-/** Back to the default branch, with what was merged. The branch goes unless it has commits that were never pushed. */
-export function finishMerged(repository: Repository, branch: string): Promise<GitSwitched> {
+/**
+ * Back to the default branch, with what was merged; with `stash`, uncommitted changes move along. The branch goes, unless
+ * it has commits that were never pushed or changes that didn't fit.
+ */
+export function finishMerged(repository: Repository, branch: string, stash = false): Promise<GitSwitched> {
   return attempt(async () => {
-    if (isOption(branch)) return refused(`"${branch}" can't be a branch: a name can't begin with "-".`);
     const [base, remote] = await Promise.all([defaultBranch(repository), mainRemote(repository)]);
-    if (!base) return refused('Could not determine the default branch.');
+    const obstacle = refusedName(branch) ?? (base ? null : 'Could not determine the default branch.');
+    if (!base || obstacle) return refused(obstacle ?? '');
+    const isStashed = stash && (await stashChanges(repository, base));
     const switched = await checkout(repository, base);
-    if (!switched.ok) return switched;
-    const pulled = await pull(repository);
-    if (!pulled.ok) return pulled;
-
-    const tip = (ref: string) => git(repository, ['rev-parse', '--verify', '--quiet', ref]).catch(otherwise(null));
-    const [local, shared] = await Promise.all([
-      tip(`refs/heads/${branch}`),
-      remote && tip(`refs/remotes/${remote.name}/${branch}`),
-    ]);
-    // GitHub may have merged it as one new commit, in which git doesn't recognise the branch.
-    const isShared = local !== null && local === shared;
-    await git(repository, ['branch', isShared ? '-D' : '-d', branch]).catch(otherwise(''));
-    return switched;
+    const pulled = switched.ok ? await pull(repository) : switched;
+    // Not before the pull, which changed files would block.
+    const isKept = isStashed && !(await restoreStash(repository));
+    if (!pulled.ok) return isKept ? { ...pulled, error: `${pulled.error}\n${KEPT_IN_STASH}` } : pulled;
+    if ((await changesWaitingFor(repository, branch)) === null) await deleteMerged(repository, branch, remote);
+    return isKept ? { ok: true, stashKept: true } : switched;
   });
 }
 
@@ -98,4 +97,15 @@ async function pullRequestHere(repository: Repository): Promise<PullRequest | nu
   } catch {
     return null;
   }
+}
+
+async function deleteMerged(repository: Repository, branch: string, remote: GitRemote | null): Promise<void> {
+  const tip = (ref: string) => git(repository, ['rev-parse', '--verify', '--quiet', ref]).catch(otherwise(null));
+  const [local, shared] = await Promise.all([
+    tip(`refs/heads/${branch}`),
+    remote && tip(`refs/remotes/${remote.name}/${branch}`),
+  ]);
+  // GitHub may have merged it as one new commit, in which git doesn't recognise the branch.
+  const isShared = local !== null && local === shared;
+  await git(repository, ['branch', isShared ? '-D' : '-d', branch]).catch(otherwise(''));
 }

@@ -1,6 +1,7 @@
 import { git, otherwise, type Repository } from './git-command.ts';
 
 const MESSAGE = 'corvalen: auto-stash before switching to ';
+export const KEPT_IN_STASH = "Your uncommitted changes are kept in git's stash.";
 const LEFTOVERS = 'corvalen: what was left of restoring a stash';
 
 /** Takes the uncommitted changes off the disk, new files included. Answers whether there were any. */

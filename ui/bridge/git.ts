@@ -4,6 +4,7 @@ import { client } from './client.ts';
 
 const none = () => undefined;
 const nothing = () => ({});
+const switching = (branch: string, { stash }: { stash?: boolean } = {}) => ({ branch, stash });
 
 /** A question that can't be asked, as without an open project, fails with the reason. */
 function told<Details>(reply: GitReply<Details>): Details {
@@ -17,10 +18,7 @@ export const gitCommit = client(git.gitCommit, (message: string) => ({ message }
 export const gitLog = client(git.gitLog, none, told);
 export const gitDiff = client(git.gitDiff, (sha: string) => ({ sha }), told);
 export const gitBranches = client(git.gitBranches, none, told);
-export const gitCheckout = client(git.gitCheckout, (branch: string, { stash }: { stash?: boolean } = {}) => ({
-  branch,
-  stash,
-}));
+export const gitCheckout = client(git.gitCheckout, switching);
 export const gitCreateBranch = client(git.gitCreateBranch, (branch: string) => ({ branch }));
 export const gitRevert = client(git.gitRevert);
 export const gitFetch = client(git.gitFetch, nothing);
@@ -29,7 +27,7 @@ export const gitPull = client(git.gitPull, nothing);
 export const gitGitHubStatus = client(git.gitGitHubStatus, none, told);
 export const gitPrDraft = client(git.gitPrDraft, none, told);
 export const gitCreatePullRequest = client(git.gitCreatePullRequest);
-export const gitFinishMerged = client(git.gitFinishMerged, (branch: string) => ({ branch }));
+export const gitFinishMerged = client(git.gitFinishMerged, switching);
 export const gitPublishToGitHub = client(git.gitPublishToGitHub, (isPrivate: boolean) => ({ private: isPrivate }));
 export const gitProjectModeGet = client(git.gitProjectModeGet, none, told);
 export const gitProjectModeSet = client(git.gitProjectModeSet, (mode: GitMode) => ({ mode }));

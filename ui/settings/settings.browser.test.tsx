@@ -1,9 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { DEFAULT_GIT_STATE } from '../../common/git.ts';
 import { type AiProvider, BUILTIN_AI_PROVIDERS, type Settings, type SettingsView } from '../../common/settings.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { project } from '../workspace/project.ts';
 import { refreshSettings, settings } from '../workspace/settings.ts';
 import '../shell/theme.css';
 import { AiSetupScreen } from './ai-setup-screen.tsx';
@@ -119,6 +121,7 @@ test('nothing is saved over settings that could not be read', async () => {
 
 test.each([
   ['Project', 'Use system Node.js instead of bundled', false],
+  ['Version control', 'Commit after each agent run', true],
   ['Advanced', 'Show token usage and timing stats while the agent runs', true],
 ])('a switch of the %s section that could not be saved moves back and says why', async (section, name, isOn) => {
   serve({ provider: 'anthropic', apiKey: 'k' }, { saveSettings: () => fail('The disk is full.') });
@@ -127,6 +130,30 @@ test.each([
   await page.getByText(name).click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('The disk is full.');
   expect((control.element() as HTMLInputElement).checked).toBe(isOn);
+});
+
+test('a project is put under git, and what is in the way is told', async () => {
+  project.set({ root: '/design' });
+  onTestFinished(() => project.set({ root: null }));
+  let initialized = false;
+  serve(
+    { provider: 'anthropic', apiKey: 'k' },
+    {
+      gitStatus: () => ({ ...DEFAULT_GIT_STATE, available: true, version: '2.50.0', initialized }),
+      gitProjectModeGet: () => ({ mode: null }),
+      gitBranches: () => ({ branches: [], current: '' }),
+      gitInit: () => {
+        initialized = true;
+        return { ok: false, error: '*** Please tell me who you are.' };
+      },
+    },
+  );
+  await openSettings('Version control');
+  await button('Check again').click();
+  await button('Initialize repository').click();
+  await expect.element(page.getByRole('alert')).toMatchTextContent(/^Git signs every commit with a name/);
+  await expect.element(button('Initialize repository')).not.toBeInTheDocument();
+  expect(await faults()).toEqual([]);
 });
 
 const session = { sessionToken: 's', team: { name: 'Northwind', slug: 'northwind' }, user: {} };

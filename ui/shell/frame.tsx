@@ -1,11 +1,13 @@
 import './frame.css';
 import { useEffect } from 'react';
+import { followRepository } from '../git/git-state.ts';
 import { lazily } from '../store/lazily.tsx';
 import { followStorybookStarts } from '../workspace/platforms.ts';
 import { FrameHeader } from './header/frame-header.tsx';
 import { NodeWarning } from './header/node-warning.tsx';
 import { NoticeDialog } from './notice-dialog.tsx';
 import { ShownPages } from './pages/shown-pages.tsx';
+import { StatusChips } from './status-chips.tsx';
 
 const Tour = lazily(async () => (await import('./tour/tour.tsx')).Tour);
 const UpdateBanner = lazily(async () => (await import('./updates/update-banner.tsx')).UpdateBanner);
@@ -13,12 +15,14 @@ const UpdateBanner = lazily(async () => (await import('./updates/update-banner.t
 /** What stands around the pages once there is a project. */
 export function Frame() {
   useEffect(followStorybookStarts, []);
+  useEffect(followRepository, []);
   return (
     <>
       <UpdateBanner />
       <NodeWarning />
       <FrameHeader />
       <ShownPages />
+      <StatusChips />
       <NoticeDialog />
       <Tour />
     </>

@@ -6,12 +6,14 @@ import { provider } from './provider.tsx';
 import type { SettingsSection } from './settings-section.ts';
 import { skills } from './skills.tsx';
 import { terms } from './terms.tsx';
+import { versionControl } from './version-control.tsx';
 
 /** In the order of the page's list. A further section is a file in `sections/` and its name here. */
 export const SETTINGS_SECTIONS: [SettingsSection, ...SettingsSection[]] = [
   account,
   provider,
   project,
+  versionControl,
   advanced,
   plugins,
   skills,

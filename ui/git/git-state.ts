@@ -1,0 +1,181 @@
+import {
+  DEFAULT_GIT_STATE,
+  type GitAnswer,
+  type GitCommit,
+  type GitCommitted,
+  type GitHubStatus,
+  type GitMode,
+  type GitStatus,
+  type GitSwitched,
+  type PullRequestOpened,
+} from '../../common/git.ts';
+import {
+  gitBranches,
+  gitCheckout,
+  gitCommit,
+  gitCreateBranch,
+  gitCreatePullRequest,
+  gitDiff,
+  gitFetch,
+  gitFinishMerged,
+  gitGitHubStatus,
+  gitInit,
+  gitLog,
+  gitPrDraft,
+  gitProjectModeGet,
+  gitProjectModeSet,
+  gitPublishToGitHub,
+  gitPull,
+  gitPush,
+  gitRevert,
+  gitStatus,
+} from '../bridge/git.ts';
+import { createStore, createTurns } from '../store/store.ts';
+import { project } from '../workspace/project.ts';
+
+const REFRESH_MS = 30_000;
+
+/** The open project's repository, and what the designer decided about it. */
+export interface GitState extends GitStatus {
+  branches: string[];
+  /** Null while undecided. */
+  mode: GitMode | null;
+  /** The studio works with the repository. */
+  active: boolean;
+  /** Of the current branch; null until it has been asked for. */
+  github: GitHubStatus | null;
+  panelOpen: boolean;
+}
+
+const NO_PROJECT = { ...DEFAULT_GIT_STATE, branches: [], mode: null, active: false };
+
+export const gitState = createStore<GitState>({ ...NO_PROJECT, github: null, panelOpen: false });
+
+const turn = createTurns();
+const githubTurn = createTurns();
+
+/** Keeps the state true while the studio is shown. Answers how to end that. */
+export function followRepository(): () => void {
+  void refresh();
+  // A frame of the page, such as the preview, takes the focus without anybody leaving the window.
+  let hasLeft = true;
+  const leave = () => {
+    hasLeft = !(document.activeElement instanceof HTMLIFrameElement);
+  };
+  const comeBack = () => {
+    if (!hasLeft || !gitState.get().active) return;
+    hasLeft = false;
+    void refresh();
+    if (gitState.get().panelOpen) refreshGitHub().catch(() => {});
+  };
+  const timer = setInterval(() => {
+    if (gitState.get().active && document.visibilityState === 'visible') void refresh();
+  }, REFRESH_MS);
+  window.addEventListener('blur', leave);
+  window.addEventListener('focus', comeBack);
+  return () => {
+    clearInterval(timer);
+    window.removeEventListener('blur', leave);
+    window.removeEventListener('focus', comeBack);
+  };
+}
+
+/** Reads the repository again. Never fails: one that can't be read counts as no git. */
+export async function refresh(): Promise<void> {
+  const isNewest = turn();
+  const take = (read: Partial<GitState>) => {
+    if (isNewest()) takeOver(read);
+  };
+  if (!project.get().root) return take(NO_PROJECT);
+  try {
+    const [status, { mode }] = await Promise.all([gitStatus(), gitProjectModeGet()]);
+    take({ ...status, mode });
+    const { branches } = status.initialized ? await gitBranches() : { branches: [] };
+    take({ branches });
+  } catch {
+    take(DEFAULT_GIT_STATE);
+  }
+}
+
+/** Asks the remote and GitHub, which takes a while: for an open panel, or when somebody wants to know. */
+export async function refreshGitHub(): Promise<void> {
+  if (!project.get().root) return;
+  const isNewest = githubTurn();
+  const { active, remote, branch } = gitState.get();
+  if (active && remote) await gitFetch().catch(() => {});
+  const github = await gitGitHubStatus();
+  if (isNewest() && gitState.get().branch === branch) gitState.set({ github });
+  await refresh();
+}
+
+export async function setMode(mode: GitMode): Promise<void> {
+  require(await gitProjectModeSet(mode), 'Could not update git settings');
+  takeOver({ mode });
+  await refresh();
+}
+
+export async function initRepo(): Promise<void> {
+  const reply = await gitInit();
+  // What failed may have come after the repository was there.
+  await refresh();
+  require(reply, 'Could not initialize git');
+}
+
+export async function commitChanges(message: string): Promise<GitCommitted & { ok: true }> {
+  const reply = require(await gitCommit(message), 'Could not commit changes');
+  await refresh();
+  return reply;
+}
+
+export const revertLast = (): Promise<GitAnswer> => thenRefresh(gitRevert());
+export const fetchRemote = (): Promise<GitAnswer> => thenRefresh(gitFetch());
+export const pushRemote = (): Promise<GitAnswer> => thenRefresh(gitPush());
+export const pullRemote = (): Promise<GitAnswer> => thenRefresh(gitPull());
+export const createBranch = (name: string): Promise<GitAnswer> => thenRefresh(gitCreateBranch(name));
+export const switchBranch = (branch: string, options?: { stash?: boolean }): Promise<GitSwitched> =>
+  thenRefresh(gitCheckout(branch, options));
+/** Back to the default branch. The merged one goes, unless it has commits that were never pushed. */
+export const finishMergedBranch = (branch: string, options?: { stash?: boolean }): Promise<GitSwitched> =>
+  thenRefresh(gitFinishMerged(branch, options));
+export const openPullRequest = (title: string, body: string, draft: boolean): Promise<PullRequestOpened> =>
+  thenRefresh(gitCreatePullRequest({ title, body, draft }));
+
+/** A proposal for the current branch. */
+export const getPrDraft = gitPrDraft;
+
+export async function publishGitHub(isPrivate: boolean): Promise<GitAnswer> {
+  const reply = await gitPublishToGitHub(isPrivate);
+  await refreshGitHub();
+  return reply;
+}
+
+export async function fetchLog(): Promise<GitCommit[]> {
+  return (await gitLog()).commits;
+}
+
+export async function fetchDiff(sha: string): Promise<string> {
+  return (await gitDiff(sha)).diff;
+}
+
+export function setPanelOpen(panelOpen: boolean): void {
+  gitState.set({ panelOpen });
+}
+
+function takeOver(read: Partial<GitState>): void {
+  const before = gitState.get();
+  const { available, initialized, mode, branch } = { ...before, ...read };
+  const active = available && initialized && mode === 'enabled';
+  // Another branch, whoever changed it, has another pull request.
+  gitState.set({ ...read, active, ...(branch !== before.branch && { github: null }) });
+}
+
+async function thenRefresh<Reply>(action: Promise<Reply>): Promise<Reply> {
+  const reply = await action;
+  await refresh();
+  return reply;
+}
+
+function require<Details>(reply: GitAnswer<Details>, otherwise: string): { ok: true } & Details {
+  if (!reply.ok) throw new Error(reply.error || otherwise);
+  return reply;
+}

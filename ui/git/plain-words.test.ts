@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import type { GitAnswer } from '../../common/git.ts';
+import { freshRepository, type TestRepository, withRemote } from '../../e2e/harness/repository.ts';
+import { createBranch } from '../../lib/git/branches.ts';
+import { commit } from '../../lib/git/commits.ts';
+import { pull, push } from '../../lib/git/exchange.ts';
+import { inPlainWords } from './plain-words.ts';
+
+/** A colleague's commit is on the remote, and another one here. */
+async function divergedFromRemote(): Promise<TestRepository> {
+  const here = await freshRepository({ 'a.json': '' });
+  await withRemote(here);
+  await here.run('commit', '--allow-empty', '-m', 'Theirs');
+  await here.run('push');
+  await here.run('reset', '--hard', 'HEAD^');
+  await here.run('commit', '--allow-empty', '-m', 'Ours');
+  return here;
+}
+
+test.each<[string, () => Promise<GitAnswer>, string]>([
+  [
+    'a commit without a name for its author',
+    async () => {
+      const { repository, project } = await freshRepository({}, '[user]\nuseConfigOnly = true\n');
+      await project.lay({ 'a.json': '' });
+      return commit(repository, 'First');
+    },
+    'Git signs every commit with a name',
+  ],
+  ['a push over newer commits', async () => push((await divergedFromRemote()).repository), 'The remote has commits'],
+  [
+    'a pull onto commits of one’s own',
+    async () => pull((await divergedFromRemote()).repository),
+    'You and the remote each have new commits',
+  ],
+  [
+    'a branch called like a sentence',
+    async () => createBranch((await freshRepository({ 'a.json': '' })).repository, 'my new card'),
+    'That can’t be the name of a branch',
+  ],
+  [
+    'a remote that asks for a password',
+    async () => {
+      const here = await freshRepository({ 'a.json': '' });
+      await withRemote(here);
+      await here.run('config', 'core.sshCommand', 'echo "ada@host: Permission denied (publickey)." >&2; exit 255;');
+      await here.run('remote', 'set-url', 'origin', 'ssh://host/design.git');
+      return push(here.repository);
+    },
+    'The remote didn’t let you in',
+  ],
+])('%s fails with its meaning before the words of git', async (_, action, meaning) => {
+  const answer = await action();
+  const words = answer.ok ? '' : inPlainWords(answer.error);
+  expect(words).toMatch(new RegExp(`^${meaning}`));
+  expect(words).not.toMatch(/^hint:/m);
+});
