@@ -1,4 +1,3 @@
-import { vi } from 'vitest';
 import { registerBrandHandlers } from '../../ipc-handlers/brands.ts';
 import { registerComponentHandlers } from '../../ipc-handlers/components.ts';
 import { registerGitHandlers } from '../../ipc-handlers/git.ts';
@@ -9,11 +8,12 @@ import { registerScriptHandlers } from '../../ipc-handlers/scripts.ts';
 import type { Desktop } from '../../ipc-handlers/serve.ts';
 import { registerTokenHandlers } from '../../ipc-handlers/tokens.ts';
 import { writeSettings } from '../../lib/settings/settings-store.ts';
+import { standInDesktop } from '../../ui/bridge/stand-in-desktop.ts';
 import { freshHome, freshProject, type Project } from './project.ts';
 
 /**
  * Opens a project for the interface's code in a plain Node test: its client functions reach the real services, with no
- * window in between. Clean up with `vi.unstubAllGlobals`.
+ * window in between, until the test ends.
  */
 export async function openInPage(files: Record<string, string | object> = {}): Promise<Project> {
   await freshHome();
@@ -46,5 +46,5 @@ export async function serveInPage(projectRoot: string): Promise<void> {
     if (!handler) throw new Error(`No service answers ${name}.`);
     return structuredClone(await handler(...structuredClone(call)));
   };
-  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke } });
+  standInDesktop({}, { invoke });
 }

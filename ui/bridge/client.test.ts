@@ -1,9 +1,9 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { BridgeObject } from '../../common/bridge-object.ts';
 import { type ErrorForm, operation, outside } from '../../common/contract/operation.ts';
 import { anything } from '../../common/contract/shapes.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
 import { client } from './client.ts';
+import { standInDesktop } from './stand-in-desktop.ts';
 
 /** Stands for the development server that serves the page in an ordinary browser. */
 const server = new StandInServer();
@@ -84,7 +84,7 @@ test('a refusal or an unreachable server can be an answer', async () => {
 
 test('in the desktop an operation gets its one argument, or none', async () => {
   const invoke = vi.fn(async () => ({ names: ['a'] }));
-  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke } as unknown as BridgeObject });
+  standInDesktop({}, { invoke });
   const list = client(
     { ...operation<{ path: string } | undefined, { names: string[] }>(outside.bridgeOnly, anything()), name: 'list' },
     (path?: string) => (path ? { path } : undefined),

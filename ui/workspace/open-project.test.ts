@@ -1,22 +1,20 @@
-import { beforeEach, expect, test, vi } from 'vitest';
-import { openProjectDirectory } from './open-project.ts';
-
-type Answers = Record<string, unknown>;
+import { expect, test } from 'vitest';
+import { standInDesktop } from '../bridge/stand-in-desktop.ts';
+import { createProjectOpening } from './open-project.ts';
 
 let calls: unknown[][];
 
-function answerWith(answers: Answers) {
+const { openProjectDirectory } = createProjectOpening(() => calls.push(['reload']));
+
+function answerWith(answers: Record<string, unknown>) {
   calls = [];
   const invoke = async (name: string, argument: unknown) => {
     calls.push([name, argument]);
     if (answers[name] instanceof Error) throw answers[name];
     return answers[name];
   };
-  const reload = () => calls.push(['reload']);
-  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke }, location: { reload } });
+  standInDesktop({}, { invoke });
 }
-
-beforeEach(() => () => vi.unstubAllGlobals());
 
 const project = { valid: true, tokensConfigured: false };
 const proposal = { recommended: true };

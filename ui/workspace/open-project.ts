@@ -10,34 +10,42 @@ export type PendingOpen =
 
 export type OpenOutcome = { status: 'opened' } | PendingOpen;
 
-/**
- * Opens a folder as the project, or tells what has to be asked first. Looking through a large folder takes a while:
- * once `signal` has aborted, the project stays as it is.
- */
-export async function openProjectDirectory(folder: string, signal?: AbortSignal): Promise<OpenOutcome> {
-  const { valid, tokensConfigured } = await validateProjectDirectory(folder);
-  return valid ? openValidatedProject(folder, tokensConfigured, signal) : { status: 'needs-confirm', dir: folder };
-}
-
-/** For a folder that is known, or was confirmed, to be a project. */
-export async function openValidatedProject(
-  folder: string,
-  tokensConfigured: boolean,
-  signal?: AbortSignal,
-): Promise<OpenOutcome> {
-  if (!tokensConfigured) {
-    // The project opens without its tokens too, so a search that fails keeps nobody out.
-    const proposal = await proposeTokenConfig(folder).catch(() => null);
-    if (proposal?.recommended) return { status: 'needs-token-import', dir: folder, proposal };
+/** `reload` has the window load again, which every project begins with. */
+export function createProjectOpening(reload: () => void) {
+  /** Makes the folder the project. */
+  async function commitProjectOpen(folder: string): Promise<void> {
+    await saveSettings({ projectRoot: folder });
+    trackUsageEvent('project_imported', { workflow: 'import' });
+    reload();
   }
-  signal?.throwIfAborted();
-  await commitProjectOpen(folder);
-  return { status: 'opened' };
+
+  /** For a folder that is known, or was confirmed, to be a project. */
+  async function openValidatedProject(
+    folder: string,
+    tokensConfigured: boolean,
+    signal?: AbortSignal,
+  ): Promise<OpenOutcome> {
+    if (!tokensConfigured) {
+      // The project opens without its tokens too, so a search that fails keeps nobody out.
+      const proposal = await proposeTokenConfig(folder).catch(() => null);
+      if (proposal?.recommended) return { status: 'needs-token-import', dir: folder, proposal };
+    }
+    signal?.throwIfAborted();
+    await commitProjectOpen(folder);
+    return { status: 'opened' };
+  }
+
+  /**
+   * Opens a folder as the project, or tells what has to be asked first. Looking through a large folder takes a while:
+   * once `signal` has aborted, the project stays as it is.
+   */
+  async function openProjectDirectory(folder: string, signal?: AbortSignal): Promise<OpenOutcome> {
+    const { valid, tokensConfigured } = await validateProjectDirectory(folder);
+    return valid ? openValidatedProject(folder, tokensConfigured, signal) : { status: 'needs-confirm', dir: folder };
+  }
+  return { commitProjectOpen, openValidatedProject, openProjectDirectory };
 }
 
-/** Makes the folder the project. The window then loads again. */
-export async function commitProjectOpen(folder: string): Promise<void> {
-  await saveSettings({ projectRoot: folder });
-  trackUsageEvent('project_imported', { workflow: 'import' });
-  window.location.reload();
-}
+export const { commitProjectOpen, openValidatedProject, openProjectDirectory } = createProjectOpening(() =>
+  window.location.reload(),
+);

@@ -3,6 +3,7 @@ import type { PlatformJobEvent } from '../../common/platform-job.ts';
 import type { PlatformList, PlatformSummary } from '../../common/platforms.ts';
 import type { StorybookEvent } from '../../common/storybook.ts';
 import { storybookPort } from '../../common/storybook-address.ts';
+import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { platformJob, setUpPlatform } from './platform-job.ts';
 import { changePlatform, followStorybookStarts, loadPlatforms, platforms } from './platforms.ts';
 
@@ -37,10 +38,8 @@ beforeEach(async () => {
   const onStorybookEvent = (listener: typeof tellOfStorybook) => {
     tellOfStorybook = listener;
   };
-  const invoke = async (name: string) => answers[name]?.();
-  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke, onPlatformJobEvent, onStorybookEvent } });
+  standInDesktop(answers, { onPlatformJobEvent, onStorybookEvent });
   await loadPlatforms();
-  return () => vi.unstubAllGlobals();
 });
 
 test('a switch that fails after it was written leaves the screens on the platform that is active', async () => {

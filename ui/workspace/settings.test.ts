@@ -1,33 +1,34 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { SettingsView } from '../../common/settings.ts';
+import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { mirrorSettings, refreshSettings, settings } from './settings.ts';
 
-type Answer = (reply: Partial<SettingsView> | Error) => void;
-const answers: Answer[] = [];
+/** Each read is answered when the test says so. */
+let reads: PromiseWithResolvers<Partial<SettingsView>>[];
 
 beforeEach(() => {
-  answers.length = 0;
-  vi.stubGlobal('fetch', () => {
-    const { promise, resolve, reject } = Promise.withResolvers<Response>();
-    answers.push((reply) => (reply instanceof Error ? reject(reply) : resolve(Response.json(reply))));
-    return promise;
-  });
-  return () => vi.unstubAllGlobals();
+  reads = [];
+  const getSettings = () => {
+    const read = Promise.withResolvers<Partial<SettingsView>>();
+    reads.push(read);
+    return read.promise;
+  };
+  standInDesktop({ getSettings });
 });
 
 test('an answer that comes after a newer one is dropped', async () => {
-  const reads = [refreshSettings(), refreshSettings()];
-  answers[1]?.({ model: 'newer' });
-  await reads[1];
-  answers[0]?.({ model: 'older' });
-  await reads[0];
+  const asked = [refreshSettings(), refreshSettings()];
+  reads[1]?.resolve({ model: 'newer' });
+  await asked[1];
+  reads[0]?.resolve({ model: 'older' });
+  await asked[0];
   expect(settings.get().model).toBe('newer');
 });
 
 test('a setting saved during a read keeps its value', async () => {
   const read = refreshSettings();
   mirrorSettings({ gitAutoCommit: false });
-  answers[0]?.({ gitAutoCommit: true, model: 'read' });
+  reads[0]?.resolve({ gitAutoCommit: true, model: 'read' });
   await read;
   expect(settings.get()).toMatchObject({ gitAutoCommit: false, model: 'read' });
 });
@@ -35,7 +36,7 @@ test('a setting saved during a read keeps its value', async () => {
 test('a failed read leaves everything as it was', async () => {
   const before = settings.get();
   const read = refreshSettings();
-  answers[0]?.(new Error('offline'));
+  reads[0]?.reject(new Error('offline'));
   expect(await read).toBeNull();
   expect(settings.get()).toBe(before);
 });

@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { AgentStreamFrame, AgentStreamRequest } from '../../../common/agent/agent-stream.ts';
 import type { ModelMessage } from '../../../common/agent/model-messages.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { openBridgeStream } from './bridge-stream.ts';
 import { readMessageStream } from './read-message-stream.ts';
 
@@ -25,9 +26,8 @@ beforeEach(() => {
     service.asked.push([name, argument]);
     if (name === 'startAgentStream') await start();
   };
-  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke, onStream } });
+  standInDesktop({}, { invoke, onStream });
 });
-afterEach(() => vi.unstubAllGlobals());
 
 const ask = (signal?: AbortSignal, messages: ModelMessage[] = [{ role: 'user', content: 'Hi' }]) =>
   openBridgeStream({ system: 'Be brief.', messages, tools: [], signal });

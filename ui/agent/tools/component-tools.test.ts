@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
 import type { Project } from '../../../e2e/harness/project.ts';
 import { executeTool } from './execute-tool.ts';
@@ -20,7 +20,6 @@ beforeEach(async () => {
     'specs/button.spec.yaml': 'name: Button\ndescription: Acts.\napi: { props: [{ name: size, enum: [s, m] }] }\n',
   });
 });
-afterEach(() => vi.unstubAllGlobals());
 
 it('shows the model what there is', async () => {
   await project.lay({ [`${COMPONENTS}/Card/Card.tsx`]: '' });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
 import type { Project } from '../../../e2e/harness/project.ts';
 import { executeTool } from './execute-tool.ts';
@@ -11,7 +11,6 @@ let project: Project;
 beforeEach(async () => {
   project = await openInPage({ [`${LIBRARY}/data/icons.json`]: '{ "a": 1, "b": 1 }' });
 });
-afterEach(() => vi.unstubAllGlobals());
 
 const icons = () => project.text(`${LIBRARY}/data/icons.json`);
 const patch = (...operations: [search: string, replace: string][]) =>

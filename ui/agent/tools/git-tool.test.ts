@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { serveInPage } from '../../../e2e/harness/page-services.ts';
 import { freshRepository, type TestRepository, withRemote } from '../../../e2e/harness/repository.ts';
 import { executeTool } from './execute-tool.ts';
@@ -10,7 +10,6 @@ beforeEach(async () => {
   repository = await freshRepository({ 'a.txt': '' });
   await serveInPage(repository.project.root);
 });
-afterEach(() => vi.unstubAllGlobals());
 
 /** The answer, what the designer was asked, and how often the screens heard of a change. */
 async function git(input: object, permission?: 'allowed' | 'denied', services: Partial<ToolServices> = {}) {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import type { FigmaVariableMap } from '../../../common/figma.ts';
 import type { TokenMode } from '../../../common/token-preflight.ts';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
@@ -25,7 +25,6 @@ beforeEach(async () => {
   onTokensChanged.mockClear();
   project = await openInPage(LAYERS);
 });
-afterEach(() => vi.unstubAllGlobals());
 
 const run = (name: string, input = {}, tokenMode?: TokenMode, services = toolServices) =>
   executeTool(name, input, { onTokensChanged, tokenMode }, services);

@@ -1,6 +1,7 @@
 import { useState } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
@@ -26,11 +27,7 @@ beforeEach(() => {
     listRecipes: () => ({ recipes: ['LoginForm'] }),
     listAllPlatformComponents: () => ({ platforms: {} }),
   };
-  const invoke = async (name: string, argument: { name: string }) => answers[name]?.(argument);
-  Object.assign(window, { loomDesk: { isDesktop: true, invoke } });
-});
-afterEach(() => {
-  Reflect.deleteProperty(window, 'loomDesk');
+  standInDesktop(answers);
 });
 
 /** The sidebar beside a stage that shows whatever is chosen. */

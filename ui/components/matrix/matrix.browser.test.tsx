@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { ConformanceStatus } from '../../../common/components.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
@@ -32,10 +33,7 @@ beforeEach(() => {
     svelte: listing('Svelte', READY, { Button: 'unknown' }),
   };
   answer = () => ({ platforms });
-  Object.assign(window, { loomDesk: { isDesktop: true, invoke: async () => answer() } });
-});
-afterEach(() => {
-  Reflect.deleteProperty(window, 'loomDesk');
+  standInDesktop({}, { invoke: async () => answer() });
 });
 
 function show(props: Partial<ComponentMatrixProps> = {}) {

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import type { OpenDoc } from '../../workspace/documents.ts';
 import { documents } from '../../workspace/documents.ts';
@@ -9,14 +10,13 @@ let reads: Record<string, PromiseWithResolvers<void>>;
 
 beforeEach(() => {
   reads = {};
-  const invoke = async (_: string, { name }: { name: string }) => {
+  const readComponent = async ({ name }: { name: string }) => {
     await reads[name]?.promise;
     return { name, tsx: `// ${name}`, css: '', stories: '', spec: '' };
   };
-  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke } });
+  standInDesktop({ readComponent });
   resetStudio();
   documents.set({ open: [] });
-  return () => vi.unstubAllGlobals();
 });
 
 const component = (name: string): OpenDoc => ({ name, kind: 'component' });

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { selectArtifact } from './documents.ts';
 import { changeSpec, refreshSpec, reloadSpec } from './open-spec.ts';
@@ -9,17 +10,14 @@ let isRefused: boolean;
 beforeEach(async () => {
   file = 'name: Tabs';
   isRefused = false;
-  const services: Record<string, (argument: { name: string; yaml: string }) => unknown> = {
-    readComponent: ({ name }) => ({ name, tsx: 'code', css: '', stories: '', spec: file }),
-    writeSpec: ({ yaml }) => {
+  standInDesktop({
+    readComponent: ({ name }: { name: string }) => ({ name, tsx: 'code', css: '', stories: '', spec: file }),
+    writeSpec: ({ yaml }: { yaml: string }) => {
       if (isRefused) throw new Error('Not valid YAML');
       file = yaml;
     },
-  };
-  const invoke = async (name: string, argument: never) => services[name]?.(argument);
-  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke } });
+  });
   await selectArtifact({ name: 'Tabs', kind: 'component', view: 'spec' });
-  return () => vi.unstubAllGlobals();
 });
 
 const shown = () => artifact.get().spec;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { agentRun } from '../../agent/run.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
 import { notice } from '../../workspace/notice.ts';
@@ -25,16 +26,11 @@ beforeEach(async () => {
     readComponent: ({ name = '' }) => files(name),
     readComponentFrom: ({ name = '' }) => files(name),
   };
-  const invoke = async (name: string, argument: Record<string, string>) => answers[name]?.(argument);
-  const location = { href: 'http://corvalen.localhost/' };
-  vi.stubGlobal('window', { loomDesk: { isDesktop: true, invoke }, location, history: { replaceState() {} } });
+  standInDesktop(answers);
   await loadPlatforms();
   await vi.runAllTimersAsync();
   notice.set({ text: null });
-  return () => {
-    vi.useRealTimers();
-    vi.unstubAllGlobals();
-  };
+  return () => vi.useRealTimers();
 });
 
 const order = { title: 'Calmer', componentName: 'Card', platformId: 'vue', messages: [] };

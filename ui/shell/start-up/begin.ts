@@ -1,6 +1,8 @@
+import { followPageInAddress } from '../../workspace/page.ts';
 import { startStudio } from '../flows/start.ts';
 import { installErrorReporting } from './error-reports.ts';
 
 // Imported first, so that the services answer while the browser still reads the screens.
 installErrorReporting();
+followPageInAddress();
 void startStudio();

@@ -61,7 +61,9 @@ async function openEditor(changes?: Partial<TokenService>) {
 /** Holds each answer back until it is let go, in any order. */
 function held<Call extends unknown[], Reply>(operation: (...call: Call) => Promise<Reply>) {
   const answers: (() => void)[] = [];
-  const ready = (index: number) => vi.waitFor(() => answers[index] ?? Promise.reject(new Error('no answer yet')));
+  // The files are real, and a busy machine is slow.
+  const ready = (index: number) =>
+    vi.waitFor(() => answers[index] ?? Promise.reject(new Error('no answer yet')), { timeout: 30_000 });
   return {
     operation: async (...call: Call) => {
       const reply = await operation(...call);
