@@ -1,17 +1,12 @@
 import { useState } from 'react';
-import type { SettingsView } from '../../../common/settings.ts';
+import type { Settings, SettingsView } from '../../../common/settings.ts';
 import { saveSettings } from '../../bridge/settings.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { mirrorSettings, settings } from '../../workspace/settings.ts';
 
-type SwitchName =
-  | 'useSystemNode'
-  | 'workOrdersEnabled'
-  | 'gitAutoCommit'
-  | 'agentGitEnabled'
-  | 'visualTestingEnabled'
-  | 'usageStatsEnabled';
+type Shared = keyof SettingsView & keyof Settings;
+type SwitchName = { [Name in Shared]: SettingsView[Name] extends boolean ? Name : never }[Shared];
 
 /** A switch that moves at once, saves at once, and moves back when that fails. */
 export function useSavedSwitch(name: SwitchName) {
