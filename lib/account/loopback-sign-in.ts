@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { AccountSession } from '../../common/account.ts';
+import { closeAtQuit } from '../process/quitting.ts';
 
 const CALLBACK_PATH = '/corvalen-auth/callback';
 const TIME_LIMIT_MS = 600_000;
@@ -35,17 +36,15 @@ export async function startCorvalenLoopbackAuth(
   };
   server.once('error', reject);
   server.listen(0, '127.0.0.1', () => void open().catch(reject));
-  // Neither keeps an application alive that is quitting.
-  server.unref();
-  const expiry = setTimeout(
-    () => reject(new Error('Corvalen sign-in expired. Start again when you are ready.')),
-    timeLimit,
-  ).unref();
+  const giveUp = () => reject(new Error('Corvalen sign-in expired. Start again when you are ready.'));
+  const expiry = setTimeout(giveUp, timeLimit);
+  const isOver = closeAtQuit(giveUp);
 
   try {
     return await promise;
   } finally {
     clearTimeout(expiry);
+    isOver();
     server.close();
   }
 }
