@@ -1,3 +1,5 @@
+import type { ModelImage } from './model-images.ts';
+
 /** What happens in a run of the agent, in order: for the screens, and for whoever records it. */
 export type AgentEvent =
   | { type: 'text_delta'; text: string }
@@ -29,5 +31,5 @@ export interface ToolResultEvent {
   /** Absent, as is `input`, for a call that was never carried out. */
   durationMs?: number;
   input?: Record<string, unknown>;
-  images?: { media_type: string; data: string }[];
+  images?: ModelImage[];
 }

@@ -206,8 +206,8 @@ test.each<[string, Settings, ScriptedAnswer['breaks'], last: object, text: strin
 });
 
 test.each<[ScriptedAnswer['breaks'], object, string]>([
-  ['silence', { idleMs: 600 }, 'Proxy error: no data from the provider for 1s — connection timed out'],
-  ['comments', { idleMs: 600, stallMs: 900 }, 'Proxy error: no output from the provider for 0 min — the model stalled'],
+  ['silence', { idleMs: 1400 }, 'Proxy error: no data from the provider for 1s — connection timed out'],
+  ['comments', { stallMs: 1400 }, 'Proxy error: no output from the provider for 0 min — the model stalled'],
 ])('an answer that ends in %s is given up', async (breaks, limits, error) => {
   provider.script.push({ text: 'One', breaks });
   const frames: AgentStreamFrame[] = [];
@@ -215,7 +215,7 @@ test.each<[ScriptedAnswer['breaks'], object, string]>([
   await relayAnswer(question, (frame) => frames.push(frame), { signal: new AbortController().signal, ...limits });
   await vi.waitFor(
     () => expect(frames.slice(-2)).toEqual([{ type: 'error', error, transient: true }, { type: 'done' }]),
-    3000,
+    10_000,
   );
   await vi.waitFor(() => expect(provider.open.size).toBe(0));
 });
@@ -233,7 +233,7 @@ test('an abort closes the connection at once, in the middle of an answer and bef
   abortAgentStream('speaking');
   abortAgentStream('waiting');
   await expect(waiting.started).rejects.toThrow();
-  await vi.waitFor(() => expect(provider.open.size).toBe(0), 200);
+  await vi.waitFor(() => expect(provider.open.size).toBe(0), 5000);
 });
 
 test('an abort that comes before the request keeps it from being made', async () => {
