@@ -4,6 +4,12 @@ import { ProcessFailure, runProcess } from '../process/run-process.ts';
 
 const LOCAL_TIMEOUT = 15_000;
 export const NETWORK_TIMEOUT = 60_000;
+/**
+ * For what writes: a project's hooks may lint and test before a commit, and a switch that is stopped half-way leaves a
+ * mixture of two branches on the disk.
+ */
+const WRITE_TIMEOUT = 300_000;
+const WRITING = ['add', 'checkout', 'commit', 'reset', 'revert', 'stash'];
 const MAX_BUFFER = 10 * 1024 * 1024;
 
 /** Where git and `gh` run. */
@@ -36,7 +42,7 @@ async function run(
   command: 'git' | 'gh',
   { folder, env }: Repository,
   args: string[],
-  timeout = LOCAL_TIMEOUT,
+  timeout = args.some((arg) => WRITING.includes(arg)) ? WRITE_TIMEOUT : LOCAL_TIMEOUT,
 ): Promise<string> {
   return (await runProcess(command, args, { cwd: folder, env, timeout, maxBuffer: MAX_BUFFER })).stdout;
 }

@@ -21,6 +21,10 @@ const MEANINGS: [said: RegExp, meaning: string][] = [
     /is not a valid branch name/i,
     'That can’t be the name of a branch. Use letters, digits, “-” and “/”, without blanks.',
   ],
+  [
+    /is already (checked out at|used by worktree)/,
+    'That branch is open in another folder of this repository. A branch can only be open in one at a time.',
+  ],
   [/index\.lock/, 'Another program is using this repository right now. Try again in a moment.'],
 ];
 
