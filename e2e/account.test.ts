@@ -1,33 +1,15 @@
-import { existsSync } from 'node:fs';
-import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { controlPlane } from '../stand-ins/control-plane.ts';
 import { startForTest } from './harness/application.ts';
+import { watchOpener } from './harness/opener.ts';
 
 async function startPlane() {
   const plane = await controlPlane().start();
   onTestFinished(() => plane.stop());
   return plane;
-}
-
-/** Stands in for the system's opener and answers the address that it was given. */
-async function watchOpener(): Promise<() => Promise<string>> {
-  const folder = await mkdtemp(join(tmpdir(), 'corvalen-opener-'));
-  const [program, opened] = [join(folder, 'open'), join(folder, 'opened')];
-  await writeFile(program, `#!/bin/sh\nprintf %s "$1" > "${opened}.part" && mv "${opened}.part" "${opened}"\n`);
-  await chmod(program, 0o755);
-  vi.stubEnv('CORVALEN_OPEN_COMMAND', program);
-  onTestFinished(async () => {
-    vi.unstubAllEnvs();
-    await rm(folder, { recursive: true });
-  });
-  return async () => {
-    await vi.waitUntil(() => existsSync(opened), 10_000);
-    return readFile(opened, 'utf8');
-  };
 }
 
 test('a sign-in goes through the system browser and hands the session over once', async () => {

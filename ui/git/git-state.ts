@@ -31,6 +31,7 @@ import {
   gitStatus,
 } from '../bridge/git.ts';
 import { createStore, createTurns } from '../store/store.ts';
+import { tellReplacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
 
 const REFRESH_MS = 30_000;
@@ -127,16 +128,16 @@ export async function commitChanges(message: string): Promise<GitCommitted & { o
   return reply;
 }
 
-export const revertLast = (): Promise<GitAnswer> => thenRefresh(gitRevert());
+export const revertLast = (): Promise<GitAnswer> => thenReadFiles(gitRevert());
 export const fetchRemote = (): Promise<GitAnswer> => thenRefresh(gitFetch());
 export const pushRemote = (): Promise<GitAnswer> => thenRefresh(gitPush());
-export const pullRemote = (): Promise<GitAnswer> => thenRefresh(gitPull());
+export const pullRemote = (): Promise<GitAnswer> => thenReadFiles(gitPull());
 export const createBranch = (name: string): Promise<GitAnswer> => thenRefresh(gitCreateBranch(name));
 export const switchBranch = (branch: string, options?: { stash?: boolean }): Promise<GitSwitched> =>
-  thenRefresh(gitCheckout(branch, options));
+  thenReadFiles(gitCheckout(branch, options));
 /** Back to the default branch. The merged one goes, unless it has commits that were never pushed. */
 export const finishMergedBranch = (branch: string, options?: { stash?: boolean }): Promise<GitSwitched> =>
-  thenRefresh(gitFinishMerged(branch, options));
+  thenReadFiles(gitFinishMerged(branch, options));
 export const openPullRequest = (title: string, body: string, draft: boolean): Promise<PullRequestOpened> =>
   thenRefresh(gitCreatePullRequest({ title, body, draft }));
 
@@ -167,6 +168,15 @@ function takeOver(read: Partial<GitState>): void {
   const active = available && initialized && mode === 'enabled';
   // Another branch, whoever changed it, has another pull request.
   gitState.set({ ...read, active, ...(branch !== before.branch && { github: null }) });
+}
+
+/** For what changes files that the studio shows. */
+async function thenReadFiles<Reply extends { ok: boolean }>(action: Promise<Reply>): Promise<Reply> {
+  const { branch } = gitState.get();
+  const reply = await thenRefresh(action);
+  // A merged branch may have been left, and what came after that failed.
+  if (reply.ok || gitState.get().branch !== branch) tellReplacedFiles();
+  return reply;
 }
 
 async function thenRefresh<Reply>(action: Promise<Reply>): Promise<Reply> {

@@ -5,6 +5,7 @@ import { DEFAULT_GIT_STATE, type GitHubStatus, type GitMode, type GitStatus } fr
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { replacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
 import { settings } from '../workspace/settings.ts';
 import { GitChip } from './git-chip.tsx';
@@ -121,6 +122,7 @@ test('a switch that changes are in the way of becomes a question, and its answer
     repository = { ...repository, branch: request.branch };
     return { ok: true, stashKept: true };
   };
+  const { version } = replacedFiles.get();
   await button('Stash and switch').click();
   await message(
     'You are on main now. Your uncommitted changes don’t fit onto it, so they wait on component/card. Switch back, and they return.',
@@ -130,6 +132,7 @@ test('a switch that changes are in the way of becomes a question, and its answer
     { branch: 'main', stash: true },
   ]);
   await expect.element(branches).toHaveValue('main');
+  expect(replacedFiles.get().version).toBe(version + 1);
 });
 
 test('while the agent works nothing can be changed, and the history can be read', async () => {

@@ -16,6 +16,10 @@ const MEANINGS: [said: RegExp, meaning: string][] = [
     /could not read (username|password)|authentication failed|permission denied \(|terminal prompts disabled/i,
     'The remote didn’t let you in: git has no valid sign-in for it on this computer.',
   ],
+  [
+    /gpg failed to sign/,
+    'This repository signs its commits, and the program that does it can’t ask for its password here. Commit once in a terminal, then try again.',
+  ],
   [/could not resolve host|failed to connect|connection timed out/i, 'The remote can’t be reached. Are you online?'],
   [
     /is not a valid branch name/i,

@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { followRepository } from '../git/git-state.ts';
 import { lazily } from '../store/lazily.tsx';
 import { followStorybookStarts } from '../workspace/platforms.ts';
+import { followReplacedFiles } from './flows/replaced-files.ts';
 import { FrameHeader } from './header/frame-header.tsx';
 import { NodeWarning } from './header/node-warning.tsx';
 import { NoticeDialog } from './notice-dialog.tsx';
@@ -16,6 +17,7 @@ const UpdateBanner = lazily(async () => (await import('./updates/update-banner.t
 export function Frame() {
   useEffect(followStorybookStarts, []);
   useEffect(followRepository, []);
+  useEffect(followReplacedFiles, []);
   return (
     <>
       <UpdateBanner />

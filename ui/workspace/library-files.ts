@@ -6,3 +6,11 @@ export const libraryFiles = createStore({ version: 0 });
 export function refreshLibrary(): void {
   libraryFiles.set({ version: libraryFiles.get().version + 1 });
 }
+
+/** The number rises whenever the project's files were replaced under the studio, as git does on another branch. */
+export const replacedFiles = createStore({ version: 0 });
+
+export function tellReplacedFiles(): void {
+  replacedFiles.set({ version: replacedFiles.get().version + 1 });
+  refreshLibrary();
+}

@@ -1,10 +1,16 @@
+import { useEffect, useState } from 'react';
 import { storybookBaseUrl } from '../../../common/storybook-address.ts';
 import { useStore } from '../../store/store.ts';
-import { TokenManager } from '../../tokens/tokens.tsx';
+import { TokenManager, type TokenManagerHandle } from '../../tokens/tokens.tsx';
+import { replacedFiles } from '../../workspace/library-files.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { requestWork } from '../flows/request-work.ts';
 
 export function TokensPage({ isShown }: { isShown: boolean }) {
   const storybook = useStore(platforms, (now) => storybookBaseUrl(now.conventions));
-  return <TokenManager visible={isShown} beforeWork={requestWork} storybookBaseUrl={storybook} />;
+  const [handle, setHandle] = useState<TokenManagerHandle | null>(null);
+  useEffect(() => replacedFiles.subscribe(() => void handle?.refresh()), [handle]);
+  return (
+    <TokenManager visible={isShown} beforeWork={requestWork} storybookBaseUrl={storybook} onHandleReady={setHandle} />
+  );
 }
