@@ -8,11 +8,13 @@ import { guardChild } from '../process/child-guard.ts';
 import { startProcess } from '../process/run-process.ts';
 import { followErrorOutput } from './server-output.ts';
 
-/** From the start to the list of tools; npx may have to fetch the server first. */
+/** For the first answer, and for the list of tools; npx may have to fetch the server first. */
 const START_LIMIT_MS = 120_000;
 /** Without an answer or a word of progress. */
 const CALL_LIMIT_MS = 5 * 60_000;
+/** The protocol's error codes. */
 const METHOD_NOT_FOUND = -32601;
+const REQUEST_TIMEOUT = -32001;
 
 export interface ServerProgram {
   command: string;
@@ -61,24 +63,25 @@ export async function startToolServer(
     return `The plugin's server ${end}${reason && `: ${reason}`}`;
   });
 
-  const limit = AbortSignal.timeout(limitMs);
-  const options = { signal: AbortSignal.any([signal, limit]), timeout: limitMs + 1000 };
+  // Not the library's own way to cancel: it would tell the server so for every request that is long done.
+  const giveUp = () => void close();
+  signal.addEventListener('abort', giveUp, { once: true });
+  if (signal.aborted) giveUp();
   try {
-    const listed = client
-      .connect(transport, options)
-      .then(() => client.request({ method: 'tools/list' }, ResultSchema, options))
+    await client.connect(transport, { timeout: limitMs });
+    const { tools } = await client
+      .request({ method: 'tools/list' }, ResultSchema, { timeout: limitMs })
       .catch((error: { code?: unknown }) => {
         // A server of prompts or resources alone.
         if (error.code === METHOD_NOT_FOUND) return { tools: [] };
         throw error;
       });
-    const { tools } = await listed;
     return {
       tools: Array.isArray(tools) ? tools.flatMap(toolOf) : [],
       lost,
       close,
-      // Read as it comes: a block that this library doesn't know may be one that the agent's model does.
       call: async (name, input) => {
+        // Read as it comes: a block that this library doesn't know may be one that the agent's model does.
         const answer = await client.request(
           { method: 'tools/call', params: { name, arguments: input } },
           ResultSchema,
@@ -93,10 +96,12 @@ export async function startToolServer(
     };
   } catch (error) {
     // The library knows only that the connection is closed.
-    if (child.exitCode !== null || child.signalCode !== null) throw new Error(await lost);
+    if (!isClosed && (child.exitCode !== null || child.signalCode !== null)) throw new Error(await lost);
     await close();
-    if (limit.aborted) throw new Error(`The plugin's server did not answer within ${limitMs / 1000} s.`);
-    throw error;
+    if ((error as { code?: unknown }).code !== REQUEST_TIMEOUT) throw error;
+    throw new Error(`The plugin's server did not answer within ${limitMs / 1000} s.`);
+  } finally {
+    signal.removeEventListener('abort', giveUp);
   }
 }
 
