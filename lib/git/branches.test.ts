@@ -2,6 +2,7 @@ import { chmod } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { commitAll, freshRepository, type TestRepository } from '../../e2e/harness/repository.ts';
 import { branches, checkout, createBranch } from './branches.ts';
+import { finishMerged } from './github.ts';
 
 const changes = ({ run }: TestRepository) => run('status', '--porcelain', '--branch');
 
@@ -99,6 +100,7 @@ test('a merge or rebase under way is kept from being forgotten', async () => {
   const refusal = (work: string) => ({ ok: false, error: expect.stringContaining(`A ${work} is still under way`) });
   expect(await checkout(here.repository, 'side')).toEqual(refusal('merge'));
   expect(await createBranch(here.repository, 'new')).toEqual(refusal('merge'));
+  expect(await finishMerged(here.repository, 'side', true)).toEqual(refusal('merge'));
   await here.run('commit', '-m', 'Merged');
   await here.run('-c', 'sequence.editor=sed -i s/^pick/edit/', 'rebase', '-i', 'HEAD~1');
   expect(await checkout(here.repository, 'side', true)).toEqual(refusal('rebase'));

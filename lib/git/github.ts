@@ -9,12 +9,13 @@ import type {
   PullRequestRequest,
 } from '../../common/git.ts';
 import { isRecord } from '../../common/records.ts';
-import { checkout, refusedName } from './branches.ts';
+import { leaveBranch, switchTo } from './branch-change.ts';
+import { refusedName } from './branches.ts';
 import { pull, push } from './exchange.ts';
 import { attempt, gh, git, NETWORK_TIMEOUT, otherwise, type Repository, refused } from './git-command.ts';
 import { buildCompareUrl } from './pull-request-draft.ts';
 import { mainRemote } from './remotes.ts';
-import { changesWaitingFor, KEPT_IN_STASH, restoreStash, stashChanges } from './stash.ts';
+import { changesWaitingFor, returnWaitingChanges } from './stash.ts';
 import { currentBranch, defaultBranch } from './status.ts';
 
 const WITHOUT_GH: GitHubStatus = { ghInstalled: false, ghVersion: null, ghAuthed: false, ghUser: null, pr: null };
@@ -63,16 +64,16 @@ export function createPullRequest(repository: Repository, request: PullRequestRe
 export function finishMerged(repository: Repository, branch: string, stash = false): Promise<GitSwitched> {
   return attempt(async () => {
     const [base, remote] = await Promise.all([defaultBranch(repository), mainRemote(repository)]);
-    const obstacle = refusedName(branch) ?? (base ? null : 'Could not determine the default branch.');
-    if (!base || obstacle) return refused(obstacle ?? '');
-    const isStashed = stash && (await stashChanges(repository, base));
-    const switched = await checkout(repository, base);
-    const pulled = switched.ok ? await pull(repository) : switched;
-    // Not before the pull, which changed files would block.
-    const isKept = isStashed && !(await restoreStash(repository));
-    if (!pulled.ok) return isKept ? { ...pulled, error: `${pulled.error}\n${KEPT_IN_STASH}` } : pulled;
+    const obstacle = refusedName(branch);
+    if (obstacle) return refused(obstacle);
+    if (!base) return refused('Could not determine the default branch.');
+    const left = await leaveBranch(repository, base, stash, async () => {
+      const switched = await switchTo(repository, base);
+      return switched.ok ? pull(repository) : switched;
+    });
+    if (!left.ok) return left;
     if ((await changesWaitingFor(repository, branch)) === null) await deleteMerged(repository, branch, remote);
-    return isKept ? { ok: true, stashKept: true } : switched;
+    return left.stashKept ? left : returnWaitingChanges(repository, base);
   });
 }
 

@@ -1,12 +1,17 @@
+import type { GitSwitched } from '../../common/git.ts';
 import { git, otherwise, type Repository } from './git-command.ts';
 
 const MESSAGE = 'corvalen: auto-stash before switching to ';
-export const KEPT_IN_STASH = "Your uncommitted changes are kept in git's stash.";
 const LEFTOVERS = 'corvalen: what was left of restoring a stash';
 
-/** Takes the uncommitted changes off the disk, new files included. Answers whether there were any. */
-export function stashChanges(repository: Repository, target: string): Promise<boolean> {
-  return pushStash(repository, `${MESSAGE}${target}`);
+/** Empty when there is none. */
+export function newestStash(repository: Repository): Promise<string> {
+  return git(repository, ['rev-parse', '--verify', '--quiet', 'refs/stash']).catch(otherwise(''));
+}
+
+/** Takes the uncommitted changes off the disk, new files included. A clean tree makes no entry. */
+export async function stashChanges(repository: Repository, target: string): Promise<void> {
+  await pushStash(repository, `${MESSAGE}${target}`);
 }
 
 /** Puts stashed changes back. Where they don't fit, they stay in the stash and the files as they were. */
@@ -30,17 +35,25 @@ export async function changesWaitingFor(repository: Repository, branch: string):
   return place === -1 ? null : place;
 }
 
-async function pushStash(repository: Repository, message: string): Promise<boolean> {
-  const newest = () => git(repository, ['rev-parse', '--verify', '--quiet', 'refs/stash']).catch(otherwise(''));
-  const before = await newest();
+/** Brings back what didn't fit when this branch was left, once nothing else is uncommitted. */
+export async function returnWaitingChanges(repository: Repository, branch: string): Promise<GitSwitched> {
+  const place = await changesWaitingFor(repository, branch);
+  const isWanted =
+    place !== null && (await git(repository, ['status', '--porcelain', '--ignore-submodules=dirty'])) === '';
+  if (!isWanted) return { ok: true };
+  return (await restoreStash(repository, place)) ? { ok: true, stashReturned: true } : { ok: true, stashKept: true };
+}
+
+async function pushStash(repository: Repository, message: string): Promise<void> {
   await git(repository, ['stash', 'push', '--include-untracked', '-m', message]);
-  return (await newest()) !== before;
 }
 
 /** Git leaves conflict markers in the files, and the new files that it had written by then. The stash has them all. */
 async function undoHalfRestored(repository: Repository, entry: number): Promise<void> {
   await git(repository, ['reset', '--hard', '--no-recurse-submodules']);
-  if (!(await pushStash(repository, LEFTOVERS))) return;
+  const before = await newestStash(repository);
+  await pushStash(repository, LEFTOVERS);
+  if ((await newestStash(repository)) === before) return;
   const newFiles = [`stash@{${entry + 1}}^3`, 'stash@{0}^3'];
   const others = ['diff', '--name-only', '--no-renames', '--diff-filter=d', ...newFiles];
   // Something that was written in this very moment goes back to its place.

@@ -110,7 +110,7 @@ export async function refreshGitHub(): Promise<void> {
 }
 
 export async function setMode(mode: GitMode): Promise<void> {
-  require(await gitProjectModeSet(mode), 'Could not update git settings');
+  accepted(await gitProjectModeSet(mode), 'Could not update git settings');
   takeOver({ mode });
   await refresh();
 }
@@ -119,11 +119,11 @@ export async function initRepo(): Promise<void> {
   const reply = await gitInit();
   // What failed may have come after the repository was there.
   await refresh();
-  require(reply, 'Could not initialize git');
+  accepted(reply, 'Could not initialize git');
 }
 
 export async function commitChanges(message: string): Promise<GitCommitted & { ok: true }> {
-  const reply = require(await gitCommit(message), 'Could not commit changes');
+  const reply = accepted(await gitCommit(message), 'Could not commit changes');
   await refresh();
   return reply;
 }
@@ -146,7 +146,8 @@ export const getPrDraft = gitPrDraft;
 
 export async function publishGitHub(isPrivate: boolean): Promise<GitAnswer> {
   const reply = await gitPublishToGitHub(isPrivate);
-  await refreshGitHub();
+  // It is published, whatever this has to say.
+  await refreshGitHub().catch(() => {});
   return reply;
 }
 
@@ -185,7 +186,7 @@ async function thenRefresh<Reply>(action: Promise<Reply>): Promise<Reply> {
   return reply;
 }
 
-function require<Details>(reply: GitAnswer<Details>, otherwise: string): { ok: true } & Details {
+function accepted<Details>(reply: GitAnswer<Details>, otherwise: string): { ok: true } & Details {
   if (!reply.ok) throw new Error(reply.error || otherwise);
   return reply;
 }

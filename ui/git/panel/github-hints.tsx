@@ -45,7 +45,7 @@ function InstallHint() {
 }
 
 function SignInHint() {
-  const copy = () => attempt(() => navigator.clipboard.writeText(SIGN_IN));
+  const copy = () => attempt(() => navigator.clipboard.writeText(SIGN_IN), 'Copied. Paste it into a terminal.');
   return (
     <Hint heading="Sign in to GitHub CLI" action={{ label: 'Copy command', act: copy }}>
       <span>
@@ -69,7 +69,7 @@ function Hint({ heading, action, children }: HintProps) {
     setIsChecking(false);
   };
   return (
-    <section className="git-panel__section git-panel__hint">
+    <section className="git-panel__section">
       <h3 className="git-panel__question">{heading}</h3>
       <p className="git-panel__text git-panel__row">{children}</p>
       <div className="git-panel__row">
@@ -92,7 +92,10 @@ function OutsideLink({ href, children }: { href: string; children: string }) {
   );
 }
 
-async function attempt(work: () => Promise<void>): Promise<void> {
-  gitWork.set({ error: null });
-  await work().catch((reason: Error) => gitWork.set({ error: reason.message }));
+async function attempt(work: () => Promise<void>, notice: string | null = null): Promise<void> {
+  gitWork.set({ error: null, notice: null });
+  await work().then(
+    () => gitWork.set({ notice }),
+    (reason: Error) => gitWork.set({ error: reason.message }),
+  );
 }

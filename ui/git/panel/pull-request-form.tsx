@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useId, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import { Button, Checkbox, TextArea, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { getPrDraft, gitState, openPullRequest, refreshGitHub } from '../git-state.ts';
@@ -16,8 +16,7 @@ export function PullRequestForm({ branch, isBlocked }: PullRequestFormProps) {
   const [isDraft, setIsDraft] = useState(false);
   const id = useId();
   const edit = (change: Partial<PullRequestText>) => keepPullRequest(branch, { ...text, ...change });
-  const open = async (event: FormEvent) => {
-    event.preventDefault();
+  const open = async () => {
     await runGitAction(async () => {
       const reply = await openPullRequest(text.title, text.body, isDraft);
       // On GitHub's own page it isn't open yet.
@@ -28,7 +27,8 @@ export function PullRequestForm({ branch, isBlocked }: PullRequestFormProps) {
   };
 
   return (
-    <form className="git-panel__form" onSubmit={open}>
+    // No form that Enter would send: others see what comes of it.
+    <div className="git-panel__form">
       <label className="git-panel__label" htmlFor={`${id}-title`}>
         Title
       </label>
@@ -54,11 +54,11 @@ export function PullRequestForm({ branch, isBlocked }: PullRequestFormProps) {
         <Checkbox size="small" checked={isDraft} onChange={(event) => setIsDraft(event.currentTarget.checked)}>
           Draft pull request
         </Checkbox>
-        <Button size="small" type="submit" disabled={isBlocked || text.title.trim() === ''}>
+        <Button size="small" disabled={isBlocked || text.title.trim() === ''} onClick={open}>
           Open pull request
         </Button>
       </div>
-    </form>
+    </div>
   );
 }
 

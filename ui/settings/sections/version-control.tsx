@@ -51,6 +51,7 @@ function VersionControlSection() {
   const agentGit = useSavedSwitch('agentGitEnabled');
   const cloudActive = useStore(settings, isSignedIn) && hasProject;
   const { name, meaning } = KEEPERS[cloudActive ? (git.active ? 'both' : 'cloud') : git.active ? 'git' : 'none'];
+  const failure = error ?? autoCommit.error ?? agentGit.error;
   const checkAgain = async () => {
     await refresh();
     await refreshGitHub();
@@ -73,7 +74,7 @@ function VersionControlSection() {
         <Detection {...git} />
         <div className="settings-page__actions">
           {git.available && !git.initialized && (
-            <Button size="small" loading={isBusy} onClick={() => attempt(initRepo)}>
+            <Button size="small" loading={isBusy} onClick={() => attempt(initialize)}>
               Initialize repository
             </Button>
           )}
@@ -100,10 +101,19 @@ function VersionControlSection() {
           The agent can inspect the repository and make commits or branches when useful. Push, pull, and pull requests
           always ask for your permission first.
         </Hint>
-        <FailureLine>{error ?? autoCommit.error ?? agentGit.error}</FailureLine>
+        {failure && (
+          <div key={failure} ref={bringIntoView}>
+            <FailureLine>{failure}</FailureLine>
+          </div>
+        )}
       </Field>
     </Card>
   );
+}
+
+/** The last line of the section is below the fold of a small window. */
+function bringIntoView(line: HTMLElement | null): void {
+  line?.scrollIntoView({ block: 'nearest' });
 }
 
 function Detection({ available, version, initialized, remote, github }: GitState) {
@@ -132,13 +142,24 @@ function githubState(github: GitHubStatus | null): string {
   return `Signed in${github.ghUser ? ` as ${github.ghUser}` : ''}`;
 }
 
+async function initialize(): Promise<void> {
+  try {
+    await initRepo();
+  } catch (reason) {
+    const failure = inPlainWords((reason as Error).message);
+    // There is nothing left to initialize, and the button is gone.
+    const rest = 'The repository is there now. Make its first commit from the Git panel, at the bottom of the window.';
+    throw new Error(gitState.get().initialized ? `${failure}\n\n${rest}` : failure);
+  }
+}
+
 function useGitAttempt() {
   const [error, setError] = useState<string | null>(null);
   const [isBusy, setIsBusy] = useState(false);
   const attempt = async (work: () => Promise<void>) => {
     setError(null);
     setIsBusy(true);
-    await work().catch((reason: Error) => setError(inPlainWords(reason.message)));
+    await work().catch((reason: Error) => setError(reason.message));
     setIsBusy(false);
   };
   return { error, isBusy, attempt };
