@@ -102,7 +102,7 @@ export function StudioShell({
         data-dock-mode={mode}
         data-dock-open={docked !== null || undefined}
       >
-        <ToolRail hasCanvas={state.panels.layers.available} onElement={setRailEl} />
+        <ToolRail onElement={setRailEl} />
         <PinnedColumn {...column} />
         <div className="studio__centre">
           <div ref={setOptionsEl} className="studio__options" role="toolbar" aria-label="Tool options" />

@@ -2,7 +2,7 @@ import { LayoutGrid, MessageSquarePlus, MousePointer2, MoveHorizontal, SquareDas
 import { Fragment } from 'react';
 import { Rail, RailButton, RailSeparator } from '../rail.tsx';
 
-/** Stand in for the canvas's own tools until it has a component to use them on. */
+/** Stand in for the canvas's own tools until it puts them into the rail. */
 export const RAIL_TOOLS = [
   { label: 'Select', icon: MousePointer2 },
   { label: 'Inspect', icon: SquareDashedMousePointer },
@@ -11,22 +11,17 @@ export const RAIL_TOOLS = [
   { label: 'Stage width', icon: MoveHorizontal },
 ];
 
-interface ToolRailProps {
-  /** The canvas fills the rail with its tools. */
-  hasCanvas: boolean;
-  onElement: (element: HTMLElement | null) => void;
-}
-
-export function ToolRail({ hasCanvas, onElement }: ToolRailProps) {
+export function ToolRail({ onElement }: { onElement: (element: HTMLElement | null) => void }) {
   return (
     <Rail className="studio__tool-rail" aria-label="Tools" data-tour="tool-rail" onElement={onElement}>
-      {!hasCanvas &&
-        RAIL_TOOLS.map(({ label, icon, startsGroup }) => (
+      <div className="studio-rail__stand-ins">
+        {RAIL_TOOLS.map(({ label, icon, startsGroup }) => (
           <Fragment key={label}>
             {startsGroup && <RailSeparator />}
             <RailButton icon={icon} aria-label={label} title={`${label}: open a component to use it`} disabled />
           </Fragment>
         ))}
+      </div>
     </Rail>
   );
 }
