@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { storybookRoot } from '../../common/storybook-address.ts';
 import { Button, EmptyState, Spinner } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
+import { PREVIEW_SANDBOX } from './frame/preview-sandbox.ts';
 import { PreviewPlaceholder } from './preview-placeholder.tsx';
 import { PreviewHeader } from './storybook/preview-header.tsx';
 import { expectedDocsId } from './storybook/story-lookup.ts';
@@ -106,7 +107,7 @@ function StorybookPane({
             className="live-preview__frame"
             title="Component Preview"
             src={`${page}&nav=false&panel=false`}
-            sandbox="allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-downloads"
+            sandbox={PREVIEW_SANDBOX}
           />
           {!lookup.hasIndex && <StorybookAway storybook={storybook} onRetry={restore} />}
         </div>

@@ -1,0 +1,176 @@
+import type {
+  CanvasA11yStoryResult,
+  CanvasBackdrop,
+  CanvasBoard,
+  CanvasComponentInfo,
+  CanvasInspectResult,
+  CanvasModuleFailure,
+  CanvasPointerMode,
+  CanvasRuntimeMessage,
+  CanvasSpacingToken,
+  CanvasStoryEntry,
+  CanvasStoryPhase,
+  CanvasToolbarGlobal,
+  CanvasTreeNode,
+} from '../../../common/canvas/protocol.ts';
+import { type CanvasNote, pinnedNote } from './notes.ts';
+import type { Args, Globals, UndoStep } from './undo-steps.ts';
+
+/** What the studio knows of the canvas and has told it. */
+export interface CanvasBridgeState {
+  /** How many indexes the canvas has sent since it got its address. It is ready from the first one on. */
+  indexes: number;
+  /** Null until the first index. */
+  stories: CanvasStoryEntry[] | null;
+  failures: CanvasModuleFailure[];
+  toolbar: CanvasToolbarGlobal[];
+  components: CanvasComponentInfo[];
+  /** Why there can't be an index at all. */
+  indexError: string | null;
+  initialGlobals: Globals;
+  /** Those that the designer changed. */
+  changedGlobals: Globals;
+  /** The changed ones over the initial ones. */
+  globals: Globals;
+  selectedId: string | null;
+  /** Those of the selected story that the designer changed. */
+  args: Args;
+  phase: 'idle' | CanvasStoryPhase;
+  storyError: string | null;
+  play: { running: boolean; error: string | null };
+  pointerMode: CanvasPointerMode;
+  inspected: CanvasInspectResult | null;
+  /** Of all stories, in the order in which they were pinned. */
+  annotations: CanvasNote[];
+  /** The note that is open for writing. */
+  activeAnnotationId: string | null;
+  a11y: CanvasA11yState;
+  backdrop: CanvasBackdrop;
+  tree: CanvasTreeNode[];
+  /** As the canvas last reported it. */
+  zoom: number;
+  board: CanvasBoard | null;
+  spacingTokens: CanvasSpacingToken[];
+  undoSteps: UndoStep[];
+}
+
+export interface CanvasA11yState {
+  running: boolean;
+  progress: { done: number; total: number } | null;
+  results: CanvasA11yStoryResult[] | null;
+  /** The library has no checker. */
+  unavailable: boolean;
+  error: string | null;
+}
+
+export const A11Y_IDLE: CanvasA11yState = {
+  running: false,
+  progress: null,
+  results: null,
+  unavailable: false,
+  error: null,
+};
+export const NO_PLAY = { running: false, error: null };
+
+/** What is forgotten when the canvas goes away. The rest is told to the next one. */
+export const NO_CANVAS = {
+  indexes: 0,
+  stories: null,
+  failures: [],
+  toolbar: [],
+  indexError: null,
+  phase: 'idle',
+} satisfies Partial<CanvasBridgeState>;
+
+export const INITIAL_STATE: CanvasBridgeState = {
+  ...NO_CANVAS,
+  components: [],
+  initialGlobals: {},
+  changedGlobals: {},
+  globals: {},
+  selectedId: null,
+  args: {},
+  storyError: null,
+  play: NO_PLAY,
+  pointerMode: 'none',
+  inspected: null,
+  annotations: [],
+  activeAnnotationId: null,
+  a11y: A11Y_IDLE,
+  backdrop: 'default',
+  tree: [],
+  zoom: 1,
+  board: null,
+  spacingTokens: [],
+  undoSteps: [],
+};
+
+export const isReady = ({ indexes }: CanvasBridgeState): boolean => indexes > 0;
+export const canUndo = ({ undoSteps }: CanvasBridgeState): boolean => undoSteps.length > 0;
+
+export function selectedStory({ stories, selectedId }: CanvasBridgeState): CanvasStoryEntry | null {
+  return stories?.find(({ id }) => id === selectedId) ?? null;
+}
+
+export const toggledMode = (now: CanvasPointerMode, mode: CanvasPointerMode) => (now === mode ? 'none' : mode);
+
+/** What a message of the canvas changes. */
+export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessage): Partial<CanvasBridgeState> {
+  switch (message.type) {
+    case 'index': {
+      const { stories, failures, toolbar, components, error, initialGlobals } = message;
+      return {
+        indexes: now.indexes + 1,
+        stories,
+        failures,
+        toolbar,
+        components,
+        indexError: error,
+        initialGlobals,
+        globals: { ...initialGlobals, ...now.changedGlobals },
+        // The selected story is shown anew.
+        phase: now.selectedId === null ? now.phase : 'loading',
+        inspected: null,
+        a11y: now.a11y.running ? A11Y_IDLE : now.a11y,
+        play: NO_PLAY,
+        tree: [],
+      };
+    }
+    case 'status': {
+      const { storyId, phase, error = 'The story failed to render.' } = message;
+      return storyId === now.selectedId ? { phase, storyError: phase === 'error' ? error : null } : {};
+    }
+    case 'play-result': {
+      const { ok, error = 'The play function failed.' } = message;
+      return { play: { running: false, error: ok ? null : error } };
+    }
+    case 'inspect':
+      return { inspected: message.payload };
+    case 'annotate': {
+      const story = selectedStory(now);
+      if (!story) return {};
+      const note = pinnedNote(message.payload, story);
+      return { annotations: [...now.annotations, note], activeAnnotationId: note.id };
+    }
+    case 'pin-click':
+      return { activeAnnotationId: message.id };
+    case 'a11y-progress':
+      return { a11y: { ...now.a11y, running: true, progress: { done: message.done, total: message.total } } };
+    case 'a11y-result':
+      return { a11y: { ...A11Y_IDLE, results: message.results } };
+    case 'a11y-unavailable':
+      return { a11y: { ...A11Y_IDLE, unavailable: true } };
+    case 'a11y-error':
+      return { a11y: { ...A11Y_IDLE, error: message.message } };
+    case 'escape':
+      return { pointerMode: 'none' };
+    case 'toggle-pointer':
+      return { pointerMode: toggledMode(now.pointerMode, message.mode) };
+    case 'tree':
+      return { tree: message.nodes };
+    case 'viewport':
+      return { zoom: message.zoom };
+    case 'open-story':
+      return {};
+  }
+}

@@ -1,0 +1,155 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { CanvasHostMessage } from '../../../common/canvas/protocol.ts';
+import { type CanvasBridge, createCanvasBridge } from './canvas-bridge.ts';
+import { indexOf, standInCanvas } from './stand-in-canvas.ts';
+import { standInStory } from './stand-in-story.ts';
+
+const primary = standInStory('Primary');
+const ghost = standInStory('Ghost');
+
+let frame: HTMLIFrameElement;
+let canvas: ReturnType<typeof standInCanvas>;
+let bridge: CanvasBridge;
+let close: () => void;
+
+beforeEach(async () => {
+  frame = document.createElement('iframe');
+  canvas = standInCanvas(() => frame);
+  bridge = createCanvasBridge({ current: frame });
+  await open();
+  onTestFinished(() => {
+    close();
+    frame.remove();
+  });
+});
+
+async function open() {
+  frame.src = canvas.url;
+  document.body.append(frame);
+  close = bridge.connect(canvas.url);
+  await expect.poll(canvas.isOpen).toBe(true);
+}
+
+const now = () => bridge.state.get();
+const index = (stories = [primary, ghost]) => canvas.say(indexOf(stories, { initialGlobals: { theme: 'light' } }));
+const ready = (count: number) => expect.poll(() => now().indexes).toBe(count);
+/** Whatever the canvas has said so far has come, since its messages come in their order. */
+async function allCame() {
+  const zoom = now().zoom + 1;
+  canvas.say({ type: 'viewport', zoom });
+  await expect.poll(() => now().zoom).toBe(zoom);
+}
+/** What the canvas has heard once it has heard a message of that kind. */
+async function hears(type: CanvasHostMessage['type']) {
+  const all: CanvasHostMessage[] = [];
+  await expect.poll(() => all.push(...canvas.heard()) && all.some((message) => message.type === type)).toBe(true);
+  return all.map(({ source: _, ...message }: CanvasHostMessage & { source?: string }) => message);
+}
+
+test('a canvas that loads anew is told all that the designer had set', async () => {
+  index();
+  await ready(1);
+  bridge.selectStory(primary.id);
+  bridge.setArg('label', 'New');
+  bridge.setGlobal('theme', 'dark');
+  bridge.setBackdrop('checker');
+  bridge.togglePointerMode('inspect');
+  canvas.say({ type: 'viewport', zoom: 2 });
+  await expect.poll(() => now().zoom).toBe(2);
+  await hears('pointer-mode');
+
+  const told = [
+    { type: 'backdrop', backdrop: 'checker' },
+    { type: 'pointer-mode', mode: 'inspect' },
+    { type: 'spacing-tokens', tokens: [] },
+    { type: 'board', board: null },
+    { type: 'select', storyId: primary.id, args: { label: 'New' }, globals: { theme: 'dark' } },
+    { type: 'zoom', zoom: 2 },
+    { type: 'pins', pins: [] },
+  ];
+  index();
+  expect(await hears('pins')).toEqual(told);
+
+  // The server went away and came back.
+  close();
+  expect(now()).toMatchObject({ stories: null, indexes: 0, phase: 'idle', selectedId: primary.id });
+  frame.remove();
+  await open();
+  expect(canvas.heard()).toEqual([]);
+  index();
+  expect(await hears('pins')).toEqual(told);
+});
+
+test('nobody but the page in the frame is heard, and no record that isn’t whole', async () => {
+  const other = document.createElement('iframe');
+  const stranger = standInCanvas(() => other);
+  other.src = stranger.url;
+  frame.after(other);
+  onTestFinished(() => other.remove());
+  await expect.poll(stranger.isOpen).toBe(true);
+
+  stranger.say(indexOf([ghost]));
+  window.postMessage({ source: 'corvalen-canvas', ...indexOf([ghost]) }, '*');
+  canvas.say({ ...indexOf([]), stories: [{ id: 'x' }] } as never);
+  canvas.say({ type: 'select' });
+  await allCame();
+  index([primary]);
+  await ready(1);
+  expect(now().stories).toEqual([primary]);
+});
+
+test('only the selected story’s status counts, and a rendered one is the first value', async () => {
+  const told = vi.fn();
+  window.addEventListener('corvalen:first-value', told);
+  onTestFinished(() => window.removeEventListener('corvalen:first-value', told));
+  index();
+  await ready(1);
+  bridge.selectStory(ghost.id);
+  expect(now().phase).toBe('loading');
+  canvas.say({ type: 'status', storyId: primary.id, phase: 'ready' });
+  canvas.say({ type: 'status', storyId: ghost.id, phase: 'error' });
+  await expect.poll(() => now().storyError).toBe('The story failed to render.');
+  expect(told).not.toHaveBeenCalled();
+  canvas.say({ type: 'status', storyId: ghost.id, phase: 'ready' });
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  expect(now()).toMatchObject({ phase: 'ready', storyError: null });
+
+  bridge.runPlay();
+  canvas.say({ type: 'play-result', storyId: ghost.id, ok: false });
+  await expect.poll(() => now().play).toEqual({ running: false, error: 'The play function failed.' });
+});
+
+test('each story has its own notes, with the numbers of the whole list', async () => {
+  index();
+  await ready(1);
+  const pin = (selector: string) => canvas.say({ type: 'annotate', payload: { selector, label: selector } });
+  // Without a story there is nothing to pin it to.
+  pin('.none');
+  await allCame();
+  bridge.selectStory(primary.id);
+  pin('.a');
+  pin('.b');
+  await allCame();
+  bridge.selectStory(ghost.id);
+  pin('.c');
+  await allCame();
+  const [first, , third] = now().annotations;
+  canvas.heard();
+  bridge.removeAnnotation(first?.id ?? '');
+  expect(await hears('pins')).toEqual([
+    { type: 'pins', pins: [{ id: third?.id, selector: '.c', number: 2, active: true }] },
+  ]);
+  expect(first).toMatchObject({ storyName: 'Primary', componentName: 'Button', text: '', sentAt: null });
+});
+
+test('a held Alt measures in the canvas although the studio has the focus', async () => {
+  index();
+  await ready(1);
+  await hears('pins');
+  const press = (type: string, init: KeyboardEventInit) => window.dispatchEvent(new KeyboardEvent(type, init));
+  press('keydown', { key: 'Alt', altKey: true });
+  press('keydown', { key: 'Alt', altKey: true, repeat: true });
+  press('keydown', { key: 'a', altKey: true });
+  window.dispatchEvent(new Event('blur'));
+  await expect.poll(() => canvas.heard().length).toBe(2);
+});

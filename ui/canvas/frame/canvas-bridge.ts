@@ -1,0 +1,181 @@
+import type {
+  CanvasBackdrop,
+  CanvasBoard,
+  CanvasHostMessage,
+  CanvasPointerMode,
+  CanvasRuntimeMessage,
+  CanvasSpacingToken,
+} from '../../../common/canvas/protocol.ts';
+import { createStore, type Store } from '../../store/store.ts';
+import {
+  A11Y_IDLE,
+  afterMessage,
+  type CanvasBridgeState,
+  INITIAL_STATE,
+  isReady,
+  NO_CANVAS,
+  selectedStory,
+  toggledMode,
+} from './bridge-state.ts';
+import { type CanvasFrame, type CanvasLink, linkToCanvas } from './canvas-link.ts';
+import type { CanvasNote } from './notes.ts';
+import { createTeller } from './told-state.ts';
+import { type Args, withStep } from './undo-steps.ts';
+
+export type CanvasBridge = ReturnType<typeof createCanvasBridge>;
+
+/**
+ * The studio's end of the canvas: what it knows of the page in the frame, and all that can be asked of it. Its functions
+ * stay the same for its life.
+ */
+export function createCanvasBridge(frame: CanvasFrame) {
+  const state = createStore(INITIAL_STATE);
+  const notes = editNotes(state);
+  let link: CanvasLink | null = null;
+  let openStory: ((id: string) => void) | null = null;
+  const send = (message: CanvasHostMessage) => link?.send(message);
+  const tell = createTeller(send);
+  state.subscribe(() => tell(state.get()));
+
+  const receive = (message: CanvasRuntimeMessage) => {
+    state.set(afterMessage(state.get(), message));
+    const { stories, selectedId } = state.get();
+    if (message.type === 'open-story' && stories?.some(({ id }) => id === message.storyId))
+      openStory?.(message.storyId);
+    if (message.type === 'status' && message.storyId === selectedId && message.phase === 'ready') {
+      window.dispatchEvent(new Event('corvalen:first-value'));
+    }
+  };
+
+  const setArgs = (args: Args, changed: string | null) => {
+    state.set({ args, undoSteps: withStep(state.get().undoSteps, state.get(), changed) });
+    send({ type: 'args', args });
+  };
+
+  return {
+    state,
+    ...notes,
+
+    /** Takes the page at `url` for the canvas until the returned function is called. */
+    connect(url: string | null): () => void {
+      if (!url || !URL.canParse(url)) return () => {};
+      link = linkToCanvas(frame, url, receive);
+      const stopKeys = forwardModifiers((message) => isReady(state.get()) && send(message));
+      return () => {
+        stopKeys();
+        link?.close();
+        link = null;
+        state.set(NO_CANVAS);
+      };
+    },
+
+    selectStory(id: string) {
+      if (id === selectedStory(state.get())?.id) return;
+      const phase = isReady(state.get()) ? 'loading' : 'idle';
+      state.set({
+        selectedId: id,
+        args: {},
+        undoSteps: [],
+        inspected: null,
+        play: INITIAL_STATE.play,
+        storyError: null,
+        phase,
+      });
+    },
+    /** Hears of a story that was picked inside the canvas. One function at a time. */
+    onOpenStory(open: ((id: string) => void) | null) {
+      openStory = open;
+    },
+
+    setArg: (name: string, value: unknown) => setArgs({ ...state.get().args, [name]: value }, name),
+    clearArg(name: string) {
+      const { [name]: cleared, ...others } = state.get().args;
+      if (name in state.get().args) setArgs(others, null);
+    },
+    resetArgs() {
+      if (Object.keys(state.get().args).length > 0) setArgs({}, null);
+    },
+    setGlobal(name: string, value: string) {
+      const { initialGlobals, undoSteps } = state.get();
+      const changedGlobals = { ...state.get().changedGlobals, [name]: value };
+      const globals = { ...initialGlobals, ...changedGlobals };
+      state.set({ changedGlobals, globals, undoSteps: withStep(undoSteps, state.get(), null) });
+      send({ type: 'globals', globals });
+    },
+    undo() {
+      const { undoSteps, initialGlobals, changedGlobals: before } = state.get();
+      const step = undoSteps.at(-1);
+      if (!step) return;
+      const { args, changedGlobals } = step;
+      const globals = { ...initialGlobals, ...changedGlobals };
+      state.set({ args, changedGlobals, globals, undoSteps: undoSteps.slice(0, -1) });
+      send({ type: 'args', args });
+      if (changedGlobals !== before) send({ type: 'globals', globals });
+    },
+
+    runPlay() {
+      state.set({ play: { running: true, error: null } });
+      send({ type: 'play' });
+    },
+    runA11y(storyIds: string[]) {
+      state.set({ a11y: { ...A11Y_IDLE, running: true } });
+      send({ type: 'a11y', storyIds });
+    },
+
+    togglePointerMode: (mode: CanvasPointerMode) =>
+      state.set({ pointerMode: toggledMode(state.get().pointerMode, mode) }),
+    exitPointerMode: () => state.set({ pointerMode: 'none' }),
+    setBackdrop: (backdrop: CanvasBackdrop) => state.set({ backdrop }),
+    setBoard(board: CanvasBoard | null) {
+      // Every index makes a new one, and rendering all its stories takes a while.
+      if (JSON.stringify(board) !== JSON.stringify(state.get().board)) state.set({ board });
+    },
+    setSpacingTokens: (spacingTokens: CanvasSpacingToken[]) => state.set({ spacingTokens }),
+    clearInspected: () => state.set({ inspected: null }),
+
+    /** The state follows once the canvas has done it. */
+    setZoom: (zoom: number | 'fit') => send({ type: 'zoom', zoom }),
+    highlight: (selector: string | null) => send({ type: 'highlight', selector }),
+    hover: (selector: string | null) => send({ type: 'hover', selector }),
+    inspectSelector: (selector: string) => send({ type: 'inspect', selector }),
+    reload: () => send({ type: 'reload' }),
+  };
+}
+
+function editNotes(state: Store<CanvasBridgeState>) {
+  const change = (ids: string[], part: Partial<CanvasNote>) =>
+    state.set({
+      annotations: state.get().annotations.map((note) => (ids.includes(note.id) ? { ...note, ...part } : note)),
+    });
+  return {
+    setActiveAnnotationId: (activeAnnotationId: string | null) => state.set({ activeAnnotationId }),
+    updateAnnotation: (id: string, text: string) => change([id], { text }),
+    markAnnotationsSent: (ids: string[]) => change(ids, { sentAt: Date.now() }),
+    removeAnnotation(id: string) {
+      const { annotations, activeAnnotationId } = state.get();
+      state.set({
+        annotations: annotations.filter((note) => note.id !== id),
+        activeAnnotationId: activeAnnotationId === id ? null : activeAnnotationId,
+      });
+    },
+    clearAnnotations: () => state.set({ annotations: [], activeAnnotationId: null }),
+  };
+}
+
+/** The canvas measures while Alt is held, but hears keys only when it has the focus. */
+function forwardModifiers(send: (message: CanvasHostMessage) => void): () => void {
+  const tell = ({ altKey, shiftKey }: Pick<KeyboardEvent, 'altKey' | 'shiftKey'>) =>
+    send({ type: 'modifiers', alt: altKey, shift: shiftKey });
+  const onKey = (event: KeyboardEvent) => {
+    if (!event.repeat && (event.key === 'Alt' || event.key === 'Shift')) tell(event);
+  };
+  const onBlur = () => tell({ altKey: false, shiftKey: false });
+  window.addEventListener('keydown', onKey);
+  window.addEventListener('keyup', onKey);
+  window.addEventListener('blur', onBlur);
+  return () => {
+    window.removeEventListener('keydown', onKey);
+    window.removeEventListener('keyup', onKey);
+    window.removeEventListener('blur', onBlur);
+  };
+}

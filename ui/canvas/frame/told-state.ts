@@ -1,0 +1,48 @@
+import type { CanvasHostMessage } from '../../../common/canvas/protocol.ts';
+import type { CanvasBridgeState } from './bridge-state.ts';
+import { pinsOf } from './notes.ts';
+
+type Told = (now: CanvasBridgeState) => {
+  /** A change of these tells it again. */
+  when: unknown[];
+  /** Null when there is nothing to tell. */
+  message: CanvasHostMessage | null;
+};
+
+/** What the canvas knows of the studio's state, in the order in which a new one hears it. */
+const TOLD: Told[] = [
+  ({ backdrop }) => ({ when: [backdrop], message: { type: 'backdrop', backdrop } }),
+  ({ pointerMode }) => ({ when: [pointerMode], message: { type: 'pointer-mode', mode: pointerMode } }),
+  ({ spacingTokens }) => ({ when: [spacingTokens], message: { type: 'spacing-tokens', tokens: spacingTokens } }),
+  // Before the story, which a board would only push aside again.
+  ({ board }) => ({ when: [board], message: { type: 'board', board } }),
+  ({ selectedId, args, globals }) => ({
+    when: [selectedId],
+    message: selectedId === null ? null : { type: 'select', storyId: selectedId, args, globals },
+  }),
+  // Only a new canvas needs to hear it: the canvas itself says how far it is zoomed.
+  ({ zoom }) => ({ when: [], message: zoom === 1 ? null : { type: 'zoom', zoom } }),
+  ({ annotations, selectedId, activeAnnotationId }) => ({
+    when: [annotations, selectedId, activeAnnotationId],
+    message: { type: 'pins', pins: pinsOf(annotations, selectedId, activeAnnotationId) },
+  }),
+];
+
+/** Answers what to call after each change of the state. It tells the canvas what has changed, and a new canvas all. */
+export function createTeller(send: (message: CanvasHostMessage) => void): (now: CanvasBridgeState) => void {
+  let known: unknown[][] = [];
+  return (now) => {
+    if (now.indexes === 0) {
+      known = [];
+      return;
+    }
+    for (const [place, told] of TOLD.entries()) {
+      const { when, message } = told(now);
+      const before = known[place];
+      const next = [now.indexes, ...when];
+      if (before && next.every((value, index) => Object.is(value, before[index]))) continue;
+      known[place] = next;
+      if (message) send(message);
+    }
+  };
+}
