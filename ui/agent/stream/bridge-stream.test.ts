@@ -62,9 +62,9 @@ test('a start that fails without a frame is the failure; after the first words i
   await expect(ask()).rejects.toThrow('No model selected.');
   const answer = ask();
   push(chunk('Hel'));
-  const response = await answer;
+  const reading = (await answer).text();
   push('no JSON\n', { type: 'done' });
-  expect(await response.text()).toMatch(/Hel"}}\nno JSON\n$/);
+  expect(await reading).toMatch(/Hel"}}\nno JSON\n$/);
   expect(service.listeners.size).toBe(0);
 });
 

@@ -20,8 +20,8 @@ export function openBridgeStream(question: ModelQuestion): Promise<Response> {
       abortAgentStream(streamId).catch(() => {});
     };
     const body = new AnswerBody(stop);
-    const answer = () =>
-      resolve(new Response(body.stream, { status: 200, headers: { 'content-type': 'text/event-stream' } }));
+    // Made once: a body that is being read can't be put into another.
+    const response = new Response(body.stream, { status: 200, headers: { 'content-type': 'text/event-stream' } });
     const fail = (failure: Error) => {
       leave();
       body.fail(failure);
@@ -41,13 +41,13 @@ export function openBridgeStream(question: ModelQuestion): Promise<Response> {
       const frame = frameOf(item);
       if (frame.type === 'chunk' && frame.data) {
         body.add(frame.data);
-        answer();
+        resolve(response);
       } else if (frame.type === 'error') {
         fail(failureOf(frame));
       } else if (frame.type === 'done') {
         leave();
         body.end();
-        answer();
+        resolve(response);
       }
     });
     signal?.addEventListener('abort', abort);
