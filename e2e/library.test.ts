@@ -1,6 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { parse } from 'yaml';
+import { ModelProvider } from '../stand-ins/model-provider.ts';
 import { startForTest } from './harness/application.ts';
 import { freshProject } from './harness/project.ts';
 
@@ -27,7 +28,15 @@ function projectWithButton() {
 
 test('a component is found, its spec corrected, and every platform compared', async () => {
   const project = await projectWithButton();
-  const { page } = await startForTest({ ...ready, projectRoot: project.root });
+  const model = await new ModelProvider().start();
+  onTestFinished(() => model.stop());
+  const { page } = await startForTest({
+    ...ready,
+    projectRoot: project.root,
+    provider: 'openai',
+    model: 'm',
+    baseUrl: `${model.address}/v1`,
+  });
   const library = page.getByRole('tree', { name: 'Components and recipes' });
   await library.getByRole('treeitem', { name: 'Card' }).waitFor();
   await page.getByRole('searchbox', { name: 'Find components and stories' }).fill('but');
@@ -58,9 +67,10 @@ test('a component is found, its spec corrected, and every platform compared', as
   await page.getByRole('tab', { name: 'Matrix' }).click();
   const button = page.getByRole('row', { name: /^Button/ });
   await button.getByRole('button', { name: 'Port' }).click();
-  // The agent's answer, on the platform that it was asked for.
+  // The agent is asked on the platform that the button is for.
   await page.getByRole('button', { name: 'Platform: vue' }).waitFor();
-  await page.getByText('The agent isn’t part of this build yet').waitFor();
+  await vi.waitFor(() => expect(model.questions).toHaveLength(1), { timeout: 20_000 });
+  expect(JSON.stringify(model.questions[0]?.body)).toContain('Port the \\"Button\\" component');
   expect(await library.getByRole('treeitem').count()).toBe(0);
 });
 

@@ -1,50 +1,62 @@
+/**
+ * The agent's work, for the whole studio: what it does now stands in `agentRun`, what it works on in `artifact`. What
+ * drives a run is read at the first one.
+ */
+import { trackUsageEvent } from '../bridge/usage-events.ts';
 import { createStore } from '../store/store.ts';
 import { requestPanel } from '../studio/panel-request.ts';
-import { type Artifact, artifact, NOTHING_IN_HAND } from '../workspace/artifact.ts';
+import { artifact } from '../workspace/artifact.ts';
+import { createAgentSession } from './session/agent-session.ts';
+import type { RunImages } from './session/current-run.ts';
+import { type AgentRun, IDLE } from './session/session-state.ts';
+import { type RunFollowers, studioOptions } from './session/studio-options.ts';
 
-/** The agent's work on the artifact in hand, and the conversation about it. */
-export interface AgentRun {
-  isRunning: boolean;
-  /** One line of progress. */
-  activityLabel: string | null;
-  /** Why the last run failed. */
-  error: string | null;
-  chatMessages: { role: 'user' | 'assistant'; text: string }[];
+export type { AgentRunRecorder } from './session/session-options.ts';
+export type { SessionSnapshot } from './session/session-state.ts';
+
+export const agentRun = createStore<AgentRun>({ ...IDLE, autoApproveCommands: false });
+
+let followers: RunFollowers = {};
+
+/** Joins what happens along with every run. From the next run on, it takes the place of what was there under its name. */
+export function followRuns(more: RunFollowers): void {
+  followers = { ...followers, ...more };
 }
 
-/** An artifact that is on disk, with what was said about it. */
-export type SessionSnapshot = Omit<Artifact, 'componentWritten'> & Pick<AgentRun, 'chatMessages'>;
+const readConductor = async () => (await import('./session/studio-conductor.ts')).conductor;
 
-const IDLE: AgentRun = { isRunning: false, activityLabel: null, error: null, chatMessages: [] };
+const session = createAgentSession({
+  state: agentRun,
+  artifact,
+  options: () => studioOptions(followers),
+  conduct: async (run) => (await readConductor()).conduct(run),
+  trackUsageEvent,
+  now: Date.now,
+});
 
-export const agentRun = createStore(IDLE);
+/** Once, when the studio opens. */
+export async function prepareAgent(): Promise<void> {
+  await (await readConductor()).prepare();
+}
 
 /** Makes something new. Answers, when the run is over, whether it went well. */
-export const generate = (text: string): Promise<boolean> => start({ mode: 'generate', text });
-
-/** Changes what is in hand. */
-export async function iterate(text: string): Promise<void> {
-  await start({ mode: 'iterate', text });
-}
-
-/** Every run begins here. What drives it is read at the first one: `await import('./loop/…')`. */
-async function start(_request: { mode: 'generate' | 'iterate'; text: string }): Promise<boolean> {
+export function generate(text: string, images?: RunImages): Promise<boolean> {
   requestPanel('agent');
-  agentRun.set({ error: 'The agent isn’t part of this build yet, so nothing was changed.' });
-  return false;
+  return session.generate(text, images);
 }
 
-export function stop(): void {
-  agentRun.set({ isRunning: false, activityLabel: null });
+/** Changes what is in hand, and goes on with the conversation. */
+export function iterate(text: string, images?: RunImages): Promise<void> {
+  requestPanel('agent');
+  return session.iterate(text, images);
 }
 
-/** Back to nothing in hand and nothing said. */
-export function reset(): void {
-  agentRun.set(IDLE);
-  artifact.set(NOTHING_IN_HAND);
-}
-
-export function restoreSession({ chatMessages, ...held }: SessionSnapshot): void {
-  agentRun.set({ ...IDLE, chatMessages });
-  artifact.set({ ...held, componentWritten: true });
-}
+export const {
+  stop,
+  reset,
+  restoreSession,
+  submitQuestionnaire,
+  submitPlan,
+  submitScriptPermission,
+  setAutoApproveCommands,
+} = session;

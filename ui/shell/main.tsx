@@ -2,6 +2,7 @@ import './start-up/begin.ts';
 import '../kit/kit.ts';
 import './theme.css';
 import { createRoot } from 'react-dom/client';
+import { prepareAgent } from '../agent/run.ts';
 import { getShellPlatform, isDesktopShell } from '../bridge/shell.ts';
 import { lazily, readAhead } from '../store/lazily.tsx';
 import { App } from './app.tsx';
@@ -29,4 +30,4 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     <AppStatusBar actions={<BetaHelpControls />}>{isDesktopShell() && <StorybookStatusBar />}</AppStatusBar>
   </>,
 );
-void readAhead();
+void readAhead().then(prepareAgent);

@@ -1,3 +1,5 @@
+import type { EnabledSkill } from '../../../common/skills.ts';
+
 /** What the agent has to know of the platform that it works for. Whatever is absent takes its default. */
 export interface AgentPlatformProfile {
   /** The text of its `platform.yml`, as it is on disk. */
@@ -14,14 +16,7 @@ export interface AgentPlatformProfile {
   compositionPattern?: string;
   /** Groups of tools that the platform, the project or the settings do without. */
   disabledFeatures?: string[];
-  skills?: PromptSkill[];
-}
-
-export interface PromptSkill {
-  id: string;
-  name: string;
-  description: string;
-  content: string;
+  skills?: readonly EnabledSkill[];
 }
 
 export const DEFAULT_FRAMEWORK = 'react';

@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { ACCESSIBILITY_AUDIT_ID } from '../../../common/platform-audits.ts';
+import { componentAgentTools } from '../tools/catalogue.ts';
+import { EXPLORATION_SYSTEM_PROMPT } from './exploration.ts';
 import { buildGenerationPrompt } from './generation.ts';
 import { buildIterationPrompt } from './iteration.ts';
 import type { AgentPlatformProfile } from './platform-profile.ts';
@@ -112,4 +115,15 @@ test('a change is asked for with the platform’s own rules, and without what on
     expect.arrayContaining(['Framework rules (Svelte 5 — runes mode):']),
   );
   expect(buildIterationPrompt({ visualTesting: false })).not.toContain('CSS Debugging');
+});
+
+test('the prompts name only tools that there are', () => {
+  const prompts = [buildGenerationPrompt({}), buildIterationPrompt({}), EXPLORATION_SYSTEM_PROMPT].join('\n');
+  const named = new Set(prompts.match(/\b[a-z]+(?:_[a-z]+)+\b/g));
+  const known = [
+    ...componentAgentTools.map(({ definition }) => definition.name),
+    ACCESSIBILITY_AUDIT_ID,
+    'approved_with_comment',
+  ];
+  expect([...named].filter((name) => !known.includes(name))).toEqual([]);
 });

@@ -1,6 +1,6 @@
 /** What the prompts of both kinds of run say alike. */
 import { SPEC_FORMAT_VERSION } from '../../../common/component-spec.ts';
-import type { PromptSkill } from './platform-profile.ts';
+import type { EnabledSkill } from '../../../common/skills.ts';
 
 export const PRECEDENCE =
   'Where they disagree, an explicit request of the user beats the system guidance, and the system guidance beats the platform conventions.';
@@ -63,7 +63,7 @@ export const FILE_ACCESS_SECTION = `## File System Access
 - To change any other file that you have read, prefer patch_file to write_file. write_file emits the whole file again, which is slow and prone to truncation on large JSON manifests, schema files and long SCSS.
 - write_file is for new files and full rewrites.`;
 
-export function enabledSkillsSection(skills: readonly PromptSkill[] = []): string {
+export function enabledSkillsSection(skills: readonly EnabledSkill[] = []): string {
   if (skills.length === 0) return '';
   const blocks = skills.map(({ id, name, description, content }) =>
     [`### ${name} (${id})`, description && `Description: ${description}`, 'Instructions:', content.trim()]

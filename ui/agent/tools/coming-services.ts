@@ -86,6 +86,8 @@ interface FigmaReply {
   result: string;
 }
 
+/** Figma's own tool server is "available" where this build can have an account there. */
+export const figmaAuthStatus = coming<{ mcp: { available: boolean } }>('figmaAuthStatus')(none);
 export const extractFigmaDesign = coming<FigmaDesignContext>('extractFigmaDesign')(ofNode);
 export const extractFigmaVariables = coming<FigmaVariableMap>('extractFigmaVariables')(ofUrl);
 export const figmaScreenshot = coming<{ screenshot?: string; mimeType?: string; text?: string }>('figmaScreenshot')(

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { agentRun } from '../../agent/run.ts';
+import { agentRun, reset } from '../../agent/run.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
@@ -30,7 +30,10 @@ beforeEach(async () => {
   await loadPlatforms();
   await vi.runAllTimersAsync();
   notice.set({ text: null });
-  return () => vi.useRealTimers();
+  return () => {
+    reset();
+    vi.useRealTimers();
+  };
 });
 
 const order = { title: 'Calmer', componentName: 'Card', platformId: 'vue', messages: [] };
@@ -41,14 +44,14 @@ const flows = {
 };
 
 test.each([
-  ['port', { componentName: '', error: expect.any(String) }],
-  ['review', { componentName: 'Button', error: expect.any(String) }],
-  ['resume', { componentName: 'Card', error: null }],
+  ['port', { componentName: '', isRunning: true }],
+  ['review', { componentName: 'Button', isRunning: true }],
+  ['resume', { componentName: 'Card', isRunning: false }],
 ] as const)('a %s begins on its platform, with nothing of the one before', async (name, begun) => {
   await selectArtifact({ name: 'Chip', kind: 'component', view: 'preview' });
   flows[name]();
   await vi.advanceTimersByTimeAsync(50);
-  expect([active, documents.get().open, agentRun.get().error]).toEqual(['vue', [], null]);
+  expect([active, documents.get().open, agentRun.get().isRunning]).toEqual(['vue', [], false]);
   await vi.runAllTimersAsync();
   expect({ ...artifact.get(), ...agentRun.get() }).toMatchObject(begun);
 });
@@ -68,7 +71,7 @@ test.each([
   answers.switchPlatform = switchTo as typeof answers.switchPlatform;
   await changePlatform('vue');
   await vi.runAllTimersAsync();
-  expect({ ...artifact.get(), ...agentRun.get() }).toMatchObject({ componentName: '', error: null });
+  expect({ ...artifact.get(), ...agentRun.get() }).toMatchObject({ componentName: '', isRunning: false });
 });
 
 test('a platform chosen in the meantime takes the place of the work', async () => {
@@ -78,7 +81,7 @@ test('a platform chosen in the meantime takes the place of the work', async () =
   await vi.runAllTimersAsync();
   await changePlatform('vue');
   await vi.runAllTimersAsync();
-  expect({ ...artifact.get(), ...agentRun.get() }).toMatchObject({ componentName: '', error: null });
+  expect({ ...artifact.get(), ...agentRun.get() }).toMatchObject({ componentName: '', isRunning: false });
 });
 
 test('a component without sources isn’t ported', async () => {

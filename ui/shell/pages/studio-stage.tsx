@@ -70,7 +70,10 @@ function Spec() {
   const isRecipe = kind === 'recipe';
   const saveError = useSpecSaveError(name, spec);
   useEffect(() => {
-    void refreshSpec();
+    // A run may leave another artifact in hand than it began with, and knows only what it wrote itself.
+    if (!isRunning) void refreshSpec();
+  }, [isRunning]);
+  useEffect(() => {
     window.addEventListener('focus', refreshSpec);
     return () => window.removeEventListener('focus', refreshSpec);
   }, []);

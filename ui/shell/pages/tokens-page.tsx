@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { storybookBaseUrl } from '../../../common/storybook-address.ts';
+import { followRuns } from '../../agent/run.ts';
 import { useStore } from '../../store/store.ts';
 import { TokenManager, type TokenManagerHandle } from '../../tokens/tokens.tsx';
 import { replacedFiles } from '../../workspace/library-files.ts';
@@ -9,7 +10,11 @@ import { requestWork } from '../flows/request-work.ts';
 export function TokensPage({ isShown }: { isShown: boolean }) {
   const storybook = useStore(platforms, (now) => storybookBaseUrl(now.conventions));
   const [handle, setHandle] = useState<TokenManagerHandle | null>(null);
-  useEffect(() => replacedFiles.subscribe(() => void handle?.refresh()), [handle]);
+  useEffect(() => {
+    const refresh = () => void handle?.refresh();
+    followRuns({ onTokensChanged: refresh });
+    return replacedFiles.subscribe(refresh);
+  }, [handle]);
   return (
     <TokenManager visible={isShown} beforeWork={requestWork} storybookBaseUrl={storybook} onHandleReady={setHandle} />
   );

@@ -1,0 +1,97 @@
+import { cp } from 'node:fs/promises';
+import { expect, onTestFinished, test } from 'vitest';
+import { parse } from 'yaml';
+import { ModelProvider } from '../stand-ins/model-provider.ts';
+import { startForTest } from './harness/application.ts';
+import { freePort } from './harness/ports.ts';
+import { freshProject } from './harness/project.ts';
+import { sharedProject } from './harness/shared-project.ts';
+
+const CONVENTIONS = 'platforms/react/platform.yml';
+const LIBRARY = 'platforms/react/ds-lib';
+const SOURCE = `import { forwardRef, type HTMLAttributes } from 'react';
+import './OrderStatus.css';
+
+export interface OrderStatusProps extends HTMLAttributes<HTMLSpanElement> {}
+
+export const OrderStatus = forwardRef<HTMLSpanElement, OrderStatusProps>(({ children, ...rest }, ref) => (
+  <span {...rest} ref={ref} className="order-status">Order: {children}</span>
+));
+OrderStatus.displayName = 'OrderStatus';
+`;
+const STORIES = `import type { Meta, StoryObj } from '@storybook/react-vite';
+import { OrderStatus } from './OrderStatus';
+
+const meta: Meta<typeof OrderStatus> = { title: 'Components/OrderStatus', component: OrderStatus, tags: ['autodocs'] };
+export default meta;
+export const Shipped: StoryObj<typeof OrderStatus> = { args: { children: 'shipped' } };
+`;
+const SPEC = 'specVersion: 1\nname: OrderStatus\ndescription: Tells how far an order is.\n';
+
+test('a sentence becomes a component in the project’s own Storybook, and the next one changes it', async () => {
+  const { project: shared } = await sharedProject();
+  // The agent writes nothing through a link, and Vite serves no packages through one. Caches change while they are copied.
+  const isCache = (path: string) => /node_modules\/\.(cache|vite)/.test(path);
+  const project = await freshProject();
+  const options = { recursive: true, verbatimSymlinks: true, filter: (path: string) => !isCache(path) };
+  await cp(shared.root, project.root, options);
+  const conventions = await project.text(CONVENTIONS);
+  await project.lay({ [CONVENTIONS]: conventions.replace(':6006', `:${await freePort()}`) });
+  const model = await new ModelProvider().start();
+  onTestFinished(() => model.stop());
+
+  model.script.push(
+    { text: 'CONTEXT BRIEF: nothing like it yet.' },
+    { text: 'I look around first.', calls: [{ name: 'list_components' }, { name: 'read_platform_conventions' }] },
+    {
+      calls: [
+        { name: 'update_spec', input: { name: 'OrderStatus', yaml: SPEC } },
+        {
+          name: 'write_component',
+          input: { name: 'OrderStatus', tsx: SOURCE, css: '.order-status { color: inherit; }\n', stories: STORIES },
+        },
+      ],
+    },
+    { text: 'There it is.' },
+  );
+  const { page } = await startForTest({
+    termsAcceptedVersion: '2.0',
+    projectRoot: project.root,
+    provider: 'corvalen',
+    corvalenSessionToken: 'token',
+    controlPlaneUrl: model.address,
+    baseUrl: model.address,
+  });
+  const ask = async (text: string) => {
+    const request = page.getByRole('textbox', { name: /^Describe a/ });
+    await request.fill(text);
+    await request.press('Enter');
+  };
+  await ask('Tell customers how far their order is');
+  await page.getByRole('tab', { name: 'OrderStatus', selected: true }).waitFor();
+  await page.getByRole('treeitem', { name: 'OrderStatus' }).waitFor();
+  const preview = page.frameLocator('[title="Component Preview"]').frameLocator('#storybook-preview-iframe');
+  await preview.getByText('Order: shipped').waitFor({ timeout: 120_000 });
+  expect(parse(await project.text('specs/orderstatus.spec.yaml'))).toMatchObject({ name: 'OrderStatus' });
+  expect(await project.text(`${LIBRARY}/src/components/OrderStatus/OrderStatus.stories.tsx`)).toBe(STORIES);
+  expect(await project.text(`${LIBRARY}/src/index.ts`)).toMatch(/^export \* from '.\/components\/OrderStatus';?$/m);
+
+  const patch = { file: 'tsx', operations: [{ search: 'Order: ', replace: 'Your order: ' }] };
+  model.script.push({ calls: [{ name: 'patch_component', input: { name: 'OrderStatus', patches: [patch] } }] });
+  await ask('Address the customer');
+  await preview.getByText('Your order: shipped').waitFor();
+  const conversation = model.questions.at(-1)?.body.messages as { role: string; content: object[] }[];
+  expect(
+    conversation.map(({ role, content }) => `${role}: ${content.map((block) => Object.values(block)[0])}`),
+  ).toEqual([
+    'user: text',
+    'assistant: text,tool_use,tool_use',
+    'user: tool_result,tool_result',
+    'assistant: tool_use,tool_use',
+    'user: tool_result,tool_result',
+    'assistant: text',
+    'user: text',
+    'assistant: tool_use',
+    'user: tool_result',
+  ]);
+}, 300_000);

@@ -1,0 +1,42 @@
+/** What the model is told of a request, beside the system prompt. */
+import type { Artifact } from '../../workspace/artifact.ts';
+import type { ChatMessage } from '../session/session-state.ts';
+
+/** `brief` is what the pass before the run has found. */
+export function generationRequest(request: string, brief: string | null): string {
+  const text = `Create a component or recipe for: ${request}
+
+IMPORTANT: If reference images are attached, you MUST faithfully reproduce the visual design shown: the exact shapes (trapezoids, angles, curves), colors, spacing, layering and state variations. Study the image carefully. Use CSS techniques such as clip-path, polygon(), transforms and gradients. Do not simplify distinctive shapes into generic rectangles.`;
+  if (!brief) return text;
+  return `${text}
+
+A fast exploration agent has already surveyed the project for this request: its brief below lets you skip redundant reads, but it is a starting point and not ground truth, so read again whatever you need to verify.
+
+<context_brief>
+${brief}
+</context_brief>`;
+}
+
+/** For a model that has not seen the artifact yet. */
+export function restatedChange(request: string, artifact: Artifact): string {
+  const { artifactKind, componentName: name, component, spec } = artifact;
+  const parts = [
+    `The ${artifactKind} name is "${name}". Apply this change: ${request}`,
+    'If reference images are attached, use them as visual reference when applying changes.',
+  ];
+  if (component) {
+    parts.push(`=== Current ${name}.tsx ===\n${component.tsx}`);
+    if (component.css) parts.push(`=== Current ${name}.css ===\n${component.css}`);
+    if (component.stories) parts.push(`=== Current ${name}.stories ===\n${component.stories}`);
+  }
+  if (spec) parts.push(`=== Current spec ===\n${spec}`);
+  return parts.join('\n\n');
+}
+
+/** For a conversation that was broken off before anything was written. The last message is the new request. */
+export function resumedRequest(conversation: readonly ChatMessage[]): string {
+  const said = conversation.map(({ role, text }) => `${role === 'user' ? 'User' : 'You'}: ${text}`);
+  return `Nothing has been written yet: the conversation so far was broken off. Take it up again where the user's last message leaves it.
+
+${said.join('\n\n')}`;
+}

@@ -1,0 +1,441 @@
+import { expect, test, vi } from 'vitest';
+import type { AgentEvent } from '../../../common/agent/agent-events.ts';
+import type { ContentBlock, ModelMessage } from '../../../common/agent/model-messages.ts';
+import { createStore } from '../../store/store.ts';
+import { NOTHING_IN_HAND } from '../../workspace/artifact.ts';
+import type { AgentRunOptions } from '../loop/run-agent.ts';
+import { abortFailure } from '../stream/stream-failures.ts';
+import type { PlanReviewResult } from '../tools/questions.ts';
+import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
+import { type AgentSession, createAgentSession } from './agent-session.ts';
+import { createConductor } from './conductor.ts';
+import type { AgentSessionOptions } from './session-options.ts';
+import { type AgentRun, IDLE, type SessionSnapshot } from './session-state.ts';
+
+interface Turn {
+  tell(...events: AgentEvent[]): void;
+  tools: Required<ToolCallbacks>;
+}
+/** What happens in one run. It answers what the model says at its end, or null when the run fails. */
+type Script = (turn: Turn) => Promise<string | null> | string | null;
+
+/** A session on a loop that plays `scripts`, one a run. */
+function sessionOn(scripts: Script[], around: { provider?: string; options?: AgentSessionOptions } = {}) {
+  const state = createStore<AgentRun>({ ...IDLE, autoApproveCommands: false });
+  const artifact = createStore(NOTHING_IN_HAND);
+  const reports: string[] = [];
+  const runs: AgentRunOptions[] = [];
+  const runAgent = async (options: AgentRunOptions): Promise<ModelMessage[]> => {
+    runs.push(options);
+    const { existingMessages = [], userMessage = '', images = [], onEvent, signal } = options;
+    const asked: ContentBlock[] = [
+      ...images.map((image) => ({ type: 'image' as const, source: { type: 'base64' as const, ...image } })),
+      { type: 'text', text: userMessage },
+    ];
+    const messages: ModelMessage[] = [...existingMessages, { role: 'user', content: asked }];
+    const tell = (...events: AgentEvent[]) => events.forEach(onEvent);
+    const said = await (scripts.shift() ?? (() => ''))({
+      tell,
+      tools: options.toolCallbacks as Required<ToolCallbacks>,
+    });
+    if (signal?.aborted) throw abortFailure();
+    if (said === null) return messages;
+    if (said) onEvent({ type: 'text_delta', text: said });
+    onEvent(usage);
+    onEvent({ type: 'turn_complete', stop_reason: 'end_turn' });
+    return [...messages, { role: 'assistant', content: [{ type: 'text', text: said }] }];
+  };
+  const { conduct } = createConductor({
+    listPluginTools: async () => [],
+    listEnabledSkills: async () => [],
+    listScripts: async () => [{ id: 'lint' }],
+    figmaAuthStatus: async () => ({ mcp: { available: true } }),
+    getSettings: async () => ({ provider: around.provider ?? 'anthropic' }),
+    readComponent: async () => ({ ...files, css: 'style, edited elsewhere', spec: 'name: Card' }),
+    readRecipe: () => Promise.reject(new Error('No such recipe')),
+    runAgent,
+    sleep: () => new Promise(() => {}),
+  });
+  const session = createAgentSession({
+    state,
+    artifact,
+    conduct,
+    options: () => around.options ?? {},
+    trackUsageEvent: (name) => reports.push(name.replace('generation_', '')),
+    now: Date.now,
+  });
+  return { session, state, artifact, runs, ends: () => reports };
+}
+
+const result = (name: string, text = '', more: Partial<AgentEvent> = {}) =>
+  ({ type: 'tool_result', id: 'call', name, result: text, ...more }) as AgentEvent;
+const start = (name: string): AgentEvent => ({ type: 'tool_use_start', id: 'call', name });
+const usage: AgentEvent = { type: 'usage_unavailable', durationMs: 1 };
+const files = { tsx: 'source', css: 'style', stories: 'stories' };
+const card: SessionSnapshot = {
+  artifactKind: 'component',
+  componentName: 'Card',
+  component: files,
+  spec: 'name: Card',
+  chatMessages: [{ role: 'assistant', text: 'Here is the card.' }],
+};
+const writeButton = ({ tools }: Turn) => tools.onComponentWritten('Button', files.tsx, files.css, files.stories);
+
+const replacements: [string, (session: AgentSession) => void][] = [
+  ['stop', (session) => session.stop()],
+  ['reset', (session) => session.reset()],
+  ['another recipe', (session) => session.restoreSession({ ...card, artifactKind: 'recipe' })],
+  ['another component', (session) => session.restoreSession(card)],
+  ['a new run', (session) => void session.generate('A card')],
+];
+
+test.each(replacements)(
+  'after %s, a tool that still ends changes files, not what is on the screen',
+  async (_, replace) => {
+    const disk = Promise.withResolvers<void>();
+    const onFilesWritten = vi.fn();
+    const onAgentComplete = vi.fn();
+    const { session, state, artifact, ends } = sessionOn(
+      [
+        async (turn) => {
+          turn.tell(start('write_component'));
+          await disk.promise;
+          writeButton(turn);
+          turn.tell(result('write_component'));
+          return 'Done.';
+        },
+        () => new Promise(() => {}),
+      ],
+      { options: { onFilesWritten, onAgentComplete } },
+    );
+    const generation = session.generate('A button');
+    await vi.waitFor(() => expect(state.get().activityLabel).toBe('Calling write_component...'));
+    replace(session);
+    const after = [state.get(), artifact.get()];
+    disk.resolve();
+    expect(await generation).toBe(false);
+    expect([state.get(), artifact.get()]).toEqual(after);
+    expect(onFilesWritten).toHaveBeenCalledOnce();
+    expect(onAgentComplete).not.toHaveBeenCalled();
+    expect(ends()).toContain('cancelled');
+  },
+);
+
+test.each(replacements)('%s answers what the agent has asked, and a new run starts', async (_, replace) => {
+  const answers: unknown[] = [];
+  const ask = async ({ tools }: Turn) => {
+    const asked = [
+      new Promise((answer) => tools.onQuestionnairePresented({ title: 'Card', sections: [] }, answer)),
+      new Promise((answer) => tools.onPlanPresented({ title: 'Card', steps: [] }, answer)),
+      new Promise((answer) => tools.onScriptPermissionRequested({ command: 'ls', args: [] }, answer)),
+    ];
+    answers.push(...(await Promise.all(asked)));
+    // What is asked after the end finds nobody either.
+    tools.onScriptPermissionRequested({ command: 'rm', args: [] }, (answer) => answers.push(answer));
+    return '';
+  };
+  const { session, state } = sessionOn([ask, () => 'Here it is.', () => 'Here it is.']);
+  session.setAutoApproveCommands(false);
+  const first = session.generate('A card');
+  await vi.waitFor(() => expect(state.get().pendingScriptPermission).not.toBeNull());
+  replace(session);
+  expect(state.get()).toMatchObject({ pendingQuestionnaire: null, activePlan: null, pendingScriptPermission: null });
+  await first;
+  expect(answers.map((answer) => (answer as { status: string }).status)).toEqual([
+    'skipped',
+    'cancelled',
+    'denied',
+    'denied',
+  ]);
+  expect(await session.generate('A card')).toBe(true);
+});
+
+test('the conversation of a run that was replaced is not the next one’s', async () => {
+  const { session, runs } = sessionOn([() => 'Here is the button.', () => 'Wider.', () => 'Changed.', () => 'Wider.']);
+  await session.generate('A button');
+  await session.iterate('Make it wide');
+  session.restoreSession(card);
+  await session.iterate('Make it tall');
+  await session.iterate('Taller');
+  expect(runs.map(({ existingMessages }) => existingMessages?.length)).toEqual([0, 2, 0, 2]);
+  expect(runs[1]?.userMessage).toBe('Make it wide');
+  expect(runs[2]?.userMessage).toBe(`The component name is "Card". Apply this change: Make it tall
+
+If reference images are attached, use them as visual reference when applying changes.
+
+=== Current Card.tsx ===
+source
+
+=== Current Card.css ===
+style, edited elsewhere
+
+=== Current Card.stories ===
+stories
+
+=== Current spec ===
+name: Card`);
+  expect(runs[3]?.userMessage).toBe('Taller');
+});
+
+test('a conversation that was broken off before anything was written is taken up as a whole', async () => {
+  const { session, runs, state } = sessionOn([
+    ({ tell }) => {
+      tell({ type: 'text_delta', text: 'Which colors?' }, start('present_questionnaire'));
+      return new Promise(() => {});
+    },
+  ]);
+  void session.generate('A badge');
+  await vi.waitFor(() => expect(state.get().chatMessages).toHaveLength(2));
+  session.stop();
+  await session.iterate('Just blue');
+  expect(runs[1]?.userMessage).toMatch(/User: A badge\n\nYou: Which colors\?\n\nUser: Just blue$/);
+  expect(runs[1]?.system).toBe(runs[0]?.system);
+});
+
+test('images that a provider refused are not sent again with every later request', async () => {
+  const image = { media_type: 'image/png', data: 'AAAA' };
+  const refuse: Script = ({ tell }) => {
+    tell({ type: 'error', error: 'API error: 413' });
+    return null;
+  };
+  const { session, runs, state, ends } = sessionOn([() => 'Here.', refuse, () => 'Ok.']);
+  await session.generate('A card', [image]);
+  await session.iterate('As in these', [image, image]);
+  expect(state.get()).toMatchObject({ isRunning: false, error: 'API error: 413' });
+  await session.iterate('Try without');
+  const [first, , second] = (runs[2]?.existingMessages ?? []).map(({ content }) => content as ContentBlock[]);
+  // The first one was accepted.
+  expect(first?.map(({ type }) => type)).toEqual(['image', 'text']);
+  expect(second).toEqual([
+    { type: 'text', text: '[The 2 images of this message could not be sent.]' },
+    { type: 'text', text: 'As in these' },
+  ]);
+  expect(ends()).toEqual(['started', 'completed', 'started', 'failed', 'started', 'completed']);
+});
+
+const plan = { title: 'A card', steps: ['Spec', 'Files'].map((title) => ({ title, detail: `${title} first` })) };
+const present = ({ tools }: Turn) =>
+  new Promise<PlanReviewResult>((answer) => tools.onPlanPresented(plan, answer)).then(({ status }) => status);
+
+test('a rejected plan ends the run', async () => {
+  const onAgentComplete = vi.fn();
+  const script: Script = async (turn) => {
+    const status = await present(turn);
+    turn.tell(result('present_plan', JSON.stringify({ status })));
+    return 'As you like.';
+  };
+  const { session, state, ends } = sessionOn([script], { options: { onAgentComplete } });
+  const generation = session.generate('A card');
+  await vi.waitFor(() => expect(state.get().activePlan?.phase).toBe('review'));
+  session.submitPlan({ status: 'cancelled' });
+  expect(await generation).toBe(false);
+  expect(state.get()).toMatchObject({ activePlan: null, isRunning: false, activityLabel: null, error: null });
+  expect(ends()).toEqual(['started', 'cancelled']);
+  expect(onAgentComplete).not.toHaveBeenCalled();
+});
+
+test('an approved plan takes only updates of its own steps', async () => {
+  const refusals: (string | null)[] = [];
+  const update = (tools: Turn['tools'], step: number) =>
+    refusals.push(tools.onPlanStepUpdated({ step, status: 'running', result: 'Half done' }));
+  const { session, state } = sessionOn([
+    async (turn) => {
+      const answer = present(turn);
+      update(turn.tools, 1);
+      await answer;
+      for (const step of [0, 3, 2.5, 1]) update(turn.tools, step);
+      turn.tools.onPlanStepUpdated({ step: 1, status: 'completed' });
+      return '';
+    },
+  ]);
+  const generation = session.generate('A card');
+  await vi.waitFor(() => expect(refusals).toHaveLength(1));
+  session.submitPlan({ status: 'approved' });
+  await generation;
+  expect(refusals).toEqual([
+    'there is no approved plan to update. Call present_plan first.',
+    'the plan has 2 steps; step 0 does not exist.',
+    'the plan has 2 steps; step 3 does not exist.',
+    'the plan has 2 steps; step 2.5 does not exist.',
+    null,
+  ]);
+  expect(state.get().activePlan?.steps).toEqual([
+    { title: 'Spec', detail: 'Spec first', status: 'completed' },
+    { title: 'Files', detail: 'Files first', status: 'pending' },
+  ]);
+});
+
+test('commands wait for the designer until they are allowed from now on', async () => {
+  const answers: string[] = [];
+  const request = ({ tools }: Turn) =>
+    new Promise<void>((done) =>
+      tools.onScriptPermissionRequested({ command: 'ls', args: [] }, ({ status }) => done(void answers.push(status))),
+    );
+  const { session, state } = sessionOn([
+    async (turn) => {
+      for (let count = 0; count < 3; count += 1) await request(turn);
+      return '';
+    },
+  ]);
+  const generation = session.generate('A card');
+  for (const isAllowed of [false, true]) {
+    await vi.waitFor(() => expect(state.get().pendingScriptPermission).not.toBeNull());
+    // The one that waits is still asked about.
+    session.setAutoApproveCommands(isAllowed);
+    session.submitScriptPermission(isAllowed);
+  }
+  await generation;
+  session.submitScriptPermission(false);
+  expect(answers).toEqual(['denied', 'allowed', 'allowed']);
+  expect(state.get().commandRequests).toMatchObject([
+    { id: 'cmd-1', status: 'rejected', autoApproved: false, afterMessage: 1 },
+    { id: 'cmd-2', status: 'approved', autoApproved: false },
+    { id: 'cmd-3', status: 'approved', autoApproved: true },
+  ]);
+});
+
+test('a questionnaire is for new work only; the work order hears how it went', async () => {
+  const onQuestionnaire = vi.fn();
+  const answers: unknown[] = [];
+  const field = { id: 'size', type: 'text', label: 'Size?' } as const;
+  // A model can leave out anything.
+  const sections = [{ fields: [field, field] }, { heading: 'Colors' } as unknown as { fields: [] }];
+  const ask: Script = async ({ tools }) => {
+    const answer = new Promise((done) => tools.onQuestionnairePresented({ title: 'Card', sections }, done));
+    answers.push(await answer);
+    return 'Done.';
+  };
+  const { session, state } = sessionOn([ask, ask, ask], { options: { recorder: { onQuestionnaire } } });
+  for (const given of [{ size: 'small' }, null]) {
+    const generation = session.generate('A card');
+    await vi.waitFor(() => expect(state.get().pendingQuestionnaire).not.toBeNull());
+    session.submitQuestionnaire(given);
+    await generation;
+  }
+  await session.iterate('Wider');
+  expect(answers).toEqual([
+    { status: 'submitted', answers: { size: 'small' } },
+    { status: 'skipped' },
+    { status: 'skipped' },
+  ]);
+  expect(onQuestionnaire.mock.calls).toEqual([['presented', 2], ['answered'], ['presented', 2], ['skipped']]);
+});
+
+test('what the model says before its answer breaks off stands once in the conversation and in the work order', async () => {
+  const recorded: string[] = [];
+  const say = (text: string): AgentEvent[] => [{ type: 'text_delta', text }, start('write_component')];
+  const { session, state } = sessionOn(
+    [
+      ({ tell }) => {
+        tell(...say('First the tokens.'), usage, result('write_token'));
+        tell(...say('Now I write it.'), { type: 'text_delta', text: 'Then ' });
+        tell({ type: 'retry', message: 'socket hang up', retryAfterSeconds: 2, attempt: 1 });
+        expect(state.get().activityLabel).toBe('Connection problem (socket hang up). Retrying in 2s...');
+        tell(...say('Now I write the card.'), usage, result('write_component'));
+        return 'Done.';
+      },
+    ],
+    { options: { recorder: { onChatMessage: ({ text }) => recorded.push(text) } } },
+  );
+  await session.generate('A card');
+  const conversation = ['A card', 'First the tokens.', 'Now I write the card.', 'Done.'];
+  expect(state.get().chatMessages.map(({ text }) => text)).toEqual(conversation);
+  expect(recorded).toEqual(conversation);
+});
+
+const BUILT = `Built component **Button**.
+
+Created Button.tsx, Button.css, Storybook stories.
+You can preview it now, or tell me what to adjust.`;
+const patched = 'Patched 1 file(s) in Button.';
+
+test.each<{
+  run: string;
+  kind?: 'generate' | 'iterate';
+  events?: AgentEvent[];
+  writes?: true;
+  says?: string;
+  word: string[];
+}>([
+  { run: 'only looked around', events: [result('read_file', 'body {}')], word: ['body {}'] },
+  { run: 'had no success', events: [result('read_file', 'No file', { is_error: true })], word: [] },
+  {
+    run: 'patched, and was warned about it',
+    kind: 'iterate',
+    events: [result('patch_component', patched), result('__agent_loop_notice', 'Heuristic notice')],
+    word: [patched],
+  },
+  {
+    run: 'changed spec and files',
+    kind: 'iterate',
+    events: [result('update_spec'), result('write_component')],
+    word: ['Done — updated the component, updated the spec.'],
+  },
+  { run: 'built a component', writes: true, word: [BUILT] },
+  { run: 'built a component and told of it', writes: true, says: 'There it is.', word: ['There it is.'] },
+])('a run that $run has the last word', async ({ kind = 'generate', events = [], writes, says = '', word }) => {
+  const { session, state } = sessionOn([
+    (turn) => {
+      if (writes) writeButton(turn);
+      turn.tell(...events);
+      return says;
+    },
+  ]);
+  await session[kind]('Go');
+  expect(state.get().chatMessages.slice(1)).toEqual(word.map((text) => ({ role: 'assistant', text })));
+});
+
+test.each<[string, (session: AgentSession) => Promise<unknown>, string]>([
+  ['a component', (session) => session.generate('A button'), 'Create Button'],
+  ['a recipe', (session) => session.generate('A form'), 'Create recipe Form'],
+  ['a change', (session) => session.iterate(`Wider\n\n${'x'.repeat(54)}`), `Update Button: Wider ${'x'.repeat(54)}`],
+  ['a long change', (session) => session.iterate('x'.repeat(61)), `Update Button: ${'x'.repeat(60)}...`],
+])('%s is summed up in one line', async (what, run, line) => {
+  const onAgentComplete = vi.fn();
+  const script: Script = (turn) => {
+    if (what === 'a recipe') turn.tools.onRecipeWritten('Form', 'source', '', 'stories', 'type: recipe');
+    else writeButton(turn);
+    return 'Done.';
+  };
+  const { session } = sessionOn([script], { options: { onAgentComplete } });
+  await run(session);
+  expect(onAgentComplete.mock.calls).toEqual([[line]]);
+});
+
+test('what is written of one component is never held as another’s', async () => {
+  const held: unknown[] = [];
+  const { session, artifact } = sessionOn([
+    ({ tools }) => {
+      const look = () => {
+        const { componentName, component, spec } = artifact.get();
+        held.push([componentName, component?.tsx ?? null, spec]);
+      };
+      tools.onSpecUpdated('NavItem', 'name: NavItem');
+      look();
+      tools.onComponentWritten('Nav', 'nav', '', '');
+      look();
+      tools.onComponentWritten('nav-item', 'item', 'style', '');
+      tools.onComponentWritten('nav-item', 'better item', '', '');
+      look();
+      tools.onSpecUpdated('NavItem', 'name: NavItem # 2');
+      look();
+      return 'Done.';
+    },
+  ]);
+  await session.generate('A navigation');
+  expect(held).toEqual([
+    ['NavItem', null, 'name: NavItem'],
+    ['Nav', 'nav', ''],
+    ['nav-item', 'better item', 'name: NavItem'],
+    ['nav-item', 'better item', 'name: NavItem # 2'],
+  ]);
+  expect(artifact.get().component?.css).toBe('style');
+});
+
+test('a run counts as running before the services were asked anything', async () => {
+  const { session, state } = sessionOn([() => 'Done.']);
+  const generation = session.generate('A card');
+  expect(state.get()).toMatchObject({ isRunning: true, chatMessages: [{ role: 'user', text: 'A card' }] });
+  await generation;
+  expect(state.get()).toMatchObject({ isRunning: false, activityLabel: null });
+});

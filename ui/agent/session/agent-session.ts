@@ -1,0 +1,183 @@
+import type { trackUsageEvent } from '../../bridge/usage-events.ts';
+import { type Artifact, NOTHING_IN_HAND } from '../../workspace/artifact.ts';
+import type { PlanReviewResult, QuestionnaireAnswer, QuestionnaireValue } from '../tools/questions.ts';
+import type { RunKind } from '../tools/tool.ts';
+import type { CurrentRun, Questions, RunImages, RunOutcome, StateOf } from './current-run.ts';
+import { openQuestion } from './open-question.ts';
+import type { AgentSessionOptions } from './session-options.ts';
+import { type AgentRun, type ChatMessage, failedWith, IDLE, type SessionSnapshot } from './session-state.ts';
+
+export interface SessionSurroundings {
+  state: StateOf<AgentRun>;
+  artifact: StateOf<Artifact>;
+  /** Asked at the start of every run. */
+  options(): AgentSessionOptions;
+  /** Works until the model is done. Fails when the run was cancelled. */
+  conduct(run: CurrentRun): Promise<RunOutcome>;
+  trackUsageEvent: typeof trackUsageEvent;
+  /** In milliseconds. */
+  now(): number;
+}
+
+export type AgentSession = ReturnType<typeof createAgentSession>;
+
+/**
+ * The studio's hold on the agent: one run at a time, on one component or recipe. A run that was stopped or replaced may
+ * still end a tool that it had started, but nothing of it reaches the screens any more.
+ */
+export function createAgentSession({ state, artifact, trackUsageEvent, now, ...around }: SessionSurroundings) {
+  const questions: Questions = {
+    questionnaire: openQuestion({ status: 'skipped' }),
+    plan: openQuestion({ status: 'cancelled' }),
+    permission: openQuestion({ status: 'denied' }),
+  };
+  let history: CurrentRun['history'] = [];
+  /** Of the run that has hold of the session. */
+  let current: AbortController | null = null;
+  let recorder: AgentSessionOptions['recorder'];
+  let commandCount = 0;
+
+  function release(): void {
+    // Tools that wait for the designer don't watch the signal.
+    for (const question of Object.values(questions)) question.abandon();
+    current?.abort();
+    current = null;
+  }
+
+  /** The screens start no second run from here on. */
+  function begin(kind: RunKind, request: ChatMessage): void {
+    if (kind === 'generation') {
+      history = [];
+      artifact.set(NOTHING_IN_HAND);
+      state.set(IDLE);
+    }
+    state.set({
+      ...NOTHING_ASKED,
+      isRunning: true,
+      activityLabel: `Starting ${kind}...`,
+      events: [],
+      error: null,
+      chatMessages: [...state.get().chatMessages, request],
+    });
+  }
+
+  async function run(kind: RunKind, text: string, images?: RunImages): Promise<boolean> {
+    release();
+    const controller = new AbortController();
+    current = controller;
+    const isCurrent = () => current === controller;
+    const whileCurrent = <Values extends object>({ get, set }: StateOf<Values>): StateOf<Values> => ({
+      get,
+      set: (change) => {
+        if (isCurrent()) set(change);
+      },
+    });
+    const startedAt = now();
+    const report = (end: 'completed' | 'failed' | 'cancelled') =>
+      trackUsageEvent(`generation_${end}`, { workflow: 'component', durationMs: now() - startedAt });
+    trackUsageEvent('generation_started', { workflow: 'component' });
+
+    const options = around.options();
+    const request: ChatMessage = { role: 'user', text };
+    begin(kind, request);
+    recorder = options.recorder;
+    recorder?.onUserTurn?.({ text, ...(images?.length && { imageCount: images.length }) });
+    recorder?.onChatMessage?.(request);
+    try {
+      const outcome = await around.conduct({
+        kind,
+        text,
+        images,
+        options,
+        history,
+        signal: controller.signal,
+        isCurrent,
+        state: whileCurrent(state),
+        artifact: whileCurrent(artifact),
+        questions,
+        nextCommandId: () => `cmd-${++commandCount}`,
+      });
+      controller.signal.throwIfAborted();
+      history = outcome.history;
+      state.set({ isRunning: false, activityLabel: null });
+      report(outcome.hasFailed ? 'failed' : 'completed');
+      const inHand = artifact.get();
+      if (!outcome.hasFailed && inHand.componentName) options.onAgentComplete?.(summaryOf(kind, inHand, text));
+      return !outcome.hasFailed;
+    } catch (failure) {
+      const wasCancelled = controller.signal.aborted;
+      report(wasCancelled ? 'cancelled' : 'failed');
+      // Whatever cancelled the run has left the rest as it shall be.
+      if (isCurrent()) state.set(wasCancelled ? { activityLabel: null } : failedWith((failure as Error).message));
+      return false;
+    }
+  }
+
+  function open(inHand: Artifact, chatMessages: AgentRun['chatMessages']): void {
+    release();
+    history = [];
+    state.set({ ...IDLE, chatMessages });
+    artifact.set(inHand);
+  }
+
+  return {
+    /** Makes something new. Answers, when the run is over, whether it went well. */
+    generate: (text: string, images?: RunImages): Promise<boolean> => run('generation', text, images),
+    /** Changes what is in hand, and goes on with the conversation. */
+    iterate: async (text: string, images?: RunImages): Promise<void> => {
+      await run('iteration', text, images);
+    },
+    stop(): void {
+      release();
+      state.set({ ...NOTHING_ASKED, isRunning: false, activityLabel: null });
+    },
+    /** Back to nothing in hand and nothing said. */
+    reset: (): void => open(NOTHING_IN_HAND, []),
+    restoreSession: ({ chatMessages, ...inHand }: SessionSnapshot): void =>
+      open({ ...inHand, componentWritten: true }, chatMessages),
+
+    /** Without answers the questions are skipped. */
+    submitQuestionnaire(answers: Record<string, QuestionnaireValue> | null): void {
+      const answer: QuestionnaireAnswer = answers ? { status: 'submitted', answers } : { status: 'skipped' };
+      const wasAsked = questions.questionnaire.answer(answer);
+      if (wasAsked) recorder?.onQuestionnaire?.(answers ? 'answered' : 'skipped');
+      state.set({ pendingQuestionnaire: null });
+    },
+    submitPlan(result: PlanReviewResult): void {
+      const { activePlan } = state.get();
+      if (!questions.plan.answer(result) || !activePlan) return;
+      if (result.status === 'cancelled') {
+        // The model gets no further turn: it could only go on without the designer's consent.
+        current?.abort();
+        state.set({ activePlan: null, isRunning: false, activityLabel: null });
+      } else {
+        state.set({ activePlan: { ...activePlan, phase: 'running' } });
+      }
+    },
+    submitScriptPermission(isAllowed: boolean): void {
+      if (!questions.permission.answer({ status: isAllowed ? 'allowed' : 'denied' })) return;
+      const { commandRequests } = state.get();
+      const newest = commandRequests.findLast(({ status }) => status === 'pending');
+      const status = isAllowed ? 'approved' : 'rejected';
+      state.set({
+        pendingScriptPermission: null,
+        activityLabel: null,
+        commandRequests: commandRequests.map((one) => (one === newest ? { ...one, status } : one)),
+      });
+    },
+    /** A request that waits already still wants its answer. */
+    setAutoApproveCommands: (autoApproveCommands: boolean): void => state.set({ autoApproveCommands }),
+  };
+}
+
+const NOTHING_ASKED = { pendingQuestionnaire: null, activePlan: null, pendingScriptPermission: null };
+
+const LONGEST_REQUEST = 60;
+
+/** One line, for the history of the project. */
+function summaryOf(kind: RunKind, { artifactKind, componentName }: Artifact, text: string): string {
+  if (kind === 'generation') return `Create ${artifactKind === 'recipe' ? 'recipe ' : ''}${componentName}`;
+  const request = text.replace(/\s*\n\s*/g, ' ');
+  const cut = request.length > LONGEST_REQUEST ? `${request.slice(0, LONGEST_REQUEST)}...` : request;
+  return `Update ${componentName}: ${cut}`;
+}

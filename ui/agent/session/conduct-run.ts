@@ -1,0 +1,65 @@
+import type { AgentEvent } from '../../../common/agent/agent-events.ts';
+import { toolsOfRun } from '../tools/run-tools.ts';
+import type { CurrentRun, RunOutcome } from './current-run.ts';
+import { createNarrator } from './narration.ts';
+import { openingOf, type Show } from './opening.ts';
+import { withoutRefusedImages } from './refused-images.ts';
+import { callbacksOf } from './run-callbacks.ts';
+import type { RunLists } from './run-lists.ts';
+import { progressAfter } from './run-progress.ts';
+import type { RunServices } from './run-services.ts';
+import { buildCompletionMessage, summarizeToolResults } from './run-summary.ts';
+
+/** Works until the model is done. Fails with the "AbortError" of a cancelled run. */
+export async function conductRun(run: CurrentRun, lists: RunLists, services: RunServices): Promise<RunOutcome> {
+  const { kind, images, history, signal, state, artifact } = run;
+  const { platform = {}, tokenLayers, recorder } = run.options;
+  const { tools, exploring, auditIds } = toolsOfRun({
+    disabledFeatures: platform.disabledFeatures ?? [],
+    tokenLayers,
+    platformYaml: platform.yaml ?? '',
+    figmaAccounts: lists.figmaAccounts,
+    pluginTools: lists.pluginTools,
+  });
+  const show = eventLog(run);
+  const narrator = createNarrator(state, (message) => recorder?.onChatMessage?.(message));
+  // A generation begins with nothing in hand.
+  const hasBuilt = () => kind === 'generation' && artifact.get().component !== null;
+  let hasFailed = false;
+
+  const opening = await openingOf(run, lists, exploring, show, services);
+  try {
+    const messages = await services.runAgent({
+      ...opening,
+      images,
+      tools,
+      toolCallbacks: callbacksOf(run, auditIds, lists.scripts),
+      signal,
+      existingMessages: history,
+      onEvent(event) {
+        recorder?.onAgentEvent?.(event);
+        narrator.hear(event);
+        show(event, progressAfter(event, kind));
+        if (event.type === 'error') hasFailed = true;
+        if (event.type !== 'turn_complete' || narrator.hasSpoken() || hasBuilt()) return;
+        narrator.sayInstead(summarizeToolResults(state.get().events));
+      },
+    });
+    if (!hasFailed && hasBuilt() && !narrator.endedWithWords()) {
+      narrator.sayInstead(buildCompletionMessage(artifact.get()));
+    }
+    return { history: hasFailed ? withoutRefusedImages(messages) : messages, hasFailed };
+  } finally {
+    narrator.settle();
+  }
+}
+
+function eventLog({ state }: CurrentRun): Show {
+  let heldBack: AgentEvent[] = [];
+  return (event, change = {}) => {
+    heldBack.push(event);
+    if (event.type === 'text_delta' || event.type === 'tool_use_input_delta') return state.set(change);
+    state.set({ ...change, events: [...state.get().events, ...heldBack] });
+    heldBack = [];
+  };
+}

@@ -1,0 +1,111 @@
+import { specSpelling } from '../../../common/component-spec.ts';
+import type { ProjectScript } from '../../../common/project-scripts.ts';
+import type { Artifact } from '../../workspace/artifact.ts';
+import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
+import { planInReview, updatePlan } from './agent-plan.ts';
+import type { CurrentRun } from './current-run.ts';
+
+/** How the tools of a run reach the screens. */
+export function callbacksOf(
+  run: CurrentRun,
+  auditIds: ReadonlySet<string>,
+  scripts: readonly ProjectScript[],
+): ToolCallbacks {
+  const { options } = run;
+  const takeInHand = inHand(run);
+  return {
+    auditIds,
+    scriptWhitelist: scripts,
+    // The files are on disk, whatever has become of the run.
+    onSpecUpdated(name, yaml) {
+      takeInHand('component', name, { spec: yaml });
+      options.onFilesWritten?.();
+    },
+    onComponentWritten(name, tsx, css, stories) {
+      takeInHand('component', name, { componentWritten: true, component: { tsx, css, stories } });
+      options.onFilesWritten?.();
+    },
+    onRecipeWritten(name, tsx, css, stories, spec) {
+      takeInHand('recipe', name, { componentWritten: true, component: { tsx, css, stories }, spec });
+      options.onFilesWritten?.();
+    },
+    onTokensChanged: options.onTokensChanged,
+    onGitChanged: options.onGitChanged,
+    ...questionsOf(run),
+  };
+}
+
+/**
+ * What the run writes comes into hand. It may write several artifacts in turn, and what it has written of one must never
+ * be shown, or saved, as another's.
+ */
+function inHand(run: CurrentRun) {
+  type Texts = Pick<Artifact, 'component' | 'spec'>;
+  const written = new Map<string, Texts>();
+  return (kind: Artifact['artifactKind'], name: string, change: Partial<Artifact>) => {
+    const now = run.artifact.get();
+    const key = `${kind} ${specSpelling(name)}`;
+    const isInHand = key === `${now.artifactKind} ${specSpelling(now.componentName)}`;
+    const before = isInHand ? now : (written.get(key) ?? { component: null, spec: '' });
+    const { component = before.component, spec = before.spec, componentWritten } = change;
+    const texts = { component: component && withUnchanged(component, before.component), spec };
+    written.set(key, texts);
+    run.artifact.set({
+      artifactKind: kind,
+      // A spec is named in PascalCase, whatever its component's folder is called.
+      componentName: isInHand && !componentWritten ? now.componentName : name,
+      ...(componentWritten && { componentWritten }),
+      ...texts,
+    });
+  };
+}
+
+type ArtifactFiles = NonNullable<Artifact['component']>;
+
+/** A tool answers with empty texts for the files that it left as they were. */
+function withUnchanged(files: ArtifactFiles, before: Artifact['component']): ArtifactFiles {
+  return { ...files, css: files.css || before?.css || '', stories: files.stories || before?.stories || '' };
+}
+
+/** Those of a run that isn't current any more are answered at once: nobody would see them. */
+function questionsOf(run: CurrentRun): ToolCallbacks {
+  const { questionnaire, plan, permission } = run.questions;
+  return {
+    onQuestionnairePresented(request, answer) {
+      // An iteration is about something that is there already.
+      if (run.kind === 'iteration' || !run.isCurrent()) return answer({ status: 'skipped' });
+      questionnaire.ask(answer);
+      // The model may leave out anything.
+      const fieldCount = request.sections.reduce((sum, { fields }) => sum + (fields?.length ?? 0), 0);
+      run.options.recorder?.onQuestionnaire?.('presented', fieldCount);
+      run.state.set({ pendingQuestionnaire: request, activityLabel: 'Waiting for your input...' });
+    },
+    onPlanPresented(proposal, answer) {
+      if (!run.isCurrent()) return answer({ status: 'cancelled' });
+      plan.ask(answer);
+      run.state.set({ activePlan: planInReview(proposal), activityLabel: 'Awaiting plan approval...' });
+    },
+    onPlanStepUpdated(update) {
+      const updated = updatePlan(run.isCurrent() ? run.state.get().activePlan : null, update);
+      if (typeof updated === 'string') return updated;
+      run.state.set({ activePlan: updated });
+      return null;
+    },
+    onScriptPermissionRequested(request, answer) {
+      if (!run.isCurrent()) return answer({ status: 'denied' });
+      const { autoApproveCommands: autoApproved, chatMessages, commandRequests } = run.state.get();
+      const status = autoApproved ? 'approved' : 'pending';
+      const record = {
+        id: run.nextCommandId(),
+        request,
+        status,
+        autoApproved,
+        afterMessage: chatMessages.length,
+      } as const;
+      run.state.set({ commandRequests: [...commandRequests, record] });
+      if (autoApproved) return answer({ status: 'allowed' });
+      permission.ask(answer);
+      run.state.set({ pendingScriptPermission: request, activityLabel: 'Awaiting script permission...' });
+    },
+  };
+}

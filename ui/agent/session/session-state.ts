@@ -1,0 +1,80 @@
+import type { AgentEvent } from '../../../common/agent/agent-events.ts';
+import type { Artifact } from '../../workspace/artifact.ts';
+import type { QuestionnaireRequest, ScriptPermissionRequest } from '../tools/questions.ts';
+
+/** The agent's work on the artifact in hand, and the conversation about it. */
+export interface AgentRun {
+  /** Also while the run waits for the designer. */
+  isRunning: boolean;
+  /**
+   * Of the current run, in the order in which they came. Pieces of text and of a tool's input are held back until
+   * something else happens: a long answer has thousands.
+   */
+  events: readonly AgentEvent[];
+  /** Why the last run failed. */
+  error: string | null;
+  /** One line on what the agent does now. */
+  activityLabel: string | null;
+  pendingQuestionnaire: QuestionnaireRequest | null;
+  activePlan: AgentPlan | null;
+  pendingScriptPermission: ScriptPermissionRequest | null;
+  /** Every request of the conversation. */
+  commandRequests: readonly CommandRequest[];
+  /** Commands run without being asked about. The switch outlives the conversation. */
+  autoApproveCommands: boolean;
+  chatMessages: readonly ChatMessage[];
+}
+
+export interface ChatMessage {
+  role: 'user' | 'assistant';
+  text: string;
+}
+
+export interface AgentPlan {
+  /** The model still writes it; the designer reads it; it was approved. */
+  phase: 'drafting' | 'review' | 'running';
+  title: string;
+  steps: readonly AgentPlanStep[];
+}
+
+export interface AgentPlanStep {
+  title: string;
+  detail: string;
+  status: 'pending' | 'running' | 'completed' | 'error';
+  result?: string;
+  error?: string;
+}
+
+export interface CommandRequest {
+  id: string;
+  request: ScriptPermissionRequest;
+  /** Only the newest pending one can be answered; one that a stop left open stays pending. */
+  status: 'pending' | 'approved' | 'rejected';
+  autoApproved: boolean;
+  /** How many messages the conversation had: the request stands behind them. */
+  afterMessage: number;
+}
+
+/** An artifact that is on disk, with what was said about it. */
+export type SessionSnapshot = Omit<Artifact, 'componentWritten'> & Pick<AgentRun, 'chatMessages'>;
+
+/** Nothing is being done and nothing was said. */
+export const IDLE: Omit<AgentRun, 'autoApproveCommands'> = {
+  isRunning: false,
+  events: [],
+  error: null,
+  activityLabel: null,
+  pendingQuestionnaire: null,
+  activePlan: null,
+  pendingScriptPermission: null,
+  commandRequests: [],
+  chatMessages: [],
+};
+
+export const failedWith = (error: string): Partial<AgentRun> => ({
+  error,
+  isRunning: false,
+  activityLabel: null,
+  pendingQuestionnaire: null,
+  pendingScriptPermission: null,
+});

@@ -1,0 +1,91 @@
+import { expect, test, vi } from 'vitest';
+import { answerEvents, type ModelAnswer } from '../../../stand-ins/model-answers.ts';
+import { createStore } from '../../store/store.ts';
+import { NOTHING_IN_HAND } from '../../workspace/artifact.ts';
+import { runAgent } from '../loop/run-agent.ts';
+import type { ToolServices } from '../tools/services.ts';
+import { standInServices } from '../tools/stand-in-services.ts';
+import { createAgentSession } from './agent-session.ts';
+import { createConductor } from './conductor.ts';
+import { type AgentRun, IDLE } from './session-state.ts';
+
+/** The agent as a whole, with a model that gives these answers. */
+function agentWith(answers: ModelAnswer[], services: Partial<ToolServices> = {}) {
+  const asked: { system: string; last: string; tools: string[] }[] = [];
+  const state = createStore<AgentRun>({ ...IDLE, autoApproveCommands: false });
+  const artifact = createStore(NOTHING_IN_HAND);
+  const ends: string[] = [];
+  const { conduct } = createConductor({
+    listPluginTools: async () => [],
+    listEnabledSkills: async () => [],
+    listScripts: async () => [],
+    figmaAuthStatus: async () => ({ mcp: { available: false } }),
+    getSettings: async () => ({ provider: 'corvalen' }),
+    readComponent: () => Promise.reject(new Error('not there')),
+    readRecipe: () => Promise.reject(new Error('not there')),
+    sleep: () => new Promise(() => {}),
+    runAgent: (options) =>
+      runAgent(
+        {
+          ...options,
+          async createStreamResponse(system, messages, tools) {
+            asked.push({ system, last: JSON.stringify(messages.at(-1)), tools: tools.map(({ name }) => name) });
+            const { words, end } = answerEvents('messages', answers.shift() ?? { text: 'Done.' });
+            return new Response([...words, ...end].map((event) => `data: ${JSON.stringify(event)}\n\n`).join(''));
+          },
+        },
+        { services: standInServices(services), now: Date.now, sleep: async () => {} },
+      ),
+  });
+  const trackUsageEvent = (name: string) => void ends.push(name);
+  const session = createAgentSession({ state, artifact, conduct, options: () => ({}), trackUsageEvent, now: Date.now });
+  return { session, state, artifact, asked, ends };
+}
+
+const BRIEF = { text: 'CONTEXT BRIEF: Badge is similar.' };
+const FORM = { name: 'present_questionnaire', input: { title: 'Tag', sections: [{ fields: [{ id: 'size' }] }] } };
+const PLAN = { name: 'present_plan', input: { title: 'A tag', steps: [{ title: 'Write it', detail: 'All files' }] } };
+
+test('questions, a plan and thirty calls lead to a component', async () => {
+  const step = (status: string) => ({ name: 'update_plan_step', input: { step: 1, status } });
+  const write = { name: 'write_component', input: { name: 'Tag', tsx: 'source', css: 'style' } };
+  const look = Array.from({ length: 4 }, () => ({ name: 'list_components' }));
+  const { session, state, artifact, asked, ends } = agentWith(
+    [
+      BRIEF,
+      { text: 'I look around.', calls: look },
+      { calls: [FORM] },
+      { calls: [PLAN] },
+      { calls: [step('running'), ...look] },
+      ...Array.from({ length: 4 }, () => ({ calls: look })),
+      { calls: [write, step('completed')] },
+    ],
+    { listComponents: async () => ['Badge'], writeComponentFiles: async () => ({ ok: true, path: 'Tag' }) },
+  );
+  const generation = session.generate('A tag');
+  await vi.waitFor(() => expect(state.get().pendingQuestionnaire?.title).toBe('Tag'));
+  session.submitQuestionnaire({ size: 'small' });
+  await vi.waitFor(() => expect(state.get().activePlan?.phase).toBe('review'));
+  session.submitPlan({ status: 'approved_with_comment', comment: 'Make it round' });
+  expect(await generation).toBe(true);
+
+  const [exploring, main, , afterForm, afterPlan] = asked;
+  expect(exploring?.tools).toHaveLength(9);
+  expect(main?.last).toContain('<context_brief>\\nCONTEXT BRIEF: Badge is similar.\\n</context_brief>');
+  expect(afterForm?.last).toContain('small');
+  expect(afterPlan?.last).toContain('Make it round');
+  expect(artifact.get()).toMatchObject({ componentName: 'Tag', componentWritten: true, component: { tsx: 'source' } });
+  expect(state.get()).toMatchObject({ isRunning: false, activePlan: { steps: [{ status: 'completed' }] } });
+  expect(state.get().chatMessages.map(({ text }) => text)).toEqual(['A tag', 'I look around.', 'Done.']);
+  expect(ends).toEqual(['generation_started', 'generation_completed']);
+});
+
+test('after a rejected plan the model is asked nothing more', async () => {
+  const { session, state, asked, ends } = agentWith([BRIEF, { calls: [PLAN] }]);
+  const generation = session.generate('A tag');
+  await vi.waitFor(() => expect(state.get().activePlan?.phase).toBe('review'));
+  session.submitPlan({ status: 'cancelled' });
+  expect(await generation).toBe(false);
+  expect(asked).toHaveLength(2);
+  expect(ends).toEqual(['generation_started', 'generation_cancelled']);
+});
