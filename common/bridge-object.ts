@@ -1,4 +1,5 @@
 import type { AgentStreamFrame } from './agent/agent-stream.ts';
+import type { CanvasServerState } from './canvas/server-state.ts';
 import type { MenuEvent } from './menu-event.ts';
 import type { PlatformJobEvent } from './platform-job.ts';
 import type { StorybookEvent } from './storybook.ts';
@@ -9,7 +10,7 @@ export interface Streams {
   [run: `agent:${string}`]: AgentStreamFrame;
   [job: `platform-job:${string}`]: PlatformJobEvent;
   storybook: StorybookEvent;
-  canvas: unknown;
+  canvas: CanvasServerState;
   updater: UpdaterEvent;
   menu: MenuEvent;
 }

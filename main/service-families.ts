@@ -1,5 +1,6 @@
 import { registerAgentProxyHandlers } from '../ipc-handlers/agent-streams.ts';
 import { registerBrandHandlers } from '../ipc-handlers/brands.ts';
+import { registerCanvasHandlers } from '../ipc-handlers/canvas.ts';
 import { registerCloudProjectHandlers } from '../ipc-handlers/cloud-projects.ts';
 import { registerComponentHandlers } from '../ipc-handlers/components.ts';
 import { registerProductMetrics } from '../ipc-handlers/diagnostics.ts';
@@ -37,6 +38,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerSkillHandlers,
   registerUpdaterHandlers,
   registerStorybookHandlers,
+  registerCanvasHandlers,
   registerTeamHandlers,
   registerTermsHandlers,
   registerFeedbackHandlers,

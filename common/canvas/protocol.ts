@@ -9,8 +9,7 @@
 
 type Check<Value> = (value: unknown) => value is Value;
 type Checked<Of> = Of extends Check<infer Value> ? Value : never;
-// biome-ignore lint/suspicious/noExplicitAny: a check of any value
-type Checks = Record<string, Check<any>>;
+type Checks = Record<string, Check<unknown>>;
 type OptionalKey<Of extends Checks> = { [Key in keyof Of]: undefined extends Checked<Of[Key]> ? Key : never }[keyof Of];
 type Shown<Of> = { [Key in keyof Of]: Of[Key] };
 type RecordOf<Of extends Checks> = Shown<
@@ -20,7 +19,7 @@ type RecordOf<Of extends Checks> = Shown<
 const text: Check<string> = (value) => typeof value === 'string';
 const number = ((value) => Number.isFinite(value)) as Check<number>;
 const flag: Check<boolean> = (value) => typeof value === 'boolean';
-const anything: Check<unknown> = (_): _ is unknown => true;
+const anyList: Check<unknown[]> = Array.isArray;
 const anyRecord: Check<Record<string, unknown>> = (value): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 const oneOf =
@@ -50,7 +49,7 @@ const record =
 
 const argType = record({
   control: optional(either(text, record({ type: optional(text) }))),
-  options: optional(listOf(anything)),
+  options: optional(anyList),
   description: optional(text),
   /** The component's own, for an arg that is left out. */
   defaultValue: optional(text),

@@ -1,5 +1,6 @@
 import { agentStreams } from './agent-streams.ts';
 import { brands } from './brands.ts';
+import { canvas } from './canvas.ts';
 import { cloudProjects } from './cloud-projects.ts';
 import { components } from './components.ts';
 import { diagnostics } from './diagnostics.ts';
@@ -37,6 +38,7 @@ export const families: readonly Family[] = [
   skills,
   updater,
   storybook,
+  canvas,
   teams,
   terms,
   feedback,

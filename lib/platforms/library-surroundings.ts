@@ -9,7 +9,11 @@ const STORYBOOK_OUTPUT = 'storybook-static';
 export async function describeAsLibrary(directory: string): Promise<void> {
   await copyFile(resolveTemplatePath('platforms', 'library-readme.md'), join(directory, 'README.md'));
   await change('.gitignore', /^dist$/m, `dist\n${STORYBOOK_OUTPUT}`);
-  await change('eslint.config.js', "globalIgnores(['dist'])", `globalIgnores(['dist', '${STORYBOOK_OUTPUT}'])`);
+  await change(
+    'eslint.config.js',
+    "globalIgnores(['dist'])",
+    `globalIgnores(['dist', '${STORYBOOK_OUTPUT}', '.corvalen'])`,
+  );
 
   function change(file: string, what: string | RegExp, into: string): Promise<void> {
     return updateFile(join(directory, file), (text) => text?.replace(what, into) ?? null);

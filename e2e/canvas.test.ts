@@ -1,0 +1,327 @@
+import { execFile } from 'node:child_process';
+import { stat } from 'node:fs/promises';
+import { promisify } from 'node:util';
+import { type Browser, chromium, type Locator } from 'playwright-core';
+import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest';
+import type { CanvasBoardState } from '../common/canvas/protocol.ts';
+import { type CanvasLibrary, canvasLibrary } from './harness/canvas-library.ts';
+import { type CanvasPage, openCanvasPage } from './harness/canvas-page.ts';
+import { CANVAS_LIBRARY } from './harness/canvas-stories.ts';
+import { isListening } from './harness/ports.ts';
+
+let browser: Browser;
+let lab: CanvasLibrary;
+let url: string;
+
+beforeAll(async () => {
+  browser = await chromium.connect(inject('browserEndpoint'));
+  lab = await canvasLibrary('canvas-lab', CANVAS_LIBRARY);
+  const state = await lab.start();
+  expect(state, state.logs.join('\n')).toMatchObject({ status: 'running', reason: null });
+  url = state.url ?? '';
+}, 180_000);
+
+afterAll(async () => {
+  await lab.close();
+  await browser.close();
+});
+
+async function openCanvas(): Promise<CanvasPage> {
+  const canvas = await openCanvasPage(browser, url);
+  await canvas.hears('index');
+  return canvas;
+}
+
+const PATIENT = { timeout: 20_000 };
+
+const styleOf = (locator: Locator, property: string) =>
+  locator.evaluate((element, name) => getComputedStyle(element).getPropertyValue(name), property);
+
+/** Changes a file and puts it back after the test. */
+async function edit(path: string, change: (text: string) => string): Promise<void> {
+  const text = await lab.library.text(path);
+  onTestFinished(() => lab.library.lay({ [path]: text }));
+  await lab.library.lay({ [path]: change(text) });
+}
+
+test('lists the stories as Storybook does, with what can be changed about each', async () => {
+  const { source, ...index } = { source: '', ...(await (await openCanvas()).hears('index')) };
+  const { stories, components, ...project } = index;
+  expect(project).toEqual({
+    type: 'index',
+    failures: [],
+    toolbar: [
+      {
+        name: 'theme',
+        title: 'Theme',
+        items: [
+          { value: 'light', title: 'Light' },
+          { value: 'dark', title: 'Dark' },
+        ],
+      },
+    ],
+    initialGlobals: { theme: 'light' },
+    error: null,
+  });
+  expect(stories.map(({ id }) => id)).toEqual(
+    ['zebra', 'with-icon', 'showcase', 'broken', 'slow', 'played', 'field'].map((name) => `lab-tag--${name}`),
+  );
+  const argTypes = {
+    children: { control: 'text' },
+    tone: { control: 'radio', options: ['plain', 'loud'] },
+  };
+  expect(stories[0]).toEqual({
+    id: 'lab-tag--zebra',
+    title: 'Lab/Tag',
+    name: 'Zebra',
+    exportName: 'Zebra',
+    importPath: 'src/Tag/Tag.stories.tsx',
+    componentName: 'Tag',
+    hasPlay: false,
+    layout: 'padded',
+    args: { children: 'New', tone: 'loud' },
+    argTypes,
+    unsupportedArgs: ['onPress'],
+    argsLive: true,
+    slots: {},
+  });
+  expect(stories[1]).toMatchObject({
+    name: 'With an icon',
+    layout: 'centered',
+    args: { children: 'New' },
+    slots: { icon: { component: 'Tag', label: 'Tag', props: { tone: 'inner', children: 'i' }, fixedProps: [] } },
+  });
+  expect(stories.map(({ argsLive, hasPlay }) => [argsLive, hasPlay].map(Number).join(''))).toEqual(
+    '10 10 00 00 10 11 00'.split(' '),
+  );
+  expect(components).toEqual([
+    { name: 'Tag', importPath: 'src/Tag/Tag.stories.tsx', props: { children: 'New', tone: 'loud' }, argTypes },
+  ]);
+});
+
+test('renders a story with loaders, decorators, globals and args, as its Storybook would', async () => {
+  const canvas = await openCanvas();
+  const theme = () => canvas.canvas.locator('html').getAttribute('data-theme');
+  await canvas.select('lab-tag--zebra', { children: 'Mine' }, { theme: 'light' });
+  const tag = canvas.canvas.locator('section[title="loaded light"] > .tag--mapped');
+  expect([await tag.textContent(), await theme()]).toEqual(['Mine', 'light']);
+
+  await canvas.forget();
+  await canvas.send({ type: 'globals', globals: { theme: 'dark' } });
+  await canvas.hears('status', { phase: 'ready' });
+  await canvas.canvas.locator('section[title="loaded dark"]').getByText('Mine').waitFor();
+  expect(await theme()).toBe('dark');
+
+  await canvas.select('lab-tag--with-icon');
+  const inner = canvas.canvas.locator('.tag .tag');
+  expect(await inner.textContent()).toBe('i');
+  const put = (component: string | null) =>
+    canvas.send({ type: 'args', args: { icon: { $$corvalenSlot: { component, props: { tone: 'chosen' } } } } });
+  await put('Tag');
+  await canvas.canvas.locator('.tag .tag--chosen').waitFor();
+  await put(null);
+  await inner.waitFor({ state: 'detached' });
+  await canvas.send({ type: 'args', args: {} });
+  await canvas.canvas.locator('.tag .tag--inner').waitFor();
+});
+
+test('runs a play function on the story as it is shown, and tells how it went', async () => {
+  const canvas = await openCanvas();
+  await canvas.select('lab-tag--played');
+  await canvas.send({ type: 'play' });
+  await canvas.hears('play-result', { storyId: 'lab-tag--played', ok: true });
+  await canvas.send({ type: 'args', args: { children: 'Other' } }, { type: 'play' });
+  expect((await canvas.hears('play-result', { ok: false })).error).toContain("'Other'");
+});
+
+test('a story that fails says why in its place, and the next one is shown all the same', async () => {
+  const canvas = await openCanvas();
+  const failures = { broken: 'No such tone', gone: 'There is no story “lab-tag--gone”.' };
+  for (const [name, error] of Object.entries(failures)) {
+    await canvas.send({ type: 'select', storyId: `lab-tag--${name}`, args: {}, globals: {} });
+    await canvas.hears('status', { storyId: `lab-tag--${name}`, phase: 'error', error });
+    await canvas.canvas.locator('#corvalen-canvas-root').getByText(error).waitFor();
+  }
+  await canvas.select('lab-tag--zebra');
+});
+
+test('of two stories selected at once only the second is shown', async () => {
+  const canvas = await openCanvas();
+  const select = (name: string) =>
+    canvas.send({ type: 'select', storyId: `lab-tag--${name}`, args: {}, globals: {} } as const);
+  await select('slow');
+  await select('field');
+  await canvas.hears('status', { storyId: 'lab-tag--field', phase: 'ready' });
+  // The first one takes a second to load.
+  await canvas.page.waitForTimeout(1500);
+  expect(await canvas.canvas.locator('.tag').count()).toBe(0);
+  expect((await canvas.received('status')).map(({ storyId, phase }) => `${storyId} ${phase}`)).toEqual([
+    'lab-tag--slow loading',
+    'lab-tag--field loading',
+    'lab-tag--field ready',
+  ]);
+});
+
+test('follows edits on disk: what is new appears, what breaks is explained, what is mended comes back', async () => {
+  const generated = lab.library.at('.corvalen/canvas/src/stories.generated.ts');
+  const { mtimeMs } = await stat(generated);
+  const canvas = await openCanvas();
+  await canvas.select('lab-tag--zebra', { children: 'Kept' });
+  const tag = canvas.canvas.getByRole('button', { name: 'Kept' });
+
+  await edit('src/Tag/Tag.css', (text) => text.replace('rgb(1, 1, 1)', 'rgb(9, 9, 9)'));
+  await expect.poll(() => styleOf(tag, 'color'), PATIENT).toBe('rgb(9, 9, 9)');
+  await edit('src/Tag/Tag.tsx', (text) => text.replace('{icon}', '{icon}<i>!</i>'));
+  await canvas.canvas.getByRole('button', { name: '!Kept' }).waitFor();
+  // Neither needed a new page.
+  expect(await canvas.received('index')).toHaveLength(0);
+
+  const sound = await lab.library.text('src/Tag/Tag.tsx');
+  await lab.library.lay({ 'src/Tag/Tag.tsx': sound.replace('</button>', '') });
+  const [failure] = (await canvas.hears('index', { stories: [] })).failures;
+  expect(failure).toMatchObject({ importPath: 'src/Tag/Tag.stories.tsx' });
+  expect(failure?.message).toMatch(/^src\/Tag\/Tag\.tsx:3: /);
+  expect(failure?.frame).toContain('disabled={disabled}');
+  await canvas.send({ type: 'select', storyId: 'lab-tag--zebra', args: {}, globals: {} });
+  await canvas.hears('status', { phase: 'error', error: failure?.message });
+  await lab.library.lay({ 'src/Tag/Tag.tsx': sound });
+  await canvas.hears('index', { failures: [] });
+  await canvas.select('lab-tag--zebra');
+
+  await canvas.forget();
+  const story = "import { Chip } from './Chip';\nexport default { component: Chip };\nexport const Only = {};\n";
+  await lab.library.lay({ 'src/Chip/Chip.stories.tsx': story });
+  await canvas.hears('index', { failures: [{ importPath: 'src/Chip/Chip.stories.tsx' }] });
+  await lab.library.lay({ 'src/Chip/Chip.tsx': 'export const Chip = () => <b>chip</b>;\n' });
+  await canvas.hears('index', { failures: [] });
+  await canvas.select('lab-chip--only');
+  expect((await stat(generated)).mtimeMs).toBe(mtimeMs);
+});
+
+test('a board shows the looks of a component that need a pointer, without one', async () => {
+  const canvas = await openCanvas();
+  await canvas.select('lab-tag--zebra');
+  const states: CanvasBoardState[] = ['hover', 'active', 'disabled'];
+  const rows = [
+    { storyId: 'lab-tag--zebra', label: 'Zebra', args: { children: 'Cell' }, canDisable: true },
+    { storyId: 'lab-tag--broken', label: 'Broken', args: {}, canDisable: false },
+  ];
+  await canvas.forget();
+  await canvas.send({ type: 'board', board: { rows, states, omitted: 8 } });
+  await canvas.hears('status', { phase: 'ready' });
+  const colours = async () => {
+    const cells = await canvas.canvas.getByRole('button', { name: 'Cell' }).all();
+    return Promise.all(cells.map((cell) => styleOf(cell, 'background-color')));
+  };
+  // The rule for `:active` stands in a media query that applies, another one for `:hover` in one that doesn't.
+  await expect.poll(colours, PATIENT).toEqual(['rgb(240, 240, 240)', 'rgb(2, 2, 2)', 'rgb(3, 3, 3)', 'rgb(5, 5, 5)']);
+  expect(await canvas.canvas.getByText('No such tone').count()).toBe(3);
+  await canvas.canvas.getByText('8 more rows have no room on this board.').waitFor();
+  const { nodes } = await canvas.hears('tree');
+  expect(nodes.map(({ kind, label }) => `${kind} ${label}`).slice(0, 2)).toEqual(['cell Zebra', 'cell Zebra · Hover']);
+
+  await canvas.canvas.getByRole('button', { name: 'Zebra' }).click();
+  await canvas.hears('open-story', { storyId: 'lab-tag--zebra' });
+  await canvas.forget();
+  await canvas.send({ type: 'board', board: null });
+  await canvas.hears('status', { storyId: 'lab-tag--zebra', phase: 'ready' });
+  expect(await canvas.canvas.locator('.tag').count()).toBe(1);
+});
+
+test('a click means the element while the studio says so, also on a disabled one, and typing stays typing', async () => {
+  const canvas = await openCanvas();
+  await canvas.select('lab-tag--zebra', { disabled: true });
+  await canvas.send({ type: 'pointer-mode', mode: 'annotate' });
+  await canvas.canvas.locator('body.corvalen-annotating').waitFor();
+  await canvas.canvas.locator('.tag').click({ force: true });
+  const { payload } = await canvas.hears('annotate');
+  expect(payload).toEqual({
+    selector: '#corvalen-canvas-root > :nth-child(1) > :nth-child(1) > :nth-child(1)',
+    label: 'button.tag “New”',
+    rect: { x: 16, y: 16, width: 100, height: 40 },
+    components: ['Tag'],
+  });
+
+  await canvas.send({ type: 'pointer-mode', mode: 'none' });
+  await canvas.select('lab-tag--field');
+  await canvas.canvas.getByLabel('Field').click();
+  await canvas.page.keyboard.type('ic-+');
+  expect(await canvas.canvas.getByLabel('Field').inputValue()).toBe('ic-+');
+  await canvas.page.mouse.click(600, 300);
+  await canvas.page.keyboard.type('i');
+  await canvas.page.keyboard.press('Escape');
+  await canvas.hears('escape');
+  expect(await canvas.received('toggle-pointer')).toMatchObject([{ mode: 'inspect' }]);
+  expect(await canvas.received('viewport')).toEqual([]);
+});
+
+test('zooms about the pointer, pans without pressing what is there, and fits', async () => {
+  const canvas = await openCanvas();
+  await canvas.select('lab-tag--zebra');
+  const tag = canvas.canvas.locator('.tag');
+  const { mouse, keyboard } = canvas.page;
+  const box = async () => Object.values((await tag.boundingBox()) ?? {}).map(Math.round);
+  const zoomsTo = (zoom: number) => canvas.hears('viewport', { zoom });
+
+  // The middle of the tag stays where it is.
+  await mouse.click(600, 300);
+  await mouse.move(66, 36);
+  await keyboard.down('Control');
+  await mouse.wheel(0, -100 * Math.LN2);
+  await keyboard.up('Control');
+  await expect.poll(box, PATIENT).toEqual([-34, -4, 200, 80]);
+
+  await keyboard.down(' ');
+  await mouse.down();
+  await mouse.move(166, 136);
+  await mouse.up();
+  await keyboard.up(' ');
+  expect(await box()).toEqual([66, 96, 200, 80]);
+  expect(await tag.evaluate((element) => element === document.activeElement)).toBe(false);
+
+  await keyboard.press('Shift+Digit0');
+  await zoomsTo(1);
+  expect(await styleOf(canvas.canvas.locator('#corvalen-canvas-root'), 'transform')).toBe('none');
+  for (const [sent, zoom] of [
+    // The decorator is as wide as the window without its padding.
+    ['fit', (1200 - 64) / 1168],
+    [0.1, 0.25],
+    [10, 4],
+  ] as const) {
+    await canvas.send({ type: 'zoom', zoom: sent });
+    await zoomsTo(zoom);
+  }
+});
+
+test('speaks only with the page that frames it, and only where the studio can be', async () => {
+  const canvas = await openCanvas();
+  await canvas.forget();
+  await canvas.page.evaluate(() => {
+    const stranger = document.body.appendChild(document.createElement('iframe'));
+    stranger.srcdoc = `<script>
+      parent.frames[0].postMessage({ source: 'corvalen-canvas', type: 'select', storyId: 'lab-tag--zebra', args: {}, globals: {} }, '*');
+      parent.postMessage('sent', '*');
+    </script>`;
+    return new Promise((resolve) => window.addEventListener('message', ({ data }) => data === 'sent' && resolve(null)));
+  });
+  await canvas.page.waitForTimeout(300);
+  expect(await canvas.received('status')).toEqual([]);
+
+  // Another name for this machine, which any web page could take.
+  const elsewhere = await openCanvasPage(browser, url, 'elsewhere.localhost');
+  await elsewhere.page.waitForLoadState('networkidle');
+  await elsewhere.send({ type: 'select', storyId: 'lab-tag--zebra', args: {}, globals: {} });
+  await elsewhere.page.waitForTimeout(300);
+  expect(await elsewhere.page.evaluate(() => window.received)).toEqual([]);
+});
+
+test('leaves no trace in the library’s git status, package and port', async () => {
+  const run = async (command: string, ...args: string[]) =>
+    (await promisify(execFile)(command, args, { cwd: lab.library.root })).stdout;
+  await lab.library.lay({ '.gitignore': 'node_modules' });
+  await run('git', 'init', '-q');
+  expect(await run('git', 'status', '--porcelain', '--untracked-files=all')).not.toMatch(/\.corvalen|vite-/);
+  expect(await run('npm', 'pack', '--dry-run', '--json')).not.toMatch(/\.corvalen|canvas-config/);
+  await lab.server.stop();
+  expect(await isListening(Number(new URL(url).port))).toBe(false);
+});

@@ -1,0 +1,40 @@
+import { rm } from 'node:fs/promises';
+import type { CanvasServerState } from '../../common/canvas/server-state.ts';
+import { openCanvasServer } from '../../lib/canvas/active-canvas.ts';
+import type { CanvasServer } from '../../lib/canvas/canvas-server.ts';
+import { freePort } from './ports.ts';
+import { Project } from './project.ts';
+import { sharedProject } from './shared-project.ts';
+
+export interface CanvasLibrary {
+  /** The library's own folder. Its packages lie further up, as in a repository of several. */
+  library: Project;
+  server: CanvasServer;
+  start(): Promise<CanvasServerState>;
+  close(): Promise<void>;
+}
+
+/** A library of the tests' own with the packages of the shared one, as a platform of that project. */
+export async function canvasLibrary(id: string, files: Record<string, string | object>): Promise<CanvasLibrary> {
+  const { project } = await sharedProject();
+  const folder = `platforms/react/ds-lib/${id}`;
+  await project.lay({
+    [`platforms/${id}/platform.yml`]: {
+      paths: { libraryRoot: folder },
+      canvas: { baseUrl: `http://localhost:${await freePort()}` },
+    },
+    [`${folder}/package.json`]: { name: id, version: '1.0.0', type: 'module' },
+  });
+  const library = new Project(project.at(folder));
+  await library.lay(files);
+  const server = openCanvasServer({ send: () => {} });
+  return {
+    library,
+    server,
+    start: () => server.start(project.at('platforms'), id),
+    close: async () => {
+      await server.close();
+      await rm(library.root, { recursive: true });
+    },
+  };
+}

@@ -1,0 +1,15 @@
+import { canvas } from '../common/contract/canvas.ts';
+import { openCanvasServer, startActiveCanvas } from '../lib/canvas/active-canvas.ts';
+import { captureArea } from '../lib/canvas/capture-area.ts';
+import { type Desktop, serve } from './serve.ts';
+
+/** Only the main window's own page has the bridge, so no other window can take its picture. */
+export const registerCanvasHandlers = ({ window }: Desktop) => {
+  const server = openCanvasServer(window);
+  return serve(canvas, {
+    getCanvasState: () => server.getState(),
+    startCanvas: () => startActiveCanvas(server),
+    stopCanvas: () => server.stop(),
+    captureCanvas: (area) => captureArea(window, area),
+  });
+};

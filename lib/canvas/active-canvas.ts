@@ -1,0 +1,34 @@
+import type { CanvasServerState } from '../../common/canvas/server-state.ts';
+import type { EventWindow } from '../../common/desktop-shell.ts';
+import { readPlatformYaml } from '../layout/platform-context.ts';
+import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { closeAtQuit } from '../process/quitting.ts';
+import { spawnNode } from '../process/spawn-utils.ts';
+import { getProjectRoot } from '../settings/settings-store.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
+import { CanvasServer } from './canvas-server.ts';
+
+/** The canvas of the studio's window. */
+export function openCanvasServer(window: EventWindow): CanvasServer {
+  const server = new CanvasServer({
+    spawnNode: (script, args, cwd) =>
+      spawnNode([script, ...args], {
+        cwd,
+        env: { ...process.env, FORCE_COLOR: '0' },
+        stdio: ['ignore', 'pipe', 'pipe'],
+      }),
+    readConventions: async (platformsDir, platformId) => (await readPlatformYaml(platformsDir, platformId)).conventions,
+    templatesDir: resolveTemplatePath('canvas'),
+    onChange: (state) => window.send('canvas', state),
+  });
+  closeAtQuit(() => server.close());
+  return server;
+}
+
+/** Serves the active platform of the open project. */
+export async function startActiveCanvas(server: CanvasServer): Promise<CanvasServerState> {
+  const { platformsDir, platformsManifestPath } = resolveProjectPaths(await getProjectRoot());
+  const { active } = await readPlatformsManifest(platformsManifestPath);
+  return server.start(platformsDir, active);
+}

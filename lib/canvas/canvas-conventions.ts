@@ -1,0 +1,80 @@
+import { readFileSync } from 'node:fs';
+import { findPackageJSON } from 'node:module';
+import { dirname, join } from 'node:path';
+import {
+  conventionText,
+  conventionValue,
+  DEFAULT_COMPONENTS_DIR,
+  DEFAULT_RECIPES_DIR,
+  type PlatformConventions,
+} from '../../common/platform-conventions.ts';
+
+export const DEFAULT_CANVAS_PORT = 6010;
+
+/** The frameworks that the canvas can render, with the packages of Storybook that it can do so through. */
+const FRAMEWORKS: Readonly<Record<string, readonly string[]>> = {
+  react: ['@storybook/react-vite', '@storybook/react'],
+};
+
+export function canvasFramework(conventions: PlatformConventions): string {
+  return conventionText(conventions, 'framework')?.trim() ?? 'react';
+}
+
+/** Null when the canvas can render the platform's stories. */
+export function canvasUnsupportedReason(conventions: PlatformConventions): string | null {
+  const framework = canvasFramework(conventions);
+  if (Object.hasOwn(FRAMEWORKS, framework)) return null;
+  return `The canvas renders React stories so far; this platform is ${framework}, so the preview uses its Storybook.`;
+}
+
+export interface PortPreference {
+  port: number;
+  /** The platform names it: the canvas is served there or not at all. */
+  pinned: boolean;
+}
+
+export function canvasPortPreference(conventions: PlatformConventions): PortPreference {
+  const url = URL.parse(conventionText(conventions, 'canvas', 'baseUrl')?.trim() ?? '');
+  if (!url || url.port === '0') return { port: DEFAULT_CANVAS_PORT, pinned: false };
+  return { port: Number(url.port) || (url.protocol === 'https:' ? 443 : 80), pinned: true };
+}
+
+/** The folder of an installed package, as Node would find it from there. */
+export function findPackageDir(fromDir: string, name: string): string | null {
+  try {
+    const manifest = findPackageJSON(name, join(fromDir, 'package.json'));
+    return manifest === undefined ? null : dirname(manifest);
+  } catch {
+    return null;
+  }
+}
+
+/** The first installed of the Storybook packages that could render the stories. */
+export function resolveFrameworkPackage(libraryDir: string, conventions: PlatformConventions): string | null {
+  const declared = conventionText(conventions, 'storybook', 'frameworkPackage')?.trim();
+  const usual = FRAMEWORKS[canvasFramework(conventions)] ?? [];
+  return (declared ? [declared, ...usual] : usual).find((name) => canRenderStories(libraryDir, name)) ?? null;
+}
+
+function canRenderStories(libraryDir: string, name: string): boolean {
+  const folder = findPackageDir(libraryDir, name);
+  if (folder === null) return false;
+  // Before Storybook 9 it left that to @storybook/react, which it brings along.
+  if (name !== '@storybook/react-vite') return true;
+  const { version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as { version: string };
+  return Number.parseInt(version, 10) >= 9;
+}
+
+/** Where the platform says that its stories are; null when it leaves that to its Storybook. */
+export function declaredStories(conventions: PlatformConventions): unknown[] | null {
+  const stories = conventionValue(conventions, 'canvas', 'stories');
+  return Array.isArray(stories) && stories.length > 0 ? stories : null;
+}
+
+/** Relative to the library. */
+export function storyFolders(conventions: PlatformConventions): string[] {
+  return [
+    conventionText(conventions, 'paths', 'componentsDir') ?? DEFAULT_COMPONENTS_DIR,
+    conventionText(conventions, 'paths', 'recipesDir') ?? DEFAULT_RECIPES_DIR,
+  ];
+}

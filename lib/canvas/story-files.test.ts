@@ -1,0 +1,62 @@
+import { parseAst } from 'vite';
+import { expect, test } from 'vitest';
+import { freshProject } from '../../e2e/harness/project.ts';
+import {
+  discoverSpecifiers,
+  isDocsOnly,
+  namedExportOrder,
+  normalizeStoriesEntry,
+} from '../../templates/canvas/story-files.mjs';
+import { readStorybookMain } from '../../templates/canvas/storybook-settings.mjs';
+
+const DEFAULT_FILES = '**/*.@(mdx|stories.@(js|jsx|mjs|ts|tsx))';
+
+test.each<[string | object, string, string, titlePrefix?: string]>([
+  ['../src/**/*.stories.@(ts|tsx)', '/lib/src', '**/*.stories.@(ts|tsx)'],
+  ['**/*.stories.tsx', '/lib/.storybook', '**/*.stories.tsx'],
+  ['../src', '/lib/src', DEFAULT_FILES],
+  ['../src/Button.stories.tsx', '/lib/src', 'Button.stories.tsx'],
+  [{ directory: '../src', titlePrefix: 'Kit' }, '/lib/src', DEFAULT_FILES, 'Kit'],
+])('reads the stories entry %j', (entry, directory, files, titlePrefix = '') => {
+  expect(normalizeStoriesEntry(entry, '/lib/.storybook')).toEqual({ directory, files, titlePrefix });
+});
+
+test('documents alone are no stories', () => {
+  const files = ['**/*.mdx', '**/*.MDX', DEFAULT_FILES, '**/*.stories.mdx'];
+  expect(files.map((files) => isDocsOnly({ directory: '', files, titlePrefix: '' }))).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ]);
+});
+
+test.each<[string, string[] | null, string, string[]]>([
+  [
+    'export default { stories: ["../src/**/*.stories.tsx"] }',
+    ['ui/*.stories.tsx'],
+    'platform.yml canvas.stories',
+    ['ui'],
+  ],
+  ['export default { stories: ["../src/**/*.mdx", "../src/**/*.stories.tsx"] }', null, '.storybook/main.mts', ['src']],
+  ['export default { stories: async (before) => [...before, "../lib"] }', null, '.storybook/main.mts', ['lib']],
+  ['export default { stories: ["../src/**/*.mdx"] }', null, 'platform.yml paths', ['parts', 'recipes']],
+  ['export default {{', null, 'platform.yml paths', ['parts', 'recipes']],
+])('finds the stories with %s and %j', async (text, storiesOverride, source, folders) => {
+  const library = await freshProject({ '.storybook/main.mts': text });
+  const main = await readStorybookMain({ command: 'serve', mode: 'development' }, library.at('.storybook'));
+  const options = { dsLibDir: library.root, storiesOverride, fallbackDirs: ['parts', 'recipes'] };
+  const found = await discoverSpecifiers(options, main);
+  expect([found.source, found.specifiers.map(({ directory }) => directory)]).toEqual([
+    source,
+    folders.map((folder) => library.at(folder)),
+  ]);
+});
+
+test('lists the exports of a story file in their order', () => {
+  const code = `const a = 1, b = 2;
+export const Zebra = 1, Ant = 2;
+export function Made() {}
+export { a as Last, b as default, b as 'A name' };`;
+  expect(namedExportOrder(parseAst(code))).toEqual(['Zebra', 'Ant', 'Made', 'Last', 'A name']);
+});

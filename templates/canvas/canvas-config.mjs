@@ -1,0 +1,137 @@
+/**
+ * The canvas's Vite configuration. Vite loads it inside the component library, so that stories are compiled with the
+ * library's own packages and settings.
+ */
+import { join, relative, resolve } from 'node:path';
+import { loadConfigFromFile, mergeConfig, searchForWorkspaceRoot } from 'vite';
+import { faultPlugin } from './compile-faults.mjs';
+import { firstFile, hasPackage, messageOf, portable } from './paths.mjs';
+import {
+  discoverSpecifiers,
+  exportOrderPlugin,
+  renderStoriesModule,
+  watchedDirectories,
+  watchPlugin,
+  writeStoriesModule,
+} from './story-files.mjs';
+import { previewMarkupPlugin, readStorybookMain, withStorybookSettings } from './storybook-settings.mjs';
+
+/**
+ * What the studio writes into `vite.config.mjs`. All folders are absolute.
+ * @typedef {object} CanvasOptions
+ * @property {string} framework
+ * @property {string} dsLibDir The component library.
+ * @property {string} runtimeDir The folder of this file.
+ * @property {string} storybookConfigDir
+ * @property {string} frameworkPackage
+ * @property {string | null} libraryViteConfig
+ * @property {import('./story-files.mjs').StoriesEntry[] | null} storiesOverride
+ * @property {string[]} fallbackDirs Relative to the library.
+ */
+
+/**
+ * @param {import('vite').ConfigEnv} env
+ * @param {CanvasOptions} options
+ * @returns {Promise<import('vite').UserConfig>}
+ */
+export async function createCanvasConfig(env, options) {
+  const { dsLibDir, runtimeDir, storybookConfigDir, frameworkPackage } = options;
+  const [own, main] = await Promise.all([loadLibraryConfig(env, options), readStorybookMain(env, storybookConfigDir)]);
+  const { build, test, root, base, server, preview, cacheDir, plugins, publicDir, envDir, ...kept } =
+    /** @type {import('vite').UserConfig & { test?: unknown }} */ (
+      await withStorybookSettings(own, main.settings, frameworkPackage)
+    );
+  const found = await discoverSpecifiers(options, main);
+  const previewFile = firstFile(storybookConfigDir, 'preview', ['tsx', 'ts', 'jsx', 'js', 'mts', 'mjs']);
+  writeStoriesModule(renderStoriesModule(options, found.specifiers, previewFile), runtimeDir);
+  const shown = found.specifiers.map(({ directory, files }) => `${portable(relative(dsLibDir, directory))}/${files}`);
+  console.log(`[corvalen-canvas] Stories from ${found.source}: ${shown.join(', ')}`);
+
+  const hasAxe = hasPackage(dsLibDir, 'axe-core');
+  return mergeConfig(kept, {
+    root: runtimeDir,
+    base: '/',
+    publicDir: publicDir === false ? false : resolve(dsLibDir, publicDir || 'public'),
+    envDir: resolve(dsLibDir, envDir || '.'),
+    cacheDir: join(dsLibDir, 'node_modules', '.vite-corvalen-canvas'),
+    plugins: [
+      ...(await withFrameworkPlugin(await flatten(plugins), options)),
+      exportOrderPlugin(),
+      faultPlugin(options),
+      watchPlugin(watchedDirectories(found.specifiers, options)),
+      previewMarkupPlugin(storybookConfigDir),
+    ],
+    resolve: {
+      alias: {
+        '$corvalen-canvas/framework': frameworkPackage,
+        '$corvalen-canvas/axe': hasAxe ? 'axe-core' : join(runtimeDir, 'src', 'axe-missing.ts'),
+      },
+    },
+    server: {
+      host: 'localhost',
+      strictPort: true,
+      hmr: { overlay: false },
+      // By the time the page asks for them they are compiled.
+      warmup: {
+        clientFiles: [
+          ...found.specifiers.map(({ directory, files }) => `${portable(relative(runtimeDir, directory))}/${files}`),
+          ...(previewFile ? [previewFile] : []),
+        ],
+      },
+      fs: {
+        allow: [
+          runtimeDir,
+          dsLibDir,
+          storybookConfigDir,
+          ...found.specifiers.map(({ directory }) => directory),
+          searchForWorkspaceRoot(dsLibDir),
+        ],
+      },
+    },
+    optimizeDeps: {
+      entries: 'index.html',
+      // Found only by the first accessibility check, it would reload the page in the middle of it.
+      include: hasAxe ? ['axe-core'] : [],
+    },
+    clearScreen: false,
+  });
+}
+
+/**
+ * @param {import('vite').ConfigEnv} env
+ * @param {CanvasOptions} options
+ * @returns {Promise<import('vite').UserConfig>}
+ */
+async function loadLibraryConfig(env, { libraryViteConfig, dsLibDir }) {
+  if (!libraryViteConfig) return {};
+  try {
+    return (await loadConfigFromFile(env, libraryViteConfig, dsLibDir, 'silent'))?.config ?? {};
+  } catch (error) {
+    console.warn(`[corvalen-canvas] Ignoring ${libraryViteConfig}: ${messageOf(error)}`);
+    return {};
+  }
+}
+
+/**
+ * @param {unknown} plugins
+ * @returns {Promise<import('vite').Plugin[]>}
+ */
+async function flatten(plugins) {
+  const entry = await plugins;
+  if (Array.isArray(entry)) return (await Promise.all(entry.map(flatten))).flat();
+  return entry ? [/** @type {import('vite').Plugin} */ (entry)] : [];
+}
+
+/**
+ * @param {import('vite').Plugin[]} plugins
+ * @param {CanvasOptions} options
+ */
+async function withFrameworkPlugin(plugins, { framework }) {
+  if (framework !== 'react' || plugins.some(({ name }) => name?.startsWith('vite:react'))) return plugins;
+  try {
+    const { default: react } = await import('@vitejs/plugin-react');
+    return [...plugins, ...(await flatten(react()))];
+  } catch {
+    throw new Error('The canvas needs @vitejs/plugin-react installed in the component library.');
+  }
+}

@@ -1,0 +1,7 @@
+/** For the compiler only: what the library's own Vite puts into the canvas page. */
+
+declare module '$corvalen-canvas/framework' {
+  type Composed = import('./src/adapter.ts').ComposedStory;
+  export function setProjectAnnotations(annotations: unknown[]): import('./src/adapter.ts').ProjectAnnotations;
+  export function composeStories(module: Record<string, unknown>, annotations: object): Record<string, Composed>;
+}

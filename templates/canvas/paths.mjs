@@ -1,0 +1,38 @@
+import { existsSync } from 'node:fs';
+import { dirname, join, relative, resolve } from 'node:path';
+
+/**
+ * Whether Node would find the package from that folder.
+ * @param {string} fromDir
+ * @param {string} name
+ */
+export function hasPackage(fromDir, name) {
+  for (let folder = resolve(fromDir); ; folder = dirname(folder)) {
+    if (existsSync(join(folder, 'node_modules', name, 'package.json'))) return true;
+    if (folder === dirname(folder)) return false;
+  }
+}
+
+/**
+ * @param {string} fromDir
+ * @param {string} target
+ */
+export function relativeImport(fromDir, target) {
+  const path = portable(relative(fromDir, target));
+  return path.startsWith('.') ? path : `./${path}`;
+}
+
+/**
+ * @param {string} folder
+ * @param {string} name
+ * @param {string[]} extensions
+ */
+export function firstFile(folder, name, extensions) {
+  return extensions.map((extension) => join(folder, `${name}.${extension}`)).find((file) => existsSync(file)) ?? null;
+}
+
+/** @param {string} path */
+export const portable = (path) => path.replaceAll('\\', '/');
+
+/** @param {unknown} error */
+export const messageOf = (error) => (error instanceof Error ? error.message : String(error));

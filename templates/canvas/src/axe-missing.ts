@@ -1,0 +1,2 @@
+/** Stands for axe-core in a library that has none. */
+export default null;

@@ -1,0 +1,55 @@
+export const ROOT_ID = 'corvalen-canvas-root';
+
+export function storyRoot(): HTMLElement {
+  const root = document.getElementById(ROOT_ID);
+  if (!root) throw new Error(`The canvas page has no #${ROOT_ID}.`);
+  return root;
+}
+
+/**
+ * A selector that finds the element again, also after its story was rendered anew. It begins with that of each element
+ * around it, since it goes by places only.
+ */
+export function selectorFor(element: Element): string {
+  if (element.id === ROOT_ID) return `#${ROOT_ID}`;
+  const parent = element.parentElement;
+  if (!parent || element === document.body) return element.localName;
+  return `${selectorFor(parent)} > :nth-child(${[...parent.children].indexOf(element) + 1})`;
+}
+
+/** The element that a selector from outside finds. One that the browser doesn't take finds nothing. */
+export function find(selector: string | null): Element | null {
+  try {
+    return selector === null ? null : document.querySelector(selector);
+  } catch {
+    return null;
+  }
+}
+
+/** Its text on one line, cut short. */
+export function textOf(element: Element): string {
+  return (element.textContent ?? '').trim().replace(/\s+/g, ' ').slice(0, 40);
+}
+
+/** Those that the library gave it; the canvas marks elements with classes of its own. */
+export function ownClasses(element: Element): string[] {
+  return [...element.classList].filter((name) => !name.startsWith('corvalen-'));
+}
+
+/** Whether a key pressed there is typed text. */
+export function editable(target: EventTarget | null): boolean {
+  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
+}
+
+/** The selectors of a list. Commas in brackets belong to one of them. */
+export function splitSelectors(list: string): string[] {
+  const selectors = [''];
+  let depth = 0;
+  for (const character of list) {
+    if (character === '(' || character === '[') depth += 1;
+    if (character === ')' || character === ']') depth -= 1;
+    if (character === ',' && depth === 0) selectors.push('');
+    else selectors[selectors.length - 1] += character;
+  }
+  return selectors.map((selector) => selector.trim()).filter(Boolean);
+}

@@ -1,0 +1,60 @@
+import { storyRoot } from './dom.ts';
+
+/** How long the story may change before its outline is made again. */
+const SETTLED_MS = 150;
+
+interface Listeners {
+  /** Elements may stand elsewhere. At most once for each frame. */
+  moved(): void;
+  /** Elements came, went or got other classes. */
+  changed(): void;
+  /** Stylesheets or the theme are others now. */
+  restyled(): void;
+}
+
+/** Hears of everything that changes what was measured or read from the page, whoever changed it. */
+export function watchPage({ moved, changed, restyled }: Listeners): { move: () => void } {
+  const move = onceIn(moved, requestAnimationFrame);
+  const change = onceIn(changed, (run) => setTimeout(run, SETTLED_MS));
+  window.addEventListener('resize', move);
+  window.addEventListener('scroll', move, { capture: true, passive: true });
+  new ResizeObserver(move).observe(storyRoot());
+
+  new MutationObserver(() => {
+    move();
+    change();
+  }).observe(storyRoot(), { childList: true, subtree: true, characterData: true, attributeFilter: ['class', 'style'] });
+
+  const restyle = onceIn(() => {
+    restyled();
+    moved();
+  }, requestAnimationFrame);
+  new MutationObserver(restyle).observe(document.head, { childList: true, subtree: true, characterData: true });
+  // Themes are switched by a class or an attribute of the page.
+  const theme = new MutationObserver((records) => {
+    if (records.some(isForeign)) restyle();
+  });
+  for (const element of [document.documentElement, document.body]) {
+    theme.observe(element, { attributes: true, attributeOldValue: true });
+  }
+  return { move };
+}
+
+/** The canvas's own marks change no style of the story. */
+function isForeign({ target, attributeName, oldValue }: MutationRecord): boolean {
+  if (attributeName !== 'class') return !attributeName?.startsWith('data-corvalen-');
+  const foreign = (names: string | null) => names?.split(/\s+/).filter((name) => name && !name.startsWith('corvalen-'));
+  return String(foreign(oldValue) ?? '') !== String(foreign((target as Element).getAttribute('class')) ?? '');
+}
+
+function onceIn(act: () => void, wait: (run: () => void) => unknown): () => void {
+  let isWaiting = false;
+  return () => {
+    if (isWaiting) return;
+    isWaiting = true;
+    wait(() => {
+      isWaiting = false;
+      act();
+    });
+  };
+}

@@ -1,0 +1,59 @@
+import { editable } from './dom.ts';
+import type { CanvasPointerMode, CanvasRuntimeMessage } from './protocol.ts';
+
+const BODY_CLASSES = { inspect: 'corvalen-inspecting', annotate: 'corvalen-annotating' };
+type PickingMode = keyof typeof BODY_CLASSES;
+
+/** All that a story could take a click for. */
+const CLICK_EVENTS = [
+  'pointerdown',
+  'mousedown',
+  'pointerup',
+  'mouseup',
+  'click',
+  'dblclick',
+  'touchstart',
+  'touchend',
+];
+
+/** The modes in which a click means the element and not what it does. Answers how to set the mode. */
+export function installPointerModes(pick: (mode: PickingMode, element: Element) => void) {
+  let mode: CanvasPointerMode = 'none';
+  for (const type of CLICK_EVENTS) {
+    window.addEventListener(
+      type,
+      (event) => {
+        const { target } = event;
+        // The canvas's own markings can be clicked in every mode.
+        if (mode === 'none' || !(target instanceof Element) || target.closest('button[class^="corvalen-"]')) return;
+        event.preventDefault();
+        event.stopPropagation();
+        // Disabled controls get no clicks.
+        if (type === (target.matches(':disabled') ? 'pointerup' : 'click')) pick(mode, target);
+      },
+      { capture: true, passive: false },
+    );
+  }
+  return (next: CanvasPointerMode) => {
+    mode = next;
+    for (const [one, name] of Object.entries(BODY_CLASSES)) document.body.classList.toggle(name, one === mode);
+  };
+}
+
+/** The studio's keys, for the times when the canvas has the focus. The studio decides what they do. */
+export function installKeys(post: (message: CanvasRuntimeMessage) => void): void {
+  const messages: Record<string, CanvasRuntimeMessage> = {
+    i: { type: 'toggle-pointer', mode: 'inspect' },
+    c: { type: 'toggle-pointer', mode: 'annotate' },
+    escape: { type: 'escape' },
+  };
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      const { key, repeat, metaKey, ctrlKey, altKey, shiftKey, target } = event;
+      const message = messages[key.toLowerCase()];
+      if (message && !repeat && !metaKey && !ctrlKey && !altKey && !shiftKey && !editable(target)) post(message);
+    },
+    { capture: true },
+  );
+}

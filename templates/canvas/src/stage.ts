@@ -1,0 +1,198 @@
+import type { Args, CanvasFrameworkAdapter, ComposedStory, MountedStory } from './adapter.ts';
+import { resolveArgs } from './arg-values.ts';
+import { drawBoard, showNote } from './board.ts';
+import { storyRoot } from './dom.ts';
+import { messageOf } from './faults.ts';
+import type { CanvasBoard, CanvasRuntimeMessage, CanvasStoryPhase } from './protocol.ts';
+import { layoutOf, noStories, type StoryIndex } from './story-index.ts';
+
+export interface Selection {
+  storyId: string;
+  /** Over the story's own. */
+  args: Args;
+  globals: Record<string, string>;
+}
+
+interface StageOptions {
+  adapter: CanvasFrameworkAdapter;
+  post(message: CanvasRuntimeMessage): void;
+  rendered(): void;
+}
+
+/** Shows what the studio asks for: the selected story or a board. Of several requests at once the last one wins. */
+export class Stage {
+  readonly #options: StageOptions;
+  #index = noStories('The stories are still loading.');
+  #selection: Selection | null = null;
+  #board: CanvasBoard | null = null;
+  /** The story that stands there on its own. */
+  #story: ComposedStory | null = null;
+  #mounted: MountedStory[] = [];
+  #hasFailed = false;
+  /** The file of every story that there has been. */
+  readonly #files = new Map<string, string>();
+  /** Counts the requests, so that one that was overtaken can tell. */
+  #latest = 0;
+
+  constructor(options: StageOptions) {
+    this.#options = options;
+  }
+
+  get hasFailed(): boolean {
+    return this.#hasFailed;
+  }
+
+  /** The studio selects anew once it has the index too. */
+  setIndex(index: StoryIndex): void {
+    this.#index = index;
+    for (const [storyId, { entry }] of index.stories) this.#files.set(storyId, entry.importPath);
+  }
+
+  select(selection: Selection): void {
+    this.#selection = selection;
+    void this.show();
+  }
+
+  setGlobals(globals: Record<string, string>): void {
+    if (!this.#selection) return;
+    this.#selection = { ...this.#selection, globals };
+    void this.show();
+  }
+
+  setBoard(board: CanvasBoard | null): void {
+    // The studio says so after each index, also when there was none.
+    if (!board && !this.#board) return;
+    this.#board = board;
+    void this.show();
+  }
+
+  setArgs(args: Args): void {
+    if (!this.#selection) return;
+    this.#selection = { ...this.#selection, args };
+    if (this.#hasFailed) return void this.show();
+    if (!this.#story) return;
+    this.#mounted[0]?.update(this.#resolve(this.#story, args));
+    this.#options.rendered();
+  }
+
+  async play(): Promise<void> {
+    if (!this.#selection) return;
+    const { storyId } = this.#selection;
+    try {
+      if (!this.#story) throw new Error('Show the story on its own to run its play function.');
+      await this.#mounted[0]?.play();
+      this.#options.post({ type: 'play-result', storyId, ok: true });
+    } catch (error) {
+      this.#options.post({ type: 'play-result', storyId, ok: false, error: messageOf(error) });
+    }
+    this.#options.rendered();
+  }
+
+  /** Renders what was last asked for. Never fails: what goes wrong is told where the story would be. */
+  async show(): Promise<void> {
+    const isLatest = this.#begin();
+    const storyId = this.#selection?.storyId;
+    const report = (phase: CanvasStoryPhase, error?: string) => {
+      if (storyId !== undefined) this.#options.post({ type: 'status', storyId, phase, error });
+    };
+    const fail = (error: unknown) => {
+      if (!isLatest()) return;
+      console.error(error);
+      this.#hasFailed = true;
+      showNote(storyRoot(), messageOf(error));
+      report('error', messageOf(error));
+    };
+    report('loading');
+    try {
+      if (this.#board) await this.#showBoard(this.#board, isLatest);
+      else if (this.#selection) await this.#showStory(this.#selection, isLatest, fail);
+    } catch (error) {
+      fail(error);
+    }
+    if (!isLatest()) return;
+    if (!this.#hasFailed) report('ready');
+    this.#options.rendered();
+  }
+
+  /** Shows a story as its file has it, for a tool that wants to look at it. Fails when the story does. */
+  async visit(storyId: string): Promise<HTMLElement> {
+    const isLatest = this.#begin();
+    const failures: unknown[] = [];
+    await this.#showStory({ storyId, args: {}, globals: this.#globals }, isLatest, (error) => failures.push(error));
+    if (failures.length > 0) throw failures[0];
+    return storyRoot();
+  }
+
+  get #globals(): Record<string, string> {
+    return this.#selection?.globals ?? {};
+  }
+
+  /** Answers whether no other request has come since. */
+  #begin(): () => boolean {
+    this.#latest += 1;
+    this.#hasFailed = false;
+    const own = this.#latest;
+    return () => own === this.#latest;
+  }
+
+  async #showStory({ storyId, args }: Selection, isLatest: () => boolean, fail: (error: unknown) => void) {
+    const story = this.#compose(storyId);
+    await story.load();
+    if (!isLatest()) return;
+    this.#clear(layoutOf(story));
+    this.#story = story;
+    this.#mounted = [this.#options.adapter.mount(story, storyRoot(), this.#resolve(story, args), fail)];
+  }
+
+  async #showBoard(board: CanvasBoard, isLatest: () => boolean): Promise<void> {
+    const isFluid = ({ storyId }: { storyId: string }) =>
+      this.#index.stories.get(storyId)?.entry.layout === 'fullscreen';
+    const drawing = drawBoard(board, isFluid, (storyId) => this.#options.post({ type: 'open-story', storyId }));
+    this.#clear('fullscreen');
+    storyRoot().replaceChildren(drawing.element);
+    for (const [place, { storyId }] of board.rows.entries()) {
+      const cells = drawing.rows[place] ?? [];
+      try {
+        const story = this.#compose(storyId);
+        await story.load();
+        if (!isLatest()) return;
+        for (const { element, args } of cells) {
+          const fail = (error: unknown) => showNote(element, messageOf(error));
+          this.#mounted.push(this.#options.adapter.mount(story, element, this.#resolve(story, args), fail));
+        }
+      } catch (error) {
+        if (!isLatest()) return;
+        for (const { element } of cells) showNote(element, messageOf(error));
+      }
+    }
+  }
+
+  #clear(layout: string): void {
+    for (const mounted of this.#mounted) mounted.unmount();
+    this.#mounted = [];
+    this.#story = null;
+    const { classList } = storyRoot();
+    for (const one of ['padded', 'centered', 'fullscreen']) classList.toggle(`corvalen-canvas--${one}`, one === layout);
+  }
+
+  #compose(storyId: string): ComposedStory {
+    const found = this.#index.stories.get(storyId);
+    const story =
+      found && this.#options.adapter.composeStories(found.file.module, this.#globals)[found.entry.exportName];
+    if (!story) throw new Error(this.#whyMissing(storyId));
+    return story;
+  }
+
+  #whyMissing(storyId: string): string {
+    const { error, failures } = this.#index;
+    if (error !== null) return error;
+    const own = failures.find(({ importPath }) => importPath === this.#files.get(storyId));
+    if (own) return own.message;
+    const files = failures.map(({ importPath }) => importPath).join(', ');
+    return `There is no story “${storyId}”.${files && ` These story files couldn’t be loaded: ${files}`}`;
+  }
+
+  #resolve(story: ComposedStory, args: Args): Args {
+    return resolveArgs(this.#options.adapter, story, args, this.#index.components);
+  }
+}

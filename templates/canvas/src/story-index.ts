@@ -1,0 +1,189 @@
+import type {
+  CanvasFrameworkAdapter,
+  ComponentType,
+  ComposedStory,
+  ProjectAnnotations,
+  StoryModule,
+} from './adapter.ts';
+import { describeArgs, type LibraryComponent } from './arg-values.ts';
+import { explain } from './faults.ts';
+import {
+  type CanvasLayout,
+  type CanvasModuleFailure,
+  type CanvasStoryEntry,
+  type CanvasToolbarGlobal,
+  storyNameFromExport,
+  storyTitle,
+} from './protocol.ts';
+
+/** What the generated stories module tells. Paths are relative to it. */
+export interface StorySource {
+  specifiers: {
+    directory: string;
+    titlePrefix: string;
+    modules: Record<string, () => Promise<unknown>>;
+  }[];
+  /** With a "/" at its end. */
+  libraryRoot: string;
+  loadPreview: () => Promise<unknown>;
+}
+
+/** A story file that could be loaded. */
+export interface StoryFile {
+  importPath: string;
+  title: string;
+  component: ComponentType | undefined;
+  /** With the title in place. */
+  module: StoryModule;
+}
+
+interface LoadedFile {
+  file: StoryFile;
+  composed: Record<string, ComposedStory>;
+}
+
+/** What a story file says of all its stories. */
+interface StoryMeta {
+  title?: string;
+  component?: ComponentType;
+}
+
+/** What Storybook's factories make. Stories hold on to the record inside. */
+interface MadeMeta {
+  input: StoryMeta;
+}
+
+export interface StoryIndex {
+  stories: Map<string, { entry: CanvasStoryEntry; file: StoryFile }>;
+  failures: CanvasModuleFailure[];
+  components: LibraryComponent[];
+  /** Why there is none at all. */
+  error: string | null;
+}
+
+export function noStories(error: string): StoryIndex {
+  return { stories: new Map(), failures: [], components: [], error };
+}
+
+/** Loads all story files at once and lists them in their order. One that fails doesn't keep the others from it. */
+export async function buildStoryIndex(
+  adapter: CanvasFrameworkAdapter,
+  { specifiers, libraryRoot }: Omit<StorySource, 'loadPreview'>,
+  globals: Record<string, string>,
+): Promise<StoryIndex> {
+  const loading = specifiers.flatMap(({ directory, titlePrefix, modules }) =>
+    Object.entries(modules).map(async ([path, load]): Promise<LoadedFile | CanvasModuleFailure> => {
+      const importPath = path.startsWith(libraryRoot) ? path.slice(libraryRoot.length) : path;
+      try {
+        const file = titled((await load()) as StoryModule, path.slice(directory.length + 1), titlePrefix, importPath);
+        return { file, composed: adapter.composeStories(file.module, globals) };
+      } catch (error) {
+        return { importPath, ...(await explain(error)) };
+      }
+    }),
+  );
+  const loaded = await Promise.all(loading);
+  const files = loaded.filter((one): one is LoadedFile => 'file' in one);
+  const failures = loaded.filter((one): one is CanvasModuleFailure => !('file' in one));
+
+  const components = listComponents(adapter, files);
+  const nameOf = (type: ComponentType) => components.find((component) => component.type === type)?.name ?? null;
+  const stories: StoryIndex['stories'] = new Map();
+  for (const { file, composed } of files) {
+    for (const exportName of inSourceOrder(file.module, composed)) {
+      const story = composed[exportName] as ComposedStory;
+      // A file that two specifiers find counts once.
+      if (stories.has(story.id)) continue;
+      const entry: CanvasStoryEntry = {
+        id: story.id,
+        title: file.title,
+        name: ownName(file.module[exportName]) ?? storyNameFromExport(exportName),
+        exportName,
+        importPath: file.importPath,
+        componentName: file.title.split('/').at(-1) ?? '',
+        hasPlay: story.play !== undefined,
+        layout: layoutOf(story),
+        ...describeArgs(adapter, story, nameOf),
+        argsLive: story.parameters.__isArgsStory !== false,
+      };
+      stories.set(story.id, { entry, file });
+    }
+  }
+  return { stories, failures, components, error: null };
+}
+
+/** Titles that were put into modules before. Their files may be listed again without being loaded again. */
+const titles = new WeakMap<StoryModule, string>();
+
+/** Storybook's index knows a file by a title that may come from its path; composed stories take theirs from the file. */
+function titled(module: StoryModule, path: string, prefix: string, importPath: string): StoryFile {
+  const made = madeMeta(module);
+  const meta = made?.input ?? (module.default as StoryMeta | undefined);
+  if (!meta) throw new Error('The file has no default export that tells what its stories are about.');
+  const title = titles.get(module) ?? storyTitle(path, prefix, meta.title);
+  titles.set(module, title);
+  if (made) made.input.title = title;
+  return {
+    importPath,
+    title,
+    component: meta.component,
+    module: made ? module : { ...module, default: { ...meta, title } },
+  };
+}
+
+function madeMeta(module: StoryModule): MadeMeta | undefined {
+  const parts = Object.values(module) as ({ input?: object; meta?: MadeMeta } | undefined)[];
+  const given = module.default as MadeMeta | undefined;
+  return given?.input ? given : parts.find((part) => part?.input && part.meta)?.meta;
+}
+
+function inSourceOrder(module: StoryModule, composed: Record<string, ComposedStory>): string[] {
+  const order = Array.isArray(module.__namedExportsOrder) ? (module.__namedExportsOrder as string[]) : [];
+  const place = (name: string) => (order.includes(name) ? order.indexOf(name) : order.length);
+  return Object.keys(composed).sort((one, other) => place(one) - place(other));
+}
+
+function ownName(story: unknown): string | undefined {
+  const { input, storyName, name } = story as { input?: object; storyName?: string; name?: string };
+  if (input) return ownName(input);
+  // Every function has a name.
+  return storyName ?? (typeof story === 'function' ? undefined : name);
+}
+
+export function layoutOf({ parameters: { layout } }: ComposedStory): CanvasLayout {
+  return layout === 'centered' || layout === 'fullscreen' ? layout : 'padded';
+}
+
+function listComponents(adapter: CanvasFrameworkAdapter, files: LoadedFile[]): LibraryComponent[] {
+  const components = new Map<ComponentType, LibraryComponent>();
+  for (const { file, composed } of files) {
+    const type = file.component;
+    const name = type ? adapter.describeElement(adapter.createElement(type, {}))?.typeName : undefined;
+    const [first] = inSourceOrder(file.module, composed);
+    if (!name || components.has(type) || first === undefined) continue;
+    const story = composed[first] as ComposedStory;
+    const { args: props, argTypes } = describeArgs(adapter, story, () => null);
+    components.set(type, { name, importPath: file.importPath, props, argTypes, type, args: story.args });
+  }
+  return [...components.values()];
+}
+
+/** What the project offers in Storybook's toolbar. */
+export function toolbarGlobals({ globalTypes = {} }: ProjectAnnotations): CanvasToolbarGlobal[] {
+  return Object.entries(globalTypes).flatMap(([name, type]) => {
+    const items = (type.toolbar?.items ?? []).flatMap((item) => {
+      const { value, title } = typeof item === 'string' ? { value: item, title: item } : item;
+      return value === undefined ? [] : [{ value: String(value), title: title ?? String(value) }];
+    });
+    return items.length > 0 ? [{ name, title: type.toolbar?.title ?? type.name ?? name, items }] : [];
+  });
+}
+
+/** Those that are text. Storybook's own tools keep records there. */
+export function initialGlobals({ initialGlobals = {}, globalTypes = {} }: ProjectAnnotations): Record<string, string> {
+  const defaults = Object.entries(globalTypes).map(([name, { defaultValue }]) => [name, defaultValue]);
+  const all = { ...Object.fromEntries(defaults), ...initialGlobals };
+  return Object.fromEntries(
+    Object.entries(all).filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
+  );
+}

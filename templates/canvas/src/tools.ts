@@ -1,0 +1,9 @@
+import { annotate } from './annotate.ts';
+import { marks } from './marks.ts';
+import { forcedStates } from './states.ts';
+import type { StartTool } from './tool.ts';
+import { layers } from './tree.ts';
+import { viewport } from './viewport.ts';
+
+/** The design tools of the canvas. A new one joins here. */
+export const tools: readonly StartTool[] = [viewport, marks, annotate, forcedStates, layers];

@@ -1,0 +1,84 @@
+/** What the library's Storybook adds to its own pages and to Vite's settings: the canvas does the same. */
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { loadConfigFromFile } from 'vite';
+import { firstFile, messageOf } from './paths.mjs';
+
+/**
+ * @typedef {object} StorybookMain
+ * @property {string | null} file
+ * @property {StorybookSettings} settings Empty for a file that is missing or can't be loaded.
+ */
+
+/**
+ * @typedef {Record<string, unknown> & { stories?: unknown, viteFinal?: ViteFinal }} StorybookSettings
+ * @typedef {import('vite').UserConfig} UserConfig
+ * @typedef {(config: UserConfig, options: object) => UserConfig | Promise<UserConfig>} ViteFinal
+ */
+
+/**
+ * @param {import('vite').ConfigEnv} env
+ * @param {string} configDir
+ * @returns {Promise<StorybookMain>}
+ */
+export async function readStorybookMain(env, configDir) {
+  const file = firstFile(configDir, 'main', ['ts', 'mts', 'cts', 'js', 'mjs', 'cjs']);
+  if (!file) return { file, settings: {} };
+  try {
+    const loaded = await loadConfigFromFile(env, file, configDir, 'silent');
+    return { file, settings: /** @type {StorybookSettings} */ (loaded?.config ?? {}) };
+  } catch (error) {
+    console.warn(`[corvalen-canvas] Could not read ${file}: ${messageOf(error)}`);
+    return { file, settings: {} };
+  }
+}
+
+/**
+ * Lets Storybook's framework package and the project change Vite's settings, as they do for Storybook itself. From
+ * there come the descriptions of a component's props, too.
+ * @param {UserConfig} config
+ * @param {StorybookSettings} settings
+ * @param {string} frameworkPackage
+ * @returns {Promise<UserConfig>}
+ */
+export async function withStorybookSettings(config, settings, frameworkPackage) {
+  const options = {
+    configType: 'DEVELOPMENT',
+    presets: {
+      apply: async (/** @type {string} */ name, /** @type {object} */ usual) =>
+        name === 'typescript'
+          ? { reactDocgen: 'react-docgen', .../** @type {object | undefined} */ (settings.typescript) }
+          : (settings[name] ?? usual),
+    },
+  };
+  const steps = [async () => (await import(`${frameworkPackage}/preset`)).viteFinal, () => settings.viteFinal];
+  let result = config;
+  for (const step of steps) {
+    try {
+      const viteFinal = await step();
+      if (viteFinal) result = (await viteFinal(result, options)) ?? result;
+    } catch (error) {
+      console.warn(`[corvalen-canvas] Without some of Storybook's settings: ${messageOf(error)}`);
+    }
+  }
+  return result;
+}
+
+/**
+ * Puts the markup that the project adds to Storybook's pages, fonts above all, into the canvas page.
+ * @param {string} configDir
+ * @returns {import('vite').Plugin}
+ */
+export function previewMarkupPlugin(configDir) {
+  const read = (/** @type {string} */ name) => {
+    const file = join(configDir, name);
+    return existsSync(file) ? readFileSync(file, 'utf8') : '';
+  };
+  return {
+    name: 'corvalen-canvas:preview-markup',
+    transformIndexHtml: (html) =>
+      html
+        .replace('</head>', () => `${read('preview-head.html')}</head>`)
+        .replace(/<body[^>]*>/, (body) => `${body}${read('preview-body.html')}`),
+  };
+}

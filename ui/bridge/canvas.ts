@@ -1,0 +1,14 @@
+import type { Unsubscribe } from '../../common/bridge-object.ts';
+import type { CanvasServerState } from '../../common/canvas/server-state.ts';
+import { canvas } from '../../common/contract/canvas.ts';
+import { client } from './client.ts';
+import { getBridge } from './shell.ts';
+
+export const getCanvasState = client(canvas.getCanvasState);
+export const startCanvas = client(canvas.startCanvas);
+export const stopCanvas = client(canvas.stopCanvas);
+export const captureCanvas = client(canvas.captureCanvas);
+
+export function onCanvasEvent(listener: (state: CanvasServerState) => void): Unsubscribe {
+  return getBridge().onCanvasEvent(listener);
+}
