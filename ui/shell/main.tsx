@@ -2,7 +2,6 @@ import './start-up/begin.ts';
 import '../kit/kit.ts';
 import './theme.css';
 import { createRoot } from 'react-dom/client';
-import { prepareAgent } from '../agent/run.ts';
 import { getShellPlatform, isDesktopShell } from '../bridge/shell.ts';
 import { lazily, readAhead } from '../store/lazily.tsx';
 import { App } from './app.tsx';
@@ -30,4 +29,4 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     <AppStatusBar actions={<BetaHelpControls />}>{isDesktopShell() && <StorybookStatusBar />}</AppStatusBar>
   </>,
 );
-void readAhead().then(prepareAgent);
+void readAhead().then(async () => (await import('../agent/run.ts')).prepareAgent());

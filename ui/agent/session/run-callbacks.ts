@@ -31,7 +31,7 @@ export function callbacksOf(
     },
     onTokensChanged: options.onTokensChanged,
     onGitChanged: options.onGitChanged,
-    ...questionsOf(run),
+    ...(!options.isUnattended && questionsOf(run)),
   };
 }
 

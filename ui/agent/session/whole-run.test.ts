@@ -14,7 +14,7 @@ function agentWith(answers: ModelAnswer[], services: Partial<ToolServices> = {})
   const asked: { system: string; last: string; tools: string[] }[] = [];
   const state = createStore<AgentRun>({ ...IDLE, autoApproveCommands: false });
   const artifact = createStore(NOTHING_IN_HAND);
-  const ends: string[] = [];
+  const usage: unknown[] = [];
   const { conduct } = createConductor({
     listPluginTools: async () => [],
     listEnabledSkills: async () => [],
@@ -37,9 +37,16 @@ function agentWith(answers: ModelAnswer[], services: Partial<ToolServices> = {})
         { services: standInServices(services), now: Date.now, sleep: async () => {} },
       ),
   });
-  const trackUsageEvent = (name: string) => void ends.push(name);
-  const session = createAgentSession({ state, artifact, conduct, options: () => ({}), trackUsageEvent, now: Date.now });
-  return { session, state, artifact, asked, ends };
+  let time = 0;
+  const session = createAgentSession({
+    state,
+    artifact,
+    conduct,
+    options: () => ({}),
+    trackUsageEvent: (...event) => usage.push(event),
+    now: () => (time += 700),
+  });
+  return { session, state, artifact, asked, usage };
 }
 
 const BRIEF = { text: 'CONTEXT BRIEF: Badge is similar.' };
@@ -50,7 +57,7 @@ test('questions, a plan and thirty calls lead to a component', async () => {
   const step = (status: string) => ({ name: 'update_plan_step', input: { step: 1, status } });
   const write = { name: 'write_component', input: { name: 'Tag', tsx: 'source', css: 'style' } };
   const look = Array.from({ length: 4 }, () => ({ name: 'list_components' }));
-  const { session, state, artifact, asked, ends } = agentWith(
+  const { session, state, artifact, asked, usage } = agentWith(
     [
       BRIEF,
       { text: 'I look around.', calls: look },
@@ -77,15 +84,18 @@ test('questions, a plan and thirty calls lead to a component', async () => {
   expect(artifact.get()).toMatchObject({ componentName: 'Tag', componentWritten: true, component: { tsx: 'source' } });
   expect(state.get()).toMatchObject({ isRunning: false, activePlan: { steps: [{ status: 'completed' }] } });
   expect(state.get().chatMessages.map(({ text }) => text)).toEqual(['A tag', 'I look around.', 'Done.']);
-  expect(ends).toEqual(['generation_started', 'generation_completed']);
+  expect(usage).toEqual([
+    ['generation_started', { workflow: 'component' }],
+    ['generation_completed', { workflow: 'component', durationMs: 700 }],
+  ]);
 });
 
 test('after a rejected plan the model is asked nothing more', async () => {
-  const { session, state, asked, ends } = agentWith([BRIEF, { calls: [PLAN] }]);
+  const { session, state, asked, usage } = agentWith([BRIEF, { calls: [PLAN] }]);
   const generation = session.generate('A tag');
   await vi.waitFor(() => expect(state.get().activePlan?.phase).toBe('review'));
   session.submitPlan({ status: 'cancelled' });
   expect(await generation).toBe(false);
   expect(asked).toHaveLength(2);
-  expect(ends).toEqual(['generation_started', 'generation_cancelled']);
+  expect(usage.at(-1)).toEqual(['generation_cancelled', { workflow: 'component', durationMs: 700 }]);
 });

@@ -1,12 +1,13 @@
-import { generate, iterate } from '../../agent/run.ts';
+import { agentRun, generate, iterate } from '../../agent/run.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { requestWork } from './request-work.ts';
 
-/** What the user typed: a change to what is in hand, or the beginning of something new. */
+/** What the user typed: a change to what is in hand, an answer to the agent, or the beginning of something new. */
 export function sendRequest(text: string): void {
   requestPanel('agent');
-  if (artifact.get().component) requestChange(text);
+  const hasAgentSpoken = agentRun.get().chatMessages.some(({ role }) => role === 'assistant');
+  if (artifact.get().component || hasAgentSpoken) requestChange(text);
   else requestWork({ prompt: text }, () => void generate(text));
 }
 
