@@ -46,19 +46,17 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
 
   /** The screens start no second run from here on. */
   function begin(kind: RunKind, request: ChatMessage): void {
-    if (kind === 'generation') {
-      history = [];
-      artifact.set(NOTHING_IN_HAND);
-      state.set(IDLE);
-    }
+    const { chatMessages, commandRequests } = kind === 'generation' ? IDLE : state.get();
     state.set({
-      ...NOTHING_ASKED,
+      ...IDLE,
       isRunning: true,
       activityLabel: `Starting ${kind}...`,
-      events: [],
-      error: null,
-      chatMessages: [...state.get().chatMessages, request],
+      chatMessages: [...chatMessages, request],
+      commandRequests,
     });
+    if (kind === 'iteration') return;
+    history = [];
+    artifact.set(NOTHING_IN_HAND);
   }
 
   async function run(kind: RunKind, text: string, images?: RunImages): Promise<boolean> {
@@ -129,7 +127,8 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     },
     stop(): void {
       release();
-      state.set({ ...NOTHING_ASKED, isRunning: false, activityLabel: null });
+      const { events, error, chatMessages, commandRequests } = state.get();
+      state.set({ ...IDLE, events, error, chatMessages, commandRequests });
     },
     /** Back to nothing in hand and nothing said. */
     reset: (): void => open(NOTHING_IN_HAND, []),
@@ -144,13 +143,13 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       state.set({ pendingQuestionnaire: null });
     },
     submitPlan(result: PlanReviewResult): void {
+      if (!questions.plan.answer(result)) return;
       const { activePlan } = state.get();
-      if (!questions.plan.answer(result) || !activePlan) return;
       if (result.status === 'cancelled') {
         // The model gets no further turn: it could only go on without the designer's consent.
         current?.abort();
         state.set({ activePlan: null, isRunning: false, activityLabel: null });
-      } else {
+      } else if (activePlan) {
         state.set({ activePlan: { ...activePlan, phase: 'running' } });
       }
     },
@@ -169,8 +168,6 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     setAutoApproveCommands: (autoApproveCommands: boolean): void => state.set({ autoApproveCommands }),
   };
 }
-
-const NOTHING_ASKED = { pendingQuestionnaire: null, activePlan: null, pendingScriptPermission: null };
 
 const LONGEST_REQUEST = 60;
 

@@ -1,14 +1,17 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
+import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
 import { toolsOfRun } from '../tools/run-tools.ts';
 import type { CurrentRun, RunOutcome } from './current-run.ts';
+import { runExplorationPrepass } from './exploration.ts';
 import { createNarrator } from './narration.ts';
-import { openingOf, type Show } from './opening.ts';
+import { openingOf } from './opening.ts';
 import { withoutRefusedImages } from './refused-images.ts';
 import { callbacksOf } from './run-callbacks.ts';
 import type { RunLists } from './run-lists.ts';
 import { progressAfter } from './run-progress.ts';
 import type { RunServices } from './run-services.ts';
 import { buildCompletionMessage, summarizeToolResults } from './run-summary.ts';
+import type { AgentRun } from './session-state.ts';
 
 /** Works until the model is done. Fails with the "AbortError" of a cancelled run. */
 export async function conductRun(run: CurrentRun, lists: RunLists, services: RunServices): Promise<RunOutcome> {
@@ -27,7 +30,8 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
   const hasBuilt = () => kind === 'generation' && artifact.get().component !== null;
   let hasFailed = false;
 
-  const opening = await openingOf(run, lists, exploring, show, services);
+  const brief = kind === 'generation' ? await explore(run, exploring, show, services) : null;
+  const opening = await openingOf(run, lists.skills, brief, services);
   try {
     const messages = await services.runAgent({
       ...opening,
@@ -54,6 +58,8 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
   }
 }
 
+type Show = (event: AgentEvent, change?: Partial<AgentRun>) => void;
+
 function eventLog({ state }: CurrentRun): Show {
   let heldBack: AgentEvent[] = [];
   return (event, change = {}) => {
@@ -62,4 +68,21 @@ function eventLog({ state }: CurrentRun): Show {
     state.set({ ...change, events: [...state.get().events, ...heldBack] });
     heldBack = [];
   };
+}
+
+/** Only the hosted provider has a model that is fast enough to be worth the wait. */
+async function explore(
+  run: CurrentRun,
+  tools: readonly ToolDefinition[],
+  show: Show,
+  services: RunServices,
+): Promise<string | null> {
+  const settings = await services.getSettings().catch(() => null);
+  if (settings?.provider !== 'corvalen') return null;
+  run.state.set({ activityLabel: 'Exploring project context...' });
+  const onEvent = (event: AgentEvent) => {
+    run.options.recorder?.onAgentEvent?.(event);
+    show(event, event.type === 'tool_use_start' ? { activityLabel: `Exploring: ${event.name}...` } : {});
+  };
+  return runExplorationPrepass({ description: run.text, tools, signal: run.signal, onEvent }, services);
 }

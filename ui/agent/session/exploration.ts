@@ -1,18 +1,16 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ModelMessage, ToolDefinition } from '../../../common/agent/model-messages.ts';
 import { EXPLORATION_SYSTEM_PROMPT } from '../prompts/exploration.ts';
-import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 import type { RunServices } from './run-services.ts';
 
-export const EXPLORATION_MAX_TURNS = 8;
-export const EXPLORATION_TIMEOUT_MS = 45_000;
+const EXPLORATION_MAX_TURNS = 8;
+const EXPLORATION_TIMEOUT_MS = 45_000;
 
 interface ExplorationRequest {
   /** What the designer asked for. */
   description: string;
   /** Those that only look around. */
   tools: readonly ToolDefinition[];
-  toolCallbacks?: ToolCallbacks;
   signal: AbortSignal;
   /** Hears of the tools and of the waits, not of the model's text. */
   onEvent(event: AgentEvent): void;
@@ -23,7 +21,7 @@ interface ExplorationRequest {
  * the brief; it fails with the "AbortError" when the run itself was cancelled.
  */
 export async function runExplorationPrepass(
-  { description, tools, toolCallbacks, signal, onEvent }: ExplorationRequest,
+  { description, tools, signal, onEvent }: ExplorationRequest,
   { runAgent, sleep }: Pick<RunServices, 'runAgent' | 'sleep'>,
 ): Promise<string | null> {
   signal.throwIfAborted();
@@ -39,7 +37,6 @@ export async function runExplorationPrepass(
       system: EXPLORATION_SYSTEM_PROMPT,
       userMessage: `The user's request is:\n\n${description}\n\nGather context and produce the brief.`,
       tools,
-      toolCallbacks,
       signal: AbortSignal.any([signal, tooLong.signal]),
       maxTurns: EXPLORATION_MAX_TURNS,
       model: 'fast',

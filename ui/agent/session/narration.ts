@@ -40,6 +40,7 @@ export function createNarrator(state: StateOf<AgentRun>, record: (message: ChatM
     state.set({ chatMessages: [...state.get().chatMessages, message] });
   };
   const takeBack = () => {
+    if (unsettled.length === 0) return;
     count -= unsettled.length;
     state.set({ chatMessages: state.get().chatMessages.filter((message) => !unsettled.includes(message)) });
     unsettled = [];
