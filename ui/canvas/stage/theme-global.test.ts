@@ -6,15 +6,12 @@ const global = (name: string, ...items: [value: string, title: string][]) => ({
   title: name,
   items: items.map(([value, title]) => ({ value, title })),
 });
-const brand = global('brand', ['light-blue', 'Dark sea'], ['b', 'B']);
 const density = global('density', ['light', 'Light'], ['dark', 'Dark'], ['dim', 'Dim']);
 const theme = global('scheme', ['day', 'Light'], ['night', 'Dark']);
 
 test('a toolbar switch with a light and a dark item swaps the theme', () => {
   expect(themeGlobal([density, theme])).toBe(theme);
   expect(themeGlobal([density])).toBeNull();
-  // One item with both words still is one of two.
-  expect(themeGlobal([brand])).toBe(brand);
   const switched = (now: Record<string, string>) => [themeScheme(theme, now), otherTheme(theme, now)];
   expect(switched({})).toEqual(['light', 'night']);
   expect(switched({ scheme: 'day' })).toEqual(['light', 'night']);

@@ -1,6 +1,7 @@
 import './studio-page.css';
 import { conventionText, conventionValue, DEFAULT_COMPONENTS_DIR } from '../../../common/platform-conventions.ts';
 import { agentRun, stop } from '../../agent/run.ts';
+import { canvasContext } from '../../canvas/context.ts';
 import { LibrarySidebar } from '../../components/library-sidebar.tsx';
 import { PlatformJobLog } from '../../jobs/platform-job-log.tsx';
 import { Alert } from '../../kit/kit.ts';
@@ -46,6 +47,8 @@ function Library() {
       revealKey={useStore(documents, (now) => now.reveals)}
       selectedName={current?.name ?? null}
       selectedKind={current?.kind ?? 'component'}
+      stories={useStore(canvasContext, (now) => now.stories)}
+      selectedStoryId={useStore(canvasContext, (now) => now.storyId)}
       view={useStore(documents, (now) => now.view)}
       onSelect={selectArtifact}
       onDelete={dropComponent}

@@ -10,9 +10,11 @@ import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';
 import { platforms } from '../../workspace/platforms.ts';
+import { project } from '../../workspace/project.ts';
+import { requestChange } from '../flows/change-requests.ts';
 import { changeSpec, refreshSpec, reloadSpec } from '../flows/open-spec.ts';
 
-const LivePreview = lazily(async () => (await import('../../canvas/live-preview.tsx')).LivePreview);
+const PreviewSwitch = lazily(async () => (await import('../../canvas/preview.tsx')).PreviewSwitch);
 const SpecView = lazily(async () => (await import('../../components/spec-view.tsx')).SpecView);
 
 /** The open document: live, or its spec. */
@@ -20,46 +22,52 @@ export function Stage() {
   const isPreview = useStore(documents, (now) => now.view === 'preview' || now.current === null);
   const isRunning = useStore(agentRun, (now) => now.isRunning);
   const isEmpty = useStore(artifact, (now) => !now.componentWritten) && !isRunning;
-  // A preview that was once there stays: loading it takes longer than a glance at the spec.
-  const [hasPreview, setHasPreview] = useState(isPreview);
-  if (isPreview && !hasPreview) setHasPreview(true);
+  // A preview that was once there stays: loading it takes longer than a glance at the spec, and it holds notes.
+  const [hasPreview, setHasPreview] = useState(false);
+  if (isPreview && !isEmpty && !hasPreview) setHasPreview(true);
   return (
     <div className="app__studio-stage">
-      {hasPreview && (
+      {hasPreview ? (
         <div className="app__preview" hidden={!isPreview}>
-          {isEmpty ? (
-            <PreviewPlaceholder description="Describe it in the bar below, or pick one from the Library." />
-          ) : (
-            <Preview />
-          )}
+          <Preview isShown={isPreview} />
         </div>
+      ) : (
+        isPreview && <PreviewPlaceholder description="Describe it in the bar below, or pick one from the Library." />
       )}
       {!isPreview && <Spec />}
     </div>
   );
 }
 
-function Preview() {
+function Preview({ isShown }: { isShown: boolean }) {
   const isRecipe = useStore(artifact, (now) => now.artifactKind === 'recipe');
   const isRunning = useStore(agentRun, (now) => now.isRunning);
   const activityLabel = useStore(agentRun, (now) => now.activityLabel);
   const conventions = useStore(platforms, (now) => now.conventions);
   const platformId = useStore(platforms, (now) => now.active);
+  const root = useStore(project, (now) => now.root);
   const prefix = conventionText(conventions, 'storybook', 'storyPrefix') ?? 'components';
   return (
-    <LivePreview
+    <PreviewSwitch
       componentName={useStore(artifact, (now) => now.componentName)}
       hasComponent={useStore(artifact, (now) => now.componentWritten)}
       isGenerating={isRunning}
       generatingLabel={isRunning ? (activityLabel ?? 'Agent working...') : null}
+      isShown={isShown}
+      platformKey={`${root ?? ''}:${platformId}`}
+      platformId={platformId}
+      platformName={conventionText(conventions, 'name') ?? platformId}
       storybookBaseUrl={storybookBaseUrl(conventions)}
       storyPrefix={isRecipe ? 'recipes' : prefix}
       refreshKey={useStore(libraryFiles, (now) => now.version)}
-      platformId={platformId}
-      platformName={conventionText(conventions, 'name') ?? platformId}
+      requestedStoryId={useStore(documents, (now) => now.requestedStoryId)}
+      onStoryRequestHandled={forgetStoryRequest}
+      onFix={requestChange}
     />
   );
 }
+
+const forgetStoryRequest = () => documents.set({ requestedStoryId: null });
 
 function Spec() {
   const name = useStore(artifact, (now) => now.componentName);

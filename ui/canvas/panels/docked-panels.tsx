@@ -1,0 +1,70 @@
+import { useEffect, useEffectEvent } from 'react';
+import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
+import { useStore } from '../../store/store.ts';
+import { CANVAS_PANELS } from '../../studio/panels.ts';
+import { useStudio } from '../../studio/studio-context.ts';
+import { StudioPanel } from '../../studio/studio-panel.tsx';
+import type { CanvasBridgeState } from '../frame/bridge-state.ts';
+import type { CanvasBridge } from '../frame/canvas-bridge.ts';
+import { readyNotes } from '../frame/notes.ts';
+import type { CanvasPanelId, CanvasPanels } from './canvas-panels.ts';
+
+interface DockedPanelsProps {
+  panels: CanvasPanels;
+  bridge: CanvasBridge;
+  stories: CanvasStoryEntry[];
+  onFix: (request: string) => void;
+  isGenerating: boolean;
+}
+
+const BADGES: Partial<Record<CanvasPanelId, (now: CanvasBridgeState) => number>> = {
+  a11y: ({ a11y }) => a11y.results?.reduce((sum, { violations }) => sum + violations.length, 0) ?? 0,
+  notes: ({ annotations }) => readyNotes(annotations).length,
+};
+
+/** Fills the studio's panels as long as the canvas runs. */
+export function DockedPanels({ panels, bridge, stories, onFix, isGenerating }: DockedPanelsProps) {
+  useTokensPanel(bridge, panels);
+  return CANVAS_PANELS.map((id) => {
+    const Content = panels[id];
+    return (
+      Content && (
+        <DockedPanel key={id} id={id} bridge={bridge}>
+          <Content bridge={bridge} componentStories={stories} onFix={onFix} agentBusy={isGenerating} />
+        </DockedPanel>
+      )
+    );
+  });
+}
+
+interface DockedPanelProps {
+  id: CanvasPanelId;
+  bridge: CanvasBridge;
+  children: React.ReactNode;
+}
+
+function DockedPanel({ id, bridge, children }: DockedPanelProps) {
+  const badge = useStore(bridge.state, (now) => BADGES[id]?.(now) || null);
+  return (
+    <StudioPanel id={id} badge={badge}>
+      {children}
+    </StudioPanel>
+  );
+}
+
+/** Who inspects wants to see the tokens, unless the layers are being read: a press on one of them inspects too. */
+function useTokensPanel({ state }: CanvasBridge, panels: CanvasPanels): void {
+  const studio = useStudio();
+  const isInspecting = useStore(state, (now) => now.pointerMode === 'inspect');
+  const inspected = useStore(state, (now) => now.inspected);
+  const open = useEffectEvent((onlyWide: boolean) => {
+    if (!studio || !panels.tokens || studio.visible.includes('layers')) return;
+    if (!onlyWide || studio.size === 'wide') studio.openPanel('tokens');
+  });
+  useEffect(() => {
+    if (isInspecting) open(true);
+  }, [isInspecting]);
+  useEffect(() => {
+    if (inspected) open(false);
+  }, [inspected]);
+}

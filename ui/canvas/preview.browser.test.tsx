@@ -1,0 +1,296 @@
+import { flushSync } from 'react-dom';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { CanvasHostMessage, CanvasRuntimeMessage } from '../../common/canvas/protocol.ts';
+import type { CanvasServerState } from '../../common/canvas/server-state.ts';
+import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
+import { mount } from '../kit/foundation/mount.ts';
+import { StudioShell } from '../studio/studio-shell.tsx';
+import { canvasContext } from './context.ts';
+import { indexOf, standInCanvas } from './frame/stand-in-canvas.ts';
+import { standInStory } from './frame/stand-in-story.ts';
+import { PreviewSwitch, type PreviewSwitchProps } from './preview.tsx';
+
+const STATE: CanvasServerState = { status: 'running', platformId: 'react', url: null, reason: null, logs: [] };
+const primary = standInStory('Primary', { args: { disabled: false } });
+const ghost = standInStory('Ghost', { hasPlay: true });
+const plain = standInStory('Plain', { componentName: 'Card' });
+const THEME = {
+  name: 'theme',
+  title: 'Theme',
+  items: [
+    { value: 'light', title: 'Light' },
+    { value: 'dark', title: 'Dark' },
+  ],
+};
+
+const frame = () => document.querySelector<HTMLIFrameElement>('iframe[title="Component canvas"]');
+const canvas = standInCanvas(frame);
+let start: () => CanvasServerState | Promise<CanvasServerState>;
+let report: (state: Partial<CanvasServerState>) => void;
+/** Of the services. */
+let answers: Answers;
+let libraries = 0;
+
+beforeEach(() => {
+  libraries += 1;
+  unread = [];
+  start = () => ({ ...STATE, url: canvas.url });
+  const listeners = new Set<(state: CanvasServerState) => void>();
+  report = (state) => flushSync(() => listeners.forEach((listener) => void listener({ ...STATE, ...state })));
+  const onCanvasEvent = (listener: (state: CanvasServerState) => void) => {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  };
+  answers = {
+    startCanvas: () => start(),
+    getStorybookStatus: () => ({ status: 'stopped', platformId: null, logs: [] }),
+  };
+  standInDesktop(answers, { onCanvasEvent, onStorybookEvent: () => () => {} });
+});
+
+function Studio(props: Partial<PreviewSwitchProps>) {
+  const stage = (
+    <PreviewSwitch
+      componentName="Button"
+      hasComponent
+      isGenerating={false}
+      generatingLabel={null}
+      isShown
+      platformKey={`library ${libraries}`}
+      platformId="react"
+      platformName="React"
+      storybookBaseUrl="http://localhost:1"
+      storyPrefix="components"
+      refreshKey={0}
+      requestedStoryId={null}
+      onStoryRequestHandled={() => {}}
+      onFix={() => {}}
+      {...props}
+    />
+  );
+  return (
+    <div style={{ width: 1180, height: 700, display: 'flex' }}>
+      <StudioShell library="" agent="" docBar={null} stage={stage} taskbar={null} />
+    </div>
+  );
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const option = (name: string) => page.getByRole('option', { name, exact: true });
+
+/** Lets the canvas list its stories, as soon as it is there. */
+async function list(
+  more: Partial<Extract<CanvasRuntimeMessage, { type: 'index' }>> = {},
+  stories = [plain, primary, ghost],
+) {
+  await expect.poll(canvas.isOpen).toBe(true);
+  canvas.say(indexOf(stories, more));
+}
+/** What the canvas has heard and no test has looked at yet. */
+let unread: CanvasHostMessage[] = [];
+const allOf = (type: CanvasHostMessage['type']) => {
+  unread.push(...canvas.heard());
+  return unread.filter((message) => message.type === type);
+};
+/** The last message of that kind since the test looked for one. */
+async function hears<Type extends CanvasHostMessage['type']>(type: Type) {
+  await expect.poll(() => allOf(type)).not.toEqual([]);
+  const last = allOf(type).at(-1);
+  unread = unread.filter((message) => message.type !== type);
+  return last as Extract<CanvasHostMessage, { type: Type }>;
+}
+
+test('a component shows its first story, and the one that the library asked for once there is one', async () => {
+  const handled = vi.fn();
+  const { render } = mount(<Studio />);
+  await list();
+  expect(await hears('select')).toMatchObject({ storyId: primary.id });
+  await expect.poll(() => canvasContext.get()).toEqual({ stories: [plain, primary, ghost], storyId: primary.id });
+
+  render(<Studio requestedStoryId="button--new" onStoryRequestHandled={handled} />);
+  render(<Studio componentName="Card" requestedStoryId="button--new" onStoryRequestHandled={handled} />);
+  expect(await hears('select')).toMatchObject({ storyId: plain.id });
+  render(<Studio requestedStoryId="button--new" onStoryRequestHandled={handled} />);
+  expect(await hears('select')).toMatchObject({ storyId: primary.id });
+  expect(handled).not.toHaveBeenCalled();
+  await list({}, [primary, standInStory('New')]);
+  await expect.poll(() => canvasContext.get().storyId).toBe('button--new');
+  expect(handled).toHaveBeenCalled();
+});
+
+test('the rail holds the project’s own switches, and a key for each tool', async () => {
+  const brand = {
+    name: 'brand',
+    title: 'Brand',
+    items: [
+      { value: 'a', title: 'A' },
+      { value: 'b', title: 'B' },
+    ],
+  };
+  const { host } = mount(<Studio />);
+  await list({ toolbar: [THEME, brand], initialGlobals: { theme: 'light', brand: 'a' } });
+  await userEvent.click(button('Brand: A'));
+  await expect.element(option('A')).toHaveFocus();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(await hears('globals')).toMatchObject({ globals: { theme: 'light', brand: 'b' } });
+  await expect.element(button('Brand: B')).toHaveFocus();
+  expect(button(/^Theme: /).elements()).toHaveLength(1);
+  await userEvent.keyboard('x');
+  expect(await hears('globals')).toMatchObject({ globals: { theme: 'dark', brand: 'b' } });
+  await expect.element(button('Theme: dark. Swap')).toBeVisible();
+
+  await userEvent.keyboard('k');
+  await userEvent.click(option('Dark'));
+  expect(await hears('backdrop')).toMatchObject({ backdrop: 'dark' });
+  await userEvent.keyboard('w');
+  await userEvent.click(option('Mobile · 375'));
+  expect(frame()?.getBoundingClientRect().width).toBe(375);
+
+  expect(button('Run the play function').query()).toBeNull();
+  canvas.say({ type: 'open-story', storyId: ghost.id });
+  await expect.element(button('Run the play function')).toBeVisible();
+  await userEvent.keyboard('p');
+  expect(await hears('play')).toBeDefined();
+  await expect.element(button('Run the play function')).toBeDisabled();
+  expect(await accessibilityFaults(host)).toEqual([]);
+});
+
+test('a board lies all stories out, or one by an arg, until a story is picked from it', async () => {
+  mount(<Studio />);
+  await list();
+  await hears('select');
+  await userEvent.keyboard('b');
+  const rows = async () => (await hears('board')).board?.rows.map(({ label }) => label);
+  expect(await rows()).toEqual(['Primary', 'Ghost']);
+  await userEvent.click(button('States'));
+  expect((await hears('board')).board?.states).toEqual(['hover', 'focus', 'active', 'disabled']);
+  await userEvent.click(button('Rows: Every story'));
+  await userEvent.click(option('Primary by disabled'));
+  expect(await rows()).toEqual(['disabled: false', 'disabled: true']);
+
+  // An index with the same stories renders nothing twice.
+  await hears('pins');
+  await list();
+  await hears('pins');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(allOf('board')).toHaveLength(1);
+  await hears('board');
+
+  canvas.say({ type: 'open-story', storyId: ghost.id });
+  expect(await hears('board')).toMatchObject({ board: null });
+  await expect.poll(() => canvasContext.get().storyId).toBe(ghost.id);
+  await expect.element(button('View: Single story')).toBeVisible();
+});
+
+test('a canvas that can’t start says why and starts again', async () => {
+  const log = Array.from({ length: 50 }, (_, line) => `line ${line}.`);
+  start = () => Promise.reject(new Error('No project root configured.'));
+  mount(<Studio />);
+  await expect.element(page.getByText('No project root configured.')).toBeVisible();
+  start = () => ({ ...STATE, status: 'error', reason: 'Port 6011 is taken.', logs: log });
+  await userEvent.click(button('Try again'));
+  await expect.element(page.getByText('Port 6011 is taken.')).toBeVisible();
+  await userEvent.click(page.getByText('Server output'));
+  expect(document.querySelector('pre')?.textContent).toBe(log.slice(-40).join('\n'));
+
+  start = () => ({ ...STATE, url: canvas.url });
+  await userEvent.click(button('Try again'));
+  await list();
+  await hears('select');
+  report({ status: 'error', reason: 'The canvas server stopped.' });
+  await expect.element(page.getByText('The canvas server stopped.')).toBeVisible();
+  expect(frame()).toBeNull();
+});
+
+test('a canvas page that stays silent lets the server speak, and starts anew', async () => {
+  const stop = vi.fn();
+  const logs = ['Failed to resolve import "react-dom"'];
+  Object.assign(answers, { getCanvasState: () => ({ ...STATE, logs }), stopCanvas: stop });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  mount(<Studio />);
+  await expect.element(page.getByText('Loading stories…')).toBeVisible();
+  await vi.advanceTimersByTimeAsync(15_000);
+  vi.useRealTimers();
+  await expect.element(page.getByText(logs[0] ?? '')).toBeVisible();
+  await userEvent.click(page.getByText('Reload the canvas'));
+  await list();
+  await expect.poll(() => page.getByText('Loading stories…').query()).toBeNull();
+  expect(stop).toHaveBeenCalledOnce();
+});
+
+test('a late answer about one library never stands for another', async () => {
+  const late = Promise.withResolvers<CanvasServerState>();
+  start = () => late.promise;
+  const { render } = mount(<Studio platformKey="old" />);
+  start = () => ({ ...STATE, url: canvas.url });
+  render(<Studio platformKey="new" />);
+  await expect.poll(frame).not.toBeNull();
+  late.resolve({ ...STATE, status: 'error', reason: 'Too late' });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(page.getByText('Too late').query()).toBeNull();
+});
+
+test('a library that has no canvas shows its Storybook, and why', async () => {
+  start = () => ({ ...STATE, status: 'unsupported', reason: 'The canvas shows React libraries.' });
+  mount(<Studio />);
+  await expect.element(page.getByText('Storybook view')).toHaveAttribute('title', 'The canvas shows React libraries.');
+  expect(button('Back to Canvas').query()).toBeNull();
+});
+
+test('a look at the Storybook view loses nothing of what was done on the canvas', async () => {
+  mount(<Studio />);
+  await list();
+  await hears('select');
+  canvas.say({ type: 'open-story', storyId: ghost.id });
+  await expect.poll(() => canvasContext.get().storyId).toBe(ghost.id);
+  canvas.say({ type: 'annotate', payload: { selector: '.a', label: 'a' } });
+  await userEvent.click(button('Storybook'));
+  await expect.poll(() => canvasContext.get()).toEqual({ stories: null, storyId: null });
+  await userEvent.click(button('Back to Canvas'));
+  await list();
+  expect(await hears('select')).toMatchObject({ storyId: ghost.id });
+  expect(await hears('pins')).toMatchObject({ pins: [{ selector: '.a' }] });
+});
+
+test('problems show one at a time, with what the agent can do about them', async () => {
+  const onFix = vi.fn();
+  const { host, render } = mount(<Studio onFix={onFix} />);
+  const failures = ['a', 'b'].map((name) => ({ importPath: `src/${name}.stories.tsx`, message: name.repeat(90) }));
+  await list({ failures });
+  await hears('select');
+  canvas.say({ type: 'status', storyId: primary.id, phase: 'error', error: 'c'.repeat(91) });
+  const title = () => host.querySelector('.canvas-issues__title')?.textContent;
+  await expect.element(page.getByText('1/3')).toBeVisible();
+  expect(button('Details').query()).toBeNull();
+  await userEvent.click(button('Previous problem'));
+  expect(title()).toBe('“Primary” failed to render');
+  await userEvent.click(button('Details'));
+  expect(await accessibilityFaults(host)).toEqual([]);
+
+  await userEvent.click(button('Fix me'));
+  expect(onFix.mock.calls).toEqual([[expect.stringContaining('The "Primary" story')]]);
+  render(<Studio onFix={onFix} isGenerating />);
+  await expect.element(button('Fix me')).toBeDisabled();
+
+  await userEvent.click(button('Dismiss'));
+  expect(title()).toBe('b.stories.tsx failed to load');
+  await userEvent.click(button('Dismiss'));
+  expect(page.getByText('1/').query()).toBeNull();
+  expect(title()).toBe('a.stories.tsx failed to load');
+  // It is another problem now.
+  canvas.say({ type: 'status', storyId: primary.id, phase: 'error', error: 'Something else' });
+  await expect.element(page.getByText('1/2')).toBeVisible();
+});
+
+test('the tools leave the studio while it shows something else, and the story stays', async () => {
+  const { render } = mount(<Studio />);
+  await list();
+  await expect.element(button('Backdrop: As styled')).toBeVisible();
+  const shown = frame();
+  render(<Studio isShown={false} />);
+  expect([button(/^Backdrop/).query(), canvasContext.get().storyId, frame()]).toEqual([null, null, shown]);
+  await expect.element(button('Stage width')).toBeDisabled();
+});

@@ -1,0 +1,75 @@
+import { useEffect, useState } from 'react';
+import { canvasContext } from './context.ts';
+import { useCanvasServer } from './frame/use-canvas-server.ts';
+import { LivePreview } from './live-preview.tsx';
+import { PANELS } from './panels/canvas-panels.ts';
+import { CanvasPreview } from './stage/canvas-preview.tsx';
+
+export interface PreviewSwitchProps {
+  /** Of the open component or recipe; empty when there is none. */
+  componentName: string;
+  /** It has been written, so there is something to show. */
+  hasComponent: boolean;
+  isGenerating: boolean;
+  /** What the agent is doing. */
+  generatingLabel: string | null;
+  /** False while the studio shows something else in its place. */
+  isShown: boolean;
+  /** Names the library: another one has other stories. */
+  platformKey: string;
+  platformId: string;
+  platformName: string;
+  storybookBaseUrl: string;
+  /** The first part of a title, as Storybook writes it into ids. */
+  storyPrefix: string;
+  /** A change loads the Storybook view again. */
+  refreshKey: number;
+  /** The story that the library asked for, and who forgets that once it shows. */
+  requestedStoryId: string | null;
+  onStoryRequestHandled: () => void;
+  /** Has the agent change the component. */
+  onFix: (request: string) => void;
+}
+
+/** The open component on the canvas, or in the project's own Storybook: by choice, and where there is no canvas for it. */
+export function PreviewSwitch({
+  isShown,
+  platformKey,
+  platformId,
+  platformName,
+  storyPrefix,
+  refreshKey,
+  requestedStoryId,
+  onStoryRequestHandled,
+  onFix,
+  ...preview
+}: PreviewSwitchProps) {
+  const [prefersStorybook, setPrefersStorybook] = useState(false);
+  const isWanted = !prefersStorybook && (preview.hasComponent || preview.isGenerating);
+  const { server, restart } = useCanvasServer(isWanted, platformKey);
+  const isUnsupported = server.status === 'unsupported';
+  const showsStorybook = prefersStorybook || isUnsupported;
+  useEffect(() => {
+    if (showsStorybook) canvasContext.set({ stories: null });
+  }, [showsStorybook]);
+
+  if (showsStorybook) {
+    const standing = isUnsupported ? { notice: server.reason } : { onUseCanvas: () => setPrefersStorybook(false) };
+    return <LivePreview {...preview} {...standing} {...{ storyPrefix, refreshKey, platformId, platformName }} />;
+  }
+  return (
+    <CanvasPreview
+      {...preview}
+      isShown={isShown}
+      requestedStoryId={requestedStoryId}
+      onStoryRequestHandled={onStoryRequestHandled}
+      onFix={onFix}
+      server={server}
+      platformKey={platformKey}
+      restart={restart}
+      onUseStorybook={() => setPrefersStorybook(true)}
+      panels={PANELS}
+    />
+  );
+}
+PreviewSwitch.displayName = 'PreviewSwitch';

@@ -1,0 +1,63 @@
+import './canvas-stage.css';
+import { useEffect, useLayoutEffect } from 'react';
+import type { CanvasServerState } from '../../../common/canvas/server-state.ts';
+import { Spinner } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import { canvasContext } from '../context.ts';
+import { selectedStory } from '../frame/bridge-state.ts';
+import type { CanvasBridge } from '../frame/canvas-bridge.ts';
+import { PreviewPlaceholder } from '../preview-placeholder.tsx';
+import { type CanvasSession, canvasSession } from './canvas-session.ts';
+import { CanvasStage, type CanvasStageProps } from './canvas-stage.tsx';
+import { CanvasTrouble } from './canvas-trouble.tsx';
+
+export interface CanvasPreviewProps extends Omit<CanvasStageProps, 'url' | keyof CanvasSession> {
+  /** It has been written, so there is something to show. */
+  hasComponent: boolean;
+  /** What the agent is doing. */
+  generatingLabel?: string | null | undefined;
+  server: CanvasServerState;
+  /** Names the library. */
+  platformKey: string;
+}
+
+/** The component on the canvas, with the canvas's tools in the studio around it. */
+export function CanvasPreview(props: CanvasPreviewProps) {
+  const { hasComponent, isGenerating, generatingLabel, isShown, server, restart, onUseStorybook } = props;
+  const url = hasComponent && server.status === 'running' ? server.url : null;
+  const session = canvasSession(props.platformKey);
+  const { bridge } = session;
+  // Before the page in the frame can say anything.
+  useLayoutEffect(() => bridge.connect(url), [bridge, url]);
+  useContextReport(bridge, isShown);
+
+  if (!hasComponent) {
+    if (!isGenerating)
+      return <PreviewPlaceholder description="Describe it in the bar below, or pick one from the Library." />;
+    const label = generatingLabel || 'Generating...';
+    return (
+      <div className="canvas-stage__state">
+        <Spinner size="large" announce={false} />
+        <p role="status">{label}</p>
+      </div>
+    );
+  }
+  if (server.status === 'error' || server.status === 'stopped') {
+    return <CanvasTrouble server={server} onRetry={restart} onUseStorybook={onUseStorybook} />;
+  }
+  return <CanvasStage {...props} {...session} url={url} />;
+}
+
+/** Tells the rest of the studio which stories there are and which one is on the canvas. */
+function useContextReport({ state }: CanvasBridge, isShown: boolean): void {
+  const stories = useStore(state, (now) => now.stories);
+  const storyId = useStore(state, (now) => selectedStory(now)?.id ?? null);
+  useEffect(() => {
+    // A server that starts again has them back in a moment.
+    if (stories) canvasContext.set({ stories });
+  }, [stories]);
+  useEffect(() => {
+    canvasContext.set({ storyId: isShown ? storyId : null });
+    return () => canvasContext.set({ storyId: null });
+  }, [isShown, storyId]);
+}

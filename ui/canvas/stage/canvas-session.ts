@@ -1,0 +1,25 @@
+import type { RefObject } from 'react';
+import type { Store } from '../../store/store.ts';
+import { type CanvasBridge, createCanvasBridge } from '../frame/canvas-bridge.ts';
+import { createStageView, type StageView } from './stage-view.ts';
+
+/** What the designer does on the canvas of one library. */
+export interface CanvasSession {
+  frame: RefObject<HTMLIFrameElement | null>;
+  bridge: CanvasBridge;
+  view: Store<StageView>;
+}
+
+let current: { platformKey: string; session: CanvasSession } | null = null;
+
+/**
+ * The same one for as long as the studio stays with the library. The stage itself goes with each visit to another page or
+ * to the Storybook view, and notes would go with it.
+ */
+export function canvasSession(platformKey: string): CanvasSession {
+  if (current?.platformKey !== platformKey) {
+    const frame: CanvasSession['frame'] = { current: null };
+    current = { platformKey, session: { frame, bridge: createCanvasBridge(frame), view: createStageView() } };
+  }
+  return current.session;
+}

@@ -1,0 +1,122 @@
+import './canvas-stage.css';
+import { useMemo } from 'react';
+import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
+import { useStore } from '../../store/store.ts';
+import { useStudio } from '../../studio/studio-context.ts';
+import { type CanvasBridgeState, isReady, selectedStory } from '../frame/bridge-state.ts';
+import { PREVIEW_SANDBOX } from '../frame/preview-sandbox.ts';
+import { canvasIssues } from '../issues/canvas-issues.ts';
+import { CanvasIssueBar } from '../issues/issue-bar.tsx';
+import type { CanvasPanels } from '../panels/canvas-panels.ts';
+import { DockedPanels } from '../panels/docked-panels.tsx';
+import type { CanvasSession } from './canvas-session.ts';
+import { CanvasVeil } from './canvas-veil.tsx';
+import { CanvasOptionsBar } from './options-bar.tsx';
+import { CanvasToolRail } from './tool-rail.tsx';
+import { useCanvasKeys } from './use-canvas-keys.ts';
+import { type BoardChoice, useBoard, useComponentStories, useStoryChoice } from './use-stories.ts';
+
+export interface CanvasStageProps extends CanvasSession {
+  /** Of the open component or recipe. */
+  componentName: string;
+  isGenerating: boolean;
+  /** False while the studio shows something else in its place: the tools go, the story stays. */
+  isShown: boolean;
+  storybookBaseUrl: string;
+  /** The story that the library asked for. */
+  requestedStoryId: string | null;
+  onStoryRequestHandled: () => void;
+  /** Has the agent change the component. */
+  onFix: (request: string) => void;
+  onUseStorybook: () => void;
+  /** Starts the server again. */
+  restart: () => void;
+  panels: CanvasPanels;
+  /** Null until the canvas is served. */
+  url: string | null;
+}
+
+export function CanvasStage(props: CanvasStageProps) {
+  const {
+    componentName,
+    requestedStoryId,
+    onStoryRequestHandled,
+    isShown,
+    frame,
+    url,
+    bridge,
+    view,
+    restart,
+    onUseStorybook,
+  } = props;
+  const stories = useComponentStories(bridge, componentName);
+  const board = useBoard(bridge, view, stories);
+  useStoryChoice(bridge, view, stories, requestedStoryId, onStoryRequestHandled);
+  const width = useStore(view, (now) => now.width);
+  const hasIndex = useStore(bridge.state, isReady);
+  return (
+    <section className="canvas-stage" aria-label="Preview">
+      {url && (
+        <iframe
+          key={url}
+          ref={frame}
+          className="canvas-stage__frame"
+          style={width === 'fill' ? undefined : { width: `${width}px` }}
+          title="Component canvas"
+          src={url}
+          sandbox={PREVIEW_SANDBOX}
+        />
+      )}
+      {!hasIndex && <CanvasVeil isServed={url !== null} onReload={restart} onUseStorybook={onUseStorybook} />}
+      <Issues {...props} stories={stories} />
+      {isShown && <StudioTools {...props} stories={stories} board={board} />}
+    </section>
+  );
+}
+
+interface StoriesProps extends CanvasStageProps {
+  /** Those of the component. */
+  stories: CanvasStoryEntry[];
+}
+
+/** What the canvas puts into the studio around the stage. */
+function StudioTools(props: StoriesProps & { board: BoardChoice }) {
+  const { url, bridge, view, board, panels, storybookBaseUrl, onUseStorybook, restart } = props;
+  const { railEl = null, optionsEl = null } = useStudio() ?? {};
+  useCanvasKeys({ bridge, view, rail: railEl, panels, hasBoard: board.stories.length > 0 });
+  return (
+    <>
+      {railEl && url && <CanvasToolRail rail={railEl} bridge={bridge} view={view} board={board} panels={panels} />}
+      {optionsEl && (
+        <CanvasOptionsBar
+          bar={optionsEl}
+          bridge={bridge}
+          view={view}
+          board={board}
+          storybookBaseUrl={storybookBaseUrl}
+          onUseStorybook={onUseStorybook}
+          onReload={() => (isSound(bridge.state.get()) ? bridge.reload() : restart())}
+        />
+      )}
+      {url && <DockedPanels {...props} />}
+    </>
+  );
+}
+
+/** A page that lists its stories can load itself anew. Where some are missing, the server may be what is wrong. */
+const isSound = (now: CanvasBridgeState) => isReady(now) && now.indexError === null && now.failures.length === 0;
+
+function Issues({ componentName, isGenerating, bridge, stories, onFix }: StoriesProps) {
+  const indexError = useStore(bridge.state, (now) => now.indexError);
+  const failures = useStore(bridge.state, (now) => now.failures);
+  const selected = useStore(bridge.state, selectedStory);
+  const storyError = useStore(bridge.state, (now) => now.storyError);
+  const playError = useStore(bridge.state, (now) => now.play.error);
+  const hasIndex = useStore(bridge.state, isReady);
+  const missingStories = hasIndex && stories.length === 0 && !isGenerating;
+  const issues = useMemo(
+    () => canvasIssues({ componentName, indexError, failures, selected, storyError, playError, missingStories }),
+    [componentName, indexError, failures, selected, storyError, playError, missingStories],
+  );
+  return <CanvasIssueBar issues={issues} onFix={onFix} agentBusy={isGenerating} />;
+}
