@@ -44,12 +44,19 @@ test('a temporary file left by a crash lends the target neither its mode nor its
   const path = join(folder, 'secret.json');
   const elsewhere = join(folder, 'elsewhere');
   await writeFile(elsewhere, 'mine');
-  await symlink(elsewhere, `${path}.tmp`);
+  await symlink(elsewhere, `${path}.corvalen.tmp`);
 
   await writeFileAtomic(path, 'text', { mode: 0o600 });
 
   expect(await readFile(elsewhere, 'utf8')).toBe('mine');
   expect((await lstat(path)).mode & 0o777).toBe(0o600);
+});
+
+test('neighbours stay, whatever they are called', async () => {
+  const path = join(folder, 'notes');
+  await writeFile(`${path}.tmp`, 'mine');
+  await writeFileAtomic(path, 'text');
+  expect(await readFile(`${path}.tmp`, 'utf8')).toBe('mine');
 });
 
 test('an existing file keeps its mode and the link that leads to it', async () => {

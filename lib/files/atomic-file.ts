@@ -74,7 +74,8 @@ async function replace(path: string, content: string | Uint8Array, { mode, folde
   await mkdir(folder, { recursive: true, mode: folderMode });
   if (folderMode !== undefined) await chmod(folder, folderMode).catch(() => {});
 
-  const temporary = `${target}.tmp`;
+  // A plain ".tmp" may be a file of the user's.
+  const temporary = `${target}.corvalen.tmp`;
   const finalMode = mode ?? (await modeOf(target));
   try {
     // One left by a crash may have another mode, or be a link.

@@ -32,6 +32,15 @@ test.each([
   expect(resolveAndValidatePath(path, '/p/proj')).toBe(expected);
 });
 
+test('a folder that is made meanwhile is no link', async () => {
+  for (let round = 0; round < 50; round++) {
+    const path = `new-${round}/components/Button`;
+    const answers = Array.from({ length: 20 }, () => resolveInsideThroughLinks(`${path}/Button.tsx`, base));
+    await mkdir(join(base, path), { recursive: true });
+    expect(await Promise.all(answers)).not.toContain(null);
+  }
+});
+
 test.each([
   ['src/new/file.ts', true],
   ['alias/file.ts', true],

@@ -30,18 +30,12 @@ async function locate(path: string): Promise<string | null> {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return null;
   }
+  const found = await lstat(path).catch(() => null);
   // A link to nothing yet: a write would create the file that it points to.
-  if (await isThere(path)) return null;
+  if (found?.isSymbolicLink()) return null;
+  // Somebody has just made it.
+  if (found) return locate(path);
   const parent = dirname(path);
   const realParent = parent === path ? null : await locate(parent);
   return realParent === null ? null : join(realParent, basename(path));
-}
-
-async function isThere(path: string): Promise<boolean> {
-  try {
-    await lstat(path);
-    return true;
-  } catch {
-    return false;
-  }
 }

@@ -35,6 +35,11 @@ test('files are read, written and listed by their names in the library', async (
   await expect(listProjectDirectory(root, 'docs')).rejects.toThrow('Directory not found: docs');
 });
 
+test.each(['.', 'src', 'src/'])('a folder, such as %j, is no place to write to', async (path) => {
+  await expect(writeProjectFile(root, path, 'x')).rejects.toThrow(`"${path}" is a folder. Name a file in it.`);
+  expect(await home.files('ds/platforms')).toEqual(['react/ds-lib/src/button.tsx', 'platforms.json'].sort());
+});
+
 test('a file that is replaced stays whole for whoever reads it', async () => {
   const reader = await open(join(library, 'src/button.tsx'));
   await writeProjectFile(root, 'src/button.tsx', 'New');

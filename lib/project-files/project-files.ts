@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import type { DirectoryListing, FetchedImage } from '../../common/project-files.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
+import { isFolder } from '../files/folders.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { extensionForMediaType, fetchRemoteImage } from './remote-image.ts';
@@ -19,7 +20,7 @@ export async function readProjectFile(projectRoot: string, path: string): Promis
 }
 
 export async function writeProjectFile(projectRoot: string, path: string, content: string): Promise<void> {
-  await writeFileAtomic(locate(path, await activePlatform(projectRoot)), content);
+  await writeFileAtomic(await locateFile(path, await activePlatform(projectRoot)), content);
 }
 
 export async function listProjectDirectory(projectRoot: string, path: string): Promise<DirectoryListing> {
@@ -41,7 +42,7 @@ export async function fetchProjectImage(
   const platform = await activePlatform(projectRoot);
   const { mediaType, data } = await fetchRemoteImage(url, { fetch });
   const path = withFittingExtension(requestedPath, extensionForMediaType(mediaType));
-  await writeFileAtomic(locate(path, platform), data);
+  await writeFileAtomic(await locateFile(path, platform), data);
   const hasPreview = data.length <= PREVIEW_MAX_BYTES && mediaType !== 'image/svg+xml';
   return { ok: true, path, mediaType, size: data.length, ...(hasPreview && { preview: data.toString('base64') }) };
 }
@@ -56,6 +57,13 @@ export async function activePlatform(projectRoot: string): Promise<PlatformConte
 function locate(path: string, { fileRootDir }: PlatformContext): string {
   const located = resolveAndValidatePath(path, fileRootDir);
   if (located === null) throw new Error(OUTSIDE);
+  return located;
+}
+
+/** For a write, which would otherwise begin beside the file root when that itself is named. */
+async function locateFile(path: string, platform: PlatformContext): Promise<string> {
+  const located = locate(path, platform);
+  if (await isFolder(located)) throw new Error(`"${path}" is a folder. Name a file in it.`);
   return located;
 }
 

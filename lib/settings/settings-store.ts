@@ -5,6 +5,7 @@ import { filledText } from '../../common/filled-text.ts';
 import { isRecord } from '../../common/records.ts';
 import type { Settings } from '../../common/settings.ts';
 import { updateFile } from '../files/atomic-file.ts';
+import { isFolder } from '../files/folders.ts';
 import { formatJson, readJsonLeniently } from '../files/json-file.ts';
 
 /** The file holds credentials. */
@@ -46,9 +47,14 @@ export async function updateSettings(
   return next;
 }
 
+/** Of the open project, whose folder is there. */
 export async function getProjectRoot(): Promise<string> {
   const projectRoot = filledText((await readSettings()).projectRoot);
   if (!projectRoot) throw new Error('No project root configured. Open Settings to select your project directory.');
+  // Writes make the folders that they miss: an empty project would take the place of one that was moved away.
+  if (!(await isFolder(projectRoot))) {
+    throw new Error(`There is no folder ${projectRoot} any more. Move it back, or open the project where it lies now.`);
+  }
   return projectRoot;
 }
 
