@@ -57,6 +57,8 @@ export interface DiagnosticsPreferences extends DiagnosticsChoice {
   /** This build knows where error reports go. */
   crashReportingConfigured: boolean;
   uploadError: boolean;
+  /** The choice holds, but a later start would not know of it yet. */
+  isUnsaved: boolean;
   /** Events that wait for their upload. */
   queued: number;
 }

@@ -77,6 +77,7 @@ test('a fresh installation keeps and sends nothing, until the user agrees', asyn
     chosen: false,
     crashReportingConfigured: true,
     uploadError: false,
+    isUnsaved: false,
     queued: 0,
   });
 
@@ -114,8 +115,9 @@ test('opting out during an upload ends it and leaves no trace', async () => {
   await arrived(['first_launch', 'app_opened']);
 });
 
-test('a choice that cannot be kept fails, and holds for this run', async () => {
+test('a choice that cannot be saved fails, holds, and is saved as soon as that is possible', async () => {
   const metrics = await load();
+  metrics.start();
   await metrics.configure(ALL);
   await arrived(['first_launch', 'app_opened']);
   await rm(file);
@@ -123,7 +125,13 @@ test('a choice that cannot be kept fails, and holds for this run', async () => {
 
   await expect(metrics.configure(NOTHING)).rejects.toThrow('EISDIR');
 
-  expect(await metrics.preferences()).toMatchObject(NOTHING);
+  expect(await metrics.preferences()).toMatchObject({ ...NOTHING, isUnsaved: true });
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(await metrics.preferences()).toMatchObject({ isUnsaved: true });
+  await rm(file, { recursive: true });
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  await vi.waitFor(async () => expect(await stored()).toMatchObject({ ...NOTHING, chosen: true }));
+  await vi.waitFor(async () => expect(await metrics.preferences()).toMatchObject({ isUnsaved: false }));
 });
 
 test('an event travels with a session only when it was recorded under it', async () => {

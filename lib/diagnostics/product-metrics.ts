@@ -43,6 +43,8 @@ export class ProductMetrics {
   private readonly state: DiagnosticsState;
   private readonly sessionId = randomUUID();
   private uploadError = false;
+  /** The last write of the state failed: the file may still hold a choice that the user took back. */
+  private isUnsaved = false;
   /** Events enter the queue in the order in which they happened, though each waits for the settings. */
   private recording: Promise<void> = Promise.resolve();
   private upload: AbortController | null = null;
@@ -72,7 +74,10 @@ export class ProductMetrics {
   /** Begins a session and uploads from then on. */
   start(): void {
     this.startSession();
-    this.timer = setInterval(() => void this.flush(), UPLOAD_INTERVAL_MS).unref();
+    this.timer = setInterval(() => {
+      void this.saveAgain();
+      void this.flush();
+    }, UPLOAD_INTERVAL_MS).unref();
     closeAtQuit(() => this.stop());
     void this.flush();
   }
@@ -82,6 +87,7 @@ export class ProductMetrics {
     clearInterval(this.timer);
     this.upload?.abort();
     await this.recording;
+    await this.saveAgain();
   }
 
   async preferences(): Promise<DiagnosticsPreferences> {
@@ -93,11 +99,12 @@ export class ProductMetrics {
       errorsEnabled,
       crashReportingConfigured: isConfigured,
       uploadError: this.uploadError,
+      isUnsaved: this.isUnsaved,
       queued: queue.length,
     };
   }
 
-  /** The choice holds for this run even when it can't be kept. */
+  /** Fails when the choice can't be saved. It holds all the same, and is saved as soon as that is possible. */
   async configure({ usageEnabled, errorsEnabled }: DiagnosticsChoice): Promise<void> {
     const begins = usageEnabled && !this.state.usageEnabled;
     Object.assign(this.state, { chosen: true, usageEnabled, errorsEnabled });
@@ -187,8 +194,18 @@ export class ProductMetrics {
     Object.assign(this.state, { queue: [], installationId: randomUUID(), firstLaunchRecorded: false });
   }
 
-  private save(): Promise<void> {
-    return writeFileAtomic(this.file, JSON.stringify(this.state), { mode: 0o600 });
+  private async save(): Promise<void> {
+    try {
+      await writeFileAtomic(this.file, JSON.stringify(this.state), { mode: 0o600 });
+      this.isUnsaved = false;
+    } catch (error) {
+      this.isUnsaved = true;
+      throw error;
+    }
+  }
+
+  private async saveAgain(): Promise<void> {
+    if (this.isUnsaved) await this.save().catch(() => {});
   }
 }
 

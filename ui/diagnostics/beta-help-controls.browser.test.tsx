@@ -12,6 +12,7 @@ const FRESH = {
   errorsEnabled: false,
   crashReportingConfigured: false,
   uploadError: false,
+  isUnsaved: false,
   queued: 0,
 };
 
@@ -85,6 +86,26 @@ test('two quick changes in the dialog keep each other', async () => {
     { usageEnabled: false, errorsEnabled: true },
     { usageEnabled: false, errorsEnabled: false },
   ]);
+});
+
+test('a choice that holds but isn’t saved is shown as both', async () => {
+  const stored = { ...FRESH, chosen: true, usageEnabled: true, errorsEnabled: true };
+  standInDesktop({
+    getDiagnosticsPreferences: () => ({ ...stored }),
+    configureDiagnostics: (choice: DiagnosticsChoice) => {
+      Object.assign(stored, choice, { isUnsaved: true });
+      throw new Error('disk full');
+    },
+  });
+  mount(<BetaHelpControls />);
+  await userEvent.click(button('Privacy'));
+  await userEvent.click(checkbox('Share feature usage'));
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Could not save your preferences. Try again.');
+  await expect.element(checkbox('Share feature usage')).not.toBeChecked();
+  await userEvent.keyboard('{Escape}');
+  await userEvent.click(button('Privacy'));
+  await expect.element(page.getByText(/it isn't saved yet/)).toBeVisible();
+  await expect.element(checkbox('Share feature usage')).not.toBeChecked();
 });
 
 test('in an ordinary browser there is only the way to help', async () => {

@@ -11,7 +11,7 @@ interface PrivacyDialogProps {
 }
 
 export function PrivacyDialog({ preferences, error, onChange, onClose }: PrivacyDialogProps) {
-  const { usageEnabled, errorsEnabled, crashReportingConfigured, uploadError } = preferences;
+  const { usageEnabled, errorsEnabled, crashReportingConfigured, uploadError, isUnsaved } = preferences;
   return (
     <ModalDialog title="Privacy & diagnostics" width={480} onClose={onClose}>
       <div className="privacy-dialog">
@@ -54,6 +54,11 @@ export function PrivacyDialog({ preferences, error, onChange, onClose }: Privacy
           Privacy policy
         </a>
         {error && <Alert variant="error">{error}</Alert>}
+        {isUnsaved && !error && (
+          <Alert variant="warning">
+            Your choice holds, but it isn't saved yet. Corvalen keeps trying for as long as it runs.
+          </Alert>
+        )}
       </div>
     </ModalDialog>
   );

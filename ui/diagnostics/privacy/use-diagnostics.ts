@@ -8,7 +8,7 @@ import { createTurns } from '../../store/store.ts';
 /** The user's choice about diagnostics: null until it is loaded, and always outside the desktop application. */
 export function useDiagnostics() {
   const [preferences, setPreferences] = useState<DiagnosticsPreferences | null>(null);
-  const { error, attempt } = useAttempt();
+  const { error, attempt, clearError } = useAttempt();
   const [turn] = useState(createTurns);
   /** Ahead of the preferences while a save is under way, so that a second change keeps the first. */
   const wanted = useRef<DiagnosticsChoice>({ usageEnabled: false, errorsEnabled: false });
@@ -20,6 +20,7 @@ export function useDiagnostics() {
     if (!found || !isNewest()) return;
     wanted.current = found;
     setPreferences(found);
+    clearError();
   };
 
   const save = async (change: Partial<DiagnosticsChoice>) => {
@@ -28,13 +29,13 @@ export function useDiagnostics() {
     const choice = { usageEnabled, errorsEnabled };
     wanted.current = choice;
     const isSaved = await attempt(
-      async () => {
-        await configureDiagnostics(choice);
-        if (isNewest()) setPreferences((shown) => shown && { ...shown, ...choice, chosen: true });
-      },
+      () => configureDiagnostics(choice),
       () => 'Could not save your preferences. Try again.',
     );
-    if (!isSaved && isNewest() && preferences) wanted.current = preferences;
+    if (!isNewest()) return;
+    // It holds in any case. The question stays, with the failure below it.
+    const outcome = isSaved ? { isUnsaved: false, chosen: true } : { isUnsaved: true };
+    setPreferences((shown) => shown && { ...shown, ...choice, ...outcome });
   };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once; later loads follow the dialog
