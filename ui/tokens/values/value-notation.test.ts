@@ -17,6 +17,12 @@ test.each([
   expect(valueFromText(text, value)).toEqual(value);
 });
 
+test('a colour in short digits keeps its opacity', () => {
+  const shade = { colorSpace: 'srgb', components: [0, 0, 0], hex: '#000', alpha: 0.4 };
+  expect(valueText(shade)).toBe('#00000066');
+  expect(valueFromText('#11111166', shade)).toMatchObject({ hex: '#111111', alpha: 0.4 });
+});
+
 test.each([
   ['#FA0', srgb, { colorSpace: 'srgb', components: [1, 0.6667, 0], hex: '#ffaa00' }],
   ['rebeccapurple', srgb, 'rebeccapurple'],

@@ -60,8 +60,10 @@ function measureFromText(text: string, unitBefore: string): Measure | null {
 
 function colorText(value: unknown): string {
   const { colorSpace, hex, alpha = 1 } = parseColorValue(value) ?? {};
-  // The format keeps the opacity apart from the six digits.
-  if (colorSpace === 'srgb' && hex?.length === 7 && alpha < 1) return hex + hexByte(alpha * 255);
+  // The format keeps the opacity apart from the digits.
+  if (colorSpace === 'srgb' && hex && /^#(?:.{3}|.{6})$/.test(hex) && alpha < 1) {
+    return `#${hexDigits(hex)}${hexByte(alpha * 255)}`;
+  }
   return formatTokenValue(value);
 }
 
@@ -70,7 +72,7 @@ const COLOR_FUNCTION = /^(?:color\(([\w-]+)|(hsl|oklch|lch|lab|oklab)\()\s*([-\d
 
 function colorFromText(text: string) {
   if (HEX_COLOR.test(text)) {
-    const digits = text.length < 6 ? text.slice(1).replace(/./g, '$&$&') : text.slice(1);
+    const digits = hexDigits(text);
     const [red = 0, green = 0, blue = 0, alpha = 1] = (digits.match(/../g) ?? []).map(
       (byte) => Math.round((Number.parseInt(byte, 16) / 255) * 10_000) / 10_000,
     );
@@ -81,6 +83,11 @@ function colorFromText(text: string) {
   const components = channels.trim().split(/\s+/).map(Number);
   if (components.length !== 3 || components.some(Number.isNaN)) return null;
   return { colorSpace: space ?? name, components, ...(alpha && { alpha: Number(alpha) }) };
+}
+
+/** Two for each channel. */
+function hexDigits(hex: string): string {
+  return hex.length < 6 ? hex.slice(1).replace(/./g, '$&$&') : hex.slice(1);
 }
 
 export function hexByte(channel: number): string {
