@@ -33,6 +33,21 @@ export interface RecipeWrite {
   spec?: string;
 }
 
+/** How a spec was saved. */
+export type SpecSaved =
+  | {
+      ok: true;
+      /** What the file holds now, when that isn't the text that was sent: others have changed it since. */
+      yaml?: string;
+    }
+  | {
+      /** Others have changed the same, and the file stays as they left it. */
+      ok: false;
+      reason: string;
+      /** What the file holds. */
+      yaml: string;
+    };
+
 /** A component as a named platform holds it: what a port to another platform starts from. */
 export interface RenderingSource extends ComponentFiles {
   platform: string;
@@ -61,6 +76,8 @@ export interface ConformanceSummary {
   name: string;
   componentId: string;
   status: ConformanceStatus;
+  /** The current spec's, in the project's `specs` folder; null when there is none. */
+  specFile: string | null;
   /** Of the current spec; null when there is none. */
   specHash: string | null;
   /** Of the spec that the rendering was last recorded against. */

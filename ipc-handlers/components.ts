@@ -1,6 +1,6 @@
 import { components } from '../common/contract/components.ts';
 import { deleteComponent } from '../lib/components/component-deletion.ts';
-import { listComponents, readComponent, writeComponentFiles, writeSpec } from '../lib/components/component-store.ts';
+import { listComponents, readComponent, writeComponentFiles } from '../lib/components/component-store.ts';
 import {
   listAllPlatformComponents,
   readComponentFrom,
@@ -8,6 +8,7 @@ import {
 } from '../lib/components/platform-renderings.ts';
 import { type ApproveHooks, askOnce } from '../lib/components/post-write-hooks.ts';
 import { listRecipes, readRecipeFiles, writeRecipeFiles } from '../lib/components/recipe-store.ts';
+import { writeSpec } from '../lib/components/spec-store.ts';
 import { type Desktop, inProject, ok, serve } from './serve.ts';
 
 export const registerComponentHandlers = (desktop: Desktop) => {
@@ -26,7 +27,7 @@ export const registerComponentHandlers = (desktop: Desktop) => {
       ok: true,
       removed: await deleteComponent(projectRoot, name),
     })),
-    writeSpec: inProject((projectRoot, { name, yaml }) => ok(writeSpec(projectRoot, name, yaml))),
+    writeSpec: inProject((projectRoot, { name, yaml, base }) => writeSpec(projectRoot, name, yaml, base)),
     recordComponentConformance: inProject(async (projectRoot, { platform, name, componentId }) => ({
       ok: true,
       path: await recordComponentConformanceForPlatform(projectRoot, platform, name, componentId),

@@ -5,6 +5,7 @@ import type {
   RecipeFiles,
   RecipeWrite,
   RenderingSource,
+  SpecSaved,
 } from '../components.ts';
 import { family, operation, outside } from './operation.ts';
 import { optional, platformId, record, text } from './shapes.ts';
@@ -41,9 +42,10 @@ export const components = family({
     outside.post('/api/delete-component', 'readable', 'Failed to delete component'),
     record({ name: text }),
   ),
-  writeSpec: operation<{ name: string; yaml: string }, { ok: true }>(
+  /** With `base`, the text that `yaml` was made from, what others have changed since then stays. */
+  writeSpec: operation<{ name: string; yaml: string; base?: string }, SpecSaved>(
     outside.post('/api/write-spec', 'text', 'Failed to write spec'),
-    record({ name: text, yaml: text }),
+    record({ name: text, yaml: text, base: optional(text) }),
   ),
   recordComponentConformance: operation<
     { platform: string; name: string; componentId?: string },

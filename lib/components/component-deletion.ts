@@ -1,7 +1,6 @@
 import { readdir, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { isSafeComponentName, NAME_TOKENS, pascalComponentName } from '../../common/component-names.ts';
-import { componentSpecFile } from '../../common/component-spec.ts';
 import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
 import { getActivePlatformContext, getPlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
@@ -17,9 +16,9 @@ import {
 } from './component-paths.ts';
 import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
 import { requireInside } from './rendering-files.ts';
-import { findSpecFile, readSpecIndex } from './spec-files.ts';
+import { findSpecFile, readSpecIndex, specPathForWriting } from './spec-files.ts';
 
-/** Answers what was removed. The spec stays as long as another platform's rendering follows it. */
+/** Answers what was removed. The spec stays as long as another component follows it. */
 export async function deleteComponent(projectRoot: string, name: string): Promise<string[]> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
   const { conventions, componentsDir, dsLibDir } = await getActivePlatformContext(projectRoot);
@@ -27,15 +26,16 @@ export async function deleteComponent(projectRoot: string, name: string): Promis
   const barrels = [join(componentsDir, 'index.ts'), publicBarrelPath(dsLibDir)];
   await Promise.all([componentsDir, specsDir, ...barrels].map((path) => requireInside(projectRoot, path)));
 
+  const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, name));
+  const spec = await specPathForWriting(specsDir, name, componentIdOf(record, name));
   const removed = await deleteComponentFiles(conventions, componentsDir, name);
   const listedName = canonicalComponentName(conventions, name);
   const codeName = pascalComponentName(componentCodeName(conventions, listedName));
   await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, name, listedName, codeName)));
 
-  const spec = componentSpecFile(name);
-  if (await isSpecInUse(projectRoot, specsDir, spec)) return removed;
-  await rm(join(specsDir, spec), { force: true });
-  return [...removed, join(specsDir, spec)];
+  if (await isSpecInUse(projectRoot, specsDir, basename(spec))) return removed;
+  await rm(spec, { force: true });
+  return [...removed, spec];
 }
 
 /** Removes a component's own files and its conformance record; answers their paths. */
@@ -79,16 +79,16 @@ async function isSpecInUse(projectRoot: string, specsDir: string, spec: string):
   const { platforms } = await readPlatformsManifest(resolveProjectPaths(projectRoot).platformsManifestPath);
   const uses = await Promise.all(
     platforms.map(async (id) => {
-      // A library that can't be found can't say what it holds.
       const platform = await getPlatformContext(projectRoot, id).catch(() => null);
-      if (!platform) return false;
+      // A library that can't be found can't say that it has no use for the spec.
+      if (!platform) return true;
       const { conventions, componentsDir } = platform;
       const names = await listComponentsIn(conventions, componentsDir);
       const followed = await Promise.all(
         names.map(async (name) => {
           const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, name));
           // Some disks take "Button" and "button" for one file.
-          return findSpecFile(specIndex, name, componentIdOf(record, name))?.toLowerCase() === spec;
+          return findSpecFile(specIndex, name, componentIdOf(record, name))?.toLowerCase() === spec.toLowerCase();
         }),
       );
       return followed.includes(true);

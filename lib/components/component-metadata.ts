@@ -67,7 +67,7 @@ export function summarizeConformance(
   name: string,
   metadata: ImplementationMetadata | null,
   specText: string,
-): ConformanceSummary {
+): Omit<ConformanceSummary, 'specFile'> {
   const specHash = specText ? hashContent(specText) : null;
   const implementedSpecHash = filledText(metadata?.specHash);
   const implementation = metadata?.implementation;

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
 import { deleteComponent } from './component-deletion.ts';
 import { summarizeConformance } from './component-metadata.ts';
-import { listComponents, readComponent, writeComponentFiles, writeSpec } from './component-store.ts';
+import { listComponents, readComponent, writeComponentFiles } from './component-store.ts';
 import {
   listAllPlatformComponents,
   readComponentFrom,
@@ -12,6 +12,7 @@ import {
 import { type ApproveHooks, askOnce } from './post-write-hooks.ts';
 import { listRecipes, readRecipeFiles, writeRecipeFiles } from './recipe-store.ts';
 import { resolveSpecPath } from './spec-files.ts';
+import { writeSpec } from './spec-store.ts';
 
 const REACT = 'platforms/react/ds-lib';
 const VUE = 'platforms/vue/ds-lib';
@@ -203,6 +204,58 @@ describe('specs', () => {
       spec: 'a: 2',
       files: [],
     });
+  });
+
+  test('an edit joins what others have written since it began', async () => {
+    const base = '# Ours\nname: X\nnote: old\n';
+    const edit = (change: string) => writeSpec(project.root, 'X', base.replace('name: X', change), base);
+    const now = () => project.text('specs/x.spec.yaml');
+    expect(await edit('name: Y')).toEqual({ ok: true });
+    await project.lay({ 'specs/x.spec.yaml': '# Ours\nname: X\nnote: new\n' });
+    const joined = '# Ours\nname: Z\nnote: new\n';
+    expect(await edit('name: Z')).toEqual({ ok: true, yaml: joined });
+    expect(await edit('name: A')).toEqual({
+      ok: false,
+      reason: 'The name was changed in the file too. There it says: "Z"',
+      yaml: joined,
+    });
+    expect(await now()).toBe(joined);
+
+    await project.lay({ 'specs/x.spec.yaml': '<<<<<<< HEAD\nname: X' });
+    await expect(edit('name: Z')).rejects.toThrow('The spec for "X" is not valid YAML:\n- line 1');
+    // A fault that others have put right keeps nobody from saving.
+    await project.lay({ 'specs/x.spec.yaml': 'name: X\ndate: "2024-01-05"\n' });
+    const faulty = 'name: X\ndate: 2024-01-05\n';
+    await writeSpec(project.root, 'X', `${faulty}note: new\n`, faulty);
+    expect(await now()).toBe('name: X\ndate: "2024-01-05"\nnote: new\n');
+  });
+
+  test('a component has one spec, however its file is spelled', async () => {
+    await lay({}, { 'specs/date-picker.spec.yaml': 'a: 1', 'specs/button.spec.yaml': 'b: 1' });
+    await write('DatePicker');
+    await write('VButton');
+    await recordComponentConformanceForPlatform(project.root, 'react', 'VButton', 'button');
+    await writeSpec(project.root, 'DatePicker', 'a: 2');
+    await writeSpec(project.root, 'VButton', 'b: 2');
+    expect(await project.files('specs')).toEqual(['button.spec.yaml', 'date-picker.spec.yaml']);
+    expect((await readComponent(project.root, 'VButton')).spec).toBe('b: 2');
+    expect((await listAllPlatformComponents(project.root)).react?.componentStatus.VButton?.specFile).toBe(
+      'button.spec.yaml',
+    );
+
+    await write('Button');
+    await deleteComponent(project.root, 'VButton');
+    expect(await deleteComponent(project.root, 'DatePicker')).toContain(project.at('specs/date-picker.spec.yaml'));
+    expect(await project.files('specs')).toEqual(['button.spec.yaml']);
+  });
+
+  test('a port under another name makes no copy of the spec', async () => {
+    await lay({}, { 'specs/button.spec.yaml': 'name: Button\n' });
+    await writeSpec(project.root, 'VButton', 'name: Button');
+    await write('VButton');
+    await recordComponentConformanceForPlatform(project.root, 'react', 'VButton', 'button');
+    expect(await project.files('specs')).toEqual(['button.spec.yaml']);
+    expect((await readComponent(project.root, 'VButton')).spec).toBe('name: Button\n');
   });
 
   test('an exact name goes before a similar one, and a bad id counts for nothing', async () => {

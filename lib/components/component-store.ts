@@ -1,21 +1,13 @@
-/** Reads and writes the active platform's components, and the specs that all platforms share. */
-import { access } from 'node:fs/promises';
+/** Reads and writes the active platform's components. */
 import { join, relative } from 'node:path';
 import { isSafeComponentName, pascalComponentName } from '../../common/component-names.ts';
-import { componentSpecFile } from '../../common/component-spec.ts';
 import type { ComponentFiles, ComponentWrite } from '../../common/components.ts';
-import { assertValidYaml } from '../../common/yaml-validation.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
-import {
-  assertAddressableComponentName,
-  buildIndexExport,
-  componentCodeName,
-  isFlatComponentLayout,
-} from './component-paths.ts';
+import { buildIndexExport, componentCodeName, isFlatComponentLayout } from './component-paths.ts';
 import { addComponentToBarrel, publicBarrelPath } from './library-barrel.ts';
 import { type ApproveHooks, runPostWriteHooks } from './post-write-hooks.ts';
 import {
@@ -74,21 +66,6 @@ export async function writeComponentFiles(
   await recordRendering(projectRoot, files);
   await runPostWriteHooks(projectRoot, platform, approveHooks);
   return files.directory;
-}
-
-export async function writeSpec(projectRoot: string, name: string, yaml: string): Promise<void> {
-  assertAddressableComponentName(name);
-  assertValidYaml(`The spec for "${name}"`, yaml, { requireMapping: true });
-  await writeTexts(projectRoot, [[join(resolveProjectPaths(projectRoot).specsDir, componentSpecFile(name)), yaml]]);
-  // The spec is saved, whatever becomes of the record: the next write of the component brings it in step.
-  await recordActiveRendering(projectRoot, name).catch(() => {});
-}
-
-async function recordActiveRendering(projectRoot: string, name: string): Promise<void> {
-  const { conventions, componentsDir } = await getActivePlatformContext(projectRoot);
-  const files = renderingFiles(conventions, componentsDir, name);
-  await access(files.source);
-  await recordRendering(projectRoot, files);
 }
 
 /** On a flat layout `index.ts` is the whole folder's, and people write it. */

@@ -55,13 +55,13 @@ export async function listAllPlatformComponents(
   const { platforms } = await readPlatformsManifest(platformsManifestPath);
   const specIndex = await readSpecIndex(specsDir);
   const specs = new Map<string, Promise<string>>();
-  const specOf = (name: string, componentId: string) => {
+  const specOf = async (name: string, componentId: string) => {
     const file = findSpecFile(specIndex, name, componentId);
-    if (file === null) return '';
+    if (file === null) return null;
     // Each platform asks for the same ones.
     const text = specs.get(file) ?? readText(join(specsDir, file));
     specs.set(file, text);
-    return text;
+    return { file, text: await text };
   };
   const listings = platforms
     .filter(isValidPlatformId)
@@ -69,10 +69,15 @@ export async function listAllPlatformComponents(
   return Object.fromEntries(await Promise.all(listings));
 }
 
+interface FoundSpec {
+  file: string;
+  text: string;
+}
+
 async function listPlatform(
   platformsDir: string,
   id: string,
-  specOf: (name: string, componentId: string) => string | Promise<string>,
+  specOf: (name: string, componentId: string) => Promise<FoundSpec | null>,
 ): Promise<PlatformComponentListing> {
   const conventions = await readConventionsLeniently(platformsDir, id);
   const label = platformLabel(id, conventions);
@@ -88,7 +93,8 @@ async function listPlatform(
   const summaries = components.map(async (name) => {
     const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, name));
     const spec = await specOf(name, componentIdOf(record, name));
-    return [name, summarizeConformance(name, record, spec)] as const;
+    const summary = { ...summarizeConformance(name, record, spec?.text ?? ''), specFile: spec?.file ?? null };
+    return [name, summary] as const;
   });
   return {
     ...label,

@@ -21,6 +21,11 @@ export async function resolveSpecPath(
   return file && join(specsDir, file);
 }
 
+/** Where a component's spec is written: where it lies, however that file is spelled, else in a file of its own. */
+export async function specPathForWriting(specsDir: string, name: string, componentId?: string | null): Promise<string> {
+  return (await resolveSpecPath(specsDir, name, componentId)) ?? join(specsDir, componentSpecFile(name));
+}
+
 /** Empty when there is none, or none that can be read. */
 export async function readSpecForComponent(
   specsDir: string,

@@ -31,7 +31,11 @@ export const writeRecipeFiles = client(
   (name: string, tsx: string, css?: string, stories?: string, spec?: string) => ({ name, tsx, css, stories, spec }),
 );
 export const deleteComponent = client(components.deleteComponent, named);
-export const writeSpec = client(components.writeSpec, (name: string, yaml: string) => ({ name, yaml }));
+export const writeSpec = client(components.writeSpec, (name: string, yaml: string, base?: string) => ({
+  name,
+  yaml,
+  base,
+}));
 export const recordComponentConformance = client(
   components.recordComponentConformance,
   (platform: string, name: string, componentId?: string) => ({ platform, name, componentId }),

@@ -1,36 +1,84 @@
+import { failureText } from '../../common/failure-text.ts';
+import { mergeSpec } from '../../common/specs/merge-spec.ts';
 import { writeSpec } from '../bridge/components.ts';
 import { createStore, useStore } from '../store/store.ts';
 
-interface Refusal {
+/** A text with edits that the spec's file doesn't hold. */
+export interface UnsavedSpec {
   text: string;
+  /** What the edits were made in. */
+  base: string;
   reason: string;
+  /** Others have changed the same. Trying again puts these edits in the place of theirs. */
+  hasClash: boolean;
 }
 
-/** By component name: the last text of each that did not reach its file. */
-const refusals = createStore<Record<string, Refusal | undefined>>({});
+/** By component name. */
+const unsaved = createStore<Record<string, UnsavedSpec | undefined>>({});
 
-let lastSave: Promise<void> = Promise.resolve();
+let lastSave: Promise<unknown> = Promise.resolve();
 
-/** Writes one text after the other. A failure is not thrown: `useSpecSaveError` tells it for as long as the text shows. */
-export function saveSpec(name: string, text: string): Promise<void> {
-  lastSave = lastSave.then(async () => {
-    try {
-      await writeSpec(name, text);
-      refusals.set({ [name]: undefined });
-    } catch (error) {
-      refusals.set({ [name]: { text, reason: (error as Error).message } });
-    }
-  });
-  return lastSave;
+/**
+ * Takes what `text` changes in `before` to the file, whatever that holds by now, one edit after the other. Answers the
+ * text to show from then on. Never fails: what couldn't be saved stays in it, and `useUnsavedSpec` tells why.
+ */
+export function saveSpec(name: string, text: string, before: string): Promise<string> {
+  const saving = lastSave.then(() => save(name, text, before));
+  lastSave = saving;
+  return saving;
 }
 
-/** Whether the file holds this text, once everything that is on its way there has arrived. */
-export async function isSpecSaved(name: string, text: string): Promise<boolean> {
+/** Tries again what couldn't be saved of a spec, also in the place of what others have written there. */
+export async function saveAgain(name: string): Promise<string | null> {
+  const open = unsaved.get()[name];
+  return open ? saveSpec(name, open.text, open.text) : null;
+}
+
+export function dropUnsaved(name: string): void {
+  unsaved.set({ [name]: undefined });
+}
+
+/** What to show of a spec as it was just read, once everything on its way to the file has arrived. */
+export async function withUnsaved(name: string, read: () => Promise<string>): Promise<string> {
   await lastSave;
-  return refusals.get()[name]?.text !== text;
+  const inFile = await read();
+  const open = unsaved.get()[name];
+  if (!open) return inFile;
+  const text = join(open.base, open.text, inFile);
+  unsaved.set({ [name]: { ...open, text } });
+  return text;
 }
 
-/** Why this text of the component's spec isn't in its file; null when nothing speaks against it. */
-export function useSpecSaveError(name: string, text: string): string | null {
-  return useStore(refusals, (now) => (now[name]?.text === text ? (now[name]?.reason ?? null) : null));
+export function useUnsavedSpec(name: string): UnsavedSpec | null {
+  return useStore(unsaved, (now) => now[name] ?? null);
+}
+
+async function save(name: string, edited: string, before: string): Promise<string> {
+  const open = unsaved.get()[name];
+  const base = open?.base ?? before;
+  const text = open ? join(before, edited, open.text) : edited;
+  const keep = (more: Omit<UnsavedSpec, 'text'>, kept = text) => {
+    unsaved.set({ [name]: { text: kept, ...more } });
+    return kept;
+  };
+  try {
+    const saved = await writeSpec(name, text, base);
+    if (!saved.ok) {
+      const { yaml, reason } = saved;
+      return keep({ base: yaml, reason, hasClash: true }, join(base, text, yaml));
+    }
+    dropUnsaved(name);
+    return saved.yaml ?? text;
+  } catch (error) {
+    return keep({ base, reason: failureText(error), hasClash: false });
+  }
+}
+
+/** The newer text with an edit of an older one. One that is no YAML can't take it, and gives way. */
+function join(base: string, edited: string, newer: string): string {
+  try {
+    return mergeSpec(base, edited, newer).text;
+  } catch {
+    return edited;
+  }
 }

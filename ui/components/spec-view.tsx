@@ -1,13 +1,15 @@
 import './spec-view.css';
 import { ScrollText } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { parseSpecForDisplay } from '../../common/specs/spec-source.ts';
 import { validateYaml } from '../../common/yaml-validation.ts';
 import { Button, EmptyState } from '../kit/kit.ts';
+import { HoldText } from './spec/editable-text.tsx';
 import { SpecDocument } from './spec/spec-document.tsx';
 import { InvalidYamlNotice, SpecNotice, UnsavedNotice } from './spec/spec-notices.tsx';
-import { parseSpecForDisplay } from './spec/spec-source.ts';
 import { SpecViewHeader, type SpecViewMode } from './spec/spec-view-header.tsx';
 import { SpecYamlView } from './spec/spec-yaml-view.tsx';
+import type { UnsavedSpec } from './spec-saving.ts';
 
 export const SPEC_EMPTY_DESCRIPTION =
   'The spec is the framework-agnostic description of this component — what it does, the design decisions behind it, and how it behaves. Corvalen reads the spec when regenerating or refining the component, so the reasoning travels with the code.';
@@ -18,15 +20,16 @@ export interface SpecViewProps {
   /** Whether the component has been written. */
   hasComponent: boolean;
   componentName?: string;
-  /** Takes the whole source after an edit. Without it the spec can only be read. */
-  onSpecChange?: (spec: string) => void;
+  /** Takes the whole source after an edit, and the one that the edit was made in. Without it the spec can only be read. */
+  onSpecChange?: (spec: string, before: string) => void;
   /** Takes a request to the agent, in plain language. */
   onAiEdit?: (request: string) => void;
   editingDisabled?: boolean;
-  /** Why the file doesn't hold `spec`: the sentence of the save that failed. */
-  saveError?: string | null;
-  /** Reads the file again, without what couldn't be saved. */
-  onReload?: () => void;
+  /** Why the file doesn't hold all of `spec`. */
+  unsaved?: Pick<UnsavedSpec, 'reason' | 'hasClash'> | null;
+  onSaveAgain?: () => void;
+  /** Gives up what couldn't be saved. */
+  onDropEdits?: () => void;
 }
 
 export function SpecView({ hasComponent, componentName, ...rest }: SpecViewProps) {
@@ -49,13 +52,23 @@ export function SpecView({ hasComponent, componentName, ...rest }: SpecViewProps
 }
 SpecView.displayName = 'SpecView';
 
-function FilledSpecView({ spec, componentName, saveError, onReload, ...editing }: Omit<SpecViewProps, 'hasComponent'>) {
+function FilledSpecView({
+  spec: newest,
+  componentName,
+  unsaved = null,
+  onSaveAgain,
+  onDropEdits,
+  ...editing
+}: Omit<SpecViewProps, 'hasComponent'>) {
   const [mode, setMode] = useState<SpecViewMode>('doc');
+  const [spec, setSpec] = useState(newest);
+  const [isTyping, setIsTyping] = useState(false);
+  if (!isTyping && spec !== newest) setSpec(newest);
   const parsed = useMemo(() => parseSpecForDisplay(spec), [spec]);
   const problems = useMemo(() => validateYaml(spec, { requireMapping: true }), [spec]);
   const { onSpecChange, editingDisabled = false } = editing;
   // A save refuses such a spec with the same list.
-  const isExplained = saveError && problems.every(({ message }) => saveError.includes(message));
+  const isExplained = unsaved && problems.every(({ message }) => unsaved.reason.includes(message));
   return (
     <div className="spec-view">
       <SpecViewHeader
@@ -63,22 +76,20 @@ function FilledSpecView({ spec, componentName, saveError, onReload, ...editing }
         mode={mode}
         onModeChange={setMode}
         editing={!onSpecChange ? 'read-only' : editingDisabled ? 'locked' : 'editable'}
-        isUnsaved={Boolean(saveError)}
+        isUnsaved={unsaved !== null}
       />
+      {unsaved && (
+        <UnsavedNotice {...unsaved} isDisabled={editingDisabled} onSaveAgain={onSaveAgain} onDropEdits={onDropEdits} />
+      )}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll the region that has the focus. */}
       <section className="spec-view__body" aria-label="Spec" tabIndex={0}>
-        {saveError && (
-          <UnsavedNotice
-            reason={saveError}
-            onRetry={problems.length === 0 && !editingDisabled && onSpecChange ? () => onSpecChange(spec) : undefined}
-            onReload={onReload}
-          />
-        )}
         {parsed.ok && problems.length > 0 && !isExplained && <InvalidYamlNotice problems={problems} />}
         {mode === 'raw' && <SpecYamlView text={spec} problems={problems} />}
         {mode === 'doc' && parsed.ok && (
           // What was begun for one component doesn't go to the next.
-          <SpecDocument key={componentName} {...editing} spec={parsed.spec} source={spec} />
+          <HoldText value={setIsTyping}>
+            <SpecDocument key={componentName} {...editing} spec={parsed.spec} source={spec} />
+          </HoldText>
         )}
         {mode === 'doc' && !parsed.ok && (
           <SpecNotice

@@ -1,4 +1,4 @@
-import { componentSpecFile, specSpelling } from '../../../common/component-spec.ts';
+import { componentSpecFile } from '../../../common/component-spec.ts';
 import type { PlatformComponentListing } from '../../../common/components.ts';
 
 /** What goes with a component, relative to the project. `libraryRoot` is where the platform keeps its library, if not in the usual place. */
@@ -24,20 +24,28 @@ export function componentDeletionPaths(
 
 export const specPath = (name: string) => `specs/${componentSpecFile(name)}`;
 
-/** The names of the other platforms that have the component. Its spec is theirs too and stays. */
-export function platformsSharing(
+export interface FollowedSpec {
+  /** Null when the component has none. */
+  path: string | null;
+  /** Who else follows it, and keeps it: platforms, and components of the same one. */
+  sharedWith: string[];
+}
+
+export function followedSpec(
   listings: Record<string, PlatformComponentListing>,
   platformId: string,
   name: string,
-): string[] {
-  const idOf = (listing: PlatformComponentListing | undefined, component: string) =>
-    listing?.componentStatus[component]?.componentId ?? component;
-  const own = [name, idOf(listings[platformId], name)].map(specSpelling);
-  const isSame = (listing: PlatformComponentListing, component: string) =>
-    [component, idOf(listing, component)].some((other) => own.includes(specSpelling(other)));
-  return Object.entries(listings)
-    .filter(([id, listing]) => id !== platformId && listing.components.some((other) => isSame(listing, other)))
-    .map(([, listing]) => listing.name);
+): FollowedSpec {
+  const file = listings[platformId]?.componentStatus[name]?.specFile;
+  if (!file) return { path: null, sharedWith: [] };
+  const sharing = Object.entries(listings).flatMap(([id, { name: platformName, componentStatus }]) => {
+    const isHere = id === platformId;
+    const followers = Object.keys(componentStatus).filter(
+      (other) => componentStatus[other]?.specFile === file && !(isHere && other === name),
+    );
+    return isHere ? followers : followers.map(() => platformName);
+  });
+  return { path: `specs/${file}`, sharedWith: [...new Set(sharing)] };
 }
 
 /** Without the "." and ".." that a declared folder may hold. */

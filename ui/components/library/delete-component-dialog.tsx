@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { deleteComponent, listAllPlatformComponents } from '../../bridge/components.ts';
 import { Alert, Button, Modal } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
-import { platformsSharing, specPath } from './component-deletion-paths.ts';
+import { type FollowedSpec, followedSpec, specPath } from './component-deletion-paths.ts';
 
 interface DeleteComponentDialogProps {
   name: string;
@@ -15,8 +15,8 @@ interface DeleteComponentDialogProps {
 
 export function DeleteComponentDialog({ name, platformId, paths, onClose, onDeleted }: DeleteComponentDialogProps) {
   const { error, isBusy: isDeleting, attempt } = useAttempt();
-  const sharing = usePlatformsSharing(platformId, name);
-  const removed = sharing.length > 0 ? paths.filter((path) => path !== specPath(name)) : paths;
+  const { path: spec, sharedWith } = useFollowedSpec(platformId, name);
+  const removed = paths.flatMap((path) => (path !== specPath(name) ? path : sharedWith.length > 0 ? [] : (spec ?? [])));
 
   const remove = () =>
     attempt(async () => {
@@ -49,8 +49,8 @@ export function DeleteComponentDialog({ name, platformId, paths, onClose, onDele
           </li>
         ))}
       </ul>
-      {sharing.length > 0 && (
-        <p className="library-deletion__text">The spec stays: the component shares it with {listOf(sharing)}.</p>
+      {sharedWith.length > 0 && (
+        <p className="library-deletion__text">The spec stays: the component shares it with {listOf(sharedWith)}.</p>
       )}
       {error && (
         <Alert variant="error" inverted className="library-deletion__error">
@@ -64,18 +64,18 @@ DeleteComponentDialog.displayName = 'DeleteComponentDialog';
 
 const listOf = (names: string[]) => new Intl.ListFormat('en', { type: 'conjunction' }).format(names);
 
-/** Until the answer comes, as if there were none: the dialog then lists too much rather than too little. */
-function usePlatformsSharing(platformId: string, name: string): string[] {
-  const [sharing, setSharing] = useState<string[]>([]);
+/** Until the answer comes, as if it were the component's own: the dialog then lists too much rather than too little. */
+function useFollowedSpec(platformId: string, name: string): FollowedSpec {
+  const [spec, setSpec] = useState<FollowedSpec>({ path: specPath(name), sharedWith: [] });
   useEffect(() => {
     let isShown = true;
     listAllPlatformComponents().then(
-      ({ platforms }) => isShown && setSharing(platformsSharing(platforms, platformId, name)),
+      ({ platforms }) => isShown && setSpec(followedSpec(platforms, platformId, name)),
       () => {},
     );
     return () => {
       isShown = false;
     };
   }, [platformId, name]);
-  return sharing;
+  return spec;
 }

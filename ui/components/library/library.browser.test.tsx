@@ -149,9 +149,13 @@ test('a library that can’t be listed says why, and one that could keeps its li
 });
 
 test('a deletion lists what it removes, and says when it fails', async () => {
-  const listing = (name: string, components: string[]) => ({ name, components, componentStatus: {} });
+  const listing = (name: string, specs: Record<string, string>) => {
+    const statuses = Object.entries(specs).map(([component, specFile]) => [component, { specFile }]);
+    return { name, componentStatus: Object.fromEntries(statuses) };
+  };
+  const shared = { Button: 'action.spec.yaml', Card: 'date-card.spec.yaml' };
   answers.listAllPlatformComponents = () => ({
-    platforms: { react: listing('React', ['Button', 'Card']), vue: listing('Vue', ['button']) },
+    platforms: { react: listing('React', shared), vue: listing('Vue', { VButton: 'action.spec.yaml' }) },
   });
   const deletion = Promise.withResolvers();
   answers.deleteComponent = () => deletion.promise;
@@ -174,4 +178,6 @@ test('a deletion lists what it removes, and says when it fails', async () => {
   await userEvent.click(page.getByRole('button', { name: 'Delete component' }));
   await expect.poll(() => deleted.mock.calls).toEqual([['Button']]);
   expect(rows()).toEqual(['Card', 'LoginForm']);
+  await userEvent.click(page.getByRole('button', { name: 'Delete Card' }), { force: true });
+  await expect.element(page.getByText('specs/date-card.spec.yaml')).toBeVisible();
 });

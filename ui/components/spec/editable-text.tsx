@@ -1,8 +1,12 @@
 import './editable-text.css';
 import { Pencil } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
+import { createContext, type KeyboardEvent, type MouseEvent, useContext, useEffect, useRef, useState } from 'react';
 import { Button, Icon, TextArea, TextInput } from '../../kit/kit.ts';
+import { useBeforeLeaving } from '../../store/before-leaving.ts';
 import { reflow } from './reflow.ts';
+
+/** Called with true while somebody types: the document around the field must not change under their hands. */
+export const HoldText = createContext<(isTyping: boolean) => void>(() => {});
 
 export interface EditableTextProps {
   value: string;
@@ -91,16 +95,28 @@ function TextField({
     field.current?.setSelectionRange(caret, caret);
   }, []);
 
+  const holdText = useContext(HoldText);
+  useEffect(() => {
+    holdText(true);
+    return () => holdText(false);
+  }, [holdText]);
+
   const close = (byKeyboard: boolean) => {
     isOpen.current = false;
     onClose(byKeyboard);
   };
-  const save = (byKeyboard: boolean) => {
-    if (!isOpen.current) return;
-    close(byKeyboard);
+  const commit = () => {
     const text = draft && draft + ending;
     if (text !== value) onSave(text);
   };
+  const save = (byKeyboard: boolean) => {
+    if (!isOpen.current) return;
+    close(byKeyboard);
+    commit();
+  };
+  useBeforeLeaving(() => {
+    if (isOpen.current) commit();
+  });
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
     const saves = event.key === 'Enter' && (!multiline || event.metaKey || event.ctrlKey);

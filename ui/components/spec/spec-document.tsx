@@ -2,13 +2,14 @@ import './spec-document.css';
 import { Braces } from 'lucide-react';
 import { useState } from 'react';
 import type { Document } from 'yaml';
+import { editSpec, setDecisionField, setTopLevelText } from '../../../common/specs/spec-source.ts';
+import { toDisplayText, toJson } from '../../../common/specs/value-text.ts';
 import { Badge, Heading } from '../../kit/kit.ts';
 import { EditableText } from './editable-text.tsx';
 import { AccessibilitySection, BehaviourSection, KeyboardSection } from './sections/behaviour.tsx';
 import { CompositionSection, EventsSection, PropsSection, StructureSection } from './sections/interface.tsx';
 import { DecisionsSection, IntentSection, UsageSection } from './sections/reasoning.tsx';
 import { type SectionAiEdit, SpecSection } from './spec-section.tsx';
-import { editSpec, setDecisionField, setTopLevelText } from './spec-source.ts';
 import {
   fieldsOf,
   filledList,
@@ -16,8 +17,6 @@ import {
   normalizeAccessibility,
   normalizeUsage,
   SPEC_STATUS_BADGES,
-  toDisplayText,
-  toJson,
   toText,
 } from './spec-values.ts';
 
@@ -25,8 +24,8 @@ export interface SpecDocumentProps {
   spec: Record<string, unknown>;
   /** The text that `spec` was read from. */
   source: string;
-  /** Takes the whole text after an edit. */
-  onSpecChange?: (source: string) => void;
+  /** Takes the whole text after an edit, and the one that the edit was made in. */
+  onSpecChange?: (source: string, before: string) => void;
   /** Takes a request to the agent. */
   onAiEdit?: (request: string) => void;
   editingDisabled?: boolean;
@@ -34,7 +33,8 @@ export interface SpecDocumentProps {
 
 export function SpecDocument({ spec, source, onSpecChange, onAiEdit, editingDisabled = false }: SpecDocumentProps) {
   const aiEdit = useAiEdit(spec, onAiEdit, editingDisabled);
-  const edit = onSpecChange && ((change: (document: Document) => void) => onSpecChange(editSpec(source, change)));
+  const edit =
+    onSpecChange && ((change: (document: Document) => void) => onSpecChange(editSpec(source, change), source));
 
   const api = fieldsOf(spec.api);
   const behaviour = fieldsOf(spec.behaviour ?? spec.behavior);

@@ -1,31 +1,37 @@
 import './spec-notices.css';
 import { formatYamlProblems, type YamlProblem } from '../../../common/yaml-validation.ts';
 import { Alert, type AlertProps, Button } from '../../kit/kit.ts';
+import type { UnsavedSpec } from '../spec-saving.ts';
 
 /** Stands above the document, as wide as it. */
 export function SpecNotice({ className = '', ...rest }: AlertProps) {
   return <Alert {...rest} inverted className={`spec-notice ${className}`.trim()} />;
 }
 
-export interface UnsavedNoticeProps {
-  reason: string;
-  /** Absent where the same text would fail again. */
-  onRetry?: () => void;
-  /** The way on once the file has been put right elsewhere. */
-  onReload?: () => void;
+interface UnsavedNoticeProps extends Pick<UnsavedSpec, 'reason' | 'hasClash'> {
+  /** The agent has the spec. */
+  isDisabled: boolean;
+  onSaveAgain?: () => void;
+  onDropEdits?: () => void;
 }
 
-export function UnsavedNotice({ reason, onRetry, onReload }: UnsavedNoticeProps) {
+/** Stays in sight wherever the document is scrolled to. */
+export function UnsavedNotice({ reason, hasClash, isDisabled, onSaveAgain, onDropEdits }: UnsavedNoticeProps) {
+  const button = { variant: 'secondary', size: 'small', inverted: true, disabled: isDisabled } as const;
   return (
     <SpecNotice
       variant="error"
-      heading="Your edit isn't saved"
+      className="spec-notice--unsaved"
+      heading={hasClash ? "Your edit isn't saved: somebody else has changed the same" : "Your edit isn't saved"}
       action={
-        (onRetry || onReload) && (
-          <Button variant="secondary" size="small" inverted onClick={onRetry ?? onReload}>
-            {onRetry ? 'Try again' : 'Drop it and reload'}
+        <>
+          <Button {...button} onClick={onSaveAgain}>
+            {hasClash ? 'Save mine instead' : 'Try again'}
           </Button>
-        )
+          <Button {...button} onClick={onDropEdits}>
+            Drop my edit
+          </Button>
+        </>
       }
     >
       {reason}

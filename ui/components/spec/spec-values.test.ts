@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest';
+import { toDisplayText } from '../../../common/specs/value-text.ts';
 import { reflow } from './reflow.ts';
-import {
-  attributesText,
-  normalizeAccessibility,
-  normalizeDecision,
-  normalizeUsage,
-  toDisplayText,
-} from './spec-values.ts';
+import { attributesText, normalizeAccessibility, normalizeDecision, normalizeUsage } from './spec-values.ts';
 import { highlightYamlLines } from './yaml-lines.ts';
 
 test.for([

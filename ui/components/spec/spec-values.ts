@@ -1,5 +1,6 @@
 /** People write a spec by hand, in several forms: here each part of it gets the one form that the document shows. */
 import { isRecord } from '../../../common/records.ts';
+import { toDisplayText } from '../../../common/specs/value-text.ts';
 import type { BadgeVariant } from '../../kit/kit.ts';
 
 export const SPEC_STATUS_BADGES: Readonly<Record<string, BadgeVariant>> = {
@@ -86,19 +87,6 @@ export function toText(value: unknown): string | undefined {
 
 export function toTextList(value: unknown): string[] {
   return asList(value).flatMap((item) => toText(item) ?? []);
-}
-
-export function toDisplayText(value: unknown): string {
-  if (value === undefined || value === null) return '';
-  return typeof value === 'object' ? toJson(value) : String(value);
-}
-
-export function toJson(value: unknown, indent?: number): string {
-  try {
-    return JSON.stringify(value, null, indent);
-  } catch {
-    return '(contains itself)';
-  }
 }
 
 export function normalizeDecision(entry: unknown): DecisionView {

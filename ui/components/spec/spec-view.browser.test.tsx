@@ -6,7 +6,7 @@ import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import '../../shell/theme.css';
-import { saveSpec, useSpecSaveError } from '../spec-saving.ts';
+import { saveAgain, saveSpec, useUnsavedSpec } from '../spec-saving.ts';
 import type { SpecViewProps } from '../spec-view.tsx';
 import { SpecView } from '../spec-view.tsx';
 
@@ -34,10 +34,10 @@ let requests: string[];
 /** Keeps the text of the session and saves it, as the studio does. */
 function Studio({ initial, ...rest }: { initial: string } & Partial<SpecViewProps>) {
   const [spec, setSpec] = useState(initial);
-  const change = (text: string) => {
+  const change = (text: string, before: string) => {
     texts.push(text);
     setSpec(text);
-    void saveSpec('Tabs', text);
+    void saveSpec('Tabs', text, before);
   };
   return (
     <div style={{ display: 'flex', height: 800 }}>
@@ -47,7 +47,8 @@ function Studio({ initial, ...rest }: { initial: string } & Partial<SpecViewProp
         componentName="Tabs"
         onSpecChange={change}
         onAiEdit={(request) => requests.push(request)}
-        saveError={useSpecSaveError('Tabs', spec)}
+        unsaved={useUnsavedSpec('Tabs')}
+        onSaveAgain={() => saveAgain('Tabs')}
         {...rest}
       />
     </div>
@@ -110,7 +111,41 @@ test('an edit that didn’t reach the file says so until it has', async () => {
   await userEvent.click(button('Try again'));
   await expect.poll(() => page.getByRole('alert').query()).toBeNull();
   expect(page.getByText('Unsaved', { exact: true }).query()).toBeNull();
-  expect(texts[1]).toBe(texts[0]);
+});
+
+test('a text stays under the hands of whoever types, and only what they changed is saved', async () => {
+  const edits: [text: string, before: string][] = [];
+  const view = (spec: string, more = {}) => (
+    <SpecView spec={spec} hasComponent onSpecChange={(...edit) => edits.push(edit)} {...more} />
+  );
+  const newer = TABS.replace('Switches views.', 'Swaps views.').replace('[One row]', '[Never nested, One row]');
+  const { render } = mount(view(TABS));
+  await userEvent.click(button('Edit description'));
+  render(view(newer));
+  await userEvent.click(page.getByRole('heading', { name: 'Tabs' }));
+  await expect.element(page.getByText('Swaps views.')).toBeVisible();
+  expect(edits).toEqual([]);
+
+  render(view(TABS));
+  await userEvent.click(button('Edit decision 1'));
+  await userEvent.keyboard(' of tabs');
+  render(view(newer));
+  await expect.element(field('decision 1')).toHaveValue('One row of tabs');
+  await userEvent.click(page.getByRole('heading', { name: 'Tabs' }));
+  expect(edits.map(([text, before]) => [parse(text).decisions, before])).toEqual([[['One row of tabs'], TABS]]);
+  await expect.element(page.getByText('Never nested')).toBeVisible();
+});
+
+test.for<[string, (render: (element: React.ReactNode) => void) => void]>([
+  ['the window closes', () => window.dispatchEvent(new Event('pagehide'))],
+  ['another page takes the place', (render) => render(<p />)],
+  ['the agent takes the spec', (render) => render(<Studio initial={TABS} editingDisabled />)],
+])('what is half typed is saved when %s', async ([, leave]) => {
+  const { render } = mount(<Studio initial={TABS} />);
+  await userEvent.click(button('Edit description'));
+  await userEvent.keyboard(' More.');
+  leave(render);
+  await expect.poll(() => texts.map((text) => parse(text).description)).toEqual(['Switches views. More.']);
 });
 
 test('one section at a time asks the agent', async () => {

@@ -1,44 +1,69 @@
 import { beforeEach, expect, test } from 'vitest';
-import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { openInPage } from '../../../e2e/harness/page-services.ts';
+import type { Project } from '../../../e2e/harness/project.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { selectArtifact } from './documents.ts';
-import { changeSpec, refreshSpec, reloadSpec } from './open-spec.ts';
+import { changeSpec, dropSpecEdits, refreshSpec, saveSpecAgain } from './open-spec.ts';
 
-let file: string;
-let isRefused: boolean;
+const FILE = 'specs/tabs.spec.yaml';
+const SPEC = 'name: Tabs\nowner: forms\n';
+
+let project: Project;
 
 beforeEach(async () => {
-  file = 'name: Tabs';
-  isRefused = false;
-  standInDesktop({
-    readComponent: ({ name }: { name: string }) => ({ name, tsx: 'code', css: '', stories: '', spec: file }),
-    writeSpec: ({ yaml }: { yaml: string }) => {
-      if (isRefused) throw new Error('Not valid YAML');
-      file = yaml;
-    },
+  project = await openInPage({
+    [FILE]: SPEC,
+    'platforms/react/ds-lib/src/components/Tabs/Tabs.tsx': 'code',
+    'platforms/react/ds-lib/src/components/Card/Card.tsx': 'code',
   });
-  await selectArtifact({ name: 'Tabs', kind: 'component', view: 'spec' });
+  await open('Tabs');
+  await dropSpecEdits('Tabs');
 });
 
+const open = (name: string) => selectArtifact({ name, kind: 'component', view: 'spec' });
 const shown = () => artifact.get().spec;
+const edit = (before: string, after: string, text = shown()) => changeSpec('Tabs', text.replace(before, after), text);
+const texts = async () => [shown(), await project.text(FILE)];
+const both = (text: string) => [text, text];
 
-test('what was written elsewhere is taken over, and never undoes an edit', async () => {
-  file = 'name: Tabs\nowner: forms';
+test('what was written elsewhere is taken over, and an edit joins it', async () => {
+  await project.lay({ [FILE]: `${SPEC}note: a\n` });
   await refreshSpec();
-  expect(shown()).toBe(file);
+  expect(shown()).toBe(`${SPEC}note: a\n`);
 
-  changeSpec('Tabs', 'name: Tab list');
+  await project.lay({ [FILE]: `${SPEC}note: b\n` });
+  const first = edit('Tabs', 'Tab list');
   const refreshed = refreshSpec();
-  changeSpec('Tabs', 'name: Tab strip');
-  await refreshed;
-  expect([shown(), file]).toEqual(['name: Tab strip', 'name: Tab strip']);
+  await Promise.all([first, refreshed, edit('forms', 'navigation')]);
+  expect(await texts()).toEqual(both('name: Tab list\nowner: navigation\nnote: b\n'));
 });
 
-test('an edit that can’t be saved stays until it is dropped', async () => {
-  isRefused = true;
-  changeSpec('Tabs', 'name: Tab list');
+test('where others have changed the same, both texts stay until somebody decides', async () => {
+  await project.lay({ [FILE]: 'name: Tab strip\nowner: forms\nnote: a\n' });
+  await edit('Tabs', 'Tab list');
+  const mine = 'name: Tab list\nowner: forms\nnote: a\n';
+  expect(await texts()).toEqual([mine, 'name: Tab strip\nowner: forms\nnote: a\n']);
+  await open('Card');
+  await open('Tabs');
   await refreshSpec();
-  expect(shown()).toBe('name: Tab list');
-  await reloadSpec();
-  expect(shown()).toBe('name: Tabs');
+  expect(shown()).toBe(mine);
+  await saveSpecAgain('Tabs');
+  expect(await texts()).toEqual(both(mine));
+
+  await project.lay({ [FILE]: SPEC });
+  await edit('Tab list', 'Tab row');
+  await dropSpecEdits('Tabs');
+  expect(await texts()).toEqual(both(SPEC));
+});
+
+test('an edit that somebody’s fault kept from its file is saved once that is mended', async () => {
+  const faulty = `${SPEC}since: 2024-01-31\n`;
+  await project.lay({ [FILE]: faulty });
+  await refreshSpec();
+  await edit('Tabs', 'Tab list');
+  await edit('forms', 'navigation');
+  expect(await project.text(FILE)).toBe(faulty);
+  await project.lay({ [FILE]: `${SPEC}since: "2024-01-31"\n` });
+  await saveSpecAgain('Tabs');
+  expect(await texts()).toEqual(both('name: Tab list\nowner: navigation\nsince: "2024-01-31"\n'));
 });

@@ -3,7 +3,7 @@ import { conventionText } from '../../../common/platform-conventions.ts';
 import { storybookBaseUrl } from '../../../common/storybook-address.ts';
 import { agentRun, iterate } from '../../agent/run.ts';
 import { PreviewPlaceholder } from '../../canvas/preview-placeholder.tsx';
-import { useSpecSaveError } from '../../components/spec-saving.ts';
+import { useUnsavedSpec } from '../../components/spec-saving.ts';
 import { lazily } from '../../store/lazily.tsx';
 import { useStore } from '../../store/store.ts';
 import { artifact } from '../../workspace/artifact.ts';
@@ -12,7 +12,7 @@ import { libraryFiles } from '../../workspace/library-files.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
 import { requestChange } from '../flows/change-requests.ts';
-import { changeSpec, refreshSpec, reloadSpec } from '../flows/open-spec.ts';
+import { changeSpec, dropSpecEdits, refreshSpec, saveSpecAgain } from '../flows/open-spec.ts';
 
 const PreviewSwitch = lazily(async () => (await import('../../canvas/preview.tsx')).PreviewSwitch);
 const SpecView = lazily(async () => (await import('../../components/spec-view.tsx')).SpecView);
@@ -76,11 +76,12 @@ function Spec() {
   const hasComponent = useStore(artifact, (now) => now.componentWritten);
   const isRunning = useStore(agentRun, (now) => now.isRunning);
   const isRecipe = kind === 'recipe';
-  const saveError = useSpecSaveError(name, spec);
+  const unsaved = useUnsavedSpec(name);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each document is read when it comes into hand.
   useEffect(() => {
     // A run may leave another artifact in hand than it began with, and knows only what it wrote itself.
     if (!isRunning) void refreshSpec();
-  }, [isRunning]);
+  }, [isRunning, kind, name]);
   useEffect(() => {
     window.addEventListener('focus', refreshSpec);
     return () => window.removeEventListener('focus', refreshSpec);
@@ -91,11 +92,12 @@ function Spec() {
       spec={spec}
       hasComponent={hasComponent}
       componentName={name}
-      {...(!isRecipe && { onSpecChange: (text: string) => changeSpec(name, text) })}
+      {...(!isRecipe && { onSpecChange: (text: string, before: string) => changeSpec(name, text, before) })}
       onAiEdit={(text) => void iterate(text)}
       editingDisabled={isRunning || isRecipe}
-      saveError={isRecipe ? null : saveError}
-      onReload={reloadSpec}
+      unsaved={isRecipe ? null : unsaved}
+      onSaveAgain={() => saveSpecAgain(name)}
+      onDropEdits={() => dropSpecEdits(name)}
     />
   );
 }

@@ -1,10 +1,11 @@
 /** How the component answers its users, whatever they use it with. */
 import { Accessibility, Keyboard, Workflow } from 'lucide-react';
 import { isRecord } from '../../../../common/records.ts';
+import { toDisplayText } from '../../../../common/specs/value-text.ts';
 import { TableCell } from '../../../kit/kit.ts';
 import { Chips, Code, Each, SpecTable, Subtitle } from '../spec-parts.tsx';
 import { type SectionAiEdit, SectionWithAi, SpecSection } from '../spec-section.tsx';
-import { type AccessibilityView, entryName, fieldsOf, toDisplayText, toText } from '../spec-values.ts';
+import { type AccessibilityView, entryName, fieldsOf, toText } from '../spec-values.ts';
 
 export interface BehaviourSectionProps {
   states: readonly unknown[];

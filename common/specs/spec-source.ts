@@ -13,8 +13,8 @@ import {
   visit,
   YAMLMap,
 } from 'yaml';
-import { isRecord } from '../../../common/records.ts';
-import { toDisplayText } from './spec-values.ts';
+import { isRecord } from '../records.ts';
+import { toDisplayText } from './value-text.ts';
 
 export type ParsedSpec = { ok: true; spec: Record<string, unknown> } | { ok: false; error: string };
 

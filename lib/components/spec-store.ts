@@ -1,0 +1,72 @@
+/** Writes the specs, which all platforms share. */
+import { access, readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { SpecSaved } from '../../common/components.ts';
+import { mergeSpec } from '../../common/specs/merge-spec.ts';
+import { parseSpecForDisplay } from '../../common/specs/spec-source.ts';
+import { assertValidYaml } from '../../common/yaml-validation.ts';
+import { inTurn, updateFile } from '../files/atomic-file.ts';
+import { getActivePlatformContext } from '../layout/platform-context.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
+import { assertAddressableComponentName } from './component-paths.ts';
+import { type RenderingFiles, recordRendering, renderingFiles, requireInside } from './rendering-files.ts';
+import { readSpecIndex, specPathForWriting } from './spec-files.ts';
+
+/** With `base`, the text that `yaml` was made from, only the difference goes into the file. */
+export async function writeSpec(projectRoot: string, name: string, yaml: string, base?: string): Promise<SpecSaved> {
+  assertAddressableComponentName(name);
+  const label = `The spec for "${name}"`;
+  const check = (text: string) => assertValidYaml(label, text, { requireMapping: true });
+  // What others have put right since counts, so an edit is only looked at in its place.
+  if (base === undefined) check(yaml);
+  const { specsDir } = resolveProjectPaths(projectRoot);
+  // To the end, record included, or quitting in the middle would leave the component behind its own spec.
+  return inTurn(specsDir, async () => {
+    // The spec is saved whatever the platform's library is like.
+    const rendering = await activeRendering(projectRoot, name).catch(() => null);
+    const componentId = rendering && componentIdOf(await readImplementationMetadata(rendering.record), name);
+    const path = await specPathForWriting(specsDir, name, componentId);
+    await requireInside(projectRoot, path);
+    if (base === undefined && (await isCopy(specsDir, basename(path), yaml))) return { ok: true };
+
+    let saved: SpecSaved = { ok: true };
+    await updateFile(path, (now) => {
+      if (base === undefined) return yaml;
+      const isThere = now !== null && now.trim() !== '';
+      if (isThere && !parseSpecForDisplay(now).ok) check(now);
+      const { text, clashes } = isThere ? mergeSpec(base, yaml, now) : { text: yaml, clashes: [] };
+      check(text);
+      if (clashes.length > 0) {
+        saved = { ok: false, reason: clashes.join('\n'), yaml: now as string };
+        return null;
+      }
+      if (text !== yaml) saved = { ok: true, yaml: text };
+      return text;
+    });
+    // The next write of the component brings its record in step, if this fails.
+    if (saved.ok && rendering) await recordWritten(projectRoot, rendering).catch(() => {});
+    return saved;
+  });
+}
+
+async function activeRendering(projectRoot: string, name: string): Promise<RenderingFiles> {
+  const { conventions, componentsDir } = await getActivePlatformContext(projectRoot);
+  return renderingFiles(conventions, componentsDir, name);
+}
+
+async function recordWritten(projectRoot: string, rendering: RenderingFiles): Promise<void> {
+  await access(rendering.source);
+  await recordRendering(projectRoot, rendering);
+}
+
+/**
+ * Whether a new file would only repeat another's text. A component that is ported under another name brings its spec
+ * along before it has the id that joins the two; with a copy, each would go its own way from then on.
+ */
+async function isCopy(specsDir: string, file: string, yaml: string): Promise<boolean> {
+  const { files } = await readSpecIndex(specsDir);
+  if (files.has(file)) return false;
+  const texts = await Promise.all([...files].map((other) => readFile(join(specsDir, other), 'utf8').catch(() => '')));
+  return texts.some((text) => text.trim() === yaml.trim());
+}
