@@ -102,7 +102,7 @@ test('a merge or rebase under way is kept from being forgotten', async () => {
   expect(await createBranch(here.repository, 'new')).toEqual(refusal('merge'));
   expect(await finishMerged(here.repository, 'side', true)).toEqual(refusal('merge'));
   await here.run('commit', '-m', 'Merged');
-  await here.run('-c', 'sequence.editor=sed -i s/^pick/edit/', 'rebase', '-i', 'HEAD~1');
+  await here.run('-c', 'sequence.editor=sed -i.bak s/^pick/edit/', 'rebase', '-i', 'HEAD~1');
   expect(await checkout(here.repository, 'side', true)).toEqual(refusal('rebase'));
 });
 

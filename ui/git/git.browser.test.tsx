@@ -198,7 +198,7 @@ test('a failure brings back the panel that was closed meanwhile', async () => {
   await button('Close Git panel').click();
   await expect.element(panel).not.toBeInTheDocument();
   push.resolve({ ok: false, error: ' ! [rejected] main -> main (fetch first)\nhint: git pull' });
-  await expect.element(panel.getByRole('alert')).toMatchTextContent('Nothing was pushed. The remote has commits');
+  await expect.element(panel.getByRole('alert')).toMatchTextContent('Nothing was pushed. You and the remote each have');
   await expect.element(panel.getByRole('alert')).not.toMatchTextContent('hint');
 });
 

@@ -27,7 +27,11 @@ test.each<[string, () => Promise<GitAnswer>, string]>([
     },
     'Git signs every commit with a name',
   ],
-  ['a push over newer commits', async () => push((await divergedFromRemote()).repository), 'The remote has commits'],
+  [
+    'a push over newer commits',
+    async () => push((await divergedFromRemote()).repository),
+    'You and the remote each have new commits',
+  ],
   [
     'a pull onto commits of one’s own',
     async () => pull((await divergedFromRemote()).repository),

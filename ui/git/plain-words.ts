@@ -16,13 +16,9 @@ git config --global user.email "you@example.com"`,
     isAll: true,
   },
   {
-    said: /\(fetch first\)|\(non-fast-forward\)/,
-    means: 'The remote has commits that you don’t have yet. Pull them first, then push again.',
-    isAll: true,
-  },
-  {
-    said: /not possible to fast-forward|divergent branches/i,
-    means: 'You and the remote each have new commits on this branch. Somebody has to merge them with git itself.',
+    said: /\(fetch first\)|\(non-fast-forward\)|not possible to fast-forward|divergent branches/i,
+    means:
+      'You and the remote each have new commits on this branch. Start a new branch and open a pull request for yours, or have somebody merge the two with git itself.',
     isAll: true,
   },
   {

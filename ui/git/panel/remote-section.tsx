@@ -2,7 +2,7 @@ import { ArrowDown, ArrowUp } from 'lucide-react';
 import { useState } from 'react';
 import { Button, Checkbox, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { gitState, publishGitHub, pullRemote, pushRemote } from '../git-state.ts';
+import { fetchRemote, gitState, publishGitHub, pullRemote, pushRemote } from '../git-state.ts';
 import { runGitAction } from './git-work.ts';
 
 const REMOTE_HELP =
@@ -16,6 +16,12 @@ export function RemoteSection({ isBlocked }: { isBlocked: boolean }) {
       {hasRemote ? <Exchange isBlocked={isBlocked} /> : <Publish isBlocked={isBlocked} />}
     </section>
   );
+}
+
+async function push(): Promise<void> {
+  const isPushed = await runGitAction(pushRemote, 'Pushed to remote.', 'Nothing was pushed.');
+  // The remote may be ahead, which the numbers then show.
+  if (!isPushed) await fetchRemote().catch(() => {});
 }
 
 function Exchange({ isBlocked }: { isBlocked: boolean }) {
@@ -38,7 +44,7 @@ function Exchange({ isBlocked }: { isBlocked: boolean }) {
           size="small"
           variant="secondary"
           disabled={isBlocked || (upstream !== null && ahead === 0)}
-          onClick={() => runGitAction(pushRemote, 'Pushed to remote.', 'Nothing was pushed.')}
+          onClick={push}
         >
           Push{ahead > 0 && ` ↑${ahead}`}
         </Button>
