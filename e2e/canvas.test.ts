@@ -293,6 +293,31 @@ test('zooms about the pointer, pans without pressing what is there, and fits', a
   }
 });
 
+test('what is zoomed stays in sight, also once the page has loaded anew and for another story', async () => {
+  const canvas = await openCanvas();
+  const tag = canvas.canvas.locator('.tag').first();
+  const isInSight = async () => {
+    const { x = -1, y = -1 } = (await tag.boundingBox()) ?? {};
+    return x >= 0 && y >= 0 && x < 1200 && y < 700;
+  };
+  for (const storyId of ['lab-tag--zebra', 'lab-tag--with-icon']) {
+    await canvas.select(storyId);
+    for (const zoom of [1, 2, 3]) await canvas.send({ type: 'zoom', zoom });
+    await canvas.hears('viewport', { zoom: 3 });
+    expect(await isInSight(), storyId).toBe(true);
+
+    await canvas.forget();
+    await canvas.send({ type: 'reload' });
+    await canvas.hears('index');
+    await canvas.send({ type: 'select', storyId, args: {}, globals: {} }, { type: 'zoom', zoom: 3 });
+    await canvas.hears('viewport', { zoom: 3 });
+    expect(await isInSight(), storyId).toBe(true);
+  }
+  await canvas.page.mouse.wheel(5000, 5000);
+  await canvas.select('lab-tag--zebra');
+  await expect.poll(isInSight, PATIENT).toBe(true);
+});
+
 test('speaks only with the page that frames it, and only where the studio can be', async () => {
   const canvas = await openCanvas();
   await canvas.forget();

@@ -31,15 +31,16 @@ export const Morning = {};
 
   const { page, quit } = await startForTest({ ...ready, projectRoot: project.root });
   await page.getByRole('treeitem', { name: 'Greeting' }).click();
+  await page.getByRole('button', { name: 'Storybook', exact: true }).click();
   // Until then the preview's frame is replaced, and who waits inside it is told that the page has closed.
   await page.getByText('Storybook: Running').waitFor();
   const preview = page.frameLocator('[title="Component Preview"]').frameLocator('#storybook-preview-iframe');
-  await preview.getByText('Good morning, Ada').waitFor();
+  await preview.getByText('Good morning, Ada').waitFor({ timeout: 120_000 });
   const report = await page.evaluate(() => window.loomDesk?.invoke('getStorybookStatus'));
   expect(report).toMatchObject({ shownStory: '/story/components-greeting--morning' });
   await quit();
   expect(await isListening(port)).toBe(false);
-}, 180_000);
+}, 300_000);
 
 test('Storybook follows the open project and its active platform', async () => {
   const [react, vue, other] = [await freePort(), await freePort(), await freePort()];

@@ -5,7 +5,7 @@ import {
   isCanvasHostMessage,
 } from './protocol.ts';
 
-const STUDIO_ORIGIN = 'http://corvalen.localhost';
+const STUDIO_HOST = 'corvalen.localhost';
 
 /**
  * Any page on the web can put the canvas into a frame and would learn of the library's stories and files. So it only
@@ -16,7 +16,7 @@ export function studioOrigin(): string | null {
   if (window.parent === window || !origin || !URL.canParse(origin)) return null;
   const { hostname } = new URL(origin);
   const isOwnMachine = hostname === 'localhost' || hostname === '[::1]' || /^127(\.\d+){3}$/.test(hostname);
-  return isOwnMachine || origin === STUDIO_ORIGIN ? origin : null;
+  return isOwnMachine || hostname === STUDIO_HOST ? origin : null;
 }
 
 /** Answers how to send to the studio; what comes from there goes to `receive`. */

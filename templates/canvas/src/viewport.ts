@@ -6,6 +6,8 @@ const LOWEST = 0.25;
 const HIGHEST = 4;
 const STEPS = [0.25, 0.33, 0.5, 0.67, 0.75, 1, 1.25, 1.5, 2, 3, 4];
 const FIT_MARGIN = 32;
+/** What stays free around a story that is held in the window. */
+const EDGE = 16;
 const GRID_FROM = 2;
 /** Looked at to fit everything. */
 const MOST_MEASURED = 3000;
@@ -26,24 +28,45 @@ export function setViewportHandlers(changed: (zoom: number) => void, applied: ()
   onApplied = applied;
 }
 
-/** Keeps what is at the point where it is. */
-export function zoomTo(level: number, point = { x: window.innerWidth / 2, y: window.innerHeight / 2 }): void {
+/** Keeps what is at the point where it is; without a point, the middle of the window, as long as that loses nothing. */
+export function zoomTo(level: number, point?: { x: number; y: number }): void {
   const next = clamp(level);
   if (!Number.isFinite(next)) return;
   if (next === zoom) {
     onChanged(zoom);
     return;
   }
+  const about = point ?? { x: window.innerWidth / 2, y: window.innerHeight / 2 };
   const { x, y } = offsets();
   const moved = (at: number, offset: number) => at - ((at - offset) / zoom) * next;
-  pan = { x: moved(point.x, x), y: moved(point.y, y) };
+  pan = { x: moved(about.x, x), y: moved(about.y, y) };
   zoom = next;
   if (Math.abs(zoom - 1) <= 0.001 && Math.abs(pan.x) < 1 && Math.abs(pan.y) < 1) {
     zoom = 1;
     pan = { x: 0, y: 0 };
   }
   apply();
+  if (!point) settle();
   onChanged(zoom);
+}
+
+/** A small component lies in a corner: about the middle it would leave the window with the second step. */
+function settle(): void {
+  const box = isZoomed() && around(inkBoxes());
+  if (!box) return;
+  const fits = box.right - box.left <= window.innerWidth && box.bottom - box.top <= window.innerHeight;
+  if (zoom === 1 && fits) pan = { x: 0, y: 0 };
+  else {
+    pan.x += shift(box.left, box.right, window.innerWidth);
+    pan.y += shift(box.top, box.bottom, window.innerHeight);
+  }
+  apply();
+}
+
+/** Brings all of a length into the window, or fills the window with it. */
+function shift(start: number, end: number, size: number): number {
+  const ends = [EDGE, size - EDGE - (end - start)].sort((one, other) => one - other) as [number, number];
+  return Math.min(ends[1], Math.max(ends[0], start)) - start;
 }
 
 export function step(direction: 1 | -1): void {
@@ -76,8 +99,7 @@ const isZoomed = () => document.documentElement.classList.contains('corvalen-zoo
 
 /** Shows the element, or everything, as large as it goes. */
 export function fit(element?: Element | null): void {
-  const root = document.getElementById(ROOT_ID);
-  const box = root && (element ? contentBox([element]) : contentBox(visibleElements(root)));
+  const box = contentBox(element ? [element] : rendered());
   if (!box) return;
   const width = Math.max(1, box.right - box.left);
   const height = Math.max(1, box.bottom - box.top);
@@ -95,25 +117,52 @@ export function fit(element?: Element | null): void {
 
 const clamp = (level: number) => Math.min(HIGHEST, Math.max(LOWEST, level));
 
-function visibleElements(root: Element): Element[] {
-  return [...root.querySelectorAll('*')].slice(0, MOST_MEASURED).filter((element) => {
+/** All of the story that can be seen. */
+function rendered(): Element[] {
+  const all = document.getElementById(ROOT_ID)?.querySelectorAll('*') ?? [];
+  return [...all].slice(0, MOST_MEASURED).filter((element) => {
     const { width, height } = element.getBoundingClientRect();
     return width > 0 || height > 0;
   });
 }
 
+/** What there is to look at. Wrappers and paragraphs are as wide as the window, also around one short word. */
+function inkBoxes(): DOMRect[] {
+  const widest = (document.getElementById(ROOT_ID)?.getBoundingClientRect().width ?? 0) * 0.9;
+  return rendered().flatMap((element) => {
+    const box = element.getBoundingClientRect();
+    if (box.width < widest) return box;
+    if (element.childElementCount > 0) return [];
+    if (!element.textContent?.trim()) return box;
+    const text = document.createRange();
+    text.selectNodeContents(element);
+    return text.getBoundingClientRect();
+  });
+}
+
+function around(boxes: DOMRect[]) {
+  if (boxes.length === 0) return null;
+  return {
+    left: Math.min(...boxes.map((box) => box.left)),
+    top: Math.min(...boxes.map((box) => box.top)),
+    right: Math.max(...boxes.map((box) => box.right)),
+    bottom: Math.max(...boxes.map((box) => box.bottom)),
+  };
+}
+
 /** Around all the elements, as it is without zoom and pan. */
 function contentBox(elements: Element[]) {
-  if (elements.length === 0) return null;
-  const boxes = elements.map((element) => element.getBoundingClientRect());
+  const box = around(elements.map((element) => element.getBoundingClientRect()));
+  if (!box) return null;
   const x = (at: number) => (at + window.scrollX - pan.x) / zoom;
   const y = (at: number) => (at + window.scrollY - pan.y) / zoom;
-  return {
-    left: x(Math.min(...boxes.map((box) => box.left))),
-    top: y(Math.min(...boxes.map((box) => box.top))),
-    right: x(Math.max(...boxes.map((box) => box.right))),
-    bottom: y(Math.max(...boxes.map((box) => box.bottom))),
-  };
+  return { left: x(box.left), top: y(box.top), right: x(box.right), bottom: y(box.bottom) };
+}
+
+function isInSight(): boolean {
+  const box = around(inkBoxes());
+  if (!box) return true;
+  return box.right > 0 && box.bottom > 0 && box.left < window.innerWidth && box.top < window.innerHeight;
 }
 
 function apply(): void {
@@ -245,5 +294,21 @@ export function installViewportControls(inspected: () => Element | null): void {
 export const viewport: StartTool = (canvas) => {
   setViewportHandlers((level) => canvas.post({ type: 'viewport', zoom: level }), canvas.move);
   installViewportControls(() => find(canvas.inspected));
-  return { messages: { zoom: ({ zoom: level }) => (level === 'fit' ? fit() : zoomTo(level)) } };
+  /** Asked for before there was a story to zoom. */
+  let awaited: (() => void) | null = null;
+  return {
+    messages: {
+      zoom: ({ zoom: level }) => {
+        const act = level === 'fit' ? () => fit() : () => zoomTo(level);
+        if (rendered().length > 0) act();
+        else awaited = act;
+      },
+    },
+    rendered: () => {
+      awaited?.();
+      awaited = null;
+      // Another story may lie where nobody looks any more.
+      if (!isInSight()) settle();
+    },
+  };
 };
