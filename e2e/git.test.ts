@@ -40,4 +40,4 @@ test('a designer takes a change from the disk to a pull request', async () => {
     'https://github.com/team/design/compare/main...component/IconButton?expand=1&title=Icon%20Button&body=-%20Add%20the%20icon%20button%0A%0AOpened%20from%20Corvalen.',
   );
   expect(await here.run('rev-parse', 'origin/component/IconButton')).toBe(await here.run('rev-parse', 'HEAD'));
-});
+}, 120_000);

@@ -1,6 +1,5 @@
 import './frame.css';
 import { useEffect } from 'react';
-import { followRepository } from '../git/git-state.ts';
 import { lazily } from '../store/lazily.tsx';
 import { followStorybookStarts } from '../workspace/platforms.ts';
 import { followReplacedFiles } from './flows/replaced-files.ts';
@@ -8,15 +7,14 @@ import { FrameHeader } from './header/frame-header.tsx';
 import { NodeWarning } from './header/node-warning.tsx';
 import { NoticeDialog } from './notice-dialog.tsx';
 import { ShownPages } from './pages/shown-pages.tsx';
-import { StatusChips } from './status-chips.tsx';
 
+const StatusChips = lazily(async () => (await import('./status-chips.tsx')).StatusChips);
 const Tour = lazily(async () => (await import('./tour/tour.tsx')).Tour);
 const UpdateBanner = lazily(async () => (await import('./updates/update-banner.tsx')).UpdateBanner);
 
 /** What stands around the pages once there is a project. */
 export function Frame() {
   useEffect(followStorybookStarts, []);
-  useEffect(followRepository, []);
   useEffect(followReplacedFiles, []);
   return (
     <>
