@@ -64,11 +64,14 @@ test('lists the stories as Storybook does, with what can be changed about each',
     error: null,
   });
   expect(stories.map(({ id }) => id)).toEqual(
-    ['zebra', 'with-icon', 'showcase', 'broken', 'slow', 'played', 'field'].map((name) => `lab-tag--${name}`),
+    ['zebra', 'with-icon', 'showcase', 'broken', 'slow', 'played', 'toggled', 'field'].map(
+      (name) => `lab-tag--${name}`,
+    ),
   );
   const argTypes = {
     children: { control: 'text' },
-    tone: { control: 'radio', options: ['plain', 'loud'] },
+    // The default comes from the component's source.
+    tone: { control: 'radio', options: ['plain', 'loud'], defaultValue: "'plain'" },
   };
   expect(stories[0]).toEqual({
     id: 'lab-tag--zebra',
@@ -92,7 +95,7 @@ test('lists the stories as Storybook does, with what can be changed about each',
     slots: { icon: { component: 'Tag', label: 'Tag', props: { tone: 'inner', children: 'i' }, fixedProps: [] } },
   });
   expect(stories.map(({ argsLive, hasPlay }) => [argsLive, hasPlay].map(Number).join(''))).toEqual(
-    '10 10 00 00 10 11 00'.split(' '),
+    '10 10 00 00 10 11 10 00'.split(' '),
   );
   expect(components).toEqual([
     { name: 'Tag', importPath: 'src/Tag/Tag.stories.tsx', props: { children: 'New', tone: 'loud' }, argTypes },
@@ -105,6 +108,7 @@ test('renders a story with loaders, decorators, globals and args, as its Storybo
   await canvas.select('lab-tag--zebra', { children: 'Mine' }, { theme: 'light' });
   const tag = canvas.canvas.locator('section[title="loaded light"] > .tag--mapped');
   expect([await tag.textContent(), await theme()]).toEqual(['Mine', 'light']);
+  expect(await styleOf(canvas.canvas.locator('section'), 'letter-spacing')).toBe('1px');
 
   await canvas.forget();
   await canvas.send({ type: 'globals', globals: { theme: 'dark' } });
@@ -123,6 +127,11 @@ test('renders a story with loaders, decorators, globals and args, as its Storybo
   await inner.waitFor({ state: 'detached' });
   await canvas.send({ type: 'args', args: {} });
   await canvas.canvas.locator('.tag .tag--inner').waitFor();
+
+  // Some stories set their own args.
+  await canvas.select('lab-tag--toggled');
+  await canvas.canvas.getByText('Off').click();
+  await canvas.canvas.getByText('On').waitFor();
 });
 
 test('runs a play function on the story as it is shown, and tells how it went', async () => {

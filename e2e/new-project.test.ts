@@ -1,11 +1,15 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import pixelmatch from 'pixelmatch';
+import type { Browser, Page } from 'playwright-core';
+import { PNG } from 'pngjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { CanvasServerState } from '../common/canvas/server-state.ts';
 import { deskOf } from '../desktop/shell.ts';
 import { withCloudProjects } from '../stand-ins/cloud-projects.ts';
 import { controlPlane } from '../stand-ins/control-plane.ts';
 import { type RunningApplication, startForTest } from './harness/application.ts';
+import { openCanvasPage } from './harness/canvas-page.ts';
 import { freePort } from './harness/ports.ts';
 import { freshProject, Project } from './harness/project.ts';
 import { sharedProject } from './harness/shared-project.ts';
@@ -53,26 +57,44 @@ test('from the first screen to a project whose Storybook shows nine components',
 
   await button(page, 'Continue').click({ timeout: 150_000 });
   await button(page, 'Project: My Design System').waitFor();
-  const titles = await vi.waitFor(
-    async () => {
-      const index = await fetch(`http://localhost:${port}/index.json`);
-      const { entries } = (await index.json()) as { entries: Record<string, { title: string }> };
-      return new Set(Object.values(entries).map(({ title }) => title.split('/').at(-1)));
-    },
-    { timeout: 60_000, interval: 500 },
+  const stories = await vi.waitFor(() => storiesOf(`http://localhost:${port}`), { timeout: 60_000, interval: 500 });
+  const names = ['Accordion', 'Badge', 'Button', 'Card', 'Checkbox', 'Input', 'Radio', 'Select', 'Typography'];
+  expect([...new Set(stories.map(({ title }) => title.split('/').at(-1)))].toSorted()).toEqual(names);
+
+  // The canvas shows the same stories, and each component looks the same there.
+  const { url, reason } = await page.evaluate(
+    () => window.loomDesk?.invoke('startCanvas') as Promise<CanvasServerState>,
   );
-  expect([...titles].toSorted()).toEqual([
-    'Accordion',
-    'Badge',
-    'Button',
-    'Card',
-    'Checkbox',
-    'Input',
-    'Radio',
-    'Select',
-    'Typography',
-  ]);
-}, 300_000);
+  expect(reason).toBeNull();
+  const browser = page.context().browser() as Browser;
+  const canvas = await openCanvasPage(browser, String(url));
+  const index = await canvas.hears('index');
+  expect(index.stories.map(({ id, title, name }) => ({ id, title, name }))).toEqual(stories);
+  const storybook = await browser.newPage({ viewport: canvas.page.viewportSize() });
+  onTestFinished(() => storybook.close());
+  for (const name of names) {
+    const id = `components-${name.toLowerCase()}--default`;
+    await canvas.select(id, {}, index.initialGlobals);
+    await storybook.goto(`http://localhost:${port}/iframe.html?id=${id}&viewMode=story`);
+    await storybook.locator('.sb-show-main #storybook-root > *').first().waitFor();
+    await expect.poll(() => differentPixels(canvas.page, storybook), { timeout: 10_000, message: name }).toBe(0);
+  }
+}, 400_000);
+
+/** The stories of a running Storybook, in its order. */
+async function storiesOf(address: string) {
+  const index = await fetch(`${address}/index.json`);
+  const { entries } = (await index.json()) as {
+    entries: Record<string, Record<'id' | 'title' | 'name' | 'type', string>>;
+  };
+  return Object.values(entries).flatMap(({ id, title, name, type }) => (type === 'story' ? { id, title, name } : []));
+}
+
+async function differentPixels(...pages: [Page, Page]): Promise<number> {
+  const [one, other] = await Promise.all(pages.map(async (page) => PNG.sync.read(await page.screenshot())));
+  if (!one || !other) return Number.NaN;
+  return pixelmatch(one.data, other.data, undefined, one.width, one.height);
+}
 
 test('when packages can’t be had there is a way back, and the next try finds its answers', async () => {
   vi.stubEnv('npm_config_registry', 'http://127.0.0.1:1');

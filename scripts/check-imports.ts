@@ -40,6 +40,7 @@ const MAY_IMPORT: Record<string, string[]> = {
   main: ['common', 'desktop', 'lib', 'ipc-handlers'],
   headless: ['common', 'lib'],
   'stand-ins': ['common'],
+  templates: [],
 };
 
 /** What every screen is built from. These rooms know only `common/`. */

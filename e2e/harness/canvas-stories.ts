@@ -28,6 +28,7 @@ export default {
 };
 `,
   '.storybook/preview.css': 'body { font: 16px/20px sans-serif; }',
+  '.storybook/preview-head.html': '<style>body { letter-spacing: 1px; }</style>',
   'src/Docs.mdx': '# Never compiled {',
   'src/Tag/Tag.tsx': `import './Tag.css';
 export function Tag({ children, icon, disabled, tone = 'plain' }) {
@@ -40,7 +41,9 @@ export function Tag({ children, icon, disabled, tone = 'plain' }) {
 @media (min-width: 9999px) { .tag:hover { background: rgb(4, 4, 4); } }
 .tag:disabled { background: rgb(5, 5, 5); }
 `,
-  'src/Tag/Tag.stories.tsx': `import { expect } from 'storybook/test';
+  'src/Tag/Tag.stories.tsx': `import { useArgs } from 'storybook/preview-api';
+import { expect } from 'storybook/test';
+import '/src/Tag/Tag.css';
 import { Tag } from '@/Tag/Tag';
 export default {
   component: Tag,
@@ -59,6 +62,13 @@ export const Played = {
   play: async ({ canvas, userEvent, args }) => {
     await userEvent.click(canvas.getByRole('button'));
     await expect(args.children).toBe('Press');
+  },
+};
+export const Toggled = {
+  args: { children: 'Off' },
+  render: (args) => {
+    const [, change] = useArgs();
+    return <span onClick={() => change({ children: 'On' })}><Tag {...args} /></span>;
   },
 };
 export const Field = { render: () => <input aria-label="Field" /> };

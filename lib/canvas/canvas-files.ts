@@ -71,7 +71,7 @@ function canvasConfigOptions(libraryDir: string, conventions: PlatformConvention
 /** Every file of the canvas by its path. Declarations are for the compiler that checks the templates. */
 async function canvasFiles(templatesDir: string, options: object): Promise<Map<string, string>> {
   const names = (await readdir(templatesDir, { recursive: true })).filter((name) =>
-    /(?<!\.d)\.(html|mjs|ts)$/.test(name),
+    /(?<!\.d)\.(css|html|mjs|ts)$/.test(name),
   );
   const sources = new Map(names.map((name) => [name, join(templatesDir, name)]));
   sources.set(join('src', 'protocol.ts'), PROTOCOL);

@@ -12,7 +12,8 @@ import { CanvasServer, type CanvasServerOptions } from './canvas-server.ts';
 /** Does for a library's Vite. */
 const SERVES = `const port = process.argv[process.argv.indexOf('--port') + 1];
 console.log('\\x1b[32mready\\x1b[39m\\n\\n on ' + port);
-require('http').createServer((_, response) => response.end('ok')).listen(port, 'localhost');`;
+require('http').createServer((_, response) => response.setHeader('x-corvalen-canvas', process.pid).end('ok'))
+  .listen(port, 'localhost');`;
 const library = (id: string) => `platforms/${id}/ds-lib`;
 
 async function projectOf(ids: string[], vite = SERVES) {
@@ -138,6 +139,25 @@ test('another program on the port that the platform names keeps it', async () =>
   const { start } = serve(project);
   const reason = `Port ${ports.react} (canvas.baseUrl in platform.yml) is already in use by another program.`;
   expect(await start('react')).toMatchObject({ status: 'error', reason });
+});
+
+test('a port that another canvas takes at the last moment is left to it', async () => {
+  const { project, ports } = await projectOf(['a', 'b']);
+  const one = serve(project);
+  const other = serve(project, {
+    // By then its port was found free.
+    spawnNode: (script, args, cwd) => {
+      const late = `setTimeout(() => import(${JSON.stringify(script)}), 1000)`;
+      void one.start('a');
+      return startProcess(process.execPath, ['-e', late, '--', ...args], { cwd });
+    },
+  });
+  await project.lay({ 'platforms/b/platform.yml': { canvas: { baseUrl: `http://localhost:${ports.a}` } } });
+  expect(await other.start('b')).toMatchObject({
+    status: 'error',
+    reason: expect.stringContaining('is already in use'),
+  });
+  expect(one.server.getState().status).toBe('running');
 });
 
 test('a Node runtime that can’t be started says so', async () => {

@@ -10,7 +10,7 @@ import { platformLibraryDir } from '../layout/library-root.ts';
 import { endChild } from '../process/children.ts';
 import { canvasUnsupportedReason } from './canvas-conventions.ts';
 import { writeCanvasRuntime } from './canvas-files.ts';
-import { chooseCanvasPort } from './canvas-port.ts';
+import { chooseCanvasPort, isPortFree } from './canvas-port.ts';
 import { LastRequest } from './last-request.ts';
 import { plainText } from './terminal-text.ts';
 
@@ -89,19 +89,35 @@ export class CanvasServer {
     try {
       const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
       const { runtimeDir, viteDir } = await writeCanvasRuntime(libraryDir, conventions, this.#options.templatesDir);
-      const port = await chooseCanvasPort(conventions);
-      if (overtaken.aborted) return;
-      const config = join(runtimeDir, 'vite.config.mjs');
-      const args = ['--config', config, '--port', String(port), '--strictPort'];
-      // In the library: Tailwind and many settings go by the folder that a tool was started in.
-      const child = this.#options.spawnNode(join(viteDir, 'bin', 'vite.js'), args, libraryDir);
-      this.#child = child;
-      this.#follow(child);
-      await once(child, 'spawn');
-      await this.#untilReady(child, `http://localhost:${port}`, overtaken);
+      let url: string | null = null;
+      while (!url && !overtaken.aborted) {
+        const port = await chooseCanvasPort(conventions);
+        const args = ['--config', join(runtimeDir, 'vite.config.mjs'), '--port', String(port), '--strictPort'];
+        // In the library: Tailwind and many settings go by the folder that a tool was started in.
+        const child = this.#options.spawnNode(join(viteDir, 'bin', 'vite.js'), args, libraryDir);
+        url = await this.#serve(child, port, overtaken);
+      }
+      if (url) this.#change({ status: 'running', url });
     } catch (error) {
-      await this.#fail((error as Error).message);
+      await this.#end();
+      this.#change({ status: 'error', reason: (error as Error).message });
     }
+  }
+
+  /** Answers the address once it is served; null when another program was faster to take the port. */
+  async #serve(child: ChildProcess, port: number, overtaken: AbortSignal): Promise<string | null> {
+    this.#child = child;
+    this.#follow(child);
+    await once(child, 'spawn');
+    const url = `http://localhost:${port}`;
+    const end = Date.now() + (this.#options.startLimitMs ?? START_LIMIT_MS);
+    while (this.#child === child && !overtaken.aborted) {
+      if (await answers(url, child)) return url;
+      if (Date.now() >= end) throw new Error('The canvas server did not start within a minute.');
+      await news(child, overtaken);
+    }
+    if (overtaken.aborted || !(await isPortFree(port))) return null;
+    throw new Error(this.#lastWords(child));
   }
 
   #follow(child: ChildProcess): void {
@@ -111,45 +127,17 @@ export class CanvasServer {
         if (this.#child === child && text.trim()) this.#state.logs = [...this.#state.logs, text].slice(-MAX_LOGS);
       });
     }
-    child.once('close', (code, signal) => {
+    child.once('close', () => {
       if (this.#child !== child) return;
       this.#child = null;
-      // The last lines of a trace tell nothing.
-      const lines = this.#state.logs.filter((line) => !/^\s+at /.test(line)).slice(-3);
-      const reason = [`The canvas server stopped (${signal ?? `exit code ${code}`}).`, ...lines].join(' ');
-      this.#change({ status: 'error', reason });
+      if (this.#state.status === 'running') this.#change({ status: 'error', reason: this.#lastWords(child) });
     });
   }
 
-  /** It is ready when it answers; what it prints only says when to look. */
-  async #untilReady(child: ChildProcess, url: string, overtaken: AbortSignal): Promise<void> {
-    const limit = this.#options.startLimitMs ?? START_LIMIT_MS;
-    const end = Date.now() + limit;
-    while (this.#child === child && !overtaken.aborted) {
-      if (await answers(url)) {
-        if (this.#child === child) this.#change({ status: 'running', url });
-        return;
-      }
-      if (Date.now() >= end) return this.#fail('The canvas server did not start within a minute.');
-      await this.#news(child, overtaken);
-    }
-  }
-
-  async #news(child: ChildProcess, overtaken: AbortSignal): Promise<void> {
-    const done = new AbortController();
-    const { signal } = done;
-    await Promise.race([
-      wait(BETWEEN_LOOKS_MS, undefined, { signal }),
-      once(child, 'close', { signal }),
-      once(child.stdout as Readable, 'data', { signal }),
-      once(overtaken, 'abort', { signal }),
-    ]);
-    done.abort();
-  }
-
-  async #fail(reason: string): Promise<void> {
-    await this.#end();
-    this.#change({ status: 'error', reason });
+  #lastWords({ exitCode, signalCode }: ChildProcess): string {
+    // The last lines of a trace tell nothing.
+    const lines = this.#state.logs.filter((line) => !/^\s+at /.test(line)).slice(-3);
+    return [`The canvas server stopped (${signalCode ?? `exit code ${exitCode}`}).`, ...lines].join(' ');
   }
 
   async #end(): Promise<void> {
@@ -165,11 +153,25 @@ export class CanvasServer {
   }
 }
 
-async function answers(url: string): Promise<boolean> {
+/** It is ready when it answers; what it prints only says when to look. */
+async function news(child: ChildProcess, overtaken: AbortSignal): Promise<void> {
+  const done = new AbortController();
+  const { signal } = done;
+  await Promise.race([
+    wait(BETWEEN_LOOKS_MS, undefined, { signal }),
+    once(child, 'close', { signal }),
+    once(child.stdout as Readable, 'data', { signal }),
+    once(overtaken, 'abort', { signal }),
+  ]);
+  done.abort();
+}
+
+/** Another canvas may have come to that port first, with another project's components. */
+async function answers(url: string, { pid }: ChildProcess): Promise<boolean> {
   try {
     const response = await fetch(url, { signal: AbortSignal.timeout(ANSWER_LIMIT_MS) });
     await response.arrayBuffer();
-    return response.ok;
+    return response.ok && response.headers.get('x-corvalen-canvas') === String(pid);
   } catch {
     return false;
   }

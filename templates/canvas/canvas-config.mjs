@@ -4,6 +4,7 @@
  */
 import { join, relative, resolve } from 'node:path';
 import { loadConfigFromFile, mergeConfig, searchForWorkspaceRoot } from 'vite';
+import { pagePlugin } from './canvas-page.mjs';
 import { faultPlugin } from './compile-faults.mjs';
 import { firstFile, hasPackage, messageOf, portable } from './paths.mjs';
 import {
@@ -14,7 +15,7 @@ import {
   watchPlugin,
   writeStoriesModule,
 } from './story-files.mjs';
-import { previewMarkupPlugin, readStorybookMain, withStorybookSettings } from './storybook-settings.mjs';
+import { readStorybookMain, withStorybookSettings } from './storybook-settings.mjs';
 
 /**
  * What the studio writes into `vite.config.mjs`. All folders are absolute.
@@ -49,8 +50,11 @@ export async function createCanvasConfig(env, options) {
 
   const hasAxe = hasPackage(dsLibDir, 'axe-core');
   return mergeConfig(kept, {
-    root: runtimeDir,
+    // As for the library's own Vite and Storybook: plugins look for their settings there, and imports may begin with "/".
+    root: dsLibDir,
     base: '/',
+    // The library's root has a page of its own.
+    appType: 'custom',
     publicDir: publicDir === false ? false : resolve(dsLibDir, publicDir || 'public'),
     envDir: resolve(dsLibDir, envDir || '.'),
     cacheDir: join(dsLibDir, 'node_modules', '.vite-corvalen-canvas'),
@@ -59,7 +63,7 @@ export async function createCanvasConfig(env, options) {
       exportOrderPlugin(),
       faultPlugin(options),
       watchPlugin(watchedDirectories(found.specifiers, options)),
-      previewMarkupPlugin(storybookConfigDir),
+      pagePlugin(options),
     ],
     resolve: {
       alias: {
@@ -74,7 +78,7 @@ export async function createCanvasConfig(env, options) {
       // By the time the page asks for them they are compiled.
       warmup: {
         clientFiles: [
-          ...found.specifiers.map(({ directory, files }) => `${portable(relative(runtimeDir, directory))}/${files}`),
+          ...found.specifiers.map(({ directory, files }) => `${portable(relative(dsLibDir, directory))}/${files}`),
           ...(previewFile ? [previewFile] : []),
         ],
       },
@@ -88,10 +92,12 @@ export async function createCanvasConfig(env, options) {
         ],
       },
     },
+    // Never built, but the search for packages begins there. Patterns for it don't lead into hidden folders.
+    build: { rollupOptions: { input: join(runtimeDir, 'src', 'main.ts') } },
     optimizeDeps: {
-      entries: 'index.html',
-      // Found only by the first accessibility check, it would reload the page in the middle of it.
-      include: hasAxe ? ['axe-core'] : [],
+      // What the search misses is bundled late, and then the page loads again: the framework's package, which the page
+      // knows by another name, and the checker, which only the first accessibility check asks for.
+      include: [frameworkPackage, ...(hasAxe ? ['axe-core'] : [])],
     },
     clearScreen: false,
   });

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 
 /**
@@ -30,6 +30,12 @@ export function relativeImport(fromDir, target) {
 export function firstFile(folder, name, extensions) {
   return extensions.map((extension) => join(folder, `${name}.${extension}`)).find((file) => existsSync(file)) ?? null;
 }
+
+/**
+ * Empty for a file that isn't there.
+ * @param {string} file
+ */
+export const readText = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '');
 
 /** @param {string} path */
 export const portable = (path) => path.replaceAll('\\', '/');

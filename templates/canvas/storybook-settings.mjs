@@ -1,6 +1,4 @@
-/** What the library's Storybook adds to its own pages and to Vite's settings: the canvas does the same. */
-import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+/** What the library's Storybook is set up with, as far as the canvas goes by it. */
 import { loadConfigFromFile } from 'vite';
 import { firstFile, messageOf } from './paths.mjs';
 
@@ -62,23 +60,4 @@ export async function withStorybookSettings(config, settings, frameworkPackage) 
     }
   }
   return result;
-}
-
-/**
- * Puts the markup that the project adds to Storybook's pages, fonts above all, into the canvas page.
- * @param {string} configDir
- * @returns {import('vite').Plugin}
- */
-export function previewMarkupPlugin(configDir) {
-  const read = (/** @type {string} */ name) => {
-    const file = join(configDir, name);
-    return existsSync(file) ? readFileSync(file, 'utf8') : '';
-  };
-  return {
-    name: 'corvalen-canvas:preview-markup',
-    transformIndexHtml: (html) =>
-      html
-        .replace('</head>', () => `${read('preview-head.html')}</head>`)
-        .replace(/<body[^>]*>/, (body) => `${body}${read('preview-body.html')}`),
-  };
 }

@@ -33,6 +33,23 @@ const ownAnnotations = {
     renderings.get(canvasElement)?.(storyContext),
 };
 
+/** How each story on the page takes args that it sets itself, by the story's id. */
+const ownArgs = new Map<string, (changed: Args) => void>();
+
+interface Addons {
+  getChannel(): { on(event: string, listener: (event: { storyId: string; updatedArgs: Args }) => void): void };
+  setChannel(channel: ReturnType<Addons['getChannel']>): void;
+}
+
+/** Stories change their args by events, which outside of Storybook's own pages have nowhere to go. */
+function openChannel(): void {
+  const addons = (globalThis as unknown as { __STORYBOOK_ADDONS_PREVIEW: Addons }).__STORYBOOK_ADDONS_PREVIEW;
+  const channel = addons.getChannel();
+  addons.setChannel(channel);
+  channel.on('updateStoryArgs', ({ storyId, updatedArgs }) => ownArgs.get(storyId)?.(updatedArgs));
+}
+openChannel();
+
 export const reactAdapter: CanvasFrameworkAdapter = {
   framework: 'react',
   setProjectAnnotations: (preview) => setProjectAnnotations([preview]),
@@ -116,6 +133,10 @@ function mount(
     flushSync(() => root.render(createElement(Boundary, { key: turn, onError }, rendered)));
     context.hooks.renderListener(context.id);
   };
+  ownArgs.set(story.id, (changed) => {
+    args = { ...args, ...changed };
+    render();
+  });
   renderings.set(target, (fresh) => {
     context.hooks.clean();
     context = fresh;
@@ -134,6 +155,7 @@ function mount(
       else await story.play?.({ canvasElement: target });
     },
     unmount: () => {
+      ownArgs.delete(story.id);
       context.hooks.clean();
       root.unmount();
       container.remove();

@@ -1,0 +1,33 @@
+/** Serves the canvas page, with what the project adds to the pages of its Storybook. */
+import { join, relative } from 'node:path';
+import { portable, readText } from './paths.mjs';
+
+/**
+ * @param {import('./canvas-config.mjs').CanvasOptions} options
+ * @returns {import('vite').Plugin}
+ */
+export function pagePlugin({ dsLibDir, runtimeDir, storybookConfigDir }) {
+  const own = (/** @type {string} */ name) => readText(join(runtimeDir, name));
+  const project = (/** @type {string} */ name) => readText(join(storybookConfigDir, name));
+  const scripts = `/${portable(relative(dsLibDir, runtimeDir))}/src/`;
+  return {
+    name: 'corvalen-canvas:page',
+    configureServer: (server) => () => {
+      server.middlewares.use(async (request, response, next) => {
+        if (URL.parse(request.url ?? '', 'http://localhost')?.pathname !== '/') return next();
+        const page = await server.transformIndexHtml('/', own('index.html').replace('/src/', scripts));
+        response.setHeader('content-type', 'text/html');
+        response.setHeader('cache-control', 'no-cache');
+        // By it the studio knows its own server.
+        response.setHeader('x-corvalen-canvas', process.pid);
+        response.end(page);
+      });
+    },
+    // Only now, so that the library's tools, such as Tailwind, leave the canvas's own styles alone.
+    transformIndexHtml: (html) =>
+      html
+        .replace('</title>', () => `</title><style>${own('canvas.css')}</style>`)
+        .replace('</head>', () => `${project('preview-head.html')}</head>`)
+        .replace(/<body[^>]*>/, (body) => `${body}${project('preview-body.html')}`),
+  };
+}
