@@ -6,11 +6,14 @@ import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { useStore } from '../store/store.ts';
 import { StudioShell } from '../studio/studio-shell.tsx';
 import { canvasContext } from './context.ts';
 import { indexOf, standInCanvas } from './frame/stand-in-canvas.ts';
 import { standInStory } from './frame/stand-in-story.ts';
+import { type CanvasPanelProps, type CanvasPanels, PANELS } from './panels/canvas-panels.ts';
 import { PreviewSwitch, type PreviewSwitchProps } from './preview.tsx';
+import { canvasSession } from './stage/canvas-session.ts';
 
 const STATE: CanvasServerState = { status: 'running', platformId: 'react', url: null, reason: null, logs: [] };
 const primary = standInStory('Primary', { args: { disabled: false } });
@@ -293,4 +296,48 @@ test('the tools leave the studio while it shows something else, and the story st
   render(<Studio isShown={false} />);
   expect([button(/^Backdrop/).query(), canvasContext.get().storyId, frame()]).toEqual([null, null, shown]);
   await expect.element(button('Stage width')).toBeDisabled();
+});
+
+test('a panel that joins is there while the canvas runs, and brings its tool', async () => {
+  Object.assign(PANELS, {
+    tokens: ({ bridge }: CanvasPanelProps) => <p>{useStore(bridge.state, (now) => now.inspected?.tag) ?? 'Nothing'}</p>,
+    notes: () => <p>All notes</p>,
+  } satisfies CanvasPanels);
+  onTestFinished(() => {
+    delete PANELS.tokens;
+    delete PANELS.notes;
+  });
+  mount(<Studio />);
+  await list();
+  await hears('select');
+  expect(button('Tokens').elements()).toHaveLength(1);
+  await userEvent.keyboard('i');
+  expect(await hears('pointer-mode')).toMatchObject({ mode: 'inspect' });
+  const payload = {
+    tag: 'button',
+    className: '',
+    path: '',
+    selector: 'a',
+    declarations: [],
+    ancestors: [],
+    climbed: false,
+  };
+  canvas.say({ type: 'inspect', payload });
+  await expect.element(page.getByText('button', { exact: true })).toBeVisible();
+  // The first one closes the panel that lies over the stage.
+  await userEvent.keyboard('{Escape}{Escape}');
+  expect(await hears('pointer-mode')).toMatchObject({ mode: 'none' });
+
+  await userEvent.click(button('Pin feedback'));
+  canvas.say({ type: 'annotate', payload: { selector: '.a', label: 'a' } });
+  const { bridge } = canvasSession(`library ${libraries}`);
+  await expect.poll(() => bridge.state.get().annotations).toHaveLength(1);
+  expect(page.getByText('to send').query()).toBeNull();
+  flushSync(() => bridge.updateAnnotation(bridge.state.get().activeAnnotationId ?? '', 'Rounder'));
+  await expect.element(button('Notes (1)')).toBeVisible();
+  await userEvent.click(button('1 note to send'));
+  await expect.element(page.getByText('All notes')).toBeVisible();
+
+  report({ status: 'error', reason: 'It stopped.' });
+  expect(button('Tokens').query()).toBeNull();
 });

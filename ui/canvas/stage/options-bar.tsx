@@ -11,8 +11,10 @@ import { createPortal } from 'react-dom';
 import type { CanvasPointerMode } from '../../../common/canvas/protocol.ts';
 import { Button, Icon, type IconComponent, ToggleButton } from '../../kit/kit.ts';
 import { type Store, useStore } from '../../store/store.ts';
+import { useStudio } from '../../studio/studio-context.ts';
 import { isReady, selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
+import { readyNotes } from '../frame/notes.ts';
 import { RendererToggle } from '../storybook/renderer-toggle.tsx';
 import { CanvasZoom } from './canvas-zoom.tsx';
 import { RailSelectMenu } from './rail-select-menu.tsx';
@@ -56,6 +58,7 @@ export function CanvasOptionsBar({
         <Icon icon={icon} size="small" />
         {label}
       </span>
+      {mode === 'annotate' && <NotesToSend bridge={bridge} />}
       {isBoard && board.stories.length > 0 && <BoardOptions bridge={bridge} view={view} board={board} />}
       <span className="canvas-options__end" />
       {hasCanvas && <CanvasZoom zoom={zoom} onZoom={bridge.setZoom} />}
@@ -85,6 +88,20 @@ export function CanvasOptionsBar({
       />
     </>,
     bar,
+  );
+}
+
+function NotesToSend({ bridge }: Pick<OptionsBarProps, 'bridge'>) {
+  const studio = useStudio();
+  const count = useStore(bridge.state, (now) => readyNotes(now.annotations).length);
+  if (count === 0) return null;
+  return (
+    <>
+      <Separator />
+      <Button variant="secondary" size="small" onClick={() => studio?.openPanel('notes')}>
+        {`${count} ${count === 1 ? 'note' : 'notes'} to send`}
+      </Button>
+    </>
   );
 }
 
