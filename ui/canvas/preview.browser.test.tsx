@@ -123,6 +123,21 @@ test('a component shows its first story, and the one that the library asked for 
   expect(handled).toHaveBeenCalled();
 });
 
+test('a component without stories doesn’t show another one’s, but a board of all', async () => {
+  const onFix = vi.fn();
+  const { render } = mount(<Studio />);
+  await list();
+  await hears('select');
+  render(<Studio componentName="Chip" onFix={onFix} />);
+  await userEvent.click(button('Write stories'));
+  expect(onFix.mock.calls).toEqual([[expect.stringContaining('Chip has no Storybook stories')]]);
+  expect(canvasContext.get().storyId).toBeNull();
+  await expect.element(frame()).not.toBeVisible();
+  await userEvent.keyboard('b');
+  expect((await hears('board')).board?.rows).toHaveLength(3);
+  await expect.element(frame()).toBeVisible();
+});
+
 test('the rail holds the project’s own switches, and a key for each tool', async () => {
   const brand = {
     name: 'brand',

@@ -300,7 +300,8 @@ export const viewport: StartTool = (canvas) => {
     messages: {
       zoom: ({ zoom: level }) => {
         const act = level === 'fit' ? () => fit() : () => zoomTo(level);
-        if (rendered().length > 0) act();
+        // Not by what can be seen: the studio may hide the frame meanwhile.
+        if (document.getElementById(ROOT_ID)?.hasChildNodes()) act();
         else awaited = act;
       },
     },

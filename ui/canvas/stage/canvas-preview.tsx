@@ -4,7 +4,6 @@ import type { CanvasServerState } from '../../../common/canvas/server-state.ts';
 import { Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { canvasContext } from '../context.ts';
-import { selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { PreviewPlaceholder } from '../preview-placeholder.tsx';
 import { type CanvasSession, canvasSession } from './canvas-session.ts';
@@ -23,13 +22,13 @@ export interface CanvasPreviewProps extends Omit<CanvasStageProps, 'url' | keyof
 
 /** The component on the canvas, with the canvas's tools in the studio around it. */
 export function CanvasPreview(props: CanvasPreviewProps) {
-  const { hasComponent, isGenerating, generatingLabel, isShown, server, restart, onUseStorybook } = props;
+  const { hasComponent, isGenerating, generatingLabel, server, restart, onUseStorybook } = props;
   const url = hasComponent && server.status === 'running' ? server.url : null;
   const session = canvasSession(props.platformKey);
   const { bridge } = session;
   // Before the page in the frame can say anything.
   useLayoutEffect(() => bridge.connect(url), [bridge, url]);
-  useContextReport(bridge, isShown);
+  useStoriesReport(bridge);
 
   if (!hasComponent) {
     if (!isGenerating)
@@ -48,16 +47,11 @@ export function CanvasPreview(props: CanvasPreviewProps) {
   return <CanvasStage {...props} {...session} url={url} />;
 }
 
-/** Tells the rest of the studio which stories there are and which one is on the canvas. */
-function useContextReport({ state }: CanvasBridge, isShown: boolean): void {
+/** Tells the rest of the studio which stories there are. */
+function useStoriesReport({ state }: CanvasBridge): void {
   const stories = useStore(state, (now) => now.stories);
-  const storyId = useStore(state, (now) => selectedStory(now)?.id ?? null);
   useEffect(() => {
     // A server that starts again has them back in a moment.
     if (stories) canvasContext.set({ stories });
   }, [stories]);
-  useEffect(() => {
-    canvasContext.set({ storyId: isShown ? storyId : null });
-    return () => canvasContext.set({ storyId: null });
-  }, [isShown, storyId]);
 }

@@ -14,7 +14,7 @@ import { CanvasVeil } from './canvas-veil.tsx';
 import { CanvasOptionsBar } from './options-bar.tsx';
 import { CanvasToolRail } from './tool-rail.tsx';
 import { useCanvasKeys } from './use-canvas-keys.ts';
-import { type BoardChoice, useBoard, useComponentStories, useStoryChoice } from './use-stories.ts';
+import { type BoardChoice, useBoard, useComponentStories, useStoryChoice, useStoryReport } from './use-stories.ts';
 
 export interface CanvasStageProps extends CanvasSession {
   /** Of the open component or recipe. */
@@ -52,7 +52,11 @@ export function CanvasStage(props: CanvasStageProps) {
   const stories = useComponentStories(bridge, componentName);
   const board = useBoard(bridge, view, stories);
   useStoryChoice(bridge, view, stories, requestedStoryId, onStoryRequestHandled);
+  useStoryReport(bridge, stories, isShown);
   const width = useStore(view, (now) => now.width);
+  // A component without stories can't put its own in the place of another's.
+  const isLeftOver = useStore(bridge.state, selectedStory) !== null && stories.length === 0;
+  const isBoard = useStore(view, (now) => now.isBoard);
   const hasIndex = useStore(bridge.state, isReady);
   return (
     <section className="canvas-stage" aria-label="Preview">
@@ -60,7 +64,7 @@ export function CanvasStage(props: CanvasStageProps) {
         <iframe
           key={url}
           ref={frame}
-          className="canvas-stage__frame"
+          className={`canvas-stage__frame ${isLeftOver && !isBoard ? 'canvas-stage__frame--left-over' : ''}`.trim()}
           style={width === 'fill' ? undefined : { width: `${width}px` }}
           title="Component canvas"
           src={url}
@@ -109,7 +113,8 @@ const isSound = (now: CanvasBridgeState) => isReady(now) && now.indexError === n
 function Issues({ componentName, isGenerating, bridge, stories, onFix }: StoriesProps) {
   const indexError = useStore(bridge.state, (now) => now.indexError);
   const failures = useStore(bridge.state, (now) => now.failures);
-  const selected = useStore(bridge.state, selectedStory);
+  const shown = useStore(bridge.state, selectedStory);
+  const selected = shown && stories.includes(shown) ? shown : null;
   const storyError = useStore(bridge.state, (now) => now.storyError);
   const playError = useStore(bridge.state, (now) => now.play.error);
   const hasIndex = useStore(bridge.state, isReady);
