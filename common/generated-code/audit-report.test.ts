@@ -46,8 +46,12 @@ Story "Broken" — 1 violation(s):
 at x`);
 });
 
-test.for([
+test.for<[report: unknown, expected: string]>([
   [{ testResults: [{ assertionResults: [story('Default', []), { status: 'passed' }] }] }, 'passed for all 2 stories'],
+  [
+    { testResults: [{ assertionResults: [{ title: 'A', status: 'passed' }] }] },
+    'No accessibility data for any of the 1 stories',
+  ],
   [{ error: 'No project', stderr: 'why' }, 'Error: No project\nwhy'],
   [{ testResults: [] }, 'No test results found for "check_accessibility".'],
   [null, 'No test results found'],

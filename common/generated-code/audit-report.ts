@@ -34,6 +34,13 @@ export function formatA11yReport(report: unknown, name: string): string {
   const stories = files.flatMap((file) => listOf<StoryResult>(file.assertionResults)).map(readStory);
   const failed = stories.filter(({ violations }) => violations > 0);
   const blocks = stories.map(({ text }) => text);
+  if (!stories.some(({ isAudited }) => isAudited)) {
+    return [
+      `No accessibility data for any of the ${stories.length} stories of "${name}": nothing was checked. Ensure that Storybook's accessibility addon is configured.`,
+      '',
+      ...blocks,
+    ].join('\n');
+  }
   if (failed.length === 0) {
     return [`Accessibility audit passed for all ${stories.length} stories of "${name}".`, '', ...blocks].join('\n');
   }
@@ -42,7 +49,14 @@ export function formatA11yReport(report: unknown, name: string): string {
   return [header, ...blocks].join('\n\n');
 }
 
-function readStory({ title, status, failureMessages, meta }: StoryResult): { violations: number; text: string } {
+interface ReadStory {
+  /** There is an answer, if only a failure. */
+  isAudited: boolean;
+  violations: number;
+  text: string;
+}
+
+function readStory({ title, status, failureMessages, meta }: StoryResult): ReadStory {
   const story = `Story "${title || 'unknown'}" —`;
   const report = listOf<{ type: string; result?: Record<string, unknown> }>(meta?.reports).find(
     ({ type }) => type === 'a11y',
@@ -53,12 +67,12 @@ function readStory({ title, status, failureMessages, meta }: StoryResult): { vio
       violations.length === 0
         ? `${story} passed (${listOf(report.result?.passes).length} checks)`
         : `${story} ${violations.length} violation(s):\n${violations.map(violationText).join('\n\n')}`;
-    return { violations: violations.length, text };
+    return { isAudited: true, violations: violations.length, text };
   }
   const failure = status === 'failed' && listOf<string>(failureMessages).join('\n').replace(TERMINAL_CONTROL, '');
   return failure
-    ? { violations: 1, text: `${story} 1 violation(s):\n  ${failure.slice(0, LONGEST_FAILURE)}` }
-    : { violations: 0, text: `${story} no a11y data` };
+    ? { isAudited: true, violations: 1, text: `${story} 1 violation(s):\n  ${failure.slice(0, LONGEST_FAILURE)}` }
+    : { isAudited: false, violations: 0, text: `${story} no a11y data` };
 }
 
 function violationText({ id, impact, description, helpUrl, nodes }: AccessibilityViolation): string {
