@@ -13,6 +13,8 @@ export interface Streams {
   canvas: CanvasServerState;
   updater: UpdaterEvent;
   menu: MenuEvent;
+  /** What the installer of the test browser says, in pieces of any length. */
+  'browser-install': string;
 }
 export type StreamName = keyof Streams;
 

@@ -11,6 +11,8 @@ export interface DesktopShell {
   /** The origin at which the interface's own pages are served, without a trailing "/". */
   readonly origin: string;
   readonly folders: ShellFolders;
+  /** A browser of the Chromium family that other parts may start without a window; null when the shell has none. */
+  readonly installedBrowser: string | null;
   createWindow(options: WindowOptions): Promise<ShellWindow>;
   /** The open windows, oldest first. */
   windows(): ShellWindow[];

@@ -8,6 +8,7 @@ import { type Browser, joinBrowser, startBrowser } from './browser.ts';
 import { askDesk } from './desk-layer.ts';
 import { manageDeveloperTools } from './developer-tools.ts';
 import { type AskUser, askFile, askFolder, askMessage, askSavePath } from './dialogs.ts';
+import { findBrowser } from './find-browser.ts';
 import { listeners } from './listeners.ts';
 import { ApplicationMenu } from './menu-commands.ts';
 import { isExternalAddress, openExternal } from './open-external.ts';
@@ -143,6 +144,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     isPackaged: options.isPackaged,
     origin: addresses.origin,
     folders,
+    installedBrowser: findBrowser(),
     createWindow: async (windowOptions) => {
       const window = await openWindow(windowOptions);
       windows.push(window);

@@ -1,4 +1,5 @@
 import { registerAgentProxyHandlers } from '../ipc-handlers/agent-streams.ts';
+import { registerAuditHandlers } from '../ipc-handlers/audits.ts';
 import { registerBrandHandlers } from '../ipc-handlers/brands.ts';
 import { registerCanvasHandlers } from '../ipc-handlers/canvas.ts';
 import { registerCloudProjectHandlers } from '../ipc-handlers/cloud-projects.ts';
@@ -21,6 +22,7 @@ import { registerTeamHandlers } from '../ipc-handlers/teams.ts';
 import { registerTermsHandlers } from '../ipc-handlers/terms.ts';
 import { registerTokenHandlers } from '../ipc-handlers/tokens.ts';
 import { registerUpdaterHandlers } from '../ipc-handlers/updater.ts';
+import { registerVisualTestHandlers } from '../ipc-handlers/visual-tests.ts';
 
 /** Every service family, in the order of registration. A new one joins by a line here and one in the contract. */
 export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
@@ -29,7 +31,9 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerTokenHandlers,
   registerBrandHandlers,
   registerFileHandlers,
+  registerAuditHandlers,
   registerScriptHandlers,
+  registerVisualTestHandlers,
   registerPlatformHandlers,
   registerAgentProxyHandlers,
   registerProjectScaffoldHandlers,

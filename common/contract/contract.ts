@@ -1,4 +1,5 @@
 import { agentStreams } from './agent-streams.ts';
+import { audits } from './audits.ts';
 import { brands } from './brands.ts';
 import { canvas } from './canvas.ts';
 import { cloudProjects } from './cloud-projects.ts';
@@ -21,6 +22,7 @@ import { teams } from './teams.ts';
 import { terms } from './terms.ts';
 import { tokens } from './tokens.ts';
 import { updater } from './updater.ts';
+import { visualTests } from './visual-tests.ts';
 
 /** Every family that the services answer, in the order of their registration. A new family joins here. */
 export const families: readonly Family[] = [
@@ -29,7 +31,9 @@ export const families: readonly Family[] = [
   tokens,
   brands,
   projectFiles,
+  audits,
   scripts,
+  visualTests,
   platforms,
   agentStreams,
   projectScaffold,

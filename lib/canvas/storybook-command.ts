@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { startProcess } from '../process/run-process.ts';
 import { findOnPath } from '../process/search-path.ts';
-import { spawnNpx } from '../process/spawn-utils.ts';
+import { INSTALLED_ONLY, spawnNpx } from '../process/spawn-utils.ts';
 
 const ENVIRONMENT = { FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1' };
 
@@ -15,8 +15,7 @@ export function spawnStorybook(cwd: string, port: number, declaredCommand: strin
   if (declaredCommand === null) {
     return spawnNpx(['storybook', 'dev', '-p', String(port), '--ci'], {
       cwd,
-      // npx would otherwise download the newest Storybook for a library that has none, or wait for a registry.
-      env: { ...env, npm_config_yes: 'false', npm_config_offline: 'true', npm_config_update_notifier: 'false' },
+      env: { ...env, ...INSTALLED_ONLY },
       stdio,
     });
   }

@@ -8,6 +8,9 @@ import { readJsonLeniently } from '../files/json-file.ts';
 /** Set to "1" in an audit: accessibility violations are then collected and don't fail the stories. */
 export const CORVALEN_A11Y_AUDIT_ENV = 'VITE_CORVALEN_A11Y_AUDIT';
 
+/** Names an installed browser that takes the place of the build that the library's Playwright asks for. */
+export const CORVALEN_TEST_BROWSER_ENV = 'CORVALEN_TEST_BROWSER';
+
 const SETUP_FILE = '.storybook/vitest.setup.ts';
 const VITE_CONFIG = /^vite\.config\.[cm]?[jt]s$/;
 
@@ -75,7 +78,8 @@ const tests = defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            provider: playwright(),
+            // Set by Corvalen where Playwright's own browser can't be downloaded.
+            provider: playwright({ launchOptions: { executablePath: process.env.${CORVALEN_TEST_BROWSER_ENV} } }),
             instances: [{ browser: 'chromium' }],
           },${hasSetup ? `\n          setupFiles: ['${SETUP_FILE}'],` : ''}
         },

@@ -6,6 +6,16 @@ import { type ProcessOptions, type ProcessOutput, type RunOptions, runProcess, s
 export type SpawnOptions = ProcessOptions & RuntimeChoice;
 export type ExecOptions = RunOptions & RuntimeChoice;
 
+/**
+ * Belongs into the environment of a library's own tool. Without it npx would download the newest one for a library that
+ * has none, or wait for a registry.
+ */
+export const INSTALLED_ONLY = {
+  npm_config_yes: 'false',
+  npm_config_offline: 'true',
+  npm_config_update_notifier: 'false',
+};
+
 export function spawnNode(args: readonly string[], options: SpawnOptions = {}): ChildProcess {
   return start([getNodeBin(options)], args, options);
 }

@@ -2,7 +2,6 @@
  * Operations that the tools call and that no contract holds yet. Until one joins the bridge, calling it fails with the
  * bridge's own sentence. Once its family has client functions, `services.ts` takes those and the entry here goes.
  */
-import type { AuditResult } from '../../../common/audits.ts';
 import { operation, outside } from '../../../common/contract/operation.ts';
 import { anything } from '../../../common/contract/shapes.ts';
 import type { FigmaDesignContext, FigmaVariableMap } from '../../../common/figma.ts';
@@ -13,63 +12,6 @@ function coming<Reply>(name: string) {
     client({ ...operation<unknown, Reply>(outside.bridgeOnly, anything()), name }, toArgument);
 }
 const none = () => undefined;
-
-// The canvas and its checks
-
-export interface StoryImages {
-  /** As the story is called, not its export's identifier. */
-  storyExport: string;
-  state: string;
-  /** A PNG in base 64, as are the next two. Empty when the story didn't load. */
-  screenshot: string;
-  baseline?: string;
-  diff?: string;
-  diffPercent?: number;
-  baselineUpdated?: boolean;
-  warning?: string;
-}
-
-export interface StoryElements {
-  storyExport: string;
-  state: string;
-  warning?: string;
-  rootChildClassLists?: string[];
-  selectors?: {
-    selector: string;
-    /** Below 0 for a selector that the browser can't read: the first sample of HTML then says why. */
-    matchCount: number;
-    sampleClassLists: string[];
-    sampleOuterHTML: string[];
-  }[];
-}
-
-export interface VisualTestRequest {
-  componentName: string;
-  states?: string[];
-  compareToBaseline?: boolean;
-  updateBaseline?: boolean;
-}
-
-export interface DomQuery {
-  componentName: string;
-  selectors: string[];
-  storyExport?: string;
-  state?: string;
-  waitUntil?: string;
-  timeoutMs?: number;
-}
-
-interface OfStories<Story> {
-  storybookBaseUrl: string;
-  stories: Story[];
-}
-
-export const runVisualTest = coming<OfStories<StoryImages>>('runVisualTest')((request: VisualTestRequest) => request);
-export const queryDom = coming<OfStories<StoryElements>>('queryDom')((query: DomQuery) => query);
-export const runAudit = coming<AuditResult>('runAudit')((auditId: string, args: { componentName?: string }) => ({
-  auditId,
-  args,
-}));
 
 // Guidance
 

@@ -1,3 +1,4 @@
+import * as audits from '../../bridge/audits.ts';
 import * as brands from '../../bridge/brands.ts';
 import * as components from '../../bridge/components.ts';
 import * as git from '../../bridge/git.ts';
@@ -6,10 +7,12 @@ import * as plugins from '../../bridge/plugins.ts';
 import * as projectFiles from '../../bridge/project-files.ts';
 import * as scripts from '../../bridge/scripts.ts';
 import * as tokens from '../../bridge/tokens.ts';
+import * as visualTests from '../../bridge/visual-tests.ts';
 import * as coming from './coming-services.ts';
 
 /** The services that the tools work with, each under the name of its client function. */
 export const toolServices = {
+  ...audits,
   ...brands,
   ...components,
   ...git,
@@ -18,6 +21,7 @@ export const toolServices = {
   ...projectFiles,
   ...scripts,
   ...tokens,
+  ...visualTests,
   ...coming,
   /** In the system's browser. */
   openAddress: (address: string) => void window.open(address, '_blank', 'noopener,noreferrer'),

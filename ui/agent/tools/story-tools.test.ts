@@ -4,16 +4,18 @@ import type { ToolServices } from './services.ts';
 import { standInServices } from './stand-in-services.ts';
 
 const storybookBaseUrl = 'http://localhost:6006';
+const ofCard = { componentName: 'Card', storybookBaseUrl };
+const plain = { storyExport: 'Plain', storyId: 'card--plain' };
 const run = async (name: string, input: object, services: Partial<ToolServices>) =>
   (await executeTool(name, { componentName: 'Card', ...input }, {}, standInServices(services))).content;
 
 it('shows what the stories look like, and how far they are from their baselines', async () => {
-  const runVisualTest = vi.fn(async () => ({
-    storybookBaseUrl,
+  const runVisualTest = vi.fn<ToolServices['runVisualTest']>(async () => ({
+    ...ofCard,
     stories: [
-      { storyExport: 'Plain', state: 'default', screenshot: 'AAAA', baseline: 'BBBB', diff: 'CCCC', diffPercent: 1.5 },
-      { storyExport: 'Plain', state: 'hover', screenshot: 'DDDD', diffPercent: 0, baselineUpdated: true },
-      { storyExport: 'Wide', state: 'default', screenshot: '', warning: 'Failed to load' },
+      { ...plain, state: 'default', screenshot: 'AAAA', baseline: 'BBBB', diff: 'CCCC', diffPercent: 1.5 },
+      { ...plain, state: 'hover', screenshot: 'DDDD', diffPercent: 0, baselineUpdated: true },
+      { storyExport: 'Wide', storyId: 'card--wide', state: 'default', screenshot: '', warning: 'Failed to load' },
     ],
   }));
   const content = await run('screenshot_component', { states: 'hover', compareToBaseline: 'yes' }, { runVisualTest });
@@ -43,11 +45,11 @@ it('shows what the stories look like, and how far they are from their baselines'
 
 it('tells which selectors find something in a story', async () => {
   const found = { sampleClassLists: ['card card--wide'], sampleOuterHTML: ['<div>'] };
-  const queryDom = vi.fn(async () => ({
-    storybookBaseUrl,
+  const queryDom = vi.fn<ToolServices['queryDom']>(async () => ({
+    ...ofCard,
     stories: [
       {
-        storyExport: 'Plain',
+        ...plain,
         state: 'default',
         rootChildClassLists: ['card'],
         selectors: [

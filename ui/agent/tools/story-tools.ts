@@ -1,10 +1,14 @@
 /** Looking at a component's rendered stories. */
-import type { StoryElements, StoryImages } from './coming-services.ts';
+import {
+  INTERACTION_STATES,
+  LOAD_CONDITIONS,
+  type SelectorMatches,
+  type StoryCapture,
+  type StoryElements,
+} from '../../../common/visual-tests.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
 import { flag, listOf, number, oneOf, optional, saying, text } from './tool-input.ts';
 
-const STATES = ['default', 'hover', 'focus', 'active'] as const;
-const LOAD_CONDITIONS = ['domcontentloaded', 'load', 'networkidle'] as const;
 const COMPONENT_NAME = "The component's name, equal to its directory and its stories file name.";
 
 export const screenshotComponent = tool({
@@ -15,7 +19,7 @@ export const screenshotComponent = tool({
     componentName: text(COMPONENT_NAME),
     states: optional(
       listOf(
-        oneOf(STATES),
+        oneOf(INTERACTION_STATES),
         'The interaction states to capture per story. Defaults to "default" alone. Every extra state adds one screenshot per story, so keep to "default" unless you are checking interaction styling.',
       ),
     ),
@@ -53,7 +57,7 @@ export const screenshotComponent = tool({
   },
 });
 
-function captureLine({ storyExport, state, warning, baselineUpdated, diffPercent }: StoryImages): string {
+function captureLine({ storyExport, state, warning, baselineUpdated, diffPercent }: StoryCapture): string {
   const notes = [
     ...(warning ? [warning] : []),
     ...(baselineUpdated ? ['baseline updated'] : []),
@@ -62,7 +66,7 @@ function captureLine({ storyExport, state, warning, baselineUpdated, diffPercent
   return `- ${storyExport} (${state})${notes.map((note) => ` — ${note}`).join('')}`;
 }
 
-function captureBlocks({ storyExport, state, screenshot, baseline, diff }: StoryImages) {
+function captureBlocks({ storyExport, state, screenshot, baseline, diff }: StoryCapture) {
   const images = { current: screenshot, baseline, diff };
   return Object.entries(images).flatMap(([kind, data]) =>
     data ? [textBlock(`${storyExport} (${state}) — ${kind}`), imageBlock(data)] : [],
@@ -85,7 +89,7 @@ export const queryDom = tool({
         'One story to query instead of all, by its human-readable display name (e.g. "With Icon"), not by the export identifier. A wrong name is answered with the list of available names.',
       ),
     ),
-    state: optional(oneOf(STATES, 'The interaction state applied before querying. Defaults to "default".')),
+    state: optional(oneOf(INTERACTION_STATES, 'The interaction state applied before querying. Defaults to "default".')),
     waitUntil: optional(
       oneOf(
         LOAD_CONDITIONS,
@@ -115,7 +119,7 @@ export const queryDom = tool({
 });
 
 function elementLines(story: StoryElements): string[] {
-  const { storyExport, state, warning, rootChildClassLists = [], selectors = [] } = story;
+  const { storyExport, state, warning, rootChildClassLists, selectors } = story;
   const heading = ['', `## ${storyExport} (${state})`];
   if (warning) return [...heading, `  warning: ${warning}`];
   return [
@@ -126,12 +130,7 @@ function elementLines(story: StoryElements): string[] {
   ];
 }
 
-function selectorLines({
-  selector,
-  matchCount,
-  sampleClassLists,
-  sampleOuterHTML,
-}: NonNullable<StoryElements['selectors']>[number]): string[] {
+function selectorLines({ selector, matchCount, sampleClassLists, sampleOuterHTML }: SelectorMatches): string[] {
   if (matchCount < 0) return [`  ${selector} → INVALID SELECTOR (${sampleOuterHTML[0] ?? 'unknown'})`];
   if (matchCount === 0) return [`  ${selector} → ✗ NO MATCH`];
   const classes = sampleClassLists.map((list) => `"${list}"`).join(', ');

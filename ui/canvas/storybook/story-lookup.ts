@@ -1,17 +1,9 @@
-import { isRecord } from '../../../common/records.ts';
+import { componentSlug, indexEntries, isEntryOf, textOf, titleSlug } from '../../../common/story-index.ts';
 
 /** What to show of a component: its documentation, else a story of it. */
 export interface ShownEntry {
   viewMode: 'docs' | 'story';
   id: string;
-}
-
-/** As Storybook makes ids from titles. */
-export function componentSlug(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '');
 }
 
 export function expectedDocsId(storyPrefix: string, componentName: string): string {
@@ -20,14 +12,12 @@ export function expectedDocsId(storyPrefix: string, componentName: string): stri
 
 /** The best entry of a Storybook's index for a component; null when it has none. */
 export function findEntry(index: unknown, componentName: string, docsId: string): ShownEntry | null {
-  const listed = isRecord(index) && isRecord(index.entries) ? Object.values(index.entries) : [];
-  const entries = listed.filter(isRecord);
-  const slug = componentSlug(componentName);
+  const entries = indexEntries(index);
+  const slug = withoutHyphens(componentSlug(componentName));
   const isDocs = ({ type }: Entry) => type === 'docs';
   const isStory = (entry: Entry) => !isDocs(entry);
-  const isNamed = (entry: Entry) =>
-    leafSlug(entry) === slug || textOf(entry.importPath).includes(`/${componentName}.stories.`);
-  const isAlike = (entry: Entry) => withoutHyphens(leafSlug(entry)) === withoutHyphens(slug);
+  const isNamed = (entry: Entry) => isEntryOf(entry, componentName);
+  const isAlike = (entry: Entry) => slug !== '' && withoutHyphens(titleSlug(entry)) === slug;
 
   const found =
     entries.find((entry) => isDocs(entry) && entry.id === docsId) ??
@@ -40,6 +30,4 @@ export function findEntry(index: unknown, componentName: string, docsId: string)
 
 type Entry = Record<string, unknown>;
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-const leafSlug = ({ title }: Entry) => componentSlug(textOf(title).split('/').at(-1) ?? '');
 const withoutHyphens = (slug: string) => slug.replaceAll('-', '');

@@ -1,0 +1,39 @@
+/** The list of stories and pages that a Storybook serves as `index.json`. */
+import { isRecord } from './records.ts';
+
+export interface Story {
+  id: string;
+  /** As Storybook shows it, such as "With icon". */
+  name: string;
+}
+
+/** As Storybook makes ids from titles. */
+export function componentSlug(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '');
+}
+
+/** Whether an entry belongs to a component: by its file, or by the last part of its title. */
+export function isEntryOf(entry: Record<string, unknown>, componentName: string): boolean {
+  const slug = componentSlug(componentName);
+  return textOf(entry.importPath).includes(`/${componentName}.stories.`) || (slug !== '' && titleSlug(entry) === slug);
+}
+
+export function titleSlug({ title }: Record<string, unknown>): string {
+  return componentSlug(textOf(title).split('/').at(-1) ?? '');
+}
+
+export function indexEntries(index: unknown): Record<string, unknown>[] {
+  return isRecord(index) && isRecord(index.entries) ? Object.values(index.entries).filter(isRecord) : [];
+}
+
+/** The stories of a component, in the order of the index. Pages of documentation are none. */
+export function storiesOf(index: unknown, componentName: string): Story[] {
+  return indexEntries(index)
+    .filter((entry) => entry.type !== 'docs' && isEntryOf(entry, componentName))
+    .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }));
+}
+
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

@@ -1,0 +1,35 @@
+import { join } from 'node:path';
+import { visualTests } from '../common/contract/visual-tests.ts';
+import { storybookBaseUrl, storybookRoot } from '../common/storybook-address.ts';
+import { BASELINES_FOLDER } from '../lib/checks/baselines.ts';
+import { runQueryDom } from '../lib/checks/dom-queries.ts';
+import { getBrowserStatus, installChromium } from '../lib/checks/test-browser.ts';
+import { runVisualTest, type VisualTestPlace } from '../lib/checks/visual-tests.ts';
+import { portableRelative } from '../lib/files/portable-path.ts';
+import { storybookCwd } from '../lib/layout/library-root.ts';
+import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
+import { type Desktop, inProject, serve } from './serve.ts';
+
+export const registerVisualTestHandlers = ({ shell, window }: Desktop) => {
+  const placeOf = async (projectRoot: string, askedAddress?: string): Promise<VisualTestPlace> => {
+    const { conventions, dsLibDir } = await getActivePlatformContext(projectRoot);
+    return {
+      storybook: {
+        address: storybookRoot(askedAddress ?? storybookBaseUrl(conventions)),
+        folder: portableRelative(projectRoot, storybookCwd(dsLibDir, conventions)),
+      },
+      baselinesDir: join(projectRoot, BASELINES_FOLDER),
+      standInBrowser: shell.installedBrowser,
+    };
+  };
+  return serve(visualTests, {
+    runVisualTest: inProject(async (projectRoot, request) =>
+      runVisualTest(request, await placeOf(projectRoot, request.storybookBaseUrl)),
+    ),
+    queryDom: inProject(async (projectRoot, query) =>
+      runQueryDom(query, await placeOf(projectRoot, query.storybookBaseUrl)),
+    ),
+    getPlaywrightBrowserStatus: () => getBrowserStatus(),
+    installPlaywrightBrowser: () => installChromium((text) => window.send('browser-install', text)),
+  });
+};

@@ -1,0 +1,58 @@
+/** The named checks that a platform declares for its components. */
+import type { AuditArguments, AuditResult, CommandAudit } from '../../common/audits.ts';
+import { renderNameTemplate } from '../../common/component-names.ts';
+import { effectiveAudits } from '../../common/platform-audits.ts';
+import { isRecord } from '../../common/records.ts';
+import { resolveAndValidatePath } from '../files/resolve-inside.ts';
+import type { PlatformContext } from '../layout/platform-context.ts';
+import { getBundledEnv } from '../process/node-paths.ts';
+import { runProcess } from '../process/run-process.ts';
+import { captured, MOST_OUTPUT, TIME_LIMIT_MS } from './captured-run.ts';
+import { runStorybookTests } from './storybook-tests.ts';
+
+export interface AuditContext {
+  projectRoot: string;
+  platform: PlatformContext;
+  /** An installed browser, for when the one that the library's tests ask for can't be had. */
+  standInBrowser: string | null;
+}
+
+/** Runs an audit of the platform. What a check finds, and one that breaks, are results; only a wrong request fails. */
+export async function runAudit(auditId: string, args: AuditArguments, context: AuditContext): Promise<AuditResult> {
+  const audit = effectiveAudits(context.platform.conventions).find(({ id }) => id === auditId);
+  if (!audit) throw new Error(`Audit not declared in platform.yml: ${auditId}`);
+  const runner = isRecord(audit.runner) ? audit.runner : {};
+  switch (runner.type) {
+    case 'vitest-storybook':
+      return runStorybookTests(runner, args.componentName, context.platform, context.standInBrowser);
+    case 'shell':
+      return runCommand(runner, args, context);
+    default:
+      throw new Error(`Unsupported audit runner type: ${JSON.stringify(audit.runner)}`);
+  }
+}
+
+async function runCommand(
+  runner: Record<string, unknown>,
+  { componentName }: AuditArguments,
+  { projectRoot }: AuditContext,
+): Promise<CommandAudit> {
+  const command = String(runner.command ?? '');
+  // YAML reads `[--port, 3000]` as a text and a number.
+  const declared = Array.isArray(runner.args) ? runner.args.map(String) : [];
+  const args = componentName ? declared.map((arg) => renderNameTemplate(arg, componentName)) : declared;
+  const cwd = resolveAndValidatePath(String(runner.cwd ?? ''), projectRoot);
+  if (cwd === null) throw new Error(`Audit cwd escapes project root: ${runner.cwd}`);
+  const timeout = typeof runner.timeout === 'number' && runner.timeout > 0 ? runner.timeout : TIME_LIMIT_MS;
+  const env = { ...getBundledEnv(), FORCE_COLOR: '0' };
+  const output = await captured(runProcess(command, args, { cwd, timeout, maxBuffer: MOST_OUTPUT, env }));
+  return { runnerType: 'shell', command, args, ...output, ...(runner.parser === 'json' && parsed(output.stdout)) };
+}
+
+function parsed(text: string): Pick<CommandAudit, 'parsed' | 'parseError'> {
+  try {
+    return { parsed: JSON.parse(text) };
+  } catch (error) {
+    return { parseError: (error as Error).message };
+  }
+}

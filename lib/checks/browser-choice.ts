@@ -1,0 +1,43 @@
+import { type Browser, chromium } from 'playwright-core';
+import { describeMissingBrowser, ensureChromium, getBrowserStatus } from './test-browser.ts';
+
+/** Builds that couldn't be downloaded, by where they belong. */
+const undownloadable = new Set<string | null>();
+
+/**
+ * Sees to it that a copy of Playwright has a browser. Answers null for the build that it asks for, which is downloaded
+ * when it is missing, and else the stand-in: an installed browser, where there is one. After a failed download only the
+ * designer asks for the next, since every check would wait for it.
+ */
+export async function chooseBrowser(standIn: string | null, libraryDir?: string): Promise<string | null> {
+  const { installed, executablePath } = await getBrowserStatus(libraryDir);
+  if (installed) return null;
+  if (standIn !== null && undownloadable.has(executablePath)) return standIn;
+  try {
+    await ensureChromium((text) => console.log(`[test browser] ${text.trimEnd()}`), libraryDir);
+    return null;
+  } catch (error) {
+    if (standIn === null) throw error;
+    undownloadable.add(executablePath);
+    console.warn(`[test browser] ${standIn} stands in. ${(error as Error).message}`);
+    return standIn;
+  }
+}
+
+/** Without a window. */
+export async function launchChromium(standIn: string | null): Promise<Browser> {
+  const launch = (executablePath?: string) =>
+    // The application quits in its own order.
+    chromium.launch({ executablePath, handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false });
+  const chosen = await chooseBrowser(standIn);
+  if (chosen !== null) return launch(chosen);
+  try {
+    return await launch();
+  } catch (error) {
+    // A build can be there and not start: cut off while it was unpacked, or without a library of the system.
+    if (standIn !== null) return launch(standIn);
+    const { message } = error as Error;
+    if (!/executable doesn't exist|playwright install/i.test(message)) throw error;
+    throw new Error(describeMissingBrowser(await getBrowserStatus(), message), { cause: error });
+  }
+}

@@ -1,0 +1,83 @@
+import type { DomQuery, QueryDomResult, SelectorMatches, StoryElements } from '../../common/visual-tests.ts';
+import { visitStories } from './browser-run.ts';
+import { firstLine, type ShownStory } from './story-page.ts';
+import { findStories } from './storybook-stories.ts';
+import type { VisualTestPlace } from './visual-tests.ts';
+
+const TIME_LIMIT_MS = 20_000;
+
+interface PageElement {
+  outerHTML: string;
+  children: Iterable<PageElement>;
+  getAttribute(name: string): string | null;
+}
+interface ElementPage {
+  document: { querySelectorAll(selector: string): Iterable<PageElement> };
+}
+
+/** Asks the rendered stories of a component how many elements each selector matches. */
+export async function runQueryDom(
+  query: DomQuery,
+  { storybook, standInBrowser }: Omit<VisualTestPlace, 'baselinesDir'>,
+): Promise<QueryDomResult> {
+  const { componentName, selectors, storyExport, state = 'default', waitUntil = 'domcontentloaded', timeoutMs } = query;
+  const all = await findStories(storybook, componentName);
+  const stories = storyExport === undefined ? all : all.filter(({ name }) => name === storyExport);
+  if (stories.length === 0) {
+    throw new Error(
+      `Story export "${storyExport}" not found for component "${componentName}". Available: ${all.map(({ name }) => name).join(', ')}`,
+    );
+  }
+  // The browser takes 0 for no limit at all.
+  const loading = { waitUntil, timeLimit: timeoutMs !== undefined && timeoutMs > 0 ? timeoutMs : TIME_LIMIT_MS };
+  const entries = await visitStories(stories, storybook.address, loading, standInBrowser, async (page, story) => {
+    const entry: StoryElements = {
+      storyExport: story.name,
+      storyId: story.id,
+      state,
+      rootChildClassLists: [],
+      selectors: [],
+    };
+    try {
+      const found = await page.see(story, state, (shown) => readElements(shown, selectors));
+      return { ...entry, ...found };
+    } catch (error) {
+      return { ...entry, warning: firstLine(error) };
+    }
+  });
+  return { componentName, storybookBaseUrl: storybook.address, stories: entries };
+}
+
+async function readElements(
+  { page, failure }: ShownStory,
+  selectors: string[],
+): Promise<Pick<StoryElements, 'rootChildClassLists' | 'selectors' | 'warning'>> {
+  if (failure !== null) {
+    return { rootChildClassLists: [], selectors: [], warning: `The story failed to render: ${failure}` };
+  }
+  return page.evaluate((asked) => {
+    const { document } = globalThis as unknown as ElementPage;
+    const classesOf = (element: PageElement) => element.getAttribute('class') ?? '';
+    const clipped = ({ outerHTML }: PageElement) =>
+      outerHTML.length > 240 ? `${outerHTML.slice(0, 240)}…` : outerHTML;
+    const ask = (selector: string): SelectorMatches => {
+      try {
+        const matches = [...document.querySelectorAll(selector)];
+        return {
+          selector,
+          matchCount: matches.length,
+          sampleClassLists: matches.slice(0, 5).map(classesOf),
+          sampleOuterHTML: matches.slice(0, 2).map(clipped),
+        };
+      } catch (error) {
+        const reason = `Invalid selector: ${(error as Error).message}`;
+        return { selector, matchCount: -1, sampleClassLists: [], sampleOuterHTML: [reason] };
+      }
+    };
+    const [root] = document.querySelectorAll('#storybook-root');
+    return {
+      rootChildClassLists: [...(root?.children ?? [])].slice(0, 10).map(classesOf),
+      selectors: asked.map(ask),
+    };
+  }, selectors);
+}

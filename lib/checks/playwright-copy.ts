@@ -1,0 +1,48 @@
+/** A copy of Playwright: the application's own, or the one that a component library brings for its tests. */
+import { existsSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import { chromium } from 'playwright-core';
+import { getBundledEnv } from '../process/node-paths.ts';
+import { execNode } from '../process/spawn-utils.ts';
+
+const ASK_LIBRARY = "process.stdout.write(require('playwright').chromium.executablePath())";
+const ANSWER_MS = 20_000;
+
+/** Where the copy expects the browser of its build; null without a copy, or without a build for this system. */
+export async function resolveExecutablePath(libraryDir?: string): Promise<string | null> {
+  try {
+    // In a process of its own: a copy loaded here would answer for its old version after an update.
+    const path =
+      libraryDir === undefined
+        ? chromium.executablePath()
+        : (await execNode(['--eval', ASK_LIBRARY], { cwd: libraryDir, timeout: ANSWER_MS })).stdout;
+    return path || null;
+  } catch {
+    return null;
+  }
+}
+
+/** The copy's command line; null without one. */
+export function resolvePlaywrightCli(libraryDir?: string): string | null {
+  try {
+    const manifest =
+      libraryDir === undefined
+        ? createRequire(import.meta.url).resolve('playwright-core/package.json')
+        : createRequire(join(libraryDir, 'package.json')).resolve('playwright/package.json');
+    const cli = join(dirname(manifest), 'cli.js');
+    return existsSync(cli) ? cli : null;
+  } catch {
+    return null;
+  }
+}
+
+export function ownPlaywrightVersion(): string {
+  return createRequire(import.meta.url)('playwright-core/package.json').version;
+}
+
+/** The user's proxy and download host included. The application's own copy looks for browsers by this process's variables. */
+export function installerEnvironment(libraryDir?: string): NodeJS.ProcessEnv {
+  const { PLAYWRIGHT_BROWSERS_PATH } = process.env;
+  return getBundledEnv(libraryDir === undefined ? { ...process.env, PLAYWRIGHT_BROWSERS_PATH } : process.env);
+}

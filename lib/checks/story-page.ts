@@ -1,0 +1,211 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { BrowserContext, Locator, Page, Request } from 'playwright-core';
+import { failureText } from '../../common/failure-text.ts';
+import type { Story } from '../../common/story-index.ts';
+import type { InteractionState, LoadCondition } from '../../common/visual-tests.ts';
+
+const ROOT = '#storybook-root';
+const INTERACTIVE = 'button, [role="button"], a, input, select, textarea, [tabindex]';
+/** For the story to appear after its page has loaded, and for it to be drawn. */
+const APPEARANCE_MS = 15_000;
+/** For fonts and transitions. */
+const SETTLING_MS = 150;
+const REACTION_MS = 80;
+/** Storybook's accessibility addon would check every story as it is shown. */
+const WITHOUT_CHECKS = '&globals=a11y.manual:!true';
+
+export interface Loading {
+  waitUntil: LoadCondition;
+  /** In milliseconds. */
+  timeLimit: number;
+}
+
+/** What a page shows of a story. */
+export interface ShownStory {
+  page: Page;
+  root: Locator;
+  /** Why there is an error message in place of the story. */
+  failure: string | null;
+}
+
+/** As much as this looks at of what Storybook's preview page holds. */
+interface Preview {
+  currentRender?: { id?: string; phase?: string };
+  onSetCurrentStory?(selection: { storyId: string; viewMode: 'story' }): Promise<void>;
+  onForceRemount?(selection: { storyId: string }): Promise<void>;
+}
+interface PreviewPage {
+  __STORYBOOK_PREVIEW__?: Preview;
+  document: {
+    body: { classList: { contains(name: string): boolean } };
+    querySelector(selector: string): { childElementCount: number; textContent: string } | null;
+  };
+}
+
+/**
+ * A page of a Storybook that shows one story after another. Only the first is loaded by its address: the others take its
+ * place as they do when a designer chooses them, which costs a tenth.
+ */
+export class StoryPage {
+  readonly #context: BrowserContext;
+  readonly #address: string;
+  readonly #loading: Loading;
+  #page: Page | null = null;
+  /** What the page still waits for. */
+  readonly #requests = new Set<Request>();
+
+  constructor(context: BrowserContext, storybookAddress: string, loading: Loading) {
+    this.#context = context;
+    this.#address = storybookAddress;
+    this.#loading = loading;
+  }
+
+  /** Shows a story afresh, puts it into a state for as long as `look` takes, and answers what that does. */
+  async see<Seen>(story: Story, state: InteractionState, look: (shown: ShownStory) => Promise<Seen>): Promise<Seen> {
+    for (let isSecondTry = false; ; isSecondTry = true) {
+      try {
+        const page = await this.#open(story);
+        const failure = await this.#settle(page, story);
+        const root = page.locator(ROOT);
+        const release = failure === null ? await interact(page, root, state) : null;
+        try {
+          return await look({ page, root, failure });
+        } finally {
+          await release?.().catch(() => {});
+        }
+      } catch (error) {
+        // The browser goes on trying to load what failed, which would come in the way of the next story.
+        await this.#leave();
+        // Vite reloads the page when it meets a new package, most of all in a Storybook's first minute.
+        if (isSecondTry || !/context was destroyed|interrupted by another navigation/.test(failureText(error)))
+          throw error;
+      }
+    }
+  }
+
+  /** By its address, on a page of its own. */
+  async load({ id }: Story): Promise<Page> {
+    await this.#leave();
+    const page = await this.#context.newPage();
+    this.#page = page;
+    page.on('request', (request) => this.#requests.add(request));
+    page.on('requestfinished', (request) => this.#requests.delete(request));
+    page.on('requestfailed', (request) => this.#requests.delete(request));
+
+    const { waitUntil, timeLimit } = this.#loading;
+    const address = `${this.#address}/iframe.html?id=${encodeURIComponent(id)}&viewMode=story`;
+    try {
+      await page.goto(address + WITHOUT_CHECKS, { waitUntil, timeout: timeLimit });
+    } catch (error) {
+      throw new Error(`Failed to load ${address}: ${firstLine(error).replace(/ at http\S+$/, '')}`, { cause: error });
+    }
+    try {
+      await page.locator(ROOT).waitFor({ state: 'attached', timeout: APPEARANCE_MS });
+    } catch (error) {
+      throw new Error(`No story has appeared at ${address}.`, { cause: error });
+    }
+    return page;
+  }
+
+  async #open(story: Story): Promise<Page> {
+    const page = this.#page;
+    return page && (await replaceStory(page, story)) ? page : this.load(story);
+  }
+
+  async #leave(): Promise<void> {
+    const page = this.#page;
+    this.#page = null;
+    this.#requests.clear();
+    await page?.close().catch(() => {});
+  }
+
+  /** Answers the story's failure, or null. */
+  async #settle(page: Page, { id }: Story): Promise<string | null> {
+    const outcome = await page
+      .waitForFunction(
+        ([storyId, root]) => {
+          const { __STORYBOOK_PREVIEW__: preview, document } = globalThis as unknown as PreviewPage;
+          const { classList } = document.body;
+          if (classList.contains('sb-show-errordisplay') || classList.contains('sb-show-nopreview')) {
+            return { failure: document.querySelector('#error-message')?.textContent.trim() || 'no reason given' };
+          }
+          const { id: shownId, phase } = preview?.currentRender ?? {};
+          const isDrawn = phase
+            ? shownId === storyId && /^(completed|afterEach|finished|errored)$/.test(phase)
+            : (document.querySelector(root)?.childElementCount ?? 0) > 0;
+          return isDrawn ? { failure: '' } : null;
+        },
+        [id, ROOT] as const,
+        { timeout: APPEARANCE_MS, polling: 20 },
+      )
+      .then((handle) => handle.jsonValue())
+      .catch((error) => {
+        if ((error as Error).name !== 'TimeoutError') throw error;
+        return null;
+      });
+    await sleep(SETTLING_MS);
+    const { waitUntil, timeLimit } = this.#loading;
+    if (waitUntil === 'networkidle' && this.#requests.size > 0) {
+      const end = Date.now() + timeLimit;
+      while (this.#requests.size > 0 && Date.now() < end) await sleep(20);
+      await sleep(SETTLING_MS);
+    }
+    return outcome?.failure || null;
+  }
+}
+
+/** Answers whether it could: not after a story that broke or goes on, nor in a Storybook that does it in another way. */
+async function replaceStory(page: Page, { id }: Story): Promise<boolean> {
+  const isReplaced = page.evaluate(
+    async ([storyId, limit]) => {
+      const { __STORYBOOK_PREVIEW__: preview, document } = globalThis as unknown as PreviewPage;
+      const { id: shownId, phase = '' } = preview?.currentRender ?? {};
+      if (!preview?.onSetCurrentStory || !preview.onForceRemount) return false;
+      if (!/^(completed|finished)$/.test(phase) || !document.body.classList.contains('sb-show-main')) return false;
+      if (shownId !== storyId) await preview.onSetCurrentStory({ storyId, viewMode: 'story' });
+      // Ends with the story's own play function, which may never end.
+      else await Promise.race([preview.onForceRemount({ storyId }), new Promise((end) => setTimeout(end, limit))]);
+      return true;
+    },
+    [id, APPEARANCE_MS] as const,
+  );
+  return isReplaced.catch(() => false);
+}
+
+/** Puts the first thing in the story that can be used into a state. Answers what ends it. */
+async function interact(page: Page, root: Locator, state: InteractionState): Promise<(() => Promise<void>) | null> {
+  if (state === 'default') return null;
+  const target = root.locator(INTERACTIVE).first();
+  if ((await target.count()) === 0) return null;
+  const { mouse, keyboard } = page;
+  if (state === 'focus') {
+    // After a press of the mouse, the browser would draw no ring around what a script focuses.
+    await keyboard.press('Shift');
+    await target.focus();
+  } else {
+    await target.evaluate((element: { scrollIntoView(place: object): void }) => {
+      element.scrollIntoView({ block: 'nearest' });
+    });
+    const box = await target.boundingBox();
+    if (box) {
+      await mouse.move(box.x + box.width / 2, box.y + box.height / 2);
+      if (state === 'active') await mouse.down();
+    }
+  }
+  await sleep(REACTION_MS);
+  return async () => {
+    // The next story would appear under the mouse. And a button that is released elsewhere is no click, which could lead
+    // away from here.
+    await mouse.move(-1, -1);
+    if (state === 'active') await mouse.up();
+  };
+}
+
+/** The browser's reason, without the log of what led to it. */
+export function firstLine(error: unknown): string {
+  return (
+    failureText(error)
+      .split('\n', 1)[0]
+      ?.replace(/^\w+\.\w+: /, '') ?? ''
+  );
+}

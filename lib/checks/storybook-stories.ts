@@ -1,0 +1,40 @@
+import { type Story, storiesOf } from '../../common/story-index.ts';
+
+/** A large Storybook that has just started reads all its stories first. */
+const INDEX_MS = 60_000;
+
+/** Where the stories come from. */
+export interface RunningStorybook {
+  /** Without a "/" at its end. */
+  address: string;
+  /** The folder that it runs in, as the user would name it in a terminal in the project. */
+  folder: string;
+}
+
+/** A component's stories, from the project's running Storybook. Fails with what to do when there are none. */
+export async function findStories({ address, folder }: RunningStorybook, componentName: string): Promise<Story[]> {
+  const indexAddress = `${address}/index.json`;
+  const response = await fetch(indexAddress, { signal: AbortSignal.timeout(INDEX_MS) }).catch((error) => {
+    throw new Error(
+      `Could not reach Storybook at ${address}. Is it running? Start it with: cd ${folder} && npm run storybook. (${networkReason(error)})`,
+    );
+  });
+  if (!response.ok) {
+    throw new Error(
+      `Storybook responded with ${response.status} at ${indexAddress}. Ensure Storybook is fully started.`,
+    );
+  }
+  const stories = storiesOf(await response.json().catch(() => null), componentName);
+  if (stories.length === 0) {
+    throw new Error(
+      `No stories found for component "${componentName}" in Storybook. Check that ${componentName}.stories.tsx exists and Storybook has reloaded.`,
+    );
+  }
+  return stories;
+}
+
+/** Node itself only says that the fetch failed. */
+function networkReason({ message, cause }: Error): string {
+  const { message: reason, code } = (cause ?? {}) as NodeJS.ErrnoException;
+  return reason || code || message;
+}

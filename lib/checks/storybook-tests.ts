@@ -1,0 +1,97 @@
+/** Runs a component's stories as tests, by the library's own Vitest in a real browser. */
+import { existsSync } from 'node:fs';
+import { readdir, readFile } from 'node:fs/promises';
+import { findPackageJSON } from 'node:module';
+import { join } from 'node:path';
+import type { AuditError, TestRunnerAudit } from '../../common/audits.ts';
+import { renderNameTemplate } from '../../common/component-names.ts';
+import { componentCodeName, componentDirFor } from '../components/component-paths.ts';
+import { portableRelative } from '../files/portable-path.ts';
+import { declaredLibraryRoot } from '../layout/library-root.ts';
+import type { PlatformContext } from '../layout/platform-context.ts';
+import {
+  CORVALEN_A11Y_AUDIT_ENV,
+  CORVALEN_TEST_BROWSER_ENV,
+  ensureStorybookVitestConfig,
+} from '../platforms/storybook-vitest.ts';
+import { execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
+import { chooseBrowser } from './browser-choice.ts';
+import { captured, MOST_OUTPUT, TIME_LIMIT_MS } from './captured-run.ts';
+
+const REPORT_START = '{"numTotal';
+const LONGEST_OUTPUT = 5000;
+
+export async function runStorybookTests(
+  runner: Record<string, unknown>,
+  componentName: string | undefined,
+  { conventions, componentsDir, dsLibDir }: PlatformContext,
+  standInBrowser: string | null,
+): Promise<TestRunnerAudit> {
+  if (!componentName) throw new Error('vitest-storybook audit requires componentName');
+  const fileName = renderNameTemplate(String(runner.filter ?? ''), componentCodeName(conventions, componentName));
+  const file = join(componentDirFor(conventions, componentsDir, componentName), fileName);
+  if (!fileName || !existsSync(file)) throw new Error(`Stories file not found: ${fileName}`);
+
+  // A library that lives elsewhere is never given files.
+  if (declaredLibraryRoot(conventions) === null && hasStorybookAddon(dsLibDir)) {
+    await ensureStorybookVitestConfig(dsLibDir);
+  }
+  const browser = await chooseBrowser((await takesOtherBrowser(dsLibDir)) ? standInBrowser : null, dsLibDir);
+  const project = String(runner.project ?? '');
+  const args = ['vitest', 'run', '--project', project, '--reporter=json', portableRelative(dsLibDir, file)];
+  const { stdout, stderr } = await captured(
+    execNpx(args, {
+      cwd: dsLibDir,
+      timeout: TIME_LIMIT_MS,
+      maxBuffer: MOST_OUTPUT,
+      env: {
+        ...process.env,
+        ...INSTALLED_ONLY,
+        FORCE_COLOR: '0',
+        STORYBOOK_DISABLE_TELEMETRY: '1',
+        [CORVALEN_A11Y_AUDIT_ENV]: '1',
+        ...(browser !== null && { [CORVALEN_TEST_BROWSER_ENV]: browser }),
+      },
+    }),
+  );
+  return {
+    runnerType: 'vitest-storybook',
+    ...(typeof runner.reportType === 'string' && { reportType: runner.reportType }),
+    result: interpretVitestStorybookOutput(stdout, stderr, project),
+  };
+}
+
+/** The report that Vitest writes after whatever else it has to say, or why there is none. */
+export function interpretVitestStorybookOutput(stdout: string, stderr: string, project: string): unknown {
+  if (`${stdout}\n${stderr}`.includes('No projects matched the filter')) {
+    return {
+      error: `This library has no "${project}" Vitest project, so the accessibility audit can't run. Add one with Storybook's Vitest addon (https://storybook.js.org/docs/writing-tests/integrations/vitest-addon). The canvas A11y panel works meanwhile.`,
+    } satisfies AuditError;
+  }
+  try {
+    const start = stdout.indexOf(REPORT_START);
+    if (start !== -1) return JSON.parse(stdout.slice(start));
+  } catch {
+    // Cut off, by the time limit or the cap.
+  }
+  return {
+    error: 'Failed to parse vitest output',
+    stdout: stdout.slice(0, LONGEST_OUTPUT),
+    stderr: stderr.slice(0, LONGEST_OUTPUT),
+  } satisfies AuditError;
+}
+
+function hasStorybookAddon(libraryDir: string): boolean {
+  try {
+    return findPackageJSON('@storybook/addon-vitest', join(libraryDir, 'package.json')) !== undefined;
+  } catch {
+    return false;
+  }
+}
+
+/** Only a configuration that asks for it starts another browser than the one that the library's Playwright wants. */
+async function takesOtherBrowser(libraryDir: string): Promise<boolean> {
+  const names = (await readdir(libraryDir)).filter((name) => /^vite(st)?\.(config|workspace)\./.test(name));
+  const texts = await Promise.all(names.map((name) => readFile(join(libraryDir, name), 'utf8').catch(() => '')));
+  return texts.some((text) => text.includes(CORVALEN_TEST_BROWSER_ENV));
+}

@@ -1,0 +1,154 @@
+/**
+ * The Chromium that the checks drive. Each copy of Playwright accepts only the build that its version names, kept in a
+ * cache that all copies share.
+ */
+import { existsSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { join, sep } from 'node:path';
+import type { BrowserStatus } from '../../common/visual-tests.ts';
+import { startProcess } from '../process/run-process.ts';
+import {
+  installerEnvironment,
+  ownPlaywrightVersion,
+  resolveExecutablePath,
+  resolvePlaywrightCli,
+} from './playwright-copy.ts';
+
+/** Hears what the installer says, piece by piece. */
+export type OnOutput = (text: string) => void;
+
+const BUILD_FOLDER = /^chromium-(\d+)$/;
+/** Of the installer's output, in its failure. */
+const TAIL_CHARS = 4000;
+
+/** Downloads under way, by library; the application's own under "". */
+const installs = new Map<string, Promise<BrowserStatus>>();
+
+/** Read afresh each time. With a library's folder it is about the copy that the library brings. */
+export async function getBrowserStatus(libraryDir?: string): Promise<BrowserStatus> {
+  const executablePath = await resolveExecutablePath(libraryDir);
+  if (executablePath === null) {
+    return {
+      installed: false,
+      executablePath,
+      cacheDir: null,
+      revision: null,
+      otherRevisions: [],
+      installCommand: installCommandFor(libraryDir, { withDependencies: libraryDir !== undefined }),
+      error:
+        libraryDir === undefined
+          ? 'Playwright could not resolve a Chromium build for this platform.'
+          : `Playwright is not installed in ${libraryDir}. Run \`npm install\` there first.`,
+    };
+  }
+  const build = splitExecutablePath(executablePath);
+  return {
+    // What runs without a window is a program of its own, in a folder beside the browser's.
+    installed: existsSync(executablePath) && (build === null || existsSync(build.headlessShellDir)),
+    executablePath,
+    cacheDir: build?.cacheDir ?? null,
+    revision: build?.revision ?? null,
+    otherRevisions: build ? await findOtherRevisions(build.cacheDir, build.revision) : [],
+    installCommand: installCommandFor(libraryDir),
+  };
+}
+
+/** Downloads the build. Whoever asks while a download for the same copy runs shares it, and hears none of its output. */
+export function installChromium(onOutput: OnOutput, libraryDir?: string): Promise<BrowserStatus> {
+  const key = libraryDir ?? '';
+  const running = installs.get(key);
+  if (running) return running;
+  const install = runInstall(onOutput, libraryDir).finally(() => installs.delete(key));
+  installs.set(key, install);
+  return install;
+}
+
+/** Downloads the build unless it is there. */
+export async function ensureChromium(onOutput: OnOutput, libraryDir?: string): Promise<void> {
+  const status = await getBrowserStatus(libraryDir);
+  if (status.installed) return;
+  onOutput(`Playwright's Chromium (build ${status.revision ?? 'unknown'}) is not installed — downloading it now…\n`);
+  try {
+    await installChromium(onOutput, libraryDir);
+  } catch (error) {
+    throw new Error(describeMissingBrowser(status, (error as Error).message), { cause: error });
+  }
+}
+
+export function describeMissingBrowser(status: BrowserStatus, detail?: string): string {
+  const { error, revision, otherRevisions, installCommand } = status;
+  const others = otherRevisions.map((other) => `chromium-${other}`).join(', ');
+  const sentences = [
+    "Playwright's Chromium browser is not available.",
+    error,
+    revision && `Required build: chromium-${revision}.`,
+    others &&
+      `The browser cache has other builds (${others}) but not the required one — Playwright only accepts its own pinned build.`,
+    `Automatic download failed. Run: ${installCommand}`,
+  ];
+  return sentences.filter(Boolean).join(' ') + (detail ? `\n\n${detail}` : '');
+}
+
+/** Without a version, npx would take the newest Playwright, whose build the application's own doesn't accept. */
+export function installCommandFor(libraryDir?: string, { withDependencies = false } = {}): string {
+  const playwright = libraryDir === undefined ? `playwright@${ownPlaywrightVersion()}` : 'playwright';
+  return [
+    ...(libraryDir === undefined ? [] : [`cd ${shellQuote(libraryDir)}`]),
+    ...(withDependencies ? ['npm install'] : []),
+    `npx ${playwright} install chromium`,
+  ].join(' && ');
+}
+
+function shellQuote(text: string): string {
+  return /^[\w@%+=:,./-]+$/.test(text) ? text : `'${text.replaceAll("'", `'\\''`)}'`;
+}
+
+function splitExecutablePath(path: string) {
+  const segments = path.split(sep);
+  const place = segments.findIndex((segment) => BUILD_FOLDER.test(segment));
+  const revision = segments[place]?.match(BUILD_FOLDER)?.[1];
+  if (revision === undefined) return null;
+  const cacheDir = segments.slice(0, place).join(sep);
+  return { revision, cacheDir, headlessShellDir: join(cacheDir, `chromium_headless_shell-${revision}`) };
+}
+
+async function findOtherRevisions(cacheDir: string, revision: string): Promise<string[]> {
+  const names = await readdir(cacheDir).catch(() => []);
+  return names
+    .flatMap((name) => name.match(BUILD_FOLDER)?.[1] ?? [])
+    .filter((other) => other !== revision)
+    .sort();
+}
+
+async function runInstall(onOutput: OnOutput, libraryDir?: string): Promise<BrowserStatus> {
+  const command = installCommandFor(libraryDir);
+  const cli = resolvePlaywrightCli(libraryDir);
+  if (cli === null) {
+    throw new Error(
+      `Could not locate the Playwright CLI in ${libraryDir ?? 'the app'}. Install the browser manually with: ${command}`,
+    );
+  }
+  let tail = '';
+  const code = await new Promise<number | string | null>((resolve, reject) => {
+    const installer = startProcess(process.execPath, [cli, 'install', 'chromium'], {
+      cwd: libraryDir,
+      env: installerEnvironment(libraryDir),
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    for (const stream of [installer.stdout, installer.stderr]) {
+      stream?.setEncoding('utf8').on('data', (text: string) => {
+        tail = (tail + text).slice(-TAIL_CHARS);
+        onOutput(text);
+      });
+    }
+    installer.once('error', ({ message }) => reject(new Error(`Could not start the Playwright installer: ${message}`)));
+    installer.once('close', (exitCode, signal) => resolve(exitCode ?? signal));
+  });
+
+  const status = await getBrowserStatus(libraryDir);
+  if (status.installed) return status;
+  const output = tail.trim();
+  throw new Error(
+    `Playwright browser install exited with code ${code} but the browser is still missing. Run this by hand to see the full output: ${command}${output && `\n\n${output}`}`,
+  );
+}
