@@ -54,8 +54,9 @@ export class BridgeChannel {
     if (this.waitingEvents.length > MOST_WAITING_EVENTS) this.waitingEvents.shift();
   }
 
+  /** The page is gone. What it sent last may still be on its way. */
   close(): void {
-    this.socket?.terminate();
+    this.socket?.close();
     this.waitingEvents = [];
   }
 

@@ -388,3 +388,13 @@ test('a second start refuses, and a third after the first has closed keeps what 
   await next.load(`${shell.origin}/index.html`);
   expect(await pageOf(next).evaluate(`localStorage.getItem('layout')`)).toBe('wide');
 });
+
+test('a page still has its say when the application quits', async () => {
+  const said: unknown[] = [];
+  const bridge = { allowed: ['say'], invoke: async (_: string, words: unknown[]) => void said.push(...words) };
+  const leaving = await shell.createWindow({ title: 'Page', width: 1200, height: 700, bridge });
+  await leaving.load(`${shell.origin}/index.html`);
+  await pageOf(leaving).evaluate(`addEventListener('pagehide', () => void loomDesk.invoke('say', 'goodbye'))`);
+  await shell.close();
+  await vi.waitFor(() => expect(said).toEqual(['goodbye']));
+});

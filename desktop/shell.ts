@@ -24,6 +24,9 @@ import { DesktopWindow } from './window.ts';
 const FILE_DIALOG = { width: 800, height: 560 };
 const MESSAGE_BOX = { width: 440, height: 220 };
 
+/** One that hangs must not hold up quitting. */
+const PAGE_LEAVING_LIMIT = 2000;
+
 export interface ShellOptions {
   /** The application's, for the user. */
   name: string;
@@ -165,10 +168,18 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     openExternal,
     onLastWindowClosed: lastWindowClosed.add,
     close: async () => {
-      closing ??= browser.close().finally(() => Promise.all([server.close(), takeDownSign()]));
+      closing ??= closePages(windows)
+        .then(() => browser.close())
+        .finally(() => Promise.all([server.close(), takeDownSign()]));
       await closing;
     },
   };
+}
+
+/** A page that is closed by itself can still save what is being typed. With its browser it ends in the middle. */
+async function closePages(windows: readonly DesktopWindow[]): Promise<void> {
+  const closing = Promise.allSettled(windows.map((window) => window.close()));
+  await Promise.race([closing, setTimeout(PAGE_LEAVING_LIMIT, undefined, { ref: false })]);
 }
 
 /** The page in a window, for tests. */

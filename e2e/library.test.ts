@@ -74,9 +74,9 @@ test('a component is found, its spec corrected, and every platform compared', as
   expect(await library.getByRole('treeitem').count()).toBe(0);
 });
 
-test('a deleted component is gone from the disk, the library and the tabs', async () => {
+test('a deleted component is gone from the disk, and what is typed for another outlives the window', async () => {
   const project = await projectWithButton();
-  const { page } = await startForTest({ ...ready, projectRoot: project.root });
+  const { page, window } = await startForTest({ ...ready, projectRoot: project.root });
   const row = (name: string) => page.getByRole('treeitem', { name, exact: true });
   await row('Card').click();
   await row('Button').click();
@@ -87,4 +87,12 @@ test('a deleted component is gone from the disk, the library and the tabs', asyn
   expect(await row('Button').count()).toBe(0);
   expect(await project.files('specs')).toEqual([]);
   expect(await project.files(`${library('react')}/src/components`)).toEqual(['Card/Card.tsx']);
+
+  await row('Spec').click();
+  await page.getByRole('button', { name: 'Edit intent' }).press('Enter');
+  await page.keyboard.type('For one thing among many.');
+  await window.close();
+  await vi.waitFor(async () =>
+    expect(await project.text('specs/card.spec.yaml')).toBe('name: Card\nintent: For one thing among many.\n'),
+  );
 });
