@@ -9,8 +9,8 @@ import { inProject, ok, serve } from './serve.ts';
 export const registerTokenHandlers = () =>
   serve(tokens, {
     readTokenFiles: inProject(readTokenLayers),
-    writeTokenLayer: inProject((projectRoot, { layer, content, mode }) =>
-      ok(writeTokenLayer(projectRoot, layer, content, mode)),
+    writeTokenLayer: inProject((projectRoot, { layer, content, mode, base }) =>
+      ok(writeTokenLayer(projectRoot, layer, content, mode, base)),
     ),
     writeFontConfig: inProject(async (projectRoot, { content }) => {
       requireReadableConfig(projectRoot);

@@ -8,9 +8,18 @@ export const tokens = family({
   readTokenFiles: operation<void, TokenFiles>(
     outside.get('/api/read-tokens-files', 'fixed', 'Failed to read token files'),
   ),
-  writeTokenLayer: operation<{ layer: string; content: TokenDocument; mode?: string }, { ok: true }>(
+  /** With `base`, the document that `content` was made from, what others have changed since then stays. */
+  writeTokenLayer: operation<
+    { layer: string; content: TokenDocument; mode?: string; base?: TokenDocument },
+    { ok: true }
+  >(
     outside.post('/api/write-tokens', 'readable', 'Failed to write token layer'),
-    record({ layer: text, content: anyRecord<TokenDocument>(), mode: optional(text) }),
+    record({
+      layer: text,
+      content: anyRecord<TokenDocument>(),
+      mode: optional(text),
+      base: optional(anyRecord<TokenDocument>()),
+    }),
   ),
   writeFontConfig: operation<{ content: FontConfig }, { ok: true }>(
     outside.post('/api/write-font-config', 'fixed', 'Failed to write font config'),

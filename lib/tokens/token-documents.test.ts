@@ -89,6 +89,22 @@ describe('writing', () => {
     expect(await project.json('tokens/default/semantic.tokens.json')).toEqual(RED);
   });
 
+  it('leaves what others have changed since the document was read', async () => {
+    const path = 'tokens/default/primitive.tokens.json';
+    const token = ($value: string) => ({ $value });
+    const base = { blue: token('#00f'), red: token('#f00') };
+    const stored = { ...base, red: token('#a00'), green: token('#0f0') };
+    await project.lay({ [path]: stored });
+    await writeTokenLayer(project.root, 'primitive', { ...base, blue: token('#001') }, undefined, base);
+    expect(await project.json(path)).toEqual({ ...stored, blue: token('#001') });
+    await expect(
+      writeTokenLayer(project.root, 'primitive', { ...base, red: token('#100') }, undefined, base),
+    ).rejects.toThrow('Others have changed the same in the primitive tokens meanwhile: red. Nothing was saved.');
+    const edits = ['cyan', 'gold', 'pink'].map((name) => ({ ...base, [name]: token(name) }));
+    await Promise.all(edits.map((edit) => writeTokenLayer(project.root, 'primitive', edit, undefined, base)));
+    expect(Object.keys(await project.json(path)).sort()).toEqual(['blue', 'cyan', 'gold', 'green', 'pink', 'red']);
+  });
+
   it('carries new and removed groups of components to the other brands', async () => {
     await project.lay({
       'tokens/brands.json': { active: 'a', brands: ['a', 'b', 'broken', 'none'] },

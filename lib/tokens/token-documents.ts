@@ -1,6 +1,8 @@
+import { mergeChange } from '../../common/merge-change.ts';
 import type { TokenFiles, TokenLayoutSummary } from '../../common/token-files.ts';
 import type { TokenLayer, TokenLayout } from '../../common/token-layout.ts';
 import type { TokenDocument } from '../../common/token-tree.ts';
+import { inTurn } from '../files/atomic-file.ts';
 import { writeJson } from '../files/json-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
@@ -45,12 +47,16 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
   };
 }
 
-/** Replaces the active brand's document of a layer, or a mode's overlay of it. */
+/**
+ * Replaces the active brand's document of a layer, or a mode's overlay of it. With `base`, the document that `content`
+ * was made from, only the difference is written; it fails where others have changed the same.
+ */
 export async function writeTokenLayer(
   projectRoot: string,
   layerId: string,
   content: TokenDocument,
   mode?: string,
+  base?: TokenDocument,
 ): Promise<void> {
   requireReadableConfig(projectRoot);
   const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
@@ -59,14 +65,33 @@ export async function writeTokenLayer(
     throw new Error(`Unknown token layer "${layerId}". This project declares: ${layerIds(layout).join(', ')}.`);
   }
   const { active } = await readBrandsManifest(brandsJsonPath, layout);
-  if (mode && mode !== layout.modes?.defaultContext) {
-    await writeJson(overlayPath(layout, active, layer, mode), content);
-    return;
-  }
-  if (layer.shareKeys) {
-    await syncComponentTokensToOtherBrands(layout, content, active, brandsJsonPath, layerId);
-  }
-  await writeJson(tokenFilePath(layout, active, layerId) as string, content);
+  const isOverlay = Boolean(mode) && mode !== layout.modes?.defaultContext;
+  const path = isOverlay
+    ? overlayPath(layout, active, layer, mode as string)
+    : (tokenFilePath(layout, active, layerId) as string);
+  // Other brands' files may be written before this one, so this is no update of a single file.
+  await inTurn(layout.baseDir, async () => {
+    const next = base ? await mergeWithStored(path, layerId, base, content) : content;
+    if (layer.shareKeys && !isOverlay) {
+      await syncComponentTokensToOtherBrands(layout, next, active, brandsJsonPath, layerId);
+    }
+    await writeJson(path, next);
+  });
+}
+
+async function mergeWithStored(
+  path: string,
+  layerId: string,
+  base: TokenDocument,
+  content: TokenDocument,
+): Promise<TokenDocument> {
+  const stored = await readDocument(path, `Token layer "${layerId}"`);
+  const clashes: string[] = [];
+  const merged = mergeChange(base, content, stored, (clash) => clashes.push(clash.replace(/\.?\$.*/, '') || layerId));
+  if (clashes.length === 0) return merged as TokenDocument;
+  throw new Error(
+    `Others have changed the same in the ${layerId} tokens meanwhile: ${[...new Set(clashes)].join(', ')}. Nothing was saved. Read the tokens again.`,
+  );
 }
 
 /** Where a mode's overlay is written, or why it cannot be. */

@@ -6,7 +6,12 @@ import { client } from './client.ts';
 export const readTokenFiles = client(tokens.readTokenFiles);
 export const writeTokenLayer = client(
   tokens.writeTokenLayer,
-  (layer: string, content: TokenDocument, mode?: string) => ({ layer, content, ...(mode && { mode }) }),
+  (layer: string, content: TokenDocument, mode?: string, base?: TokenDocument) => ({
+    layer,
+    content,
+    ...(mode && { mode }),
+    base,
+  }),
 );
 export const writeFontConfig = client(tokens.writeFontConfig, (content: FontConfig) => ({ content }));
 export const rebuildTokens = client(tokens.rebuildTokens);

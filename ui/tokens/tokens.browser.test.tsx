@@ -129,6 +129,18 @@ test('a field that loses the focus commits a moment later, unless the focus come
   await expect.element(value('space.sm')).toHaveTextContent('12px');
 });
 
+test('a value that is half typed outlives the window', async () => {
+  const written = serve();
+  await open();
+  await page.getByRole('link', { name: /^space/ }).click();
+  await value('space.sm').click();
+  await userEvent.keyboard('12px');
+  window.dispatchEvent(new Event('pagehide'));
+  const kept = Object.entries(localStorage).filter(([key]) => key.startsWith('corvalen:unsaved-tokens'));
+  expect(kept).toEqual([[expect.any(String), expect.stringContaining('"12px"')]]);
+  expect(written).toEqual([]);
+});
+
 test('values of several parts keep their form, whichever part is edited', async () => {
   const shadow = { offsetX: '0px', offsetY: { value: 1, unit: 'px' }, color: '#00000080' };
   const scrim = { colorSpace: 'srgb', components: [0, 0, 0], alpha: 0.5, hex: '#000000' };

@@ -18,6 +18,8 @@ export interface TokenEditorSource {
   edits: PendingEdits;
   fontConfig: FontConfig;
   fontsChanged: boolean;
+  /** As they were last read. */
+  fontsBefore: FontConfig;
   /** Something was saved since the last build. */
   isUnbuilt: boolean;
   isLoading: boolean;
@@ -51,7 +53,7 @@ export interface TokenEditorState extends TokenEditorSource {
 }
 
 /** What a save would write. */
-export type PendingChanges = Pick<TokenEditorSource, 'edits' | 'fontConfig' | 'fontsChanged'>;
+export type PendingChanges = Pick<TokenEditorSource, 'edits' | 'fontConfig' | 'fontsChanged' | 'fontsBefore'>;
 
 /** The state as the editor's own operations use it. */
 export interface EditorStore {
@@ -86,6 +88,7 @@ export const INITIAL_STATE: TokenEditorState = {
   edits: new Map(),
   fontConfig: emptyFontConfig,
   fontsChanged: false,
+  fontsBefore: emptyFontConfig,
   isUnbuilt: false,
   isLoading: true,
   isSaving: false,

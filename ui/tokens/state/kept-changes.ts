@@ -37,17 +37,17 @@ function read(storage: Storage, key: string): Partial<PendingChanges> | null {
   try {
     const text = storage.getItem(key);
     if (text === null) return null;
-    const { edits, fontConfig } = JSON.parse(text);
-    return { edits: new Map(edits), ...(fontConfig && { fontConfig, fontsChanged: true }) };
+    const { edits, ...fonts } = JSON.parse(text);
+    return { edits: new Map(edits), ...fonts, fontsChanged: fonts.fontConfig !== undefined };
   } catch {
     return null;
   }
 }
 
 function write(storage: Storage, now: TokenEditorState): void {
-  const { edits, fontsChanged, fontConfig, isDirty } = now;
+  const { edits, fontsChanged, fontConfig, fontsBefore, isDirty } = now;
   try {
-    const kept = JSON.stringify({ edits: [...edits], ...(fontsChanged && { fontConfig }) });
+    const kept = JSON.stringify({ edits: [...edits], ...(fontsChanged && { fontConfig, fontsBefore }) });
     if (isDirty) storage.setItem(keyOf(now), kept);
     else storage.removeItem(keyOf(now));
   } catch {

@@ -1,3 +1,4 @@
+import { mergeChange } from '../../../common/merge-change.ts';
 import type { TokenLayoutSummary } from '../../../common/token-files.ts';
 import type { TokenLayers } from '../../../common/token-layers.ts';
 import {
@@ -5,6 +6,7 @@ import {
   flattenTokens,
   getByDotPath,
   hasTokenAt,
+  isTokenLeaf,
   parentPaths,
   setByDotPath,
   type TokenDocument,
@@ -17,6 +19,8 @@ export interface PendingTokenEdit {
   path: string;
   /** As edited; a deletion holds a token whose value is the empty text. */
   token: TokenLeaf;
+  /** As the file had it when it was last read; missing for a new token. Only what differs from it is written. */
+  before?: TokenLeaf;
   kind: 'create' | 'update' | 'delete';
   /** Set when the change belongs to this mode's overlay and not to the layer itself. */
   mode?: string;
@@ -54,25 +58,49 @@ export function applyEdit(documents: TokenDocuments, edit: PendingTokenEdit): To
     : { base: { ...base, [layer]: document }, overlays };
 }
 
-/**
- * Puts edits onto a copy of documents that were read again. `lost` names those whose place is gone, or taken by
- * something that they would destroy.
- */
-export function applyEdits(
-  read: TokenDocuments,
-  layout: TokenLayoutSummary,
-  edits: PendingEdits,
-): { documents: TokenDocuments; lost: Set<string> } {
+export interface AppliedEdits {
+  documents: TokenDocuments;
+  /** Those that have a place, as changes of what was read. */
+  edits: PendingEdits;
+  /** Paths whose place is gone, or taken by something that the edit would destroy. */
+  lost: string[];
+  /** Paths at which others have changed the same. The edit goes before. */
+  clashes: string[];
+}
+
+/** Puts edits onto a copy of documents that were read again. */
+export function applyEdits(read: TokenDocuments, layout: TokenLayoutSummary, edits: PendingEdits): AppliedEdits {
   const documents = structuredClone(read);
-  const lost = new Set<string>();
+  const applied = new Map(edits);
+  const lost: string[] = [];
+  const clashes = new Set<string>();
   // A deleted token may have made room for one above or below it, wherever the two stand in the order of edits.
   const deletionsFirst = [...edits].sort(([, a], [, b]) => Number(b.kind === 'delete') - Number(a.kind === 'delete'));
   for (const [key, edit] of deletionsFirst) {
+    const { layer, path, mode, kind, before } = edit;
+    const isDeletion = kind === 'delete';
     const document = placeOf(documents, layout, edit);
-    if (document && (edit.kind === 'delete' || pathInTheWay(document, edit.path) === null)) write(document, edit);
-    else lost.add(key);
+    const now = tokenAt(document, path);
+    const isGone = kind === 'update' && before !== undefined && now === undefined;
+    const isOrphan = mode !== undefined && !isDeletion && !hasTokenAt(documents.base[layer], path);
+    if (!document || isGone || isOrphan || (!isDeletion && pathInTheWay(document, path) !== null)) {
+      applied.delete(key);
+      lost.push(path);
+      continue;
+    }
+    const wanted = isDeletion ? undefined : edit.token;
+    const merged = mergeChange(before, wanted, now, () => clashes.add(path)) as TokenLeaf | undefined;
+    if (merged) setByDotPath(document, path, merged);
+    else deleteByDotPath(document, path);
+    applied.set(key, { ...edit, before: now, token: merged ?? edit.token });
   }
-  return { documents, lost };
+  return { documents, edits: applied, lost, clashes: [...clashes] };
+}
+
+/** Undefined where there is none. */
+export function tokenAt(document: TokenDocument | undefined, path: string): TokenLeaf | undefined {
+  const found = getByDotPath(document, path);
+  return isTokenLeaf(found) ? found : undefined;
 }
 
 function placeOf({ base, overlays }: TokenDocuments, layout: TokenLayoutSummary, { layer, mode }: PendingTokenEdit) {

@@ -41,7 +41,7 @@ function createEditor(changes: Partial<TokenService> = {}) {
   const answer = async (work: Promise<unknown>) => work.then(() => OK);
   return createTokenEditor({
     readTokenFiles: () => readTokenLayers(root),
-    writeTokenLayer: (layer, content, mode) => answer(writeTokenLayer(root, layer, content, mode)),
+    writeTokenLayer: (...call) => answer(writeTokenLayer(root, ...call)),
     writeFontConfig: async (content) => answer(writeBrandFontConfig(await getActiveBrandDir(root), content)),
     rebuildTokens: async () => OK,
     listBrands: () => listBrands(root),
@@ -154,6 +154,7 @@ describe('saving', () => {
     editor.updateToken('primitive', 'blue', { $value: '#001' });
     editor.updateToken('primitive', 'red', { $value: '#100' });
     const saving = editor.save();
+    await write.ready(0);
     editor.updateToken('primitive', 'blue', { $value: '#002' });
     editor.updateFontConfig({ imports: [{ url: 'https://fonts.test/a.css' }], faces: [] });
     await write.letGo(0);
@@ -177,6 +178,40 @@ describe('saving', () => {
     const merged = { blue: { $value: '#001' }, red: { $value: '#a00' }, green: { $value: '#0f0' } };
     expect(await json(PRIMITIVE)).toEqual(merged);
     expect(editor.state.get().layers.primitive).toEqual(merged);
+  });
+
+  it('changes only the members of a token that were edited', async () => {
+    const blue = { $value: '#00f', $description: 'Old' };
+    await lay({ [PRIMITIVE]: { blue }, [SEMANTIC]: {} });
+    const editor = await openEditor();
+    editor.updateToken('primitive', 'blue', { ...blue, $value: '#001' });
+    editor.updateFontConfig({ imports: [{ url: 'https://fonts.test/a.css' }], faces: [] });
+    const theirs = { $value: '#00f', $description: 'New', $extensions: { 'org.test': { id: 7 } } };
+    const faces = [{ family: 'Inter', sources: [{ path: 'inter.woff2', format: 'woff2' }] }];
+    await lay({ [PRIMITIVE]: { blue: theirs }, 'tokens/default/fonts.json': { imports: [], faces } });
+    expect(await editor.save()).toEqual(OK);
+    expect(await json(PRIMITIVE)).toEqual({ blue: { ...theirs, $value: '#001' } });
+    expect(await json('tokens/default/fonts.json')).toMatchObject({
+      imports: [{ url: 'https://fonts.test/a.css' }],
+      faces: [{ family: 'Inter' }],
+    });
+  });
+
+  it('tells once that others have changed the same, and leaves deleted tokens deleted', async () => {
+    const editor = await openEditor();
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    editor.updateToken('primitive', 'red', { $value: '#100' });
+    editor.addToken('primitive', 'green', { $value: '#010' });
+    const theirs = { blue: { $value: '#00a' }, green: { $value: '#0a0' } };
+    await lay({ [PRIMITIVE]: theirs, [SEMANTIC]: {} });
+    expect(await editor.save()).toEqual({
+      ok: false,
+      error:
+        'The token files have changed and have no place for these unsaved changes any more: red. Others have changed the same: blue, green. Save again to put your changes in the place of theirs.',
+    });
+    expect(await json(PRIMITIVE)).toEqual(theirs);
+    expect(await editor.save()).toEqual(OK);
+    expect(await json(PRIMITIVE)).toEqual({ blue: { $value: '#001' }, green: { $value: '#010' } });
   });
 
   it('leaves the stylesheets behind until the next build', async () => {

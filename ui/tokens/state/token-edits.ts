@@ -6,6 +6,7 @@ import {
   documentOf,
   type PendingTokenEdit,
   pathInTheWay,
+  tokenAt,
   tokenEditKey,
   variesByMode,
 } from './pending-edits.ts';
@@ -23,9 +24,11 @@ export function tokenEdits({ get, change }: EditorStore) {
     const { documents, edits, isOverlayMode, activeMode } = get();
     const mode = isOverlayMode ? activeMode : undefined;
     const key = tokenEditKey(layer, path, mode);
+    const earlier = edits.get(key);
     // A token that was never saved is still a new one after it changed.
-    const kind = asked === 'update' && edits.get(key)?.kind === 'create' ? 'create' : asked;
-    const edit = { layer, path, token, kind, ...(mode && { mode }) };
+    const kind = asked === 'update' && earlier?.kind === 'create' ? 'create' : asked;
+    const before = earlier ? earlier.before : tokenAt(documentOf(documents, layer, mode), path);
+    const edit = { layer, path, token, kind, ...(before && { before }), ...(mode && { mode }) };
     change({ documents: applyEdit(documents, edit), edits: new Map(edits).set(key, edit) });
   }
 

@@ -1,18 +1,15 @@
 import { failureText } from '../../../common/failure-text.ts';
+import type { FontConfig } from '../../../common/font-config.ts';
+import { mergeChange } from '../../../common/merge-change.ts';
 import type { TokenFiles } from '../../../common/token-files.ts';
 import { tokenLayersOf } from '../../../common/token-layers.ts';
+import type { TokenDocument } from '../../../common/token-tree.ts';
 import { validateTokenLayers } from '../../../common/token-validation.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../bridge/brands.ts';
 import { readTokenFiles, rebuildTokens, writeFontConfig, writeTokenLayer } from '../../bridge/tokens.ts';
 import { createTurns } from '../../store/store.ts';
 import { DEFAULT_TOKEN_CONFIG, type EditorStore, emptyFontConfig, type PendingChanges } from './editor-state.ts';
-import {
-  applyEdits,
-  documentOf,
-  type PendingEdits,
-  type PendingTokenEdit,
-  type TokenDocuments,
-} from './pending-edits.ts';
+import { applyEdits, documentOf, type PendingEdits, type TokenDocuments } from './pending-edits.ts';
 
 const SERVICE = {
   readTokenFiles,
@@ -56,47 +53,48 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     if (list && isNewest()) change({ activeBrand: list.active, brands: list.brands });
   }
 
-  /** Shows documents that were just read, with the pending edits on top. Answers what to tell about edits that no longer fit. */
+  /** Shows documents that were just read, with the pending edits on top. Answers what to tell of others' changes. */
   function show(files: TokenFiles): string | null {
-    const { edits, fontsChanged, fontConfig, activeMode, activeLayer } = get();
+    const { edits: pending, fontsChanged, fontConfig, fontsBefore, activeMode, activeLayer } = get();
     const { layout = DEFAULT_TOKEN_CONFIG, fonts = emptyFontConfig } = files;
-    const { documents, lost } = applyEdits(documentsOf(files), layout, edits);
+    const { documents, edits, lost, clashes } = applyEdits(documentsOf(files), layout, pending);
+    const mergeFonts = () => mergeChange(fontsBefore, fontConfig, fonts, () => clashes.push('the fonts')) as FontConfig;
     const layerIds = layout.layers.map(({ id }) => id);
     change({
       documents,
       layout,
       activeMode: layout.modes?.contexts.includes(activeMode) ? activeMode : (layout.modes?.default ?? ''),
       activeLayer: layerIds.includes(activeLayer) ? activeLayer : (layerIds[0] ?? activeLayer),
-      fontConfig: fontsChanged ? fontConfig : fonts,
-      edits: without(edits, (key) => lost.has(key)),
+      fontConfig: fontsChanged ? mergeFonts() : fonts,
+      fontsBefore: fonts,
+      edits,
     });
-    if (lost.size === 0) return null;
-    const paths = [...lost].map((key) => edits.get(key)?.path).join(', ');
-    return `The token files have changed and have no place for these unsaved changes any more: ${paths}.`;
+    return tellOfOthers(lost, clashes);
   }
 
-  /** Writes what is pending now. What is edited while it runs stays pending. */
+  /** Writes what is pending. What is edited while it runs stays pending. */
   function savePending(): Promise<void> {
-    const { edits: asked, fontConfig, fontsChanged } = get();
     return oneAtATime(async () => {
-      // Another save or a brand switch may have come first.
-      const edits = without(asked, (key) => !get().edits.has(key));
       const files = await service.readTokenFiles();
-      const complaint = show(files);
-      if (complaint) throw new Error(complaint);
-      const { documents } = applyEdits(documentsOf(files), get().layout, edits);
+      const told = show(files);
+      if (told) throw new Error(told);
+      const { documents, edits, fontConfig, fontsChanged } = get();
       const { valid, errors } = validateTokenLayers(documents.base);
       if (!valid) throw new Error(errors.join('\n'));
+      const read = documentsOf(files);
       for (const { layer, mode } of editedDocuments(edits)) {
-        await service.writeTokenLayer(layer, documentOf(documents, layer, mode), mode);
+        const [content, base] = [documents, read].map((from) => documentOf(from, layer, mode)) as [
+          TokenDocument,
+          TokenDocument,
+        ];
+        await service.writeTokenLayer(layer, content, mode, base);
       }
-      const ownsFonts = fontsChanged && get().fontsChanged;
-      if (ownsFonts) await service.writeFontConfig(fontConfig);
+      if (fontsChanged) await service.writeFontConfig(fontConfig);
       saves += 1;
       const now = get();
       change({
-        edits: without(now.edits, (key, edit) => edits.get(key) === edit),
-        fontsChanged: now.fontsChanged && !(ownsFonts && now.fontConfig === fontConfig),
+        edits: stillPending(now.edits, edits),
+        ...(fontsChanged && { fontsBefore: fontConfig, fontsChanged: now.fontConfig !== fontConfig }),
         isUnbuilt: true,
       });
     });
@@ -175,8 +173,26 @@ function documentsOf(files: TokenFiles): TokenDocuments {
   return { base: tokenLayersOf(files), overlays: files.overlays ?? {} };
 }
 
-function without(edits: PendingEdits, isOut: (key: string, edit: PendingTokenEdit) => boolean): PendingEdits {
-  return new Map([...edits].filter(([key, edit]) => !isOut(key, edit)));
+/** What was edited again while it was saved is a change of the saved token from then on. */
+function stillPending(now: PendingEdits, saved: PendingEdits): PendingEdits {
+  return new Map(
+    [...now].flatMap(([key, edit]) => {
+      const earlier = saved.get(key);
+      if (earlier === edit) return [];
+      return [[key, earlier ? { ...edit, before: earlier.kind === 'delete' ? undefined : earlier.token } : edit]];
+    }),
+  );
+}
+
+/** Once: the next save then goes through. */
+function tellOfOthers(lost: readonly string[], clashes: readonly string[]): string | null {
+  const sentences = [
+    lost.length > 0 &&
+      `The token files have changed and have no place for these unsaved changes any more: ${lost.join(', ')}.`,
+    clashes.length > 0 &&
+      `Others have changed the same: ${clashes.join(', ')}. Save again to put your changes in the place of theirs.`,
+  ];
+  return sentences.filter(Boolean).join(' ') || null;
 }
 
 /** Runs what it is given one after the other: what a save writes goes to whichever brand is active. */

@@ -1,6 +1,7 @@
 import { type FocusEvent, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { layersBelow, type TokenLayers } from '../../../common/token-layers.ts';
 import { TextInput, useOutsidePress } from '../../kit/kit.ts';
+import { useBeforeLeaving } from '../../store/before-leaving.ts';
 import { ColorPicker } from './color-picker.tsx';
 import { CurveEditor } from './curve-editor.tsx';
 import { matchingCandidates, referenceCandidates } from './reference-candidates.ts';
@@ -25,8 +26,17 @@ interface ValueInputProps {
   onCancel: () => void;
 }
 
-export function ValueInput({ name, text, isColor, layer, layers, onPick, onCommit, onCancel }: ValueInputProps) {
+export function ValueInput({ name, text, isColor, layer, layers, onPick, ...on }: ValueInputProps) {
   const editor = useRef<HTMLDivElement>(null);
+  const isOpen = useRef(true);
+  const onCommit = (next: string, keepsFocus: boolean) => {
+    isOpen.current = false;
+    on.onCommit(next, keepsFocus);
+  };
+  const onCancel = () => {
+    isOpen.current = false;
+    on.onCancel();
+  };
   const [draft, setDraft] = useState(text);
   const [isListOpen, setIsListOpen] = useState(true);
   const refersBelow = layersBelow(layers, layer).length > 0;
@@ -41,6 +51,9 @@ export function ValueInput({ name, text, isColor, layer, layers, onPick, onCommi
   const curve = refersBelow ? null : curveFromText(draft);
 
   const leave = () => onCommit(draft, false);
+  useBeforeLeaving(() => {
+    if (isOpen.current) leave();
+  });
   useOutsidePress(editor, true, leave);
   const leaving = useLeaving(editor, leave);
 
