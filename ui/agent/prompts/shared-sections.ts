@@ -9,8 +9,8 @@ export const PRECEDENCE =
 export const PLAN_ANSWERS = `   - "approved": do exactly what the plan says.
    - "approved_with_comment": adapt the work to the comment, then go ahead.
    - "cancelled": stop. Acknowledge it in a sentence and ask what to change before you propose again.
-   - An image that comes with an approval is visual reference.
-   - Once the plan is approved, report progress with update_plan_step: "running" when a step starts, "completed" or "error" when it ends. Every step ends as completed or error before you finish.`;
+
+   An image that comes with an approval is visual reference. Once the plan is approved, report progress with update_plan_step: "running" when a step starts, "completed" or "error" when it ends. Every step ends as completed or error before you finish.`;
 
 export const PARALLEL_TOOL_CALLS_SECTION = `## Parallel Tool Calls
 
