@@ -62,6 +62,8 @@ test('a sentence becomes a component in the project’s own Storybook, and the n
     controlPlaneUrl: model.address,
     baseUrl: model.address,
   });
+  // The library's first start compiles its packages, which a busy machine takes its time for.
+  page.setDefaultTimeout(120_000);
   const ask = async (text: string) => {
     const request = page.getByRole('textbox', { name: /^Describe a/ });
     await request.fill(text);
@@ -70,8 +72,9 @@ test('a sentence becomes a component in the project’s own Storybook, and the n
   await ask('Tell customers how far their order is');
   await page.getByRole('tab', { name: 'OrderStatus', selected: true }).waitFor();
   await page.getByRole('treeitem', { name: 'OrderStatus' }).waitFor();
+  await page.getByRole('button', { name: 'Storybook', exact: true }).click();
   const preview = page.frameLocator('[title="Component Preview"]').frameLocator('#storybook-preview-iframe');
-  await preview.getByText('Order: shipped').waitFor({ timeout: 120_000 });
+  await preview.getByText('Order: shipped').waitFor();
   expect(parse(await project.text('specs/orderstatus.spec.yaml'))).toMatchObject({ name: 'OrderStatus' });
   expect(await project.text(`${LIBRARY}/src/components/OrderStatus/OrderStatus.stories.tsx`)).toBe(STORIES);
   expect(await project.text(`${LIBRARY}/src/index.ts`)).toMatch(/^export \* from '.\/components\/OrderStatus';?$/m);
