@@ -28,7 +28,7 @@ export async function writeSpec(projectRoot: string, name: string, yaml: string,
     const componentId = rendering && componentIdOf(await readImplementationMetadata(rendering.record), name);
     const path = await specPathForWriting(specsDir, name, componentId);
     await requireInside(projectRoot, path);
-    if (base === undefined && (await isCopy(specsDir, basename(path), yaml))) return { ok: true };
+    if (!base && (await isCopy(specsDir, basename(path), yaml))) return { ok: true };
 
     let saved: SpecSaved = { ok: true };
     await updateFile(path, (now) => {

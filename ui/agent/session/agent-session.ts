@@ -32,6 +32,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     permission: openQuestion({ status: 'denied' }),
   };
   let history: CurrentRun['history'] = [];
+  let known: CurrentRun['known'] = new Map();
   /** Of the run that has hold of the session. */
   let current: AbortController | null = null;
   let recorder: AgentSessionOptions['recorder'];
@@ -88,6 +89,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
         images,
         options,
         history,
+        known,
         signal: controller.signal,
         isCurrent,
         state: whileCurrent(state),
@@ -114,6 +116,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
   function open(inHand: Artifact, chatMessages: AgentRun['chatMessages']): void {
     release();
     history = [];
+    known = new Map();
     state.set({ ...IDLE, chatMessages });
     artifact.set(inHand);
   }

@@ -4,6 +4,7 @@ import type { Artifact } from '../../workspace/artifact.ts';
 import type { AgentRunOptions } from '../loop/run-agent.ts';
 import type { PlanReviewResult, QuestionnaireAnswer, ScriptPermission } from '../tools/questions.ts';
 import type { RunKind } from '../tools/tool.ts';
+import type { KnownFiles } from '../tools/tool-callbacks.ts';
 import type { OpenQuestion } from './open-question.ts';
 import type { AgentSessionOptions } from './session-options.ts';
 import type { AgentRun } from './session-state.ts';
@@ -18,6 +19,8 @@ export interface CurrentRun {
   options: AgentSessionOptions;
   /** The conversation with the model, as the run before left it. */
   history: readonly ModelMessage[];
+  /** What the model has seen in it. */
+  known: KnownFiles;
   signal: AbortSignal;
   /** False once the run was stopped or replaced: a tool that it had started still ends, and tells of it. */
   isCurrent(): boolean;

@@ -16,6 +16,7 @@ export function callbacksOf(
   return {
     auditIds,
     scriptWhitelist: scripts,
+    known: run.known,
     // The files are on disk, whatever has become of the run.
     onSpecUpdated(name, yaml) {
       takeInHand('component', name, { spec: yaml });

@@ -10,6 +10,11 @@ const PATTERNS = {
   storyPattern: '{ComponentName}.stories.tsx',
 };
 
+/** Those of its own folder: the spec is all platforms'. */
+export function componentTexts({ tsx, css, stories, template, schema }: ComponentFiles) {
+  return { tsx, css, stories, template, schema };
+}
+
 /** Without a readable `platform.yml` nothing is declared. */
 export async function readConventions(services: ToolServices): Promise<PlatformConventions> {
   const { yaml } = await services.getPlatformConventions().catch(() => ({ yaml: '' }));

@@ -1,4 +1,6 @@
 import { isRecord } from '../../../common/records.ts';
+import { componentTexts } from './component-files.ts';
+import { knownOf, rememberChange } from './known-files.ts';
 import { refused, tool } from './tool.ts';
 import { listOf, oneOf, record, text } from './tool-input.ts';
 
@@ -28,7 +30,8 @@ export const patchComponent = tool({
   edits: ['name', 'componentName'],
   done: { iteration: 'Component patched.' },
   failure: 'Error patching component: ',
-  run: async ({ name, patches }, { services, callbacks }) => {
+  run: async ({ name, patches }, context) => {
+    const { services, callbacks } = context;
     const files = await services.readComponent(name);
     const patched = Object.fromEntries(FILES.map((key) => [key, files[key]])) as Record<FileKey, string>;
     for (const { file, search, replace } of patches.flatMap(readPatch)) {
@@ -43,6 +46,10 @@ export const patchComponent = tool({
     }
     const { tsx, css, stories, template, schema } = patched;
     await services.writeComponentFiles(name, tsx, css, stories, template || undefined, schema || undefined);
+    const thing = ['component', name] as const;
+    if (knownOf(context, thing)) {
+      rememberChange(context, thing, componentTexts(files), componentTexts(await services.readComponent(name)));
+    }
     callbacks.onComponentWritten?.(name, tsx, css, stories);
     return `Patched ${patches.length} file(s) in ${name}.`;
   },

@@ -2,7 +2,8 @@
 import { listExportedComponents } from '../../../common/generated-code/exported-components.ts';
 import { summarizeSpec } from '../../../common/spec-summary.ts';
 import { formatYamlProblems, validateYaml } from '../../../common/yaml-validation.ts';
-import { componentText, readConventions, recipeText } from './component-files.ts';
+import { componentText, componentTexts, readConventions, recipeText } from './component-files.ts';
+import { changedMeanwhile, knownOf, remember, replaceKnown } from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import { refused, tool } from './tool.ts';
 import { optional, text } from './tool-input.ts';
@@ -49,11 +50,13 @@ export const readRecipe = tool({
   name: 'read_recipe',
   description: 'Read an existing recipe: its source, styles, stories and recipe YAML.',
   input: { name: text("The recipe's name, exactly as its directory in the recipes folder is spelled.") },
-  run: async ({ name }, { services }) => {
+  run: async ({ name }, context) => {
+    const { services } = context;
     const [files, conventions] = await Promise.all([
       services.readRecipe(name).catch(() => null),
       readConventions(services),
     ]);
+    remember(context, ['recipe', name], files);
     return files ? recipeText(files, conventions) : refused(`Error: recipe "${name}" not found`);
   },
 });
@@ -66,11 +69,14 @@ export const readComponent = tool({
   verifies: true,
   runsBesideOthers: true,
   explores: true,
-  run: async ({ name }, { services }) => {
+  run: async ({ name }, context) => {
+    const { services } = context;
     const [files, conventions] = await Promise.all([
       services.readComponent(name).catch(() => null),
       readConventions(services),
     ]);
+    remember(context, ['component', name], files && componentTexts(files));
+    remember(context, ['spec', name], files?.spec);
     return files ? componentText(files, conventions) : refused(`Error: component "${name}" not found`);
   },
 });
@@ -102,8 +108,14 @@ export const writeComponent = tool({
   edits: ['name', 'componentName'],
   done: { generation: 'Component written.', iteration: 'Component written.' },
   failure: 'Error writing component: ',
-  run: async ({ name, tsx, css = '', stories = '', template, schema }, { services, callbacks }) => {
-    const { path } = await services.writeComponentFiles(name, tsx, css, stories, template, schema);
+  run: async ({ name, tsx, css = '', stories = '', template, schema }, context) => {
+    const { services, callbacks } = context;
+    const { path } = await replaceKnown(
+      context,
+      ['component', name],
+      async () => componentTexts(await services.readComponent(name)),
+      () => services.writeComponentFiles(name, tsx, css, stories, template, schema),
+    );
     callbacks.onComponentWritten?.(name, tsx, css, stories);
     return `Component written to ${path}`;
   },
@@ -134,13 +146,19 @@ export const writeRecipe = tool({
   },
   done: { generation: 'Recipe written.' },
   failure: 'Error writing recipe: ',
-  run: async ({ name, tsx, css = '', stories, spec }, { services, callbacks }) => {
+  run: async ({ name, tsx, css = '', stories, spec }, context) => {
+    const { services, callbacks } = context;
     const problems = validateYaml(spec, { requireMapping: true });
     if (problems.length > 0) {
       const report = formatYamlProblems(`The recipe spec for "${name}"`, problems);
       return refused(`${report}\nNothing was written. Fix the YAML and call write_recipe again.`);
     }
-    const { path, specPath } = await services.writeRecipeFiles(name, tsx, css, stories, spec);
+    const { path, specPath } = await replaceKnown(
+      context,
+      ['recipe', name],
+      () => services.readRecipe(name),
+      () => services.writeRecipeFiles(name, tsx, css, stories, spec),
+    );
     callbacks.onRecipeWritten?.(name, tsx, css, stories, spec);
     return `Recipe written to ${path}. Recipe spec written to ${specPath}.`;
   },
@@ -176,14 +194,19 @@ export const updateSpec = tool({
     yaml: text('The full YAML spec.'),
   },
   done: { generation: 'Spec updated.', iteration: 'Spec updated.' },
-  run: async ({ name, yaml }, { services, callbacks }) => {
+  run: async ({ name, yaml }, context) => {
+    const { services, callbacks } = context;
     const problems = validateYaml(yaml, { requireMapping: true });
     if (problems.length > 0) {
       const report = formatYamlProblems(`The spec for "${name}"`, problems);
       return refused(`${report}\nNothing was saved. Fix the YAML and call update_spec again.`);
     }
-    await services.writeSpec(name, yaml);
-    callbacks.onSpecUpdated?.(name, yaml);
-    return `Spec for "${name}" saved.`;
+    const known = knownOf(context, ['spec', name]) as string | undefined;
+    const saved = await services.writeSpec(name, yaml, known);
+    const inFile = saved.yaml ?? yaml;
+    if (!saved.ok) return refused(`${changedMeanwhile(['spec', name])}\n${saved.reason}`);
+    remember(context, ['spec', name], inFile);
+    callbacks.onSpecUpdated?.(name, inFile);
+    return `Spec for "${name}" saved.${inFile === yaml ? '' : ' It also holds what others have changed meanwhile.'}`;
   },
 });

@@ -1,5 +1,6 @@
 /** Files of the component library beside the components themselves. */
 import { isRecord } from '../../../common/records.ts';
+import { remember, rememberChange, replaceKnown } from './known-files.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
 import { flag, listOf, optional, record, saying, text, textOrNone } from './tool-input.ts';
 
@@ -12,7 +13,11 @@ export const readFile = tool({
   runsBesideOthers: true,
   explores: true,
   failure: 'Error reading file: ',
-  run: async ({ path }, { services }) => (await services.readFile(path)).content,
+  run: async ({ path }, context) => {
+    const { content } = await context.services.readFile(path);
+    remember(context, ['file', path], content);
+    return content;
+  },
 });
 
 export const writeFile = tool({
@@ -25,7 +30,12 @@ export const writeFile = tool({
   },
   edits: ['path'],
   failure: 'Error writing file: ',
-  run: async ({ path, content }, { services }) => `File written: ${(await services.writeFile(path, content)).path}`,
+  run: async ({ path, content }, context) => {
+    const { services } = context;
+    const read = async () => (await services.readFile(path)).content;
+    const written = await replaceKnown(context, ['file', path], read, () => services.writeFile(path, content));
+    return `File written: ${written.path}`;
+  },
 });
 
 export const fetchImage = tool({
@@ -68,7 +78,8 @@ export const patchFile = tool({
   },
   edits: ['path'],
   failure: 'Error patching file: ',
-  run: async ({ path, operations }, { services }) => {
+  run: async ({ path, operations }, context) => {
+    const { services } = context;
     const { content } = await services.readFile(path);
     let patched = content;
     for (const [index, operation] of operations.entries()) {
@@ -92,6 +103,7 @@ export const patchFile = tool({
     }
     if (patched === content) return `No changes applied to ${path} (replacement matched original).`;
     await services.writeFile(path, patched);
+    rememberChange(context, ['file', path], content, patched);
     return `Patched ${path} (${operations.length} ${operations.length === 1 ? 'operation' : 'operations'}).`;
   },
 });

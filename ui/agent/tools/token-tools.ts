@@ -1,7 +1,9 @@
+import { mergeChange } from '../../../common/merge-change.ts';
 import { tokenListForPrompt } from '../../../common/token-catalogue.ts';
 import { tokenLayersOf } from '../../../common/token-layers.ts';
 import { preflightTokenLayers, tokenModeOf } from '../../../common/token-preflight.ts';
-import { deleteByDotPath } from '../../../common/token-tree.ts';
+import { deleteByDotPath, type TokenDocument } from '../../../common/token-tree.ts';
+import { changedMeanwhile, knownOf, remember } from './known-files.ts';
 import { changeLayer, placeToken, requireSound, type TokenWrite } from './token-writes.ts';
 import { failedOutcome, Refusal, refused, type ToolContext, type ToolOutcome, tool } from './tool.ts';
 import { anyRecord, oneOf, optional, record, text, textOrNumber } from './tool-input.ts';
@@ -35,8 +37,11 @@ export const readTokenFiles = tool({
   explores: true,
   makesTokens: true,
   failure: 'Error reading token files: ',
-  run: async ({ layer }, { services }) => {
-    const layers = tokenLayersOf(await services.readTokenFiles());
+  run: async ({ layer }, context) => {
+    const layers = tokenLayersOf(await context.services.readTokenFiles());
+    for (const [id, document] of Object.entries(layers)) {
+      if (layer === ALL_LAYERS || layer === id) remember(context, ['token layer', id], document);
+    }
     if (layer === ALL_LAYERS) return JSON.stringify(layers, null, 2);
     if (Object.hasOwn(layers, layer)) return JSON.stringify(layers[layer], null, 2);
     const declared = Object.keys(layers).join(', ');
@@ -127,7 +132,12 @@ export const writeTokenLayer = tool({
   makesTokens: true,
   failure: 'Error writing token layer: ',
   run: async ({ layer, content }, context) => {
-    await changeLayer(layer, () => content, context);
+    const known = knownOf(context, ['token layer', layer]);
+    const merge = (now: TokenDocument) =>
+      mergeChange(known, content, now, () => {
+        throw new Refusal(changedMeanwhile(['token layer', layer]));
+      }) as TokenDocument;
+    await changeLayer(layer, known ? merge : () => content, context);
     return `Wrote entire ${layer} layer and rebuilt successfully.`;
   },
 });

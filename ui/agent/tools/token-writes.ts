@@ -11,6 +11,7 @@ import {
   setByDotPath,
   type TokenDocument,
 } from '../../../common/token-tree.ts';
+import { rememberChange } from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import { Refusal, type ToolContext } from './tool.ts';
 
@@ -38,13 +39,17 @@ export async function guardLayer(layer: string, { services, callbacks }: ToolCon
 /** `change` answers the new document of each layer that it changes. */
 export async function replaceLayers(
   change: (current: TokenLayers, layout: TokenLayoutSummary) => TokenLayers,
-  { services, callbacks }: ToolContext,
+  context: ToolContext,
 ): Promise<void> {
+  const { services, callbacks } = context;
   const files = await services.readTokenFiles();
   const current = tokenLayersOf(files);
   const changed = change(current, files.layout);
   requireSound(preflightTokenLayers({ ...current, ...changed }, tokenModeOf(callbacks), current));
-  for (const [layer, document] of Object.entries(changed)) await services.writeTokenLayer(layer, document);
+  for (const [layer, document] of Object.entries(changed)) {
+    await services.writeTokenLayer(layer, document, undefined, current[layer]);
+    rememberChange(context, ['token layer', layer], current[layer], document);
+  }
   await services.rebuildTokens();
   callbacks.onTokensChanged?.();
 }
@@ -79,5 +84,6 @@ export function placeToken(document: TokenDocument, path: string, token: Record<
   const present = getByDotPath(document, path);
   const [inside] = isTokenLeaf(present) ? [] : flattenTokens(present as TokenDocument | undefined, path);
   if (inside) throw new Error(`"${path}" is a group that holds tokens, such as "${inside.path}". Choose a path in it.`);
-  setByDotPath(document, path, token);
+  // Others may keep data of their own in the token.
+  setByDotPath(document, path, { ...(isTokenLeaf(present) && present), ...token });
 }

@@ -11,6 +11,12 @@ import type {
 } from './questions.ts';
 
 /**
+ * What the model has last seen of the things that its tools replace whole, in one conversation. Without it, the model
+ * would put back what people, git and other programs have changed since.
+ */
+export type KnownFiles = Map<string, unknown>;
+
+/**
  * What one run gives its tools: a way to the screens, and the rules that hold for it. Whatever is left out has no
  * screen behind it. The questions wait for as long as it takes: whoever shows one has to answer it exactly once.
  */
@@ -37,4 +43,6 @@ export interface ToolCallbacks {
   /** Every other tool is refused. `runAgent` fills it in from the tools that it offers the model. */
   offeredTools?: ReadonlySet<string>;
   tokenMode?: TokenMode;
+  /** Lasts as long as the conversation. */
+  known?: KnownFiles;
 }

@@ -1,0 +1,68 @@
+import { beforeEach, expect, it } from 'vitest';
+import { openInPage } from '../../../e2e/harness/page-services.ts';
+import type { Project } from '../../../e2e/harness/project.ts';
+import { executeTool } from './execute-tool.ts';
+
+const LIBRARY = 'platforms/react/ds-lib';
+const CODE = `${LIBRARY}/src/components/Button/Button.tsx`;
+const SPEC = 'specs/button.spec.yaml';
+const TOKENS = 'tokens/default/semantic.tokens.json';
+const token = ($value: string) => ({ $value });
+
+let project: Project;
+let known: Map<string, unknown>;
+
+beforeEach(async () => {
+  known = new Map();
+  project = await openInPage({
+    [CODE]: 'one',
+    [SPEC]: 'name: Button\nnote: a\n',
+    [TOKENS]: { a: token('1px'), b: token('2px') },
+    [`${LIBRARY}/notes.md`]: 'one',
+  });
+});
+
+const run = async (name: string, input: object) => (await executeTool(name, { ...input }, { known })).content;
+
+it.each([
+  ['component "Button"', CODE, 'read_component', 'write_component', { name: 'Button' }, { tsx: 'three' }],
+  ['file "notes.md"', `${LIBRARY}/notes.md`, 'read_file', 'write_file', { path: 'notes.md' }, { content: 'three' }],
+])('never puts an old text of the %s over a newer one', async (what, path, read, write, thing, text) => {
+  await run(read, thing);
+  await run(write, { ...thing, ...text });
+  expect(await project.text(path)).toBe('three');
+  await project.lay({ [path]: 'theirs' });
+  expect(await run(write, { ...thing, ...text })).toMatch(`Error: somebody else has changed the ${what} since`);
+  expect(await project.text(path)).toBe('theirs');
+  await run(read, thing);
+  await run(write, { ...thing, ...text });
+  expect(await project.text(path)).toBe('three');
+});
+
+it('adds its change to a spec that others have changed, unless they changed the same', async () => {
+  await run('read_component', { name: 'Button' });
+  await project.lay({ [SPEC]: 'name: Button\nnote: theirs\n' });
+  const yaml = 'name: Button\nnote: a\nintent: Mine\n';
+  expect(await run('update_spec', { name: 'Button', yaml })).toBe(
+    'Spec for "Button" saved. It also holds what others have changed meanwhile.',
+  );
+  const merged = 'name: Button\nnote: theirs\nintent: Mine\n';
+  expect(await project.text(SPEC)).toBe(merged);
+  await project.lay({ [SPEC]: merged.replace('Mine', 'Theirs') });
+  expect(await run('update_spec', { name: 'Button', yaml: merged.replace('Mine', 'Newer') })).toMatch(
+    /^Error: somebody else has changed the spec .*\nThe intent was changed in the file too\. There it says: "Theirs"$/,
+  );
+});
+
+it('changes only those tokens of a layer, and those members of a token, that it means to', async () => {
+  await run('read_token_files', { layer: 'semantic' });
+  const theirs = { a: { ...token('1px'), $extensions: { 'org.test': 7 } }, b: token('5px') };
+  await project.lay({ [TOKENS]: theirs });
+  await run('write_token_layer', { layer: 'semantic', content: { a: token('9px'), b: token('2px') } });
+  await run('write_token', { layer: 'semantic', path: 'b', token: { ...token('6px'), $description: 'New' } });
+  await run('write_token', { layer: 'semantic', path: 'a', token: token('8px') });
+  expect(await project.json(TOKENS)).toEqual({
+    a: { ...theirs.a, $value: '8px' },
+    b: { $value: '6px', $description: 'New' },
+  });
+});
