@@ -83,4 +83,9 @@ test('a platform turned on in the settings is declared in the project and offere
   await page.getByText('Multi-platform').waitFor();
   await page.getByRole('tab', { name: 'Matrix' }).waitFor();
   expect(await project.text('corvalen.yml')).toContain('enabled: [react, vue]');
+
+  // A teammate's choice arrives while the page is open.
+  await project.lay({ 'corvalen.yml': 'platforms: { enabled: [react, lit, vue] }\n' });
+  await page.getByRole('checkbox', { name: 'Vue' }).click();
+  await vi.waitFor(async () => expect(await project.text('corvalen.yml')).toContain('enabled: [react, lit]'));
 });

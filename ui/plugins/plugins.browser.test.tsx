@@ -69,15 +69,21 @@ const fail = (message: string) => () => {
 };
 
 test('a plugin gets the values that were typed, and never a default that was only shown', async () => {
-  const calls = open(PluginsPanel, { setPluginConfig: ({ config }) => [{ ...ACME, config }] });
+  let stored = ACME;
+  const calls = open(PluginsPanel, {
+    listPlugins: () => [stored],
+    setPluginConfig: ({ config }) => [{ ...ACME, config }],
+  });
   await expect.element(page.getByLabelText('Site')).toHaveValue('https://a.example');
   await expect.element(button('Saved')).toBeDisabled();
   await userEvent.clear(page.getByLabelText('Most'));
   await userEvent.fill(page.getByLabelText('Token'), 'x2');
+  // Somebody has edited the settings file since the panel was opened.
+  stored = { ...ACME, config: { token: 'x1', hidden: false } };
   await button('Save config').click();
   await expect.element(button('Saved')).toBeDisabled();
   await expect.element(page.getByLabelText('Most')).toHaveValue(0);
-  expect(calls).toEqual([['setPluginConfig', { id: 'acme', config: { token: 'x2', hidden: true, max: 0 } }]]);
+  expect(calls).toEqual([['setPluginConfig', { id: 'acme', config: { token: 'x2', hidden: false, max: 0 } }]]);
 });
 
 test('a server that fails to start leaves the switch on, with the reason', async () => {

@@ -150,10 +150,12 @@ export function createPluginsPanel() {
       state.set({ drafts: { ...drafts, [id]: { ...drafts[id], [key]: value } } });
     },
 
-    saveConfig: ({ id, enabled, config }: PluginSummary) =>
+    saveConfig: ({ id, enabled }: PluginSummary) =>
       during(state, 'changing', { id, enabled }, null, async () => {
         const sent = state.get().drafts[id];
-        show(await setPluginConfig(id, { ...config, ...sent }));
+        // The saved values may be others than those that were listed when the panel opened.
+        const saved = (await listPlugins()).find((plugin) => plugin.id === id)?.config;
+        show(await setPluginConfig(id, { ...saved, ...sent }));
         const { [id]: drafts = {}, ...others } = state.get().drafts;
         // Typing went on while the plugin's server started again.
         const left = Object.entries(drafts).filter(([key, value]) => value !== sent?.[key]);

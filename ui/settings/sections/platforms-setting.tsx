@@ -30,7 +30,10 @@ export function PlatformsSetting({ onChanged }: PlatformsSettingProps) {
   const { active, platforms, enabled = [active], enabledDeclared } = list;
   const turn = (id: string, isOn: boolean) =>
     attempt(async () => {
-      setList(await setEnabledPlatforms(isOn ? [...enabled, id] : enabled.filter((other) => other !== id)));
+      // A teammate's choice may have arrived since the list was read.
+      const now = await listPlatforms();
+      const others = (now.enabled ?? [now.active]).filter((other) => other !== id);
+      setList(await setEnabledPlatforms(isOn ? [...others, id] : others));
       onChanged();
     });
   return (
