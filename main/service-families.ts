@@ -8,6 +8,7 @@ import { registerProductMetrics } from '../ipc-handlers/diagnostics.ts';
 import { registerCrashReporting } from '../ipc-handlers/error-reports.ts';
 import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
 import { registerGitHandlers } from '../ipc-handlers/git.ts';
+import { registerGuidanceHandlers } from '../ipc-handlers/guidance.ts';
 import { registerPlatformHandlers } from '../ipc-handlers/platforms.ts';
 import { registerPluginHandlers } from '../ipc-handlers/plugins.ts';
 import { registerPreviewMetrics } from '../ipc-handlers/preview-readiness.ts';
@@ -38,6 +39,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerAgentProxyHandlers,
   registerProjectScaffoldHandlers,
   registerGitHandlers,
+  registerGuidanceHandlers,
   registerPluginHandlers,
   registerSkillHandlers,
   registerUpdaterHandlers,

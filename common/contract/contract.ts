@@ -8,6 +8,7 @@ import { diagnostics } from './diagnostics.ts';
 import { errorReports } from './error-reports.ts';
 import { feedback } from './feedback.ts';
 import { git } from './git.ts';
+import { guidance } from './guidance.ts';
 import type { Family } from './operation.ts';
 import { platforms } from './platforms.ts';
 import { plugins } from './plugins.ts';
@@ -38,6 +39,7 @@ export const families: readonly Family[] = [
   agentStreams,
   projectScaffold,
   git,
+  guidance,
   plugins,
   skills,
   updater,

@@ -1,12 +1,22 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
-import { normalizePendingInspiration, writeDesignMd } from './inspiration-store.ts';
+import {
+  normalizePendingInspiration,
+  readDesignMd,
+  takePendingInspiration,
+  writeDesignMd,
+  writePendingInspiration,
+} from './inspiration-store.ts';
 
 test('a design brief is limited by its bytes', async () => {
   const project = await freshProject();
   await writeDesignMd(project.root, 'é'.repeat(262_144));
   await expect(writeDesignMd(project.root, `${'é'.repeat(262_144)}a`)).rejects.toThrow('DESIGN.md is too large.');
-  expect(await project.text('DESIGN.md')).toHaveLength(262_144);
+  expect(await readDesignMd(project.root)).toHaveLength(262_144);
+  await project.lay({ 'DESIGN.md': 'a'.repeat(524_289) });
+  expect(await readDesignMd(project.root)).toBeNull();
 });
 
 test('a first run takes eight images of the types that models read', () => {
@@ -17,4 +27,15 @@ test('a first run takes eight images of the types that models read', () => {
     images: Array(8).fill(image),
   });
   expect(normalizePendingInspiration({ prompt: ' ', images })).toBeNull();
+});
+
+test('a first run is handed out once, and a damaged one never again', async () => {
+  const project = await freshProject();
+  const { root } = project;
+  const inspiration = { prompt: 'Calm', images: [] };
+  await writePendingInspiration(root, inspiration);
+  expect([await takePendingInspiration(root), await takePendingInspiration(root)]).toEqual([inspiration, null]);
+  await project.lay({ '.corvalen/pending-inspiration.json': '{"prompt' });
+  expect(await takePendingInspiration(root)).toBeNull();
+  await expect(readdir(join(root, '.corvalen'))).resolves.toEqual([]);
 });

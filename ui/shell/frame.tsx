@@ -2,6 +2,7 @@ import './frame.css';
 import { useEffect } from 'react';
 import { lazily } from '../store/lazily.tsx';
 import { followStorybookStarts } from '../workspace/platforms.ts';
+import { followAgent } from './flows/follow-agent.ts';
 import { followReplacedFiles } from './flows/replaced-files.ts';
 import { FrameHeader } from './header/frame-header.tsx';
 import { NodeWarning } from './header/node-warning.tsx';
@@ -16,6 +17,7 @@ const UpdateBanner = lazily(async () => (await import('./updates/update-banner.t
 export function Frame() {
   useEffect(followStorybookStarts, []);
   useEffect(followReplacedFiles, []);
+  useEffect(followAgent, []);
   return (
     <>
       <UpdateBanner />

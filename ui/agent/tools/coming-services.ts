@@ -16,8 +16,6 @@ const none = () => undefined;
 // Guidance
 
 export const readSystemGuidance = coming<{ summary: string | null }>('readSystemGuidance')(none);
-const readDesignMdReply = coming<{ text: string | null }>('readDesignMd')(none);
-export const readDesignMd = async () => (await readDesignMdReply()).text;
 
 // Figma
 

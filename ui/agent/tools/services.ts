@@ -2,6 +2,7 @@ import * as audits from '../../bridge/audits.ts';
 import * as brands from '../../bridge/brands.ts';
 import * as components from '../../bridge/components.ts';
 import * as git from '../../bridge/git.ts';
+import { readDesignMd } from '../../bridge/guidance.ts';
 import * as platforms from '../../bridge/platforms.ts';
 import * as plugins from '../../bridge/plugins.ts';
 import * as projectFiles from '../../bridge/project-files.ts';
@@ -23,6 +24,7 @@ export const toolServices = {
   ...tokens,
   ...visualTests,
   ...coming,
+  readDesignMd,
   /** In the system's browser. */
   openAddress: (address: string) => void window.open(address, '_blank', 'noopener,noreferrer'),
 };

@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
+import { agentRun } from '../../agent/run.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import type { OpenDoc } from '../../workspace/documents.ts';
 import { documents } from '../../workspace/documents.ts';
-import { closeDocuments, dropComponent, resetStudio, selectArtifact } from './documents.ts';
+import { closeDocuments, dropComponent, resetStudio, revealInLibrary, selectArtifact } from './documents.ts';
 
 /** Answers a read of a component when the test says so. */
 let reads: Record<string, PromiseWithResolvers<void>>;
@@ -76,4 +77,22 @@ test('a deleted component leaves at once; the oldest of eleven tabs makes room',
   neighbour.resolve();
   await dropping;
   expect([shown(), tabs()[0]]).toEqual(['C10', 'C2']);
+});
+
+test('nothing takes the place of what the agent works on', async () => {
+  for (const name of ['B', 'A']) await open(name);
+  const c = hold('C');
+  const coming = open('C');
+  agentRun.set({ isRunning: true, activityLabel: 'Calling write_component...' });
+  c.resolve();
+  await coming;
+  await open('B');
+  await revealInLibrary(component('B'));
+  expect([shown(), agentRun.get().isRunning]).toEqual(['A', true]);
+
+  await selectArtifact({ ...component('A'), view: 'spec' });
+  expect(documents.get().view).toBe('spec');
+  agentRun.set({ isRunning: false });
+  await open('B');
+  expect(shown()).toBe('B');
 });

@@ -1,4 +1,4 @@
-import { reset, restoreSession, type SessionSnapshot } from '../../agent/run.ts';
+import { agentRun, reset, restoreSession, type SessionSnapshot } from '../../agent/run.ts';
 import { readComponent, readRecipe } from '../../bridge/components.ts';
 import { createTurns } from '../../store/store.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
@@ -9,6 +9,14 @@ import { refreshLibrary } from '../../workspace/library-files.ts';
 
 const turn = createTurns();
 
+let wasRunning = false;
+agentRun.subscribe(() => {
+  const { isRunning } = agentRun.get();
+  // Whatever is still being read would put an end to the run when it comes.
+  if (isRunning && !wasRunning) turn();
+  wasRunning = isRunning;
+});
+
 /** Opens what `read` answers, unless something else was asked for in the meantime. Answers whether it did. */
 export async function openSnapshot(read: () => Promise<SessionSnapshot>): Promise<boolean> {
   const isNewest = turn();
@@ -18,10 +26,13 @@ export async function openSnapshot(read: () => Promise<SessionSnapshot>): Promis
   return true;
 }
 
+/** While the agent is at work, what it works on stays in hand. */
 export async function selectArtifact({ view, storyId, name, kind }: LibrarySelection): Promise<void> {
-  documents.set({ view, requestedStoryId: view === 'preview' ? (storyId ?? null) : null });
   const { current } = documents.get();
-  if (!isSameDoc({ name, kind }, current)) {
+  const isCurrent = isSameDoc({ name, kind }, current);
+  if (!isCurrent && agentRun.get().isRunning) return;
+  documents.set({ view, requestedStoryId: view === 'preview' ? (storyId ?? null) : null });
+  if (!isCurrent) {
     await openSnapshot(() => readArtifact({ name, kind })).catch(() => {});
     return;
   }

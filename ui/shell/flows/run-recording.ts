@@ -1,0 +1,92 @@
+import type { AgentEvent } from '../../../common/agent/agent-events.ts';
+import type { WorkOrderStep } from '../../../common/work-orders.ts';
+import { type AgentRunRecorder, agentRun } from '../../agent/run.ts';
+import { artifact } from '../../workspace/artifact.ts';
+import { platforms } from '../../workspace/platforms.ts';
+import { settings } from '../../workspace/settings.ts';
+import type { BoundWorkOrder } from './bound-work-order.ts';
+
+/** Writes the agent's runs down in a work order. */
+export function recorderFor(order: BoundWorkOrder): AgentRunRecorder {
+  const now = () => new Date().toISOString();
+  const record = (step: WorkOrderStep) => order.recordEvent({ ...step, at: now() });
+  return {
+    onUserTurn(turn) {
+      const { provider, model } = settings.get();
+      record({ kind: 'turn_start', role: 'user', ...turn, provider, model });
+    },
+    onChatMessage({ role, text }) {
+      order.recordMessage({ role, text, at: now() });
+      if (role === 'assistant') record({ kind: 'assistant_text', text });
+    },
+    onQuestionnaire(step, questionCount = 0) {
+      if (step === 'presented') record({ kind: 'questionnaire_presented', questionCount });
+      else record({ kind: 'questionnaire_answered', status: step });
+    },
+    onAgentEvent(event) {
+      const step = stepOf(event);
+      if (step) record(step);
+    },
+  };
+}
+
+function stepOf(event: AgentEvent): WorkOrderStep | null {
+  switch (event.type) {
+    case 'tool_use_start':
+      return { kind: 'tool_use', id: event.id, name: event.name };
+    case 'tool_result': {
+      const { id, name, result, is_error, durationMs, images, input } = event;
+      const kept = truncateToolInput(input);
+      return {
+        ...{ kind: 'tool_result', id, name, result, isError: Boolean(is_error), imageCount: images?.length ?? 0 },
+        ...(durationMs !== undefined && { durationMs }),
+        ...(kept && { input: kept }),
+      };
+    }
+    case 'usage': {
+      const { type, ...usage } = event;
+      return settings.get().usageStatsEnabled ? { kind: type, ...usage } : null;
+    }
+    case 'turn_complete':
+      return { kind: 'turn_end', stopReason: event.stop_reason };
+    case 'error':
+      return { kind: 'error', message: event.error };
+    case 'rate_limit':
+      return note('Rate limited', event);
+    case 'retry':
+      return note(`Connection problem (${event.message})`, event);
+    default:
+      return null;
+  }
+}
+
+const note = (what: string, wait: { retryAfterSeconds: number; attempt: number }): WorkOrderStep => ({
+  kind: 'note',
+  text: `${what}; retrying in ${wait.retryAfterSeconds}s (attempt ${wait.attempt}).`,
+});
+
+const MAX_TOOL_INPUT_CHARS = 4000;
+
+/** A component's whole source would swell the order with each write. */
+function truncateToolInput(input: Record<string, unknown> | undefined): Record<string, unknown> | undefined {
+  if (!input || Object.keys(input).length === 0) return undefined;
+  const text = JSON.stringify(input);
+  return text.length > MAX_TOOL_INPUT_CHARS ? { truncated: `${text.slice(0, MAX_TOOL_INPUT_CHARS)}…` } : input;
+}
+
+/** Tells the order what its runs have written; what is merely opened is none of its business. Answers how to end that. */
+export function followWrittenArtifact(order: BoundWorkOrder): () => void {
+  let last = artifact.get().component;
+  return artifact.subscribe(() => {
+    const { artifactKind, componentName, component, componentWritten } = artifact.get();
+    const isNew = component !== last;
+    last = component;
+    if (!isNew || !componentWritten || !agentRun.get().isRunning || order.id() === null) return;
+    order.setArtifact({
+      artifactKind,
+      artifactName: componentName,
+      componentName: artifactKind === 'component' ? componentName : '',
+      platformId: platforms.get().active,
+    });
+  });
+}
