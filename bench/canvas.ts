@@ -76,7 +76,7 @@ async function timeOfCanvas(): Promise<number> {
   const { url, reason } = await server.start(join(root, 'platforms'), 'react');
   if (!url) throw new Error(String(reason));
   const studio = createServer((_, response) =>
-    response.setHeader('content-type', 'text/html').end(`<iframe src="${url}"></iframe>`),
+    response.setHeader('content-type', 'text/html').end(`<iframe src="${url}#Button"></iframe>`),
   );
   await new Promise<void>((resolve) => studio.listen(0, '127.0.0.1', resolve));
   const page = await browser.newPage();

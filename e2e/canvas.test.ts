@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { type Browser, chromium, type Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest';
@@ -28,7 +28,7 @@ afterAll(async () => {
 
 async function openCanvas(): Promise<CanvasPage> {
   const canvas = await openCanvasPage(browser, url);
-  await canvas.hears('index');
+  await canvas.hears('index', { hasMore: false });
   return canvas;
 }
 
@@ -45,7 +45,7 @@ async function edit(path: string, change: (text: string) => string): Promise<voi
 }
 
 test('lists the stories as Storybook does, with what can be changed about each', async () => {
-  const { source, ...index } = { source: '', ...(await (await openCanvas()).hears('index')) };
+  const { source, hasMore, ...index } = { source: '', ...(await (await openCanvas()).hears('index')) };
   const { stories, components, ...project } = index;
   expect(project).toEqual({
     type: 'index',
@@ -132,6 +132,26 @@ test('renders a story with loaders, decorators, globals and args, as its Storybo
   await canvas.select('lab-tag--toggled');
   await canvas.canvas.getByText('Off').click();
   await canvas.canvas.getByText('On').waitFor();
+});
+
+test('the component that the address names is there first, and stays as it is when the others are listed', async () => {
+  await lab.library.lay({
+    'src/Other/Other.stories.tsx': "export default {};\nexport const One = { render: () => 'One' };\n",
+  });
+  onTestFinished(() => rm(lab.library.at('src/Other'), { recursive: true }));
+  const canvas = await openCanvasPage(browser, `${url}#Other`);
+  const ids = async () => (await canvas.received('index')).map(({ stories }) => stories.length);
+  await canvas.hears('index', { hasMore: true });
+  expect(await ids()).toEqual([1]);
+  const select = { type: 'select', storyId: 'lab-other--one', args: {}, globals: {} } as const;
+  await canvas.send(select);
+  await canvas.canvas.locator('section').evaluate((element) => element.classList.add('typed-into'));
+  await canvas.hears('index', { hasMore: false });
+  expect(await ids()).toEqual([1, 9]);
+  await canvas.forget();
+  await canvas.send(select);
+  await canvas.hears('status', { phase: 'ready' });
+  expect(await canvas.canvas.locator('section.typed-into').count()).toBe(1);
 });
 
 test('runs a play function on the story as it is shown, and tells how it went', async () => {

@@ -303,6 +303,8 @@ const runtimeMessages = {
     components: listOf(componentInfo),
     /** Why there can't be an index at all. */
     error: nullable(text),
+    /** These are the stories of one component. Another index with all of them follows soon. */
+    hasMore: optional(flag),
   },
   status: { storyId: text, phase: storyPhase, error: optional(text) },
   'play-result': { storyId: text, ok: flag, error: optional(text) },

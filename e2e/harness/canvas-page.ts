@@ -71,7 +71,7 @@ export async function openCanvasPage(browser: Browser, url: string, host = '127.
 <script>
   window.received = [];
   window.addEventListener('message', ({ data, origin }) => {
-    if (origin === ${JSON.stringify(url)}) window.received.push(data);
+    if (origin === ${JSON.stringify(new URL(url).origin)}) window.received.push(data);
   });
 </script>
 <iframe src="${url}" style="width: 100%; height: 100%; border: 0; display: block"

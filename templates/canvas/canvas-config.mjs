@@ -75,13 +75,8 @@ export async function createCanvasConfig(env, options) {
       host: 'localhost',
       strictPort: true,
       hmr: { overlay: false },
-      // By the time the page asks for them they are compiled.
-      warmup: {
-        clientFiles: [
-          ...found.specifiers.map(({ directory, files }) => `${portable(relative(dsLibDir, directory))}/${files}`),
-          ...(previewFile ? [previewFile] : []),
-        ],
-      },
+      // By the time the page asks for it, it is compiled.
+      warmup: { clientFiles: previewFile ? [previewFile] : [] },
       fs: {
         allow: [
           runtimeDir,

@@ -5,7 +5,15 @@ import { explain } from './faults.ts';
 import { watchPage } from './page-watch.ts';
 import { installKeys, installPointerModes } from './pointer.ts';
 import { Stage } from './stage.ts';
-import { buildStoryIndex, initialGlobals, noStories, type StorySource, toolbarGlobals } from './story-index.ts';
+import {
+  buildStoryIndex,
+  filesOf,
+  initialGlobals,
+  noStories,
+  type StoryIndex,
+  type StorySource,
+  toolbarGlobals,
+} from './story-index.ts';
 import { linkToStudio } from './studio-link.ts';
 import type { Canvas, Tool } from './tool.ts';
 import { tools as startTools } from './tools.ts';
@@ -21,7 +29,13 @@ export interface CanvasRuntime {
   readonly isFaulty: boolean;
 }
 
-/** Lists the library's stories for the studio, then does what it says until the page goes. */
+/** For the studio to have the first story shown, before the files of all others are loaded. */
+const FIRST_STORY_MS = 1000;
+
+/**
+ * Lists the library's stories for the studio, then does what it says until the page goes. The page's address can name a
+ * component after a "#": its stories are there first, however large the library is.
+ */
 export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): CanvasRuntime {
   const tools: Tool[] = [];
   const tell = (event: 'rendered' | 'changed' | 'moved' | 'restyled') => () => {
@@ -31,7 +45,16 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
   const post = linkToStudio((message) => {
     for (const { messages } of [core, ...tools]) messages?.[message.type]?.(message as never);
   });
-  const stage = new Stage({ adapter, post, rendered: tell('rendered') });
+  const shown = Promise.withResolvers<void>();
+  const tellRendered = tell('rendered');
+  const stage = new Stage({
+    adapter,
+    post,
+    rendered: () => {
+      tellRendered();
+      shown.resolve();
+    },
+  });
   const setPointerMode = installPointerModes((mode, element) => {
     for (const { picks } of tools) picks?.[mode]?.(element);
   });
@@ -66,7 +89,7 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
 
   let preview: unknown;
   let annotations: ProjectAnnotations = {};
-  const loadIndex = async ({ loadPreview, ...from }: StorySource) => {
+  const loadIndex = async ({ loadPreview, ...from }: StorySource): Promise<StoryIndex> => {
     try {
       const module = await loadPreview();
       if (module !== preview) {
@@ -74,14 +97,14 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
         await annotations.beforeAll?.();
         preview = module;
       }
-      return await buildStoryIndex(adapter, from, initialGlobals(annotations));
+      return { ...(await buildStoryIndex(adapter, from, initialGlobals(annotations))), preview, error: null };
     } catch (error) {
       return noStories((await explain(error)).message);
     }
   };
 
   let requests = 0;
-  const listStories = async (from: StorySource) => {
+  const listStories = async (from: StorySource, hasMore = false) => {
     requests += 1;
     const own = requests;
     const loaded = await loadIndex(from);
@@ -95,18 +118,26 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
       failures: index.failures,
       toolbar: index.error === null ? toolbarGlobals(annotations) : [],
       initialGlobals: index.error === null ? initialGlobals(annotations) : {},
-      components: index.components.map(({ name, importPath, props, argTypes }) => ({
-        name,
-        importPath,
-        props,
-        argTypes,
-      })),
+      components: index.components.map(({ name, importPath, props, argTypes }) => {
+        return { name, importPath, props, argTypes };
+      }),
       error: index.error,
+      hasMore,
     });
   };
-  void listStories(source);
+
+  const start = async () => {
+    const first = filesOf(source, decodeURIComponent(location.hash.slice(1)));
+    if (first.specifiers.some(({ modules }) => Object.keys(modules).length > 0)) {
+      await listStories(first, true);
+      await Promise.race([shown.promise, new Promise((resolve) => setTimeout(resolve, FIRST_STORY_MS))]);
+    }
+    // An edit may have had all of them listed meanwhile.
+    if (requests <= 1) await listStories(source);
+  };
+  void start();
   return {
-    listStories,
+    listStories: (from) => listStories(from),
     get isFaulty() {
       return stage.hasFailed || index.error !== null || index.failures.length > 0;
     },

@@ -25,8 +25,9 @@ export class Stage {
   #index = noStories('The stories are still loading.');
   #selection: Selection | null = null;
   #board: CanvasBoard | null = null;
-  /** The story that stands there on its own. */
+  /** The story that stands there on its own, and all that it was made from. */
   #story: ComposedStory | null = null;
+  #madeFrom: unknown[] = [];
   #mounted: MountedStory[] = [];
   #hasFailed = false;
   /** The file of every story that there has been. */
@@ -48,9 +49,16 @@ export class Stage {
     for (const [storyId, { entry }] of index.stories) this.#files.set(storyId, entry.importPath);
   }
 
+  /** The studio selects again after each index. What is there already stays as it is, with whatever was typed into it. */
   select(selection: Selection): void {
     this.#selection = selection;
-    void this.show();
+    const next = this.#sourcesOf(selection);
+    const isThere = this.#story && !this.#hasFailed && next.every((source, place) => source === this.#madeFrom[place]);
+    if (!isThere) return void this.show();
+    // Another one may be on its way.
+    this.#begin();
+    this.#options.post({ type: 'status', storyId: selection.storyId, phase: 'ready' });
+    this.#options.rendered();
   }
 
   setGlobals(globals: Record<string, string>): void {
@@ -71,6 +79,7 @@ export class Stage {
     this.#selection = { ...this.#selection, args };
     if (this.#hasFailed) return void this.show();
     if (!this.#story) return;
+    this.#madeFrom = this.#sourcesOf(this.#selection);
     this.#mounted[0]?.update(this.#resolve(this.#story, args));
     this.#options.rendered();
   }
@@ -135,12 +144,14 @@ export class Stage {
     return () => own === this.#latest;
   }
 
-  async #showStory({ storyId, args }: Selection, isLatest: () => boolean, fail: (error: unknown) => void) {
+  async #showStory(selection: Selection, isLatest: () => boolean, fail: (error: unknown) => void): Promise<void> {
+    const { storyId, args } = selection;
     const story = this.#compose(storyId);
     await story.load();
     if (!isLatest()) return;
     this.#clear(layoutOf(story));
     this.#story = story;
+    this.#madeFrom = this.#sourcesOf(selection);
     this.#mounted = [this.#options.adapter.mount(story, storyRoot(), this.#resolve(story, args), fail)];
   }
 
@@ -165,6 +176,10 @@ export class Stage {
         for (const { element } of cells) showNote(element, messageOf(error));
       }
     }
+  }
+
+  #sourcesOf({ storyId, args, globals }: Selection): unknown[] {
+    return [this.#index.stories.get(storyId)?.file, this.#index.preview, storyId, JSON.stringify([args, globals])];
   }
 
   #clear(layout: string): void {

@@ -12,6 +12,7 @@ import {
   type CanvasModuleFailure,
   type CanvasStoryEntry,
   type CanvasToolbarGlobal,
+  matchComponentStories,
   storyNameFromExport,
   storyTitle,
 } from './protocol.ts';
@@ -28,7 +29,7 @@ export interface StorySource {
   loadPreview: () => Promise<unknown>;
 }
 
-/** A story file that could be loaded. */
+/** A story file that could be loaded: the same one until it changes on disk. */
 export interface StoryFile {
   importPath: string;
   title: string;
@@ -57,25 +58,44 @@ export interface StoryIndex {
   stories: Map<string, { entry: CanvasStoryEntry; file: StoryFile }>;
   failures: CanvasModuleFailure[];
   components: LibraryComponent[];
+  /** What all of them are rendered with. */
+  preview: unknown;
   /** Why there is none at all. */
   error: string | null;
 }
 
 export function noStories(error: string): StoryIndex {
-  return { stories: new Map(), failures: [], components: [], error };
+  return { stories: new Map(), failures: [], components: [], preview: null, error };
 }
+
+/** The files with the stories of one component, as far as their paths tell. */
+export function filesOf(source: StorySource, componentName: string): StorySource {
+  const specifiers = source.specifiers.map((specifier) => {
+    const { directory, modules } = specifier;
+    const own = Object.entries(modules).filter(([importPath]) => {
+      const title = storyTitle(importPath.slice(directory.length + 1), '', undefined);
+      return matchComponentStories([{ componentName: lastPart(title), importPath }], componentName).length > 0;
+    });
+    return { ...specifier, modules: Object.fromEntries(own) };
+  });
+  return { ...source, specifiers };
+}
+
+const lastPart = (title: string) => title.split('/').at(-1) ?? '';
 
 /** Loads all story files at once and lists them in their order. One that fails doesn't keep the others from it. */
 export async function buildStoryIndex(
   adapter: CanvasFrameworkAdapter,
   { specifiers, libraryRoot }: Omit<StorySource, 'loadPreview'>,
   globals: Record<string, string>,
-): Promise<StoryIndex> {
+): Promise<Omit<StoryIndex, 'preview' | 'error'>> {
   const loading = specifiers.flatMap(({ directory, titlePrefix, modules }) =>
     Object.entries(modules).map(async ([path, load]): Promise<LoadedFile | CanvasModuleFailure> => {
       const importPath = path.startsWith(libraryRoot) ? path.slice(libraryRoot.length) : path;
       try {
-        const file = titled((await load()) as StoryModule, path.slice(directory.length + 1), titlePrefix, importPath);
+        const module = (await load()) as StoryModule;
+        const file = known.get(module) ?? titled(module, path.slice(directory.length + 1), titlePrefix, importPath);
+        known.set(module, file);
         return { file, composed: adapter.composeStories(file.module, globals) };
       } catch (error) {
         return { importPath, ...(await explain(error)) };
@@ -100,7 +120,7 @@ export async function buildStoryIndex(
         name: ownName(file.module[exportName]) ?? storyNameFromExport(exportName),
         exportName,
         importPath: file.importPath,
-        componentName: file.title.split('/').at(-1) ?? '',
+        componentName: lastPart(file.title),
         hasPlay: story.play !== undefined,
         layout: layoutOf(story),
         ...describeArgs(adapter, story, nameOf),
@@ -109,19 +129,18 @@ export async function buildStoryIndex(
       stories.set(story.id, { entry, file });
     }
   }
-  return { stories, failures, components, error: null };
+  return { stories, failures, components };
 }
 
-/** Titles that were put into modules before. Their files may be listed again without being loaded again. */
-const titles = new WeakMap<StoryModule, string>();
+/** By the module that was loaded. */
+const known = new WeakMap<StoryModule, StoryFile>();
 
 /** Storybook's index knows a file by a title that may come from its path; composed stories take theirs from the file. */
 function titled(module: StoryModule, path: string, prefix: string, importPath: string): StoryFile {
   const made = madeMeta(module);
   const meta = made?.input ?? (module.default as StoryMeta | undefined);
   if (!meta) throw new Error('The file has no default export that tells what its stories are about.');
-  const title = titles.get(module) ?? storyTitle(path, prefix, meta.title);
-  titles.set(module, title);
+  const title = storyTitle(path, prefix, meta.title);
   if (made) made.input.title = title;
   return {
     importPath,

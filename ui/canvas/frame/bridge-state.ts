@@ -22,6 +22,8 @@ export interface CanvasBridgeState {
   indexes: number;
   /** Null until the first index. */
   stories: CanvasStoryEntry[] | null;
+  /** Those of one component only; the others follow. */
+  hasMoreStories: boolean;
   failures: CanvasModuleFailure[];
   toolbar: CanvasToolbarGlobal[];
   components: CanvasComponentInfo[];
@@ -76,6 +78,7 @@ export const NO_PLAY = { running: false, error: null };
 export const NO_CANVAS = {
   indexes: 0,
   stories: null,
+  hasMoreStories: false,
   failures: [],
   toolbar: [],
   indexError: null,
@@ -118,10 +121,11 @@ export const toggledMode = (now: CanvasPointerMode, mode: CanvasPointerMode) => 
 export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessage): Partial<CanvasBridgeState> {
   switch (message.type) {
     case 'index': {
-      const { stories, failures, toolbar, components, error, initialGlobals } = message;
+      const { stories, failures, toolbar, components, error, initialGlobals, hasMore = false } = message;
       return {
         indexes: now.indexes + 1,
         stories,
+        hasMoreStories: hasMore,
         failures,
         toolbar,
         components,

@@ -1,5 +1,5 @@
 import './canvas-stage.css';
-import { useMemo } from 'react';
+import { type IframeHTMLAttributes, type RefObject, useMemo, useState } from 'react';
 import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
 import { useStore } from '../../store/store.ts';
 import { useStudio } from '../../studio/studio-context.ts';
@@ -57,25 +57,36 @@ export function CanvasStage(props: CanvasStageProps) {
   // A component without stories can't put its own in the place of another's.
   const isLeftOver = useStore(bridge.state, selectedStory) !== null && stories.length === 0;
   const isBoard = useStore(view, (now) => now.isBoard);
-  const hasIndex = useStore(bridge.state, isReady);
+  const isListed = useStore(bridge.state, (now) => isReady(now) && (stories.length > 0 || !now.hasMoreStories));
   return (
     <section className="canvas-stage" aria-label="Preview">
       {url && (
-        <iframe
+        <CanvasFrame
           key={url}
           ref={frame}
           className={`canvas-stage__frame ${isLeftOver && !isBoard ? 'canvas-stage__frame--left-over' : ''}`.trim()}
           style={width === 'fill' ? undefined : { width: `${width}px` }}
-          title="Component canvas"
-          src={url}
-          sandbox={PREVIEW_SANDBOX}
+          url={url}
+          componentName={componentName}
         />
       )}
-      {!hasIndex && <CanvasVeil isServed={url !== null} onReload={restart} onUseStorybook={onUseStorybook} />}
+      {!isListed && <CanvasVeil isServed={url !== null} onReload={restart} onUseStorybook={onUseStorybook} />}
       <Issues {...props} stories={stories} />
       {isShown && <StudioTools {...props} stories={stories} board={board} />}
     </section>
   );
+}
+
+interface CanvasFrameProps extends IframeHTMLAttributes<HTMLIFrameElement> {
+  ref: RefObject<HTMLIFrameElement | null>;
+  url: string;
+  componentName: string;
+}
+
+function CanvasFrame({ url, componentName, ...props }: CanvasFrameProps) {
+  // The page lists the stories of this component first. Those opened later are selected in the same page.
+  const [address] = useState(`${url}#${encodeURIComponent(componentName)}`);
+  return <iframe {...props} title="Component canvas" src={address} sandbox={PREVIEW_SANDBOX} />;
 }
 
 interface StoriesProps extends CanvasStageProps {
@@ -117,8 +128,8 @@ function Issues({ componentName, isGenerating, bridge, stories, onFix }: Stories
   const selected = shown && stories.includes(shown) ? shown : null;
   const storyError = useStore(bridge.state, (now) => now.storyError);
   const playError = useStore(bridge.state, (now) => now.play.error);
-  const hasIndex = useStore(bridge.state, isReady);
-  const missingStories = hasIndex && stories.length === 0 && !isGenerating;
+  const hasAll = useStore(bridge.state, (now) => isReady(now) && !now.hasMoreStories);
+  const missingStories = hasAll && stories.length === 0 && !isGenerating;
   const issues = useMemo(
     () => canvasIssues({ componentName, indexError, failures, selected, storyError, playError, missingStories }),
     [componentName, indexError, failures, selected, storyError, playError, missingStories],
