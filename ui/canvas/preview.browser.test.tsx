@@ -239,6 +239,20 @@ test('a canvas page that stays silent lets the server speak, and starts anew', a
   expect(stop).toHaveBeenCalledOnce();
 });
 
+test('outside the desktop shell a canvas that starts is asked until it runs', async () => {
+  globalThis.loomDesk = undefined;
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (address: string) => {
+    asked.push(address);
+    return Response.json(asked.length < 3 ? { ...STATE, status: 'starting' } : { ...STATE, url: canvas.url });
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  mount(<Studio />);
+  await expect.poll(frame, { timeout: 10_000 }).not.toBeNull();
+  await new Promise((resolve) => setTimeout(resolve, 1200));
+  expect(asked).toEqual(['/api/canvas-start', '/api/canvas-state', '/api/canvas-state']);
+});
+
 test('a late answer about one library never stands for another', async () => {
   const late = Promise.withResolvers<CanvasServerState>();
   start = () => late.promise;
