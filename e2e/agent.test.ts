@@ -28,7 +28,7 @@ export const Shipped: StoryObj<typeof OrderStatus> = { args: { children: 'shippe
 `;
 const SPEC = 'specVersion: 1\nname: OrderStatus\ndescription: Tells how far an order is.\n';
 
-test('a sentence becomes a component on the canvas, and the next one changes it', async () => {
+test('a sentence becomes a component on the canvas and in the project’s own Storybook, and the next one changes it', async () => {
   const { project: shared } = await sharedProject();
   // The agent writes nothing through a link, and Vite serves no packages through one. Caches change while they are copied.
   const isCache = (path: string) => /node_modules\/\.(cache|vite)/.test(path);
@@ -72,8 +72,10 @@ test('a sentence becomes a component on the canvas, and the next one changes it'
   await ask('Tell customers how far their order is');
   await page.getByRole('tab', { name: 'OrderStatus', selected: true }).waitFor();
   await page.getByRole('treeitem', { name: 'OrderStatus' }).waitFor();
-  const preview = page.frameLocator('[title="Component canvas"]');
-  await preview.getByText('Order: shipped').waitFor({ timeout: 120_000 });
+  await page.frameLocator('[title="Component canvas"]').getByText('Order: shipped').waitFor();
+  await page.getByRole('button', { name: 'Storybook', exact: true }).click();
+  const preview = page.frameLocator('[title="Component Preview"]').frameLocator('#storybook-preview-iframe');
+  await preview.getByText('Order: shipped').waitFor();
   expect(parse(await project.text('specs/orderstatus.spec.yaml'))).toMatchObject({ name: 'OrderStatus' });
   expect(await project.text(`${LIBRARY}/src/components/OrderStatus/OrderStatus.stories.tsx`)).toBe(STORIES);
   expect(await project.text(`${LIBRARY}/src/index.ts`)).toMatch(/^export \* from '.\/components\/OrderStatus';?$/m);

@@ -1,10 +1,11 @@
 import './live-preview.css';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { storybookRoot } from '../../common/storybook-address.ts';
-import { Button, EmptyState, Spinner } from '../kit/kit.ts';
+import { Button, EmptyState } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
 import { PREVIEW_SANDBOX } from './frame/preview-sandbox.ts';
 import { PreviewPlaceholder } from './preview-placeholder.tsx';
+import { Waiting } from './states/waiting.tsx';
 import { PreviewHeader } from './storybook/preview-header.tsx';
 import { expectedDocsId } from './storybook/story-lookup.ts';
 import { StorybookAway } from './storybook/storybook-away.tsx';
@@ -94,7 +95,7 @@ function StorybookPane({
       ) : lookup.kind === 'missing' ? (
         <EmptyState
           size="large"
-          className="live-preview__state"
+          className="preview-state"
           title={`No Storybook story found for “${componentName}”`}
           description={`Expected a docs entry like “${docsId}”. Add a story for this component, then refresh the preview.`}
         />
@@ -113,15 +114,5 @@ function StorybookPane({
         </div>
       )}
     </section>
-  );
-}
-
-function Waiting({ label, children }: { label: string; children?: ReactNode }) {
-  return (
-    <div className="live-preview__state">
-      <Spinner size="large" label={label} announce={false} />
-      <p role="status">{label}</p>
-      {children}
-    </div>
   );
 }

@@ -2,6 +2,7 @@ import './issue-bar.css';
 import { ChevronLeft, ChevronRight, CircleX, Info, Sparkle, TriangleAlert, X } from 'lucide-react';
 import { useState } from 'react';
 import { Button, Icon } from '../../kit/kit.ts';
+import { IconButton } from '../stage/icon-button.tsx';
 import type { CanvasIssue } from './canvas-issues.ts';
 
 const SEVERITY_ICONS = { error: CircleX, warning: TriangleAlert, info: Info };
@@ -89,19 +90,5 @@ function Pager({ place, count, onTurn }: { place: number; count: number; onTurn:
       {place + 1}/{count}
       <IconButton icon={ChevronRight} label="Next problem" onClick={() => onTurn(1)} />
     </span>
-  );
-}
-
-function IconButton({ icon, label, onClick }: { icon: typeof X; label: string; onClick: () => void }) {
-  return (
-    <Button
-      className="canvas-issues__button"
-      variant="ghost"
-      size="small"
-      leadingIcon={<Icon icon={icon} />}
-      aria-label={label}
-      title={label}
-      onClick={onClick}
-    />
   );
 }

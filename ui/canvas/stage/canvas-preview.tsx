@@ -1,11 +1,10 @@
-import './canvas-stage.css';
 import { useEffect, useLayoutEffect } from 'react';
 import type { CanvasServerState } from '../../../common/canvas/server-state.ts';
-import { Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { canvasContext } from '../context.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { PreviewPlaceholder } from '../preview-placeholder.tsx';
+import { Waiting } from '../states/waiting.tsx';
 import { type CanvasSession, canvasSession } from './canvas-session.ts';
 import { CanvasStage, type CanvasStageProps } from './canvas-stage.tsx';
 import { CanvasTrouble } from './canvas-trouble.tsx';
@@ -33,13 +32,7 @@ export function CanvasPreview(props: CanvasPreviewProps) {
   if (!hasComponent) {
     if (!isGenerating)
       return <PreviewPlaceholder description="Describe it in the bar below, or pick one from the Library." />;
-    const label = generatingLabel || 'Generating...';
-    return (
-      <div className="canvas-stage__state">
-        <Spinner size="large" announce={false} />
-        <p role="status">{label}</p>
-      </div>
-    );
+    return <Waiting label={generatingLabel || 'Generating...'} />;
   }
   if (server.status === 'error' || server.status === 'stopped') {
     return <CanvasTrouble server={server} onRetry={restart} onUseStorybook={onUseStorybook} />;

@@ -1,3 +1,4 @@
+import '../states/preview-state.css';
 import { TriangleAlert } from 'lucide-react';
 import type { CanvasServerState } from '../../../common/canvas/server-state.ts';
 import { Button, EmptyState } from '../../kit/kit.ts';
@@ -13,7 +14,7 @@ interface CanvasTroubleProps {
 export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTroubleProps) {
   const { status, reason, logs } = server;
   return (
-    <div className="canvas-stage__state">
+    <div className="preview-state">
       <EmptyState
         size="large"
         icon={TriangleAlert}

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { getCanvasState } from '../../bridge/canvas.ts';
-import { Button, Spinner } from '../../kit/kit.ts';
+import { Button } from '../../kit/kit.ts';
+import { Waiting } from '../states/waiting.tsx';
 import { ServerOutput } from './server-output.tsx';
 
 /** A large library takes a while at its first start. */
@@ -21,9 +22,7 @@ interface CanvasVeilProps {
 export function CanvasVeil({ isServed, onReload, onUseStorybook }: CanvasVeilProps) {
   const output = useOutputWhenLate(isServed);
   return (
-    <div className="canvas-stage__state canvas-stage__state--veil">
-      <Spinner size="large" announce={false} />
-      <p role="status">{isServed ? 'Loading stories…' : 'Starting the canvas…'}</p>
+    <Waiting label={isServed ? 'Loading stories…' : 'Starting the canvas…'} isCover>
       {output && (
         <>
           <p role="status">This takes longer than usual.</p>
@@ -38,7 +37,7 @@ export function CanvasVeil({ isServed, onReload, onUseStorybook }: CanvasVeilPro
           <ServerOutput lines={output} isOpen />
         </>
       )}
-    </div>
+    </Waiting>
   );
 }
 

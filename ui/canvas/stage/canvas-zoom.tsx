@@ -1,6 +1,6 @@
 import './canvas-zoom.css';
 import { Minus, Plus } from 'lucide-react';
-import { Button, Icon } from '../../kit/kit.ts';
+import { IconButton } from './icon-button.tsx';
 
 /** Where the buttons stop, as the canvas's own keys do. */
 const ZOOM_STEPS = [0.25, 0.33, 0.5, 0.67, 0.75, 1, 1.25, 1.5, 2, 3, 4];
@@ -25,7 +25,12 @@ export function CanvasZoom({ zoom, onZoom }: CanvasZoomProps) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would lay out its buttons in its own way
     <div className="canvas-zoom" role="group" aria-label="Zoom" title={TITLE}>
-      <Step label="Zoom out" icon={Minus} to={smaller} onZoom={onZoom} />
+      <IconButton
+        icon={Minus}
+        label="Zoom out"
+        disabled={smaller === undefined}
+        onClick={() => smaller !== undefined && onZoom(smaller)}
+      />
       <span className="canvas-zoom__level">
         <span aria-hidden="true">{percent}%</span>
         <select
@@ -41,31 +46,13 @@ export function CanvasZoom({ zoom, onZoom }: CanvasZoomProps) {
           ))}
         </select>
       </span>
-      <Step label="Zoom in" icon={Plus} to={larger} onZoom={onZoom} />
+      <IconButton
+        icon={Plus}
+        label="Zoom in"
+        disabled={larger === undefined}
+        onClick={() => larger !== undefined && onZoom(larger)}
+      />
     </div>
   );
 }
 CanvasZoom.displayName = 'CanvasZoom';
-
-interface StepProps {
-  label: string;
-  icon: typeof Plus;
-  /** Left out at the end of the steps. */
-  to: number | undefined;
-  onZoom: (zoom: number) => void;
-}
-
-function Step({ label, icon, to, onZoom }: StepProps) {
-  return (
-    <Button
-      className="canvas-options__button"
-      variant="ghost"
-      size="small"
-      leadingIcon={<Icon icon={icon} />}
-      aria-label={label}
-      title={label}
-      disabled={to === undefined}
-      onClick={() => to !== undefined && onZoom(to)}
-    />
-  );
-}

@@ -17,6 +17,7 @@ import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { readyNotes } from '../frame/notes.ts';
 import { RendererToggle } from '../storybook/renderer-toggle.tsx';
 import { CanvasZoom } from './canvas-zoom.tsx';
+import { IconButton } from './icon-button.tsx';
 import { RailSelectMenu } from './rail-select-menu.tsx';
 import type { StageView } from './stage-view.ts';
 import type { BoardChoice } from './use-stories.ts';
@@ -66,26 +67,14 @@ export function CanvasOptionsBar({
         <Separator />
         <RendererToggle value="canvas" onChange={onUseStorybook} />
       </span>
-      <Button
-        className="canvas-options__button"
-        variant="ghost"
-        size="small"
+      <IconButton
+        icon={ExternalLink}
+        label="Open the project's Storybook in the browser"
         href={storybookBaseUrl}
         target="_blank"
         rel="noreferrer"
-        leadingIcon={<Icon icon={ExternalLink} />}
-        aria-label="Open the project's Storybook in the browser"
-        title="Open the project's Storybook in the browser"
       />
-      <Button
-        className="canvas-options__button"
-        variant="ghost"
-        size="small"
-        leadingIcon={<Icon icon={RotateCw} />}
-        aria-label="Reload the canvas"
-        title="Reload the canvas"
-        onClick={onReload}
-      />
+      <IconButton icon={RotateCw} label="Reload the canvas" onClick={onReload} />
     </>,
     bar,
   );

@@ -1,3 +1,4 @@
+import './canvas-button.css';
 import './rail-select-menu.css';
 import { Check, ChevronDown } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
@@ -77,7 +78,7 @@ export function RailSelectMenu({
       ) : (
         <Button
           {...button}
-          className="canvas-options__button"
+          className="canvas-button"
           variant="ghost"
           size="small"
           leadingIcon={<Icon icon={icon} />}

@@ -1,10 +1,12 @@
+import './server-output.css';
+
 const SHOWN_LINES = 40;
 
 /** The newest lines of the canvas server. */
 export function ServerOutput({ lines, isOpen = false }: { lines: string[]; isOpen?: boolean }) {
   if (lines.length === 0) return null;
   return (
-    <details className="canvas-stage__output" open={isOpen}>
+    <details className="server-output" open={isOpen}>
       <summary>Server output</summary>
       <pre>{lines.slice(-SHOWN_LINES).join('\n')}</pre>
     </details>

@@ -1,7 +1,8 @@
 import { BookOpen, TriangleAlert } from 'lucide-react';
 import { isDesktopShell } from '../../bridge/shell.ts';
-import { Button, EmptyState, Spinner } from '../../kit/kit.ts';
+import { Button, EmptyState } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
+import { Waiting } from '../states/waiting.tsx';
 import { endedAtWork, failureReason, indexProblem, lastLine } from './storybook-log.ts';
 import type { FollowedStorybook } from './use-storybook-status.ts';
 
@@ -28,11 +29,9 @@ export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
   }
   if (status === 'starting') {
     return (
-      <div className="live-preview__state live-preview__state--cover">
-        <Spinner size="large" announce={false} />
-        <p role="status">Starting Storybook…</p>
+      <Waiting label="Starting Storybook…" isCover>
         <p className="live-preview__progress">{lastLine(logs) ?? 'Bringing the tokens up to date'}</p>
-      </div>
+      </Waiting>
     );
   }
   if (status === 'error' && failure === null && endedAtWork(logs)) {
@@ -46,7 +45,7 @@ export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
   }
   return (
     <EmptyState
-      className="live-preview__state live-preview__state--cover"
+      className="preview-state preview-state--cover"
       icon={BookOpen}
       title="Storybook isn’t running"
       description="It shows this component as your library renders it."
@@ -70,7 +69,7 @@ interface TroubleProps {
 function Trouble({ title, advice = 'Put this right, then try it again.', reason, action, onAct }: TroubleProps) {
   return (
     <EmptyState
-      className="live-preview__state live-preview__state--cover"
+      className="preview-state preview-state--cover"
       icon={TriangleAlert}
       title={title}
       description={
