@@ -84,6 +84,11 @@ test.each([
   expect(editSpec(source, (document) => setTopLevelText(document, 'intent', 'New'))).toBe(expected);
 });
 
+test('what changes nothing leaves every byte', () => {
+  const source = 'states: [a,\n  b]\nintent: Old\n';
+  expect(editSpec(source, (document) => setTopLevelText(document, 'intent', 'Old'))).toBe(source);
+});
+
 test('an edit reaches neither what aliases repeat nor, through one, what it stands for', () => {
   const source = `description: &text Tabs
 intent: *text

@@ -46,9 +46,11 @@ export function editSpec(source: string, change: (document: Document) => void): 
   const document = parseSpecForEdit(source);
   const lineEnd = source.includes('\r\n') ? '\r\n' : '\n';
   const written = source.split(lineEnd);
-  const before = serializeSpec(document).split('\n');
+  const untouched = serializeSpec(document);
   change(document);
   const text = serializeSpec(document);
+  if (text === untouched) return source;
+  const before = untouched.split('\n');
   const after = text.split('\n');
 
   const shorter = Math.min(before.length, after.length);

@@ -2,12 +2,12 @@ import { failureText } from '../../common/failure-text.ts';
 import { mergeSpec } from '../../common/specs/merge-spec.ts';
 import { writeSpec } from '../bridge/components.ts';
 import { createStore, useStore } from '../store/store.ts';
+import { keepSpecEdit, keptSpecEdit, type SpecEdit } from './kept-spec-edits.ts';
+
+const LEFT_BEHIND = 'The window was closed before it could be.';
 
 /** A text with edits that the spec's file doesn't hold. */
-export interface UnsavedSpec {
-  text: string;
-  /** What the edits were made in. */
-  base: string;
+export interface UnsavedSpec extends SpecEdit {
   reason: string;
   /** Others have changed the same. Trying again puts these edits in the place of theirs. */
   hasClash: boolean;
@@ -36,16 +36,19 @@ export async function saveAgain(name: string): Promise<string | null> {
 
 export function dropUnsaved(name: string): void {
   unsaved.set({ [name]: undefined });
+  keepSpecEdit(name, null);
 }
 
 /** What to show of a spec as it was just read, once everything on its way to the file has arrived. */
 export async function withUnsaved(name: string, read: () => Promise<string>): Promise<string> {
   await lastSave;
   const inFile = await read();
-  const open = unsaved.get()[name];
-  if (!open) return inFile;
-  const text = join(open.base, open.text, inFile);
-  unsaved.set({ [name]: { ...open, text } });
+  const kept = unsaved.get()[name] ?? keptSpecEdit(name);
+  if (!kept) return inFile;
+  const text = join(kept.base, kept.text, inFile);
+  // It was saved after all, only nobody was there to hear of it.
+  if (text === inFile) dropUnsaved(name);
+  else unsaved.set({ [name]: { reason: LEFT_BEHIND, hasClash: false, ...kept, text } });
   return text;
 }
 
@@ -59,8 +62,11 @@ async function save(name: string, edited: string, before: string): Promise<strin
   const text = open ? join(before, edited, open.text) : edited;
   const keep = (more: Omit<UnsavedSpec, 'text'>, kept = text) => {
     unsaved.set({ [name]: { text: kept, ...more } });
+    keepSpecEdit(name, { text: kept, base: more.base });
     return kept;
   };
+  // The window may close before the answer comes.
+  keepSpecEdit(name, { text, base });
   try {
     const saved = await writeSpec(name, text, base);
     if (!saved.ok) {

@@ -1,6 +1,7 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
 import type { Project } from '../../../e2e/harness/project.ts';
+import { keepSpecEdit, keptSpecEdit } from '../../components/kept-spec-edits.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { selectArtifact } from './documents.ts';
 import { changeSpec, dropSpecEdits, refreshSpec, saveSpecAgain } from './open-spec.ts';
@@ -66,4 +67,25 @@ test('an edit that somebody’s fault kept from its file is saved once that is m
   await project.lay({ [FILE]: `${SPEC}since: "2024-01-31"\n` });
   await saveSpecAgain('Tabs');
   expect(await texts()).toEqual(both('name: Tab list\nowner: navigation\nsince: "2024-01-31"\n'));
+});
+
+test('an edit that its window didn’t live to see saved is there in the next one', async () => {
+  const entries = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => entries.get(key) ?? null,
+    setItem: (key: string, value: string) => entries.set(key, value),
+    removeItem: (key: string) => entries.delete(key),
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const left = { base: SPEC, text: SPEC.replace('Tabs', 'Tab list') };
+  keepSpecEdit('Tabs', left);
+  await refreshSpec();
+  expect(await texts()).toEqual([left.text, SPEC]);
+  await saveSpecAgain('Tabs');
+  expect([...(await texts()), keptSpecEdit('Tabs')]).toEqual([...both(left.text), null]);
+
+  // It was saved, only nobody heard of it.
+  keepSpecEdit('Tabs', left);
+  await refreshSpec();
+  expect([shown(), keptSpecEdit('Tabs')]).toEqual([left.text, null]);
 });

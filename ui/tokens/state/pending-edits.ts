@@ -12,6 +12,7 @@ import {
   type TokenDocument,
   type TokenLeaf,
 } from '../../../common/token-tree.ts';
+import { valueText } from '../values/value-notation.ts';
 
 /** A change of one token that isn't saved yet. */
 export interface PendingTokenEdit {
@@ -64,7 +65,7 @@ export interface AppliedEdits {
   edits: PendingEdits;
   /** Paths whose place is gone, or taken by something that the edit would destroy. */
   lost: string[];
-  /** Paths at which others have changed the same. The edit goes before. */
+  /** Where others have changed the same, with their values. The edit goes before. */
   clashes: string[];
 }
 
@@ -89,7 +90,8 @@ export function applyEdits(read: TokenDocuments, layout: TokenLayoutSummary, edi
       continue;
     }
     const wanted = isDeletion ? undefined : edit.token;
-    const merged = mergeChange(before, wanted, now, () => clashes.add(path)) as TokenLeaf | undefined;
+    const theirs = now ? `${path} (${valueText(now.$value)})` : path;
+    const merged = mergeChange(before, wanted, now, () => clashes.add(theirs)) as TokenLeaf | undefined;
     if (merged) setByDotPath(document, path, merged);
     else deleteByDotPath(document, path);
     applied.set(key, { ...edit, before: now, token: merged ?? edit.token });

@@ -207,7 +207,7 @@ describe('saving', () => {
     expect(await editor.save()).toEqual({
       ok: false,
       error:
-        'The token files have changed and have no place for these unsaved changes any more: red. Others have changed the same: blue, green. Save again to put your changes in the place of theirs.',
+        'The token files have changed and have no place for these unsaved changes any more: red. Others have changed the same: blue (#00a), green (#0a0). Save again to put your changes in the place of theirs.',
     });
     expect(await json(PRIMITIVE)).toEqual(theirs);
     expect(await editor.save()).toEqual(OK);
