@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { StorybookState } from '../common/storybook.ts';
 import { startForTest } from './harness/application.ts';
 import { projectWithStorybook } from './harness/fake-storybook.ts';
+import { FIRST_STORY_MS } from './harness/platform-project.ts';
 import { freePort, isListening } from './harness/ports.ts';
 import { freshProject } from './harness/project.ts';
 import { sharedProject } from './harness/shared-project.ts';
@@ -35,7 +36,7 @@ export const Morning = {};
   // Until then the preview's frame is replaced, and who waits inside it is told that the page has closed.
   await page.getByText('Storybook: Running').waitFor();
   const preview = page.frameLocator('[title="Component Preview"]').frameLocator('#storybook-preview-iframe');
-  await preview.getByText('Good morning, Ada').waitFor({ timeout: 120_000 });
+  await preview.getByText('Good morning, Ada').waitFor({ timeout: FIRST_STORY_MS });
   const report = await page.evaluate(() => window.loomDesk?.invoke('getStorybookStatus'));
   expect(report).toMatchObject({ shownStory: '/story/components-greeting--morning' });
   await quit();

@@ -29,6 +29,9 @@ export const PROJECT_FILES: Record<string, string> = {
   }),
 };
 
+/** A Storybook that has just started bundles every package before it shows anything. */
+export const FIRST_STORY_MS = 120_000;
+
 /** Runs a platform's whole set-up. Answers what it reported, up to its last event. */
 export function setUpPlatform(
   projectRoot: string,
@@ -106,7 +109,7 @@ async function showStory(libraryDir: string, browser: Browser, screenshot?: stri
     const story = 'components-sample--default&globals=theme:dark';
     await page.goto(`http://localhost:${port}/?path=/story/${story}`);
     const button = page.frameLocator('#storybook-preview-iframe').getByRole('button', { name: 'Save changes' });
-    await button.waitFor();
+    await button.waitFor({ timeout: FIRST_STORY_MS });
     if (screenshot) await page.screenshot({ path: screenshot });
     return await button.evaluate((element) => {
       const { backgroundColor, color } = getComputedStyle(element);
