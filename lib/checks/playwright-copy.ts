@@ -44,5 +44,6 @@ export function ownPlaywrightVersion(): string {
 /** The user's proxy and download host included. The application's own copy looks for browsers by this process's variables. */
 export function installerEnvironment(libraryDir?: string): NodeJS.ProcessEnv {
   const { PLAYWRIGHT_BROWSERS_PATH } = process.env;
-  return getBundledEnv(libraryDir === undefined ? { ...process.env, PLAYWRIGHT_BROWSERS_PATH } : process.env);
+  const base = { ...process.env, FORCE_COLOR: '0' };
+  return getBundledEnv(libraryDir === undefined ? { ...base, PLAYWRIGHT_BROWSERS_PATH } : base);
 }

@@ -20,6 +20,7 @@ export type OnOutput = (text: string) => void;
 const BUILD_FOLDER = /^chromium-(\d+)$/;
 /** Of the installer's output, in its failure. */
 const TAIL_CHARS = 4000;
+const PROGRESS_ROWS = /^\|?[■ ]*\| +\d+% of .*\n/gm;
 
 /** Downloads under way, by library; the application's own under "". */
 const installs = new Map<string, Promise<BrowserStatus>>();
@@ -147,7 +148,7 @@ async function runInstall(onOutput: OnOutput, libraryDir?: string): Promise<Brow
 
   const status = await getBrowserStatus(libraryDir);
   if (status.installed) return status;
-  const output = tail.trim();
+  const output = tail.replace(PROGRESS_ROWS, '').trim();
   throw new Error(
     `Playwright browser install exited with code ${code} but the browser is still missing. Run this by hand to see the full output: ${command}${output && `\n\n${output}`}`,
   );

@@ -31,6 +31,7 @@ function serve(stored: Settings, answers: Answers = {}) {
       Object.assign(stored, patch);
     },
     fetchModels: () => ({ data: [{ id: 'model-b' }, { id: 'model-a' }] }),
+    getPlaywrightBrowserStatus: () => ({ installed: true }),
     ...answers,
   });
   return saved;
@@ -122,6 +123,7 @@ test('nothing is saved over settings that could not be read', async () => {
 test.each([
   ['Project', 'Use system Node.js instead of bundled', false],
   ['Version control', 'Commit after each agent run', true],
+  ['Visual Testing', 'Enable visual testing', true],
   ['Advanced', 'Show token usage and timing stats while the agent runs', true],
 ])('a switch of the %s section that could not be saved moves back and says why', async (section, name, isOn) => {
   serve({ provider: 'anthropic', apiKey: 'k' }, { saveSettings: () => fail('The disk is full.') });
@@ -130,6 +132,40 @@ test.each([
   await page.getByText(name).click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('The disk is full.');
   expect((control.element() as HTMLInputElement).checked).toBe(isOn);
+});
+
+test('a browser for visual tests is downloaded while its progress is shown, and a failure stays', async () => {
+  const missing = { installed: false, revision: '920', otherRevisions: ['905'], installCommand: 'npx install' };
+  let finish = (_status: object) => {};
+  const installPlaywrightBrowser = vi
+    .fn()
+    .mockRejectedValueOnce(new Error('The download has failed. Run: npx install\n\nserver returned code 503'))
+    .mockReturnValue(new Promise((resolve) => (finish = resolve)));
+  serve({ provider: 'anthropic' }, { getPlaywrightBrowserStatus: () => missing, installPlaywrightBrowser });
+  let say = (_text: string) => {};
+  const stop = vi.fn();
+  const onStream = (name: string, listener: typeof say) => {
+    if (name === 'browser-install') say = listener;
+    return stop;
+  };
+  Object.assign(globalThis.loomDesk as object, { onStream });
+
+  await openSettings('Visual Testing');
+  await expect.element(page.getByText(/chromium-920.*chromium-905 from another project/)).toBeVisible();
+  await button('Download browser').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The download has failed. Run: npx install');
+  await expect.element(page.getByText('server returned code 503')).toBeVisible();
+  expect(await faults()).toEqual([]);
+
+  await button('Download browser').click();
+  await expect.element(page.getByText('Starting download…')).toBeVisible();
+  say('Downloading Chrome\n|■■■■    |  50% of 160 MiB\n');
+  await expect.element(page.getByText('50% of 160 MiB', { exact: true })).toBeVisible();
+  await expect.element(button('Downloading…')).toBeDisabled();
+  finish({ ...missing, installed: true });
+  await expect.element(page.getByText('Installed', { exact: true })).toBeVisible();
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
+  expect(stop).toHaveBeenCalledTimes(2);
 });
 
 test('a project is put under git, and what is in the way is told', async () => {

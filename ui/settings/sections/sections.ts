@@ -7,6 +7,7 @@ import type { SettingsSection } from './settings-section.ts';
 import { skills } from './skills.tsx';
 import { terms } from './terms.tsx';
 import { versionControl } from './version-control.tsx';
+import { visualTesting } from './visual-testing.tsx';
 
 /** In the order of the page's list. A further section is a file in `sections/` and its name here. */
 export const SETTINGS_SECTIONS: [SettingsSection, ...SettingsSection[]] = [
@@ -14,6 +15,7 @@ export const SETTINGS_SECTIONS: [SettingsSection, ...SettingsSection[]] = [
   provider,
   project,
   versionControl,
+  visualTesting,
   advanced,
   plugins,
   skills,
