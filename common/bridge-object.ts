@@ -15,6 +15,8 @@ export interface Streams {
   menu: MenuEvent;
   /** What the installer of the test browser says, in pieces of any length. */
   'browser-install': string;
+  /** The Figma plugin came, went, or has something else selected. */
+  figma: { type: string };
 }
 export type StreamName = keyof Streams;
 

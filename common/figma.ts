@@ -51,3 +51,11 @@ export interface FigmaVariable {
   resolvedType: string;
   collection?: string;
 }
+
+/** The Corvalen plugin in the designer's Figma, as far as it has told. */
+export interface FigmaPluginStatus {
+  connected: boolean;
+  /** Of the file that is open there. */
+  fileName: string | null;
+  selection: { name: string }[];
+}

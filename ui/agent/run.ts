@@ -12,7 +12,7 @@ import { type AgentRun, IDLE } from './session/session-state.ts';
 import { type RunFollowers, studioOptions } from './session/studio-options.ts';
 
 export type { AgentRunRecorder } from './session/session-options.ts';
-export type { SessionSnapshot } from './session/session-state.ts';
+export type { AgentRun, SessionSnapshot } from './session/session-state.ts';
 
 export const agentRun = createStore<AgentRun>({ ...IDLE, autoApproveCommands: false });
 

@@ -1,5 +1,6 @@
 import './frame.css';
 import { useEffect } from 'react';
+import { PlanDialogs } from '../agent/plan-review.tsx';
 import { lazily } from '../store/lazily.tsx';
 import { followStorybookStarts } from '../workspace/platforms.ts';
 import { followAgent } from './flows/follow-agent.ts';
@@ -25,6 +26,7 @@ export function Frame() {
       <FrameHeader />
       <ShownPages />
       <StatusChips />
+      <PlanDialogs />
       <NoticeDialog />
       <Tour />
     </>

@@ -298,8 +298,7 @@ test('a questionnaire is for new work only; the work order hears how it went', a
   const onQuestionnaire = vi.fn();
   const answers: unknown[] = [];
   const field = { id: 'size', type: 'text', label: 'Size?' } as const;
-  // A model can leave out anything.
-  const sections = [{ fields: [field, field] }, { heading: 'Colors' } as unknown as { fields: [] }];
+  const sections = [{ fields: [field, field] }, { heading: 'Colors', fields: [] }];
   const ask: Script = async ({ tools }) => {
     const answer = new Promise((done) => tools.onQuestionnairePresented({ title: 'Card', sections }, done));
     answers.push(await answer);
@@ -319,6 +318,29 @@ test('a questionnaire is for new work only; the work order hears how it went', a
     { status: 'skipped' },
   ]);
   expect(onQuestionnaire.mock.calls).toEqual([['presented', 2], ['answered'], ['presented', 2], ['skipped']]);
+});
+
+test.each<[string, (session: AgentSession, fail: () => void) => void]>([
+  ['stopped', (session) => session.stop()],
+  ['broken off', (_, fail) => fail()],
+])('an answer is there while it is written, and stays as far as it came when it is %s', async (_, end) => {
+  const failure = Promise.withResolvers<void>();
+  const onChatMessage = vi.fn();
+  const write: Script = async ({ tell }) => {
+    tell({ type: 'text_delta', text: 'I begin ' }, { type: 'text_delta', text: 'with the' });
+    await failure.promise;
+    tell({ type: 'error', error: 'API error: gone' });
+    return null;
+  };
+  const { session, state } = sessionOn([write], { options: { recorder: { onChatMessage } } });
+  const generation = session.generate('A card');
+  await vi.waitFor(() => expect(state.get().answer).toBe('I begin with the'));
+  end(session, failure.resolve);
+  failure.resolve();
+  await generation;
+  const said = { role: 'assistant', text: 'I begin with the' };
+  expect(state.get()).toMatchObject({ answer: '', chatMessages: [{ role: 'user' }, said] });
+  expect(onChatMessage).toHaveBeenLastCalledWith(said);
 });
 
 test('what the model says before its answer breaks off stands once in the conversation and in the work order', async () => {

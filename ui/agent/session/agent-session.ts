@@ -130,8 +130,9 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     },
     stop(): void {
       release();
-      const { events, error, chatMessages, commandRequests } = state.get();
-      state.set({ ...IDLE, events, error, chatMessages, commandRequests });
+      const { events, error, chatMessages, commandRequests, answer } = state.get();
+      const said: ChatMessage[] = answer.trim() ? [{ role: 'assistant', text: answer.trim() }] : [];
+      state.set({ ...IDLE, events, error, chatMessages: [...chatMessages, ...said], commandRequests });
     },
     /** Back to nothing in hand and nothing said. */
     reset: (): void => open(NOTHING_IN_HAND, []),

@@ -54,7 +54,7 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
     }
     return { history: hasFailed ? withoutRefusedImages(messages) : messages, hasFailed };
   } finally {
-    narrator.settle();
+    narrator.end();
   }
 }
 

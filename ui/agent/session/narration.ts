@@ -37,7 +37,7 @@ export function createNarrator(state: StateOf<AgentRun>, record: (message: ChatM
   const say = (text: string) => {
     const message: ChatMessage = { role: 'assistant', text };
     unsettled.push(message);
-    state.set({ chatMessages: [...state.get().chatMessages, message] });
+    state.set({ chatMessages: [...state.get().chatMessages, message], answer: '' });
   };
   const takeBack = () => {
     if (unsettled.length === 0) return;
@@ -48,6 +48,13 @@ export function createNarrator(state: StateOf<AgentRun>, record: (message: ChatM
   const settle = () => {
     for (const message of unsettled.splice(0)) record(message);
   };
+  /** An answer that is broken off for good stays, as far as it came. */
+  const end = () => {
+    const text = buffer.text.trim();
+    buffer.text = '';
+    if (text) say(text);
+    settle();
+  };
   return {
     hear(event: AgentEvent): void {
       if (event.type === 'retry' || event.type === 'rate_limit') takeBack();
@@ -55,6 +62,8 @@ export function createNarrator(state: StateOf<AgentRun>, record: (message: ChatM
       if (text) {
         count += 1;
         say(text);
+      } else {
+        state.set({ answer: buffer.text });
       }
       if (event.type === 'turn_complete') endedWithWords = text !== null;
       if (event.type === 'usage' || event.type === 'usage_unavailable' || event.type === 'turn_complete') settle();
@@ -66,6 +75,6 @@ export function createNarrator(state: StateOf<AgentRun>, record: (message: ChatM
     },
     hasSpoken: () => count > 0,
     endedWithWords: () => endedWithWords,
-    settle,
+    end,
   };
 }

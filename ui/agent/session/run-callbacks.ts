@@ -32,7 +32,7 @@ export function callbacksOf(
     },
     onTokensChanged: options.onTokensChanged,
     onGitChanged: options.onGitChanged,
-    ...(!options.isUnattended && questionsOf(run)),
+    ...questionsOf(run),
   };
 }
 
@@ -76,8 +76,7 @@ function questionsOf(run: CurrentRun): ToolCallbacks {
       // An iteration is about something that is there already.
       if (run.kind === 'iteration' || !run.isCurrent()) return answer({ status: 'skipped' });
       questionnaire.ask(answer);
-      // The model may leave out anything.
-      const fieldCount = request.sections.reduce((sum, { fields }) => sum + (fields?.length ?? 0), 0);
+      const fieldCount = request.sections.reduce((sum, { fields }) => sum + fields.length, 0);
       run.options.recorder?.onQuestionnaire?.('presented', fieldCount);
       run.state.set({ pendingQuestionnaire: request, activityLabel: 'Waiting for your input...' });
     },

@@ -7,8 +7,6 @@ export interface AgentSessionOptions {
   /** Without the skills: each run reads those itself. */
   platform?: AgentPlatformProfile;
   tokenLayers?: readonly string[];
-  /** No screen shows what the agent asks: it goes by its own defaults, and runs no command that needs a permission. */
-  isUnattended?: boolean;
   recorder?: AgentRunRecorder;
   /** Files of the library were written, also by a run that was stopped. */
   onFilesWritten?(): void;

@@ -23,6 +23,8 @@ export interface AgentRun {
   /** Commands run without being asked about. The switch outlives the conversation. */
   autoApproveCommands: boolean;
   chatMessages: readonly ChatMessage[];
+  /** What the model says right now. It becomes a message once something else follows. */
+  answer: string;
 }
 
 export interface ChatMessage {
@@ -69,6 +71,7 @@ export const IDLE: Omit<AgentRun, 'autoApproveCommands'> = {
   pendingScriptPermission: null,
   commandRequests: [],
   chatMessages: [],
+  answer: '',
 };
 
 export const failedWith = (error: string): Partial<AgentRun> => ({

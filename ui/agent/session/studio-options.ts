@@ -15,8 +15,6 @@ export function studioOptions(followers: RunFollowers): AgentSessionOptions {
   return {
     platform: platformProfile(),
     tokenLayers: project.get().tokenLayers ?? undefined,
-    // Until the agent's panel shows questions, plans and commands.
-    isUnattended: true,
     onFilesWritten: refreshLibrary,
     ...(gitState.get().active && { onGitChanged: refreshRepository }),
     ...followers,

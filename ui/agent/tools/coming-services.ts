@@ -2,10 +2,12 @@
  * Operations that the tools call and that no contract holds yet. Until one joins the bridge, calling it fails with the
  * bridge's own sentence. Once its family has client functions, `services.ts` takes those and the entry here goes.
  */
+import type { Unsubscribe } from '../../../common/bridge-object.ts';
 import { operation, outside } from '../../../common/contract/operation.ts';
 import { anything } from '../../../common/contract/shapes.ts';
-import type { FigmaDesignContext, FigmaVariableMap } from '../../../common/figma.ts';
+import type { FigmaDesignContext, FigmaPluginStatus, FigmaVariableMap } from '../../../common/figma.ts';
 import { client } from '../../bridge/client.ts';
+import { getBridge, isDesktopShell } from '../../bridge/shell.ts';
 
 function coming<Reply>(name: string) {
   return <Own extends unknown[]>(toArgument: (...own: Own) => unknown) =>
@@ -27,7 +29,11 @@ interface FigmaReply {
 }
 
 /** Figma's own tool server is "available" where this build can have an account there. */
-export const figmaAuthStatus = coming<{ mcp: { available: boolean } }>('figmaAuthStatus')(none);
+export const figmaAuthStatus = coming<{ mcp: { available: boolean }; plugin: FigmaPluginStatus }>('figmaAuthStatus')(
+  none,
+);
+export const onFigmaPluginEvent = (listener: () => void): Unsubscribe =>
+  isDesktopShell() ? getBridge().onStream('figma', listener) : () => {};
 export const extractFigmaDesign = coming<FigmaDesignContext>('extractFigmaDesign')(ofNode);
 export const extractFigmaVariables = coming<FigmaVariableMap>('extractFigmaVariables')(ofUrl);
 export const figmaScreenshot = coming<{ screenshot?: string; mimeType?: string; text?: string }>('figmaScreenshot')(

@@ -1,5 +1,6 @@
 /** The tools that put something before the designer. Those that wait do so until a screen answers. */
-import type { PlanProposal, PlanReviewResult, QuestionnaireAnswer, QuestionnaireRequest } from './questions.ts';
+import type { PlanProposal, PlanReviewResult, QuestionnaireAnswer } from './questions.ts';
+import { readPlan, readQuestionnaire } from './read-questions.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
 import { anything, listOf, number, oneOf, optional, record, saying, text } from './tool-input.ts';
 
@@ -39,7 +40,7 @@ export const presentQuestionnaire = tool({
   run: async (input, { callbacks }) => {
     const show = callbacks.onQuestionnairePresented;
     const answer = show
-      ? await new Promise<QuestionnaireAnswer>((resolve) => show(input as QuestionnaireRequest, resolve))
+      ? await new Promise<QuestionnaireAnswer>((resolve) => show(readQuestionnaire(input), resolve))
       : { status: 'skipped' };
     return JSON.stringify(answer);
   },
@@ -76,7 +77,7 @@ The approved plan stays on screen. Report your progress on it with update_plan_s
   run: async (input, { callbacks }) => {
     const show = callbacks.onPlanPresented;
     if (!show) return JSON.stringify({ status: 'approved' });
-    const result = await new Promise<PlanReviewResult>((resolve) => show(input as PlanProposal, resolve));
+    const result = await new Promise<PlanReviewResult>((resolve) => show(readPlan(input as PlanProposal), resolve));
     const { image, ...review } = result;
     if (!image || review.status === 'cancelled') return JSON.stringify(result);
     return [textBlock(JSON.stringify({ ...review, image_attached: true })), imageBlock(image.data, image.media_type)];

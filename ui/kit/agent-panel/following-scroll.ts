@@ -12,20 +12,14 @@ export function useFollowingScroll(
   list: RefObject<HTMLElement | null>,
   ids: string[],
 ): () => void {
-  const last = useRef<{ following: boolean; ids: string[] | null; hidden: number }>({
-    following: true,
-    ids: null,
-    hidden: 0,
-  });
+  const last = useRef<Last>({ following: true, ids: null, hidden: 0, top: 0 });
 
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
     const { current } = last;
-    if (current.ids === null) current.following = isNearEnd(element);
-    else if (current.following && (isExtended(current.ids, ids) || hiddenHeight(element) > current.hidden)) {
-      scrollToEnd(element);
-    }
+    const isExtended = current.ids === null || isLonger(current.ids, ids);
+    if (current.following && (isExtended || hiddenHeight(element) > current.hidden)) scrollToEnd(element, current);
     current.ids = ids;
     current.hidden = hiddenHeight(element);
   });
@@ -36,7 +30,7 @@ export function useFollowingScroll(
     if (!element || !list.current) return;
     const { current } = last;
     const observer = new ResizeObserver(() => {
-      if (current.following && hiddenHeight(element) > current.hidden) scrollToEnd(element);
+      if (current.following && hiddenHeight(element) > current.hidden) scrollToEnd(element, current);
       current.hidden = hiddenHeight(element);
     });
     observer.observe(list.current);
@@ -45,8 +39,22 @@ export function useFollowingScroll(
   }, [scroller, list]);
 
   return () => {
-    if (scroller.current) last.current.following = isNearEnd(scroller.current);
+    const element = scroller.current;
+    if (!element) return;
+    const { current } = last;
+    // The list may have grown again by the time a scroll to its end is told. Only a reader leaves the end upwards.
+    const isUpwards = element.scrollTop < current.top;
+    current.following = isNearEnd(element) || (current.following && !isUpwards);
+    current.top = element.scrollTop;
   };
+}
+
+interface Last {
+  following: boolean;
+  ids: string[] | null;
+  hidden: number;
+  /** Where the list was scrolled to. */
+  top: number;
 }
 
 function isNearEnd(element: HTMLElement): boolean {
@@ -58,10 +66,11 @@ function hiddenHeight(element: HTMLElement): number {
   return element.scrollHeight - element.clientHeight;
 }
 
-function scrollToEnd(element: HTMLElement): void {
+function scrollToEnd(element: HTMLElement, last: Last): void {
   element.scrollTop = element.scrollHeight;
+  last.top = element.scrollTop;
 }
 
-function isExtended(before: string[], now: string[]): boolean {
+function isLonger(before: string[], now: string[]): boolean {
   return now.length > before.length && before.every((id, index) => id === now[index]);
 }

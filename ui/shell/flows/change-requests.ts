@@ -1,19 +1,23 @@
-import { agentRun, generate, iterate } from '../../agent/run.ts';
+import { type AgentRun, agentRun, generate, iterate } from '../../agent/run.ts';
+import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { requestWork } from './request-work.ts';
 
 /** What the user typed: a change to what is in hand, an answer to the agent, or the beginning of something new. */
-export function sendRequest(text: string): void {
+export function sendRequest(text: string, images: AttachedImage[] = []): void {
   requestPanel('agent');
-  const hasAgentSpoken = agentRun.get().chatMessages.some(({ role }) => role === 'assistant');
-  if (artifact.get().component || hasAgentSpoken) requestChange(text);
-  else requestWork({ prompt: text }, () => void generate(text));
+  if (artifact.get().component || hasAgentSpoken(agentRun.get())) requestChange(text, images);
+  else requestWork({ prompt: text }, () => void generate(text, attachmentsToImageBlocks(images)));
 }
 
-export function requestChange(text: string): void {
+export const hasAgentSpoken = ({ chatMessages }: AgentRun): boolean =>
+  chatMessages.some(({ role }) => role === 'assistant');
+
+export function requestChange(text: string, images: AttachedImage[] = []): void {
   const name = artifact.get().componentName;
-  requestWork({ kind: 'change', ...(name && { name }), prompt: text }, () => void iterate(text));
+  const intent = { kind: 'change', ...(name && { name }), prompt: text } as const;
+  requestWork(intent, () => void iterate(text, attachmentsToImageBlocks(images)));
 }
 
 const CHECKS: Record<string, { issue: string; passes: string } | undefined> = {

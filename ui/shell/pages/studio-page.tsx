@@ -3,11 +3,8 @@ import { conventionText, conventionValue, DEFAULT_COMPONENTS_DIR } from '../../.
 import { agentRun, stop } from '../../agent/run.ts';
 import { canvasContext } from '../../canvas/context.ts';
 import { LibrarySidebar } from '../../components/library-sidebar.tsx';
-import { PlatformJobLog } from '../../jobs/platform-job-log.tsx';
-import { Alert } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { DocTabs } from '../../studio/doc-tabs.tsx';
-import { PanelNote } from '../../studio/panel-note.tsx';
 import { panelRequest } from '../../studio/panel-request.ts';
 import { StudioShell } from '../../studio/studio-shell.tsx';
 import { StudioTaskbar } from '../../studio/studio-taskbar.tsx';
@@ -18,6 +15,7 @@ import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { sendRequest } from '../flows/change-requests.ts';
 import { closeDocuments, dropComponent, revealInLibrary, selectArtifact } from '../flows/documents.ts';
+import { AgentPane } from './agent-pane.tsx';
 import { Stage } from './studio-stage.tsx';
 
 export function StudioPage() {
@@ -68,22 +66,6 @@ function Documents() {
       onViewChange={(view) => documents.set({ view })}
       disabled={useStore(agentRun, (now) => now.isRunning)}
     />
-  );
-}
-
-function AgentPane() {
-  const job = useStore(platformJob, (now) => now.job);
-  const error = useStore(agentRun, (now) => now.error);
-  return (
-    <div className="app__agent-panel" data-tour="chat-pane">
-      <PanelNote>This is where you will tell the agent what to build, and follow how it does it.</PanelNote>
-      {job && <PlatformJobLog job={job} />}
-      {error && (
-        <Alert className="app__error" variant="warning" inverted>
-          {error}
-        </Alert>
-      )}
-    </div>
   );
 }
 

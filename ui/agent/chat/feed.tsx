@@ -1,0 +1,53 @@
+import { filledText } from '../../../common/filled-text.ts';
+import type { AgentPanelItem } from '../../kit/kit.ts';
+import type { ChatMessage, CommandRequest } from '../session/session-state.ts';
+import { ChatMarkdown } from './chat-markdown.tsx';
+
+/** The conversation in the order in which it happened. `awaiting` is the one command that can still be answered. */
+export function feedOf(
+  messages: readonly ChatMessage[],
+  requests: readonly CommandRequest[],
+  awaiting: CommandRequest | undefined,
+): AgentPanelItem[] {
+  const items: AgentPanelItem[] = [];
+  const left = [...requests];
+  const placeCommands = (messageCount: number) => {
+    while (left[0] && left[0].afterMessage <= messageCount) items.push(commandItem(left.shift() as CommandRequest));
+  };
+  const commandItem = (record: CommandRequest) => commandItemOf(record, record === awaiting);
+  messages.forEach((message, index) => {
+    placeCommands(index);
+    items.push(messageItem(message, index));
+  });
+  placeCommands(Number.POSITIVE_INFINITY);
+  return items;
+}
+
+export const messageId = (index: number) => `msg-${index}`;
+
+const messageItem = ({ role, text }: ChatMessage, index: number): AgentPanelItem => ({
+  type: 'message',
+  id: messageId(index),
+  author: role === 'user' ? 'user' : 'agent',
+  content: <ChatMarkdown text={text} />,
+});
+
+function commandItemOf({ id, request, status, autoApproved }: CommandRequest, isAwaiting: boolean): AgentPanelItem {
+  const { command, args, cwd, reason } = request;
+  return {
+    type: 'command_confirmation',
+    id,
+    request: {
+      command: [command, ...args].join(' '),
+      summary: filledText(reason) ?? 'This command is not one of the scripts declared in platform.yml.',
+      workingDirectory: filledText(cwd) ?? 'Project root',
+      expectedChanges: [
+        autoApproved
+          ? 'Allowed automatically — auto-approve is on for this session'
+          : 'Not described by the agent — read the command before allowing it',
+      ],
+      // What a stop left open was never run.
+      status: status === 'pending' && !isAwaiting ? 'rejected' : status,
+    },
+  };
+}

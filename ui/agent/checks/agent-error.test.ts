@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { classifyAgentError } from './agent-error.ts';
+
+const long = 'x'.repeat(200);
+
+test.each([
+  ['API error 413: too big', 'The request was too large to send.'],
+  ['API error: Request body too large for model', 'The request was too large to send.'],
+  ['API error: 401 invalid x-api-key', 'The AI provider rejected the API key.'],
+  ['Error 403: forbidden', 'The AI provider rejected the API key.'],
+  ['API error: Error 429', 'The AI provider is rate-limiting requests.'],
+  ['Request failed with status 502', 'The AI service is temporarily unavailable.'],
+  ['API error 404: network of models unknown', "Couldn't reach the AI service."],
+  ['API error 404: no such model\nat line 1', 'API error 404: no such model'],
+  ['Error rebuilding tokens: exit 1', 'The token build failed.'],
+  ['Style Dictionary gave up', 'The token build failed.'],
+  ['API error: connect ECONNREFUSED 127.0.0.1:1', "Couldn't reach the AI service."],
+  [`\n${long}`, `${long.slice(0, 157)}…`],
+  [
+    'Preflight validation failed: [reference_not_found] a\n[reference_not_found] b',
+    "Validation caught 2 token references pointing at values that don't exist yet.",
+  ],
+  [
+    'Preflight validation failed: [reference_not_found] a\n[reference_not_found] b\n[type_mismatch] c',
+    'Validation caught 3 issues in the generated tokens.',
+  ],
+  ['preflight validation failed', 'Validation caught 1 issue in the generated tokens.'],
+])('%s', (raw, headline) => {
+  expect(classifyAgentError(raw).headline).toBe(headline);
+});

@@ -1,0 +1,76 @@
+export interface ClassifiedError {
+  headline: string;
+  hint?: string;
+}
+
+const REFUSALS: readonly (ClassifiedError & { fits: (status: number) => boolean })[] = [
+  {
+    fits: (status) => status === 413,
+    headline: 'The request was too large to send.',
+    hint: 'Try fewer or smaller reference images.',
+  },
+  {
+    fits: (status) => status === 401 || status === 403,
+    headline: 'The AI provider rejected the API key.',
+    hint: 'Check your provider settings.',
+  },
+  {
+    fits: (status) => status === 429,
+    headline: 'The AI provider is rate-limiting requests.',
+    hint: 'It retries automatically — no action needed.',
+  },
+  {
+    fits: (status) => status >= 500,
+    headline: 'The AI service is temporarily unavailable.',
+    hint: 'Try again in a moment.',
+  },
+];
+
+/** What a run's failure means to the designer, in a sentence and what helps. */
+export function classifyAgentError(raw: string): ClassifiedError {
+  const text = raw.trim();
+  if (/preflight validation failed/i.test(text)) return validationError(text);
+  const status = statusIn(text);
+  const refusal = REFUSALS.find(({ fits }) => fits(status));
+  if (refusal) return { headline: refusal.headline, hint: refusal.hint };
+  if (/error rebuilding tokens|reference errors|style.?dictionary/i.test(text)) {
+    return { headline: 'The token build failed.', hint: 'Full build output is in the activity log.' };
+  }
+  if (/fetch failed|network|econnrefused|enotfound|socket hang up/i.test(text)) {
+    return { headline: "Couldn't reach the AI service.", hint: 'Check your connection and try again.' };
+  }
+  const [line = ''] = text.split(/\r?\n/);
+  return { headline: line.length > 160 ? `${line.slice(0, 157)}…` : line };
+}
+
+function validationError(text: string): ClassifiedError {
+  const codes = countIssueCodes(text);
+  const references = codes.get('reference_not_found');
+  if (references && codes.size === 1) {
+    return {
+      headline: `Validation caught ${counted(references, 'token reference')} pointing at values that don't exist yet.`,
+      hint: 'This happens mid-generation while layers are being rewritten — full details are in the activity log.',
+    };
+  }
+  const issues = [...codes.values()].reduce((sum, count) => sum + count, 0) || 1;
+  return {
+    headline: `Validation caught ${counted(issues, 'issue')} in the generated tokens.`,
+    hint: 'Full details are in the activity log.',
+  };
+}
+
+/** How often each code in square brackets stands in the text. */
+export function countIssueCodes(text: string): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const [, code = ''] of text.matchAll(/\[([a-z0-9_]+)\]/g)) counts.set(code, (counts.get(code) ?? 0) + 1);
+  return counts;
+}
+
+/** The status of a refused request, 0 when the text names none. */
+function statusIn(text: string): number {
+  if (/request body too large/i.test(text)) return 413;
+  const match = /API error:? (?:Error )?(\d{3})|Error (\d{3}):|status (\d{3})/i.exec(text);
+  return Number(match?.slice(1).find(Boolean) ?? 0);
+}
+
+const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import type { AgentEvent } from '../../../common/agent/agent-events.ts';
+import { formatAuditResult } from '../../../common/generated-code/audit-report.ts';
+import { auditItems } from './audit-items.ts';
+
+const start = (name: string): AgentEvent => ({ type: 'tool_use_start', id: '1', name });
+const result = (name: string, text: string, is_error = false): AgentEvent => ({
+  type: 'tool_result',
+  id: '1',
+  name,
+  result: text,
+  is_error,
+});
+const shellAudit = (exitCode: number) =>
+  formatAuditResult('check_accessibility', {
+    runnerType: 'shell',
+    command: 'npm',
+    args: ['run', 'a11y'],
+    exitCode,
+    stdout: 'All done',
+    stderr: '',
+  } as never);
+
+test.each<[AgentEvent[], object]>([
+  [[], { status: 'pending', reason: 'Not run yet.' }],
+  [[result('validate_css', 'valid'), start('validate_css')], { status: 'running', reason: 'Running...' }],
+  [[start('validate_css'), result('validate_css', 'valid')], { status: 'passed' }],
+  [
+    [result('validate_css', 'Validation found 2 issues:\n- #fff is no token\n  - 3px is no token\n- ')],
+    {
+      status: 'failed',
+      reason: 'Validation found 2 issues:',
+      issues: ['#fff is no token', '3px is no token'],
+    },
+  ],
+  [[result('validate_css', '', true)], { status: 'failed', reason: 'Validation failed.', issues: [] }],
+])('the newest event of a tool says how its check went (%#)', (events, outcome) => {
+  expect(auditItems(events)[0]).toEqual({
+    id: 'css',
+    label: 'CSS Validation',
+    toolName: 'validate_css',
+    ...outcome,
+  });
+});
+
+test.each([
+  ['Accessibility audit passed for all 3 stories of "Card".', false, 'passed', undefined],
+  [shellAudit(0), false, 'passed', undefined],
+  [shellAudit(1), false, 'failed', undefined],
+  [shellAudit(0).replace('code 0', 'code 01'), false, 'failed', undefined],
+  ['Error: no browser\n- install one', true, 'failed', ['install one']],
+])('accessibility: %s', (text, isError, status, issues) => {
+  expect(auditItems([result('check_accessibility', text, isError)])[2]).toMatchObject({
+    status,
+    ...(issues && { issues }),
+  });
+});
+
+test('a check that a stop broke off doesn’t go on', () => {
+  expect(auditItems([start('validate_css')], true)[0]).toMatchObject({ status: 'pending' });
+});

@@ -1,0 +1,75 @@
+import type { AgentEvent, ToolResultEvent } from '../../../common/agent/agent-events.ts';
+
+export type AuditStatus = 'passed' | 'failed' | 'pending' | 'running';
+
+export interface AuditOutcome {
+  status: AuditStatus;
+  /** One line. */
+  reason?: string;
+  /** A line each; the agent can be asked to mend them one by one. */
+  issues?: string[];
+}
+
+export interface AuditItem extends AuditOutcome {
+  id: string;
+  label: string;
+  /** The agent's tool that checks it. */
+  toolName?: string;
+}
+
+type ToolEvent = Extract<AgentEvent, { type: 'tool_use_start' | 'tool_result' }>;
+
+const NOT_RUN: AuditOutcome = { status: 'pending', reason: 'Not run yet.' };
+
+/** `isOver`: the run has ended, and whatever it was checking then was never told. */
+export function auditItems(events: readonly AgentEvent[], isOver = false): AuditItem[] {
+  const checked = (id: string, label: string, toolName: string) => {
+    const outcome = auditItemStatus(toolName, lastToolEvent(events, toolName));
+    return { id, label, toolName, ...(isOver && outcome.status === 'running' ? NOT_RUN : outcome) };
+  };
+  return [
+    checked('css', 'CSS Validation', 'validate_css'),
+    { id: 'code', label: 'Code Validation', status: 'pending', reason: 'Not tracked yet.' },
+    checked('a11y', 'A11y Validation', 'check_accessibility'),
+    checked('composition', 'Composition Validation', 'validate_composition'),
+  ];
+}
+
+export function lastToolEvent(events: readonly AgentEvent[], toolName: string): ToolEvent | undefined {
+  return events.findLast(
+    (event): event is ToolEvent =>
+      (event.type === 'tool_use_start' || event.type === 'tool_result') && event.name === toolName,
+  );
+}
+
+export function auditItemStatus(toolName: string, event: ToolEvent | undefined): AuditOutcome {
+  if (!event) return NOT_RUN;
+  if (event.type === 'tool_use_start') return { status: 'running', reason: 'Running...' };
+  return outcomeOf(toolName, event);
+}
+
+function outcomeOf(toolName: string, { result, is_error }: ToolResultEvent): AuditOutcome {
+  const text = result.trim();
+  const failed = (sentence: string, issues?: string[]): AuditOutcome => ({
+    status: 'failed',
+    reason: firstLineOf(text) || sentence,
+    ...(issues && { issues }),
+  });
+  if (is_error) return failed('Validation failed.', bulletItems(text));
+  if (toolName !== 'check_accessibility') {
+    return /^valid\b/i.test(text) ? { status: 'passed' } : failed('Validation failed.', bulletItems(text));
+  }
+  // A platform may have the audit done by a command of its own, which tells by its exit code.
+  const passing = /^(?:accessibility audit passed|audit "check_accessibility" — exit code 0$)/i;
+  return passing.test(firstLineOf(text)) ? { status: 'passed' } : failed('Accessibility audit failed.');
+}
+
+export const firstLineOf = (text: string): string => text.split(/\r?\n/, 1)[0]?.trim() ?? '';
+
+/** The points of a list, without their hyphens. */
+export function bulletItems(text: string): string[] {
+  return text
+    .split(/\r?\n/)
+    .map((line) => line.trim())
+    .flatMap((line) => (line.startsWith('- ') ? line.slice(2).trim() || [] : []));
+}

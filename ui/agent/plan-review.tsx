@@ -1,0 +1,94 @@
+import './questions/plan-review.css';
+import { useState } from 'react';
+import { readFileAsDataUrl } from '../inspiration/attached-images.ts';
+import { Modal, Plan, type PlanProps } from '../kit/kit.ts';
+import { createStore, useStore } from '../store/store.ts';
+import { agentRun, submitPlan } from './run.ts';
+import type { AgentPlan } from './session/session-state.ts';
+import type { PlanReviewResult } from './tools/questions.ts';
+
+const STATES = { drafting: 'generating', review: 'ready', running: 'running' } as const;
+
+/** The agent's plan for the kit's view of it, and the designer's verdict on it. Null without a plan. */
+export function usePlanReview(plan: AgentPlan | null, submit: (result: PlanReviewResult) => void): PlanProps | null {
+  const phase = plan?.phase;
+  const [draft, setDraft] = useState(emptyDraft(phase));
+  // Each plan that comes up for review is judged afresh.
+  if (draft.phase !== phase) setDraft(phase === 'review' ? emptyDraft(phase) : { ...draft, phase });
+  if (!plan) return null;
+
+  const { comment, image, isSubmitted } = draft;
+  const approve = async () => {
+    setDraft({ ...draft, isSubmitted: true });
+    const shown = image && (await fileToImage(image).catch(() => null));
+    const text = comment.trim();
+    submit({
+      ...(text ? { status: 'approved_with_comment', comment: text } : { status: 'approved' }),
+      ...(shown && { image: shown }),
+    });
+  };
+  return {
+    title: plan.title,
+    state: STATES[plan.phase],
+    steps: plan.steps.map(({ title, status, detail, result, error }, index) => ({
+      id: String(index),
+      title,
+      status,
+      details: detail,
+      result,
+      error,
+      defaultExpanded: phase === 'review',
+    })),
+    showComment: phase === 'review',
+    comment,
+    onCommentChange: (text) => setDraft({ ...draft, comment: text }),
+    commentLabel: 'Comment for the agent',
+    commentPlaceholder: 'Use the icons of @tabler/icons-react, and skip the disabled variant for now…',
+    attachment: image,
+    onAttachmentChange: (file) => setDraft({ ...draft, image: file }),
+    ...(phase === 'review' &&
+      !isSubmitted && { onApprove: () => void approve(), onReject: () => submit({ status: 'cancelled' }) }),
+  };
+}
+
+const emptyDraft = (phase: AgentPlan['phase'] | undefined) => ({
+  phase,
+  comment: '',
+  image: null as File | null,
+  isSubmitted: false,
+});
+
+/** As a model takes it. Fails when the file can't be read. */
+export async function fileToImage(file: File): Promise<NonNullable<PlanReviewResult['image']>> {
+  const address = await readFileAsDataUrl(file);
+  return { media_type: file.type || 'image/png', data: address.slice(address.indexOf(',') + 1) };
+}
+
+/** The running plan lies open, because the designer asked to see it. */
+const planView = createStore({ isOpen: false });
+agentRun.subscribe(() => {
+  if (agentRun.get().activePlan?.phase !== 'running') planView.set({ isOpen: false });
+});
+
+export const viewPlan = (): void => planView.set({ isOpen: true });
+
+/** The plan over the studio: while it waits for its verdict, and later on request. */
+export function PlanDialogs() {
+  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const plan = useStore(agentRun, (now) => now.activePlan);
+  const isViewed = useStore(planView, (now) => now.isOpen);
+  const review = usePlanReview(plan, submitPlan);
+  if (!review) return null;
+  if (plan?.phase === 'review') {
+    return (
+      <Modal open size="large" dismissible={false} title="Review the agent's plan" onOpenChange={() => {}}>
+        <Plan {...review} className="plan-review" headingLevel="h3" />
+      </Modal>
+    );
+  }
+  return (
+    <Modal open={isViewed} size="large" title="The agent's plan" onOpenChange={(isOpen) => planView.set({ isOpen })}>
+      <Plan {...review} className={`plan-review ${isRunning ? '' : 'plan-review--over'}`} headingLevel="h3" />
+    </Modal>
+  );
+}

@@ -1,0 +1,81 @@
+import { useEffect } from 'react';
+import { viewPlan } from '../../agent/plan-review.tsx';
+import {
+  agentRun,
+  setAutoApproveCommands,
+  stop,
+  submitQuestionnaire,
+  submitScriptPermission,
+} from '../../agent/run.ts';
+import { PlatformJobLog } from '../../jobs/platform-job-log.tsx';
+import { lazily } from '../../store/lazily.tsx';
+import { useStore } from '../../store/store.ts';
+import { requestPanel } from '../../studio/panel-request.ts';
+import { artifact } from '../../workspace/artifact.ts';
+import { platformJob } from '../../workspace/platform-job.ts';
+import { hasAgentSpoken, sendRequest } from '../flows/change-requests.ts';
+
+const AgentChat = lazily(async () => (await import('../../agent/conversation.tsx')).AgentChat);
+const ErrorNotice = lazily(async () => (await import('../../agent/error-notice.tsx')).ErrorNotice);
+const PlanProgress = lazily(async () => (await import('../../agent/conversation.tsx')).PlanProgress);
+const Questionnaire = lazily(async () => (await import('../../agent/questionnaire.tsx')).Questionnaire);
+
+export function AgentPane() {
+  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const activityLabel = useStore(agentRun, (now) => now.activityLabel);
+  const inHand = useStore(artifact, (now) => now.component && now.componentName);
+  const isFirst = !useStore(agentRun, hasAgentSpoken) && inHand === null;
+  const isAsking = useStore(
+    agentRun,
+    (now) =>
+      now.pendingQuestionnaire !== null || now.pendingScriptPermission !== null || now.activePlan?.phase === 'review',
+  );
+  useEffect(() => {
+    if (isAsking) requestPanel('agent');
+  }, [isAsking]);
+  return (
+    <div className="app__agent-panel" data-tour="chat-pane">
+      <AgentChat
+        messages={useStore(agentRun, (now) => now.chatMessages)}
+        isAnswering={useStore(agentRun, (now) => now.answer.trim() !== '')}
+        commandRequests={useStore(agentRun, (now) => now.commandRequests)}
+        commandAwaitingApproval={useStore(agentRun, (now) => now.pendingScriptPermission !== null)}
+        contextLabel={isRunning ? (activityLabel ?? 'Agent working...') : inHand ? `Editing ${inHand}` : undefined}
+        isRunning={isRunning}
+        mode={isFirst ? 'generate' : 'iterate'}
+        notices={<Notices />}
+        onSend={sendRequest}
+        onStop={stop}
+        onResolveCommand={submitScriptPermission}
+        autoApproveCommands={useStore(agentRun, (now) => now.autoApproveCommands)}
+        onAutoApproveCommandsChange={setAutoApproveCommands}
+      />
+    </div>
+  );
+}
+
+function Notices() {
+  const plan = useStore(agentRun, (now) => now.activePlan);
+  const job = useStore(platformJob, (now) => now.job);
+  const questionnaire = useStore(agentRun, (now) => now.pendingQuestionnaire);
+  const error = useStore(agentRun, (now) => now.error);
+  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  return (
+    <>
+      {plan?.phase === 'running' && <PlanProgress plan={plan} onView={viewPlan} />}
+      {job && <PlatformJobLog job={job} />}
+      {questionnaire && (
+        <Questionnaire
+          questionnaire={questionnaire}
+          onSubmit={submitQuestionnaire}
+          onSkip={() => submitQuestionnaire(null)}
+        />
+      )}
+      {error && (
+        <div className="app__error">
+          <ErrorNotice raw={error} fixing={isRunning} />
+        </div>
+      )}
+    </>
+  );
+}
