@@ -18,3 +18,18 @@ test('a placeholder shows first, and the keyboard opens the list and chooses', a
   expect(onChange).toHaveBeenCalledOnce();
   expect(select.element().querySelector('option')).toBeDisabled();
 });
+
+test('a long choice stays on one line, clear of the indicator', () => {
+  const { host } = mount(
+    <div style={{ width: 120 }}>
+      <Select size="compact" aria-label="Brand">
+        <option>northwind-kids and family</option>
+      </Select>
+    </div>,
+  );
+  const select = host.querySelector('select') as HTMLElement;
+  const { whiteSpace, overflowX, paddingRight } = getComputedStyle(select);
+  expect({ whiteSpace, overflowX }).toEqual({ whiteSpace: 'nowrap', overflowX: 'clip' });
+  expect(select.scrollHeight).toBeLessThanOrEqual(select.clientHeight);
+  expect(Number.parseFloat(paddingRight)).toBeGreaterThan(24);
+});
