@@ -1,5 +1,13 @@
 import { guidance } from '../../common/contract/guidance.ts';
-import { client } from './client.ts';
+import type { SystemGuidance } from '../../common/system-guidance.ts';
+import { client, nothing } from './client.ts';
+
+export const readSystemGuidance = client(guidance.readSystemGuidance);
+export const writeSystemGuidance = client(
+  guidance.writeSystemGuidance,
+  (guidance: SystemGuidance, base?: SystemGuidance | null) => ({ guidance, ...(base !== undefined && { base }) }),
+);
+export const deleteSystemGuidance = client(guidance.deleteSystemGuidance, () => undefined, nothing);
 
 const readDesignMdReply = client(guidance.readDesignMd);
 export const readDesignMd = async (): Promise<string | null> => (await readDesignMdReply()).text;

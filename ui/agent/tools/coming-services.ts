@@ -15,10 +15,6 @@ function coming<Reply>(name: string) {
 }
 const none = () => undefined;
 
-// Guidance
-
-export const readSystemGuidance = coming<{ summary: string | null }>('readSystemGuidance')(none);
-
 // Figma
 
 const ofUrl = (url?: string) => ({ url });

@@ -92,8 +92,10 @@ it('reports progress on the plan, or why the plan does not take it', async () =>
 });
 
 it('joins the guidance of the project and its DESIGN.md', async () => {
-  const guidance = (summary: string | null, designMd: () => Promise<string | null>) =>
-    run('read_system_guidance', {}, {}, { readSystemGuidance: async () => ({ summary }), readDesignMd: designMd });
+  const guidance = (summary: string | null, designMd: () => Promise<string | null>) => {
+    const readSystemGuidance = async () => ({ guidance: null, summary, tokenEstimate: 0 });
+    return run('read_system_guidance', {}, {}, { readSystemGuidance, readDesignMd: designMd });
+  };
   const failing = () => Promise.reject(new Error('gone'));
   const long = async () => 'x'.repeat(60_001);
   expect((await guidance(null, failing)).content).toBe(

@@ -2,7 +2,7 @@ import * as audits from '../../bridge/audits.ts';
 import * as brands from '../../bridge/brands.ts';
 import * as components from '../../bridge/components.ts';
 import * as git from '../../bridge/git.ts';
-import { readDesignMd } from '../../bridge/guidance.ts';
+import { readDesignMd, readSystemGuidance } from '../../bridge/guidance.ts';
 import * as platforms from '../../bridge/platforms.ts';
 import * as plugins from '../../bridge/plugins.ts';
 import * as projectFiles from '../../bridge/project-files.ts';
@@ -25,6 +25,7 @@ export const toolServices = {
   ...visualTests,
   ...coming,
   readDesignMd,
+  readSystemGuidance,
   /** In the system's browser. */
   openAddress: (address: string) => void window.open(address, '_blank', 'noopener,noreferrer'),
 };

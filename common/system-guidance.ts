@@ -1,0 +1,38 @@
+/** The design system's own voice, as people write it and the agent reads it. */
+export interface SystemGuidance {
+  /** Of the document's format. */
+  specVersion: number;
+  /** What the system is for, who uses it and the feel it aims at. */
+  intent?: string;
+  principles?: { principle: string; guidance: string }[];
+  conventions?: {
+    /** The only values that a component's size may take. */
+    sizes?: string[];
+    events?: string;
+    controlled?: string;
+    naming?: string;
+  };
+  /** A component's spec may tighten it, never loosen it. */
+  accessibility?: { conformance?: string; focus?: string; announcements?: string };
+  decisions?: { decision: string; rationale: string }[];
+}
+
+export interface GuidanceReadResult {
+  /** Null when there is none, or none that can be read. */
+  guidance: SystemGuidance | null;
+  /** As the agent gets it, in Markdown. */
+  summary: string | null;
+  tokenEstimate: number;
+}
+
+export type GuidanceSaved =
+  /** With the document when others' changes have joined what was sent. */
+  | { ok: true; guidance?: SystemGuidance }
+  /** Nothing was written: the file has other texts in the same places. `merged` has the sender's there. */
+  | { ok: false; clashes: string[]; merged: SystemGuidance; stored: SystemGuidance | null };
+
+/** In the project's root. */
+export const SYSTEM_GUIDANCE_FILENAME = 'system-guidance.yaml';
+
+/** Advice, not a limit: the whole document goes into every run of the agent. */
+export const GUIDANCE_TOKEN_BUDGET = 1000;

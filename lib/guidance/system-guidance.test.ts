@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest';
+import { freshProject } from '../../e2e/harness/project.ts';
+import { readGuidanceResult } from './guidance-summary.ts';
+import { deleteSystemGuidance, readSystemGuidance, writeSystemGuidance } from './system-guidance.ts';
+
+const HEADING = '# System guidance — authored in Corvalen (Guidance page). Read by agents, never written by them.\n';
+const OPENING = `# System Guidance
+
+This is the design system's own voice: follow it over platform conventions, but an explicit user request overrides it. Component specs may tighten the accessibility baseline, never loosen it.`;
+const nothing = { guidance: null, summary: null, tokenEstimate: 0 };
+
+test('an empty document is a document', async () => {
+  const project = await freshProject();
+  expect(await readGuidanceResult(project.root)).toEqual(nothing);
+  expect(await writeSystemGuidance(project.root, { intent: ' ', principles: [{ principle: '' }] })).toEqual({
+    ok: true,
+  });
+  expect(await project.text('system-guidance.yaml')).toBe(`${HEADING}specVersion: 1\n`);
+  expect(await readGuidanceResult(project.root)).toEqual({
+    guidance: { specVersion: 1 },
+    summary: OPENING,
+    tokenEstimate: 53,
+  });
+  await deleteSystemGuidance(project.root);
+  await deleteSystemGuidance(project.root);
+  expect(await readGuidanceResult(project.root)).toEqual(nothing);
+});
+
+test('a file that was edited by hand keeps what it got right', async () => {
+  const project = await freshProject();
+  await project.lay({
+    'system-guidance.yaml': `
+decisions:
+  - { decision: 4px grid, rationale: Icons, by: Ada }
+  - decision: No shadows
+  - 7
+specVersion: "2"
+intent: "  Dense tools. "
+principles: { principle: Calm, guidance: Quiet }
+conventions: { sizes: [sm, "", 3], events: no, naming: Nouns }
+accessibility: [AA]
+`,
+  });
+  const { guidance, summary } = await readGuidanceResult(project.root);
+  expect(guidance).toEqual({
+    specVersion: 1,
+    intent: '  Dense tools. ',
+    conventions: { sizes: ['sm'], events: 'no', naming: 'Nouns' },
+    decisions: [
+      { decision: '4px grid', rationale: 'Icons' },
+      { decision: 'No shadows', rationale: '' },
+    ],
+  });
+  expect(summary).toBe(`${OPENING}
+
+## Intent
+Dense tools.
+
+## API Conventions
+- Size scale: sm — the only size values allowed in props.
+- Events: no
+- Naming: Nouns
+
+## Decisions
+- **4px grid** — Icons
+- **No shadows** —`);
+});
+
+test.each(['a: [', '', '# nothing yet\n', 'text'])('%j is no guidance, and can be replaced', async (text) => {
+  const project = await freshProject();
+  await project.lay({ 'system-guidance.yaml': text });
+  expect(await readGuidanceResult(project.root)).toEqual(nothing);
+  await writeSystemGuidance(project.root, { intent: 'Calm' }, null);
+  expect(await readSystemGuidance(project.root)).toEqual({ specVersion: 1, intent: 'Calm' });
+});
+
+test('a save leaves what others have changed since the document was read', async () => {
+  const project = await freshProject();
+  const base = { specVersion: 1, intent: 'Calm', conventions: { events: 'past' } };
+  await writeSystemGuidance(project.root, { ...base, conventions: { events: 'past', naming: 'Nouns' } });
+
+  const merged = { specVersion: 1, intent: 'Dense', conventions: { events: 'past', naming: 'Nouns' } };
+  expect(await writeSystemGuidance(project.root, { ...base, intent: 'Dense' }, base)).toEqual({
+    ok: true,
+    guidance: merged,
+  });
+  expect(await writeSystemGuidance(project.root, { ...base, intent: 'Loud' }, base)).toEqual({
+    ok: false,
+    clashes: ['intent'],
+    merged: { ...merged, intent: 'Loud' },
+    stored: merged,
+  });
+  expect(await readSystemGuidance(project.root)).toEqual(merged);
+});

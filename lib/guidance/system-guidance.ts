@@ -1,0 +1,114 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { parse, stringify } from 'yaml';
+import { filledText } from '../../common/filled-text.ts';
+import { mergeChange } from '../../common/merge-change.ts';
+import { type GuidanceSaved, SYSTEM_GUIDANCE_FILENAME, type SystemGuidance } from '../../common/system-guidance.ts';
+import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
+
+const HEADING = '# System guidance — authored in Corvalen (Guidance page). Read by agents, never written by them.\n';
+
+/** Never fails: a file that somebody has edited by hand keeps what it got right. */
+export function normalizeGuidance(value: unknown): SystemGuidance {
+  const { specVersion, intent, principles, conventions, accessibility, decisions } = membersOf(value);
+  const { sizes } = membersOf(conventions);
+  const kept = Array.isArray(sizes) ? sizes.filter((size) => filledText(size) !== null) : [];
+  return withoutAbsent({
+    specVersion: typeof specVersion === 'number' && Number.isFinite(specVersion) ? specVersion : 1,
+    intent: filledText(intent),
+    principles: pairs(principles, 'principle', 'guidance'),
+    conventions: filled({
+      sizes: kept.length > 0 ? kept : null,
+      ...texts(conventions, 'events', 'controlled', 'naming'),
+    }),
+    accessibility: filled(texts(accessibility, 'conformance', 'focus', 'announcements')),
+    decisions: pairs(decisions, 'decision', 'rationale'),
+  }) as unknown as SystemGuidance;
+}
+
+/** Null when there is no usable file. */
+export async function readSystemGuidance(projectRoot: string): Promise<SystemGuidance | null> {
+  return parseGuidance(await readTextFile(guidancePath(projectRoot)).catch(() => null));
+}
+
+export function stringifyGuidance(guidance: unknown): string {
+  // Folded lines would change a whole paragraph in the project's history for one word.
+  return HEADING + stringify(normalizeGuidance(guidance), { lineWidth: 0, aliasDuplicateObjects: false });
+}
+
+/**
+ * With `base`, the document that `guidance` was made from, only the difference goes into the file. Where others have
+ * changed the same, nothing is written.
+ */
+export async function writeSystemGuidance(
+  projectRoot: string,
+  guidance: unknown,
+  base?: unknown,
+): Promise<GuidanceSaved> {
+  let saved: GuidanceSaved = { ok: true };
+  await updateFile(guidancePath(projectRoot), (text) => {
+    const sent = normalizeGuidance(guidance);
+    const stored = parseGuidance(text);
+    if (base === undefined || stored === null) return stringifyGuidance(sent);
+    const clashes: string[] = [];
+    const before = base === null ? { specVersion: sent.specVersion } : normalizeGuidance(base);
+    const merged = normalizeGuidance(mergeChange(before, sent, stored, (place) => clashes.push(place)));
+    if (clashes.length > 0) {
+      saved = { ok: false, clashes, merged, stored };
+      return null;
+    }
+    const next = stringifyGuidance(merged);
+    if (next !== stringifyGuidance(sent)) saved = { ok: true, guidance: merged };
+    return next;
+  });
+  return saved;
+}
+
+export function deleteSystemGuidance(projectRoot: string): Promise<void> {
+  const path = guidancePath(projectRoot);
+  return inTurn(path, () => rm(path, { force: true }));
+}
+
+function guidancePath(projectRoot: string): string {
+  return join(projectRoot, SYSTEM_GUIDANCE_FILENAME);
+}
+
+function parseGuidance(text: string | null): SystemGuidance | null {
+  try {
+    const parsed: unknown = parse(text ?? '', { logLevel: 'error' });
+    return isCollection(parsed) ? normalizeGuidance(parsed) : null;
+  } catch {
+    return null;
+  }
+}
+
+function pairs(value: unknown, ...names: [string, string]): Record<string, string>[] | null {
+  if (!Array.isArray(value)) return null;
+  const items = value
+    .filter(isCollection)
+    .map((item) => Object.fromEntries(names.map((name) => [name, filledText(membersOf(item)[name]) ?? ''])))
+    .filter((item) => names.some((name) => item[name]));
+  return items.length > 0 ? items : null;
+}
+
+function texts(value: unknown, ...names: string[]): Record<string, string | null> {
+  return Object.fromEntries(names.map((name) => [name, filledText(membersOf(value)[name])]));
+}
+
+function filled(members: Record<string, unknown>): Record<string, unknown> | null {
+  const kept = withoutAbsent(members);
+  return Object.keys(kept).length > 0 ? kept : null;
+}
+
+function withoutAbsent(members: Record<string, unknown>): Record<string, unknown> {
+  return Object.fromEntries(Object.entries(members).filter(([, value]) => value !== null));
+}
+
+function membersOf(value: unknown): Record<string, unknown> {
+  return isCollection(value) ? value : {};
+}
+
+/** A list too. */
+function isCollection(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null;
+}
