@@ -1,9 +1,15 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { prepareProfile } from './browser-profile.ts';
 import { browserOrExplain } from './find-browser.ts';
 
+/** For a page of the browser that runs already, once it was asked for one. */
+const WINDOW_LIMIT_MS = 30_000;
+/** For a page to go by itself. One that hangs must not hold up quitting. */
+const LEAVING_LIMIT_MS = 2000;
 const NO_DISPLAY =
   'Corvalen needs a graphical desktop to show its windows. Start it from a desktop session, or set DISPLAY.';
 
@@ -61,7 +67,11 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       reducedMotion: null,
       forcedColors: null,
       contrast: null,
-      ignoreDefaultArgs: options.headless ? [] : ['about:blank', '--force-color-profile=srgb'],
+      ignoreDefaultArgs: [
+        // A page gets a window only for a user's gesture.
+        '--disable-popup-blocking',
+        ...(options.headless ? [] : ['about:blank', '--force-color-profile=srgb']),
+      ],
       args: [
         options.hostRules,
         ...everyStart,
@@ -75,9 +85,10 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     });
 
   const pages = expectPages(context);
-  const openWindow = async () => {
+  const messengers = new Set<ChildProcess>();
+  const openWindow = () => {
     const address = `${options.blankPage}?${randomUUID()}`;
-    const page = pages.expect((candidate) => candidate.url() === address);
+    const { page, fail } = pages.expect((candidate) => candidate.url() === address);
     // A second start with the same profile opens the window in the process that runs already.
     const messenger = spawn(
       executablePath,
@@ -87,11 +98,16 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         ...everyStart,
         ...(chromiumSandbox ? [] : ['--no-sandbox']),
       ],
-      { stdio: 'ignore' },
+      // A terminal's Ctrl+C reaches its whole group, and is for the application to answer.
+      { stdio: 'ignore', detached: process.platform !== 'win32' },
     );
-    messenger.on('error', pages.fail);
-    messenger.on('exit', (code) => {
-      if (code) pages.fail(new Error(`The browser opened no further window (exit code ${code}).`));
+    messenger.on('error', fail);
+    messenger.on('spawn', () => messengers.add(messenger));
+    messenger.on('exit', (code, signal) => {
+      messengers.delete(messenger);
+      const missing = new Error(`The browser opened no further window (${signal ?? `exit code ${code}`}).`);
+      if (code !== 0) fail(missing);
+      else setTimeout(fail, WINDOW_LIMIT_MS, missing).unref();
     });
     return page;
   };
@@ -108,8 +124,26 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       return options.headless ? pages.create() : openWindow();
     },
     onStrangePage: pages.onStrange,
-    close: () => context.close(),
+    close: async () => {
+      // One that finds no running browser any more would become one.
+      await Promise.all([...messengers].map(end));
+      pages.fail(new Error('The browser was closed.'));
+      await leave(context);
+    },
   };
+}
+
+/** A page that is closed by itself can still save what is being typed. With its browser it ends in the middle. */
+async function leave(context: BrowserContext): Promise<void> {
+  const closing = Promise.allSettled(context.pages().map((page) => page.close()));
+  await Promise.race([closing, wait(LEAVING_LIMIT_MS, undefined, { ref: false })]);
+  await context.close();
+}
+
+async function end(child: ChildProcess): Promise<void> {
+  const ended = once(child, 'exit');
+  child.kill('SIGKILL');
+  await ended;
 }
 
 /** A browser that runs already and serves several shells, each in a context of its own. */
@@ -123,15 +157,21 @@ export async function joinBrowser(endpoint: string): Promise<Browser> {
     openPage: pages.create,
     onStrangePage: pages.onStrange,
     close: async () => {
-      await context.close();
+      await leave(context);
       await browser.close();
     },
   };
 }
 
+interface ExpectedPage {
+  fits(page: Page): boolean;
+  resolve(page: Page): void;
+  reject(error: Error): void;
+}
+
 /** Tells the pages that the shell opens from those that other pages open. */
 function expectPages(context: BrowserContext) {
-  const expected = new Set<{ fits(page: Page): boolean; resolve(page: Page): void; reject(error: Error): void }>();
+  const expected = new Set<ExpectedPage>();
   let whenStrange: (page: Page) => void = () => {};
   context.on('page', (page) => {
     const match = [...expected].find((entry) => entry.fits(page));
@@ -142,12 +182,20 @@ function expectPages(context: BrowserContext) {
     expected.delete(match);
     match.resolve(page);
   });
-  const expect = (fits: (page: Page) => boolean) =>
-    new Promise<Page>((resolve, reject) => expected.add({ fits, resolve, reject }));
+  const expect = (fits: (page: Page) => boolean) => {
+    const { promise: page, resolve, reject } = Promise.withResolvers<Page>();
+    const entry = { fits, resolve, reject };
+    expected.add(entry);
+    const fail = (error: Error) => {
+      expected.delete(entry);
+      reject(error);
+    };
+    return { page, fail };
+  };
   return {
     expect,
     create: async () => {
-      const page = expect((candidate) => candidate.url() === 'about:blank');
+      const { page } = expect((candidate) => candidate.url() === 'about:blank');
       await context.newPage();
       return page;
     },

@@ -1,5 +1,5 @@
-import { randomBytes } from 'node:crypto';
-import { readFile, rm, writeFile } from 'node:fs/promises';
+import { randomBytes, randomUUID } from 'node:crypto';
+import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 interface Sign {
@@ -7,28 +7,56 @@ interface Sign {
   secret: string;
 }
 
-const fileIn = (userData: string) => join(userData, 'running.json');
-
-/** Brings another start's windows to the front. False when there is none that answers. */
-export async function callRunningShell(userData: string): Promise<boolean> {
-  try {
-    const { port, secret } = JSON.parse(await readFile(fileIn(userData), 'utf8')) as Sign;
-    const response = await fetch(`http://127.0.0.1:${port}${frontPath(secret)}`, {
-      method: 'POST',
-      signal: AbortSignal.timeout(2000),
-    });
-    return response.status === 204;
-  } catch {
-    // Never started, or ended without tidying up.
-    return false;
-  }
-}
+/** A start may hold itself up for seconds, and answers then. A port that nobody has any more refuses at once. */
+const ANSWER_LIMIT_MS = 10_000;
 
 export const newSecret = () => randomBytes(24).toString('hex');
 export const frontPath = (secret: string) => `/-/front/${secret}`;
 
-/** Lets a later start find this one. Answers how to take the sign down. */
-export async function announceShell(userData: string, sign: Sign): Promise<() => Promise<void>> {
-  await writeFile(fileIn(userData), JSON.stringify(sign), { mode: 0o600 });
-  return () => rm(fileIn(userData), { force: true });
+/**
+ * Lets later starts find this one, which has to answer at `frontPath` already. Answers how to take the sign down, or
+ * null when another start has its own up: that one's windows are in front now. Of several at once, one gets it.
+ */
+export async function announceShell(userData: string, own: Sign): Promise<(() => Promise<void>) | null> {
+  const file = join(userData, 'running.json');
+  while (!(await putUp(file, JSON.stringify(own)))) {
+    const other = await readFile(file, 'utf8').catch(() => null);
+    if (other === null) continue;
+    if (await bringToFront(other)) return null;
+    await takeAway(file, other);
+  }
+  return () => rm(file, { force: true });
+}
+
+async function putUp(file: string, sign: string): Promise<boolean> {
+  try {
+    await writeFile(file, sign, { mode: 0o600, flag: 'wx' });
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
+    throw error;
+  }
+}
+
+async function bringToFront(sign: string): Promise<boolean> {
+  try {
+    const { port, secret } = JSON.parse(sign) as Sign;
+    const response = await fetch(`http://127.0.0.1:${port}${frontPath(secret)}`, {
+      method: 'POST',
+      signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
+    });
+    return response.status === 204;
+  } catch {
+    // It ended without tidying up.
+    return false;
+  }
+}
+
+/** Removes what an earlier start left. If it was another one's after all, put up in the meantime, that comes back. */
+async function takeAway(file: string, left: string): Promise<void> {
+  const aside = `${file}.${randomUUID()}`;
+  await rename(file, aside).catch(() => {});
+  const taken = await readFile(aside, 'utf8').catch(() => left);
+  if (taken !== left) await putUp(file, taken);
+  await rm(aside, { force: true });
 }

@@ -17,15 +17,12 @@ import type { FrameReport, MenuAnswer } from './page-protocol.ts';
 import { bridgePath, startPageServer } from './page-server.ts';
 import { PAGES_FOLDER } from './page-source.ts';
 import { keepDownloads, watchFrames } from './page-watch.ts';
-import { announceShell, callRunningShell, frontPath, newSecret } from './running-shell.ts';
+import { announceShell, frontPath, newSecret } from './running-shell.ts';
 import { DesktopWindow } from './window.ts';
 
 /** Sizes of dialogs that have no window to lie over. */
 const FILE_DIALOG = { width: 800, height: 560 };
 const MESSAGE_BOX = { width: 440, height: 220 };
-
-/** One that hangs must not hold up quitting. */
-const PAGE_LEAVING_LIMIT = 2000;
 
 export interface ShellOptions {
   /** The application's, for the user. */
@@ -47,9 +44,6 @@ export interface ShellOptions {
 export async function openDesktopShell(options: ShellOptions): Promise<DesktopShell> {
   const { folders } = options;
   await mkdir(folders.userData, { recursive: true, mode: 0o700 });
-  if (await callRunningShell(folders.userData)) {
-    throw new Error(`${options.name} is already running. Its window is in front now.`);
-  }
 
   const windows: DesktopWindow[] = [];
   const channels = new Map<string, BridgeChannel>();
@@ -68,13 +62,18 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
       for (const window of windows) if (window.isOnScreen) window.focus().catch(() => {});
     },
   });
+  // Before the browser: a second one would open its window in the first.
+  const takeDownSign = await announceShell(folders.userData, { port: server.port, secret });
+  if (!takeDownSign) {
+    await server.close();
+    throw new Error(`${options.name} is already running. Its window is in front now.`);
+  }
   const addresses = pageAddresses(server.port, options.browser !== undefined, options.developmentAddress);
   const browser = await openBrowser(options, addresses).catch(async (error) => {
-    await server.close();
+    await Promise.all([server.close(), takeDownSign()]);
     throw error;
   });
   const developerTools = await manageDeveloperTools(browser, !options.isPackaged);
-  const takeDownSign = await announceShell(folders.userData, { port: server.port, secret });
 
   const openOutside = (address: string) => {
     // The interface's own addresses lead nowhere in another browser.
@@ -168,18 +167,10 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     openExternal,
     onLastWindowClosed: lastWindowClosed.add,
     close: async () => {
-      closing ??= closePages(windows)
-        .then(() => browser.close())
-        .finally(() => Promise.all([server.close(), takeDownSign()]));
+      closing ??= browser.close().finally(() => Promise.all([server.close(), takeDownSign()]));
       await closing;
     },
   };
-}
-
-/** A page that is closed by itself can still save what is being typed. With its browser it ends in the middle. */
-async function closePages(windows: readonly DesktopWindow[]): Promise<void> {
-  const closing = Promise.allSettled(windows.map((window) => window.close()));
-  await Promise.race([closing, setTimeout(PAGE_LEAVING_LIMIT, undefined, { ref: false })]);
 }
 
 /** The page in a window, for tests. */

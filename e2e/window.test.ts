@@ -1,29 +1,44 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { browserOrExplain } from '../desktop/find-browser.ts';
 import { APPLICATION_ROOT } from '../main/folders.ts';
 import { homeWith } from './harness/application.ts';
 import { processesWith } from './harness/processes.ts';
 import { VirtualDesktop } from './harness/virtual-desktop.ts';
 
-test('the application shows the splash, then its window, and leaves nothing running when it is ended', async ({
-  skip,
-}) => {
-  const desktop = await VirtualDesktop.start();
-  if (!desktop) return skip('Real windows need Xvfb, openbox and xwininfo.');
-  // The system's Node.js is looked for with the PATH of the login shell, which can take long to answer.
-  const home = await homeWith({ useSystemNode: true });
-  const [loginShell, asked] = [join(home, 'shell'), join(home, 'asked')];
-  writeFileSync(loginShell, `#!/bin/sh\nsleep 3; touch '${asked}'; env -0\n`, { mode: 0o755 });
+const NO_DESKTOP = 'Real windows need Xvfb, openbox and xwininfo.';
+
+/** As a terminal starts it: in a process group of its own, which Ctrl+C reaches as a whole. */
+function start(home: string, desktop: VirtualDesktop, settings: NodeJS.ProcessEnv) {
   const { XDG_CONFIG_HOME: _, ...env } = process.env;
   const application = spawn(process.execPath, [join(APPLICATION_ROOT, 'main', 'main.ts')], {
-    env: { ...env, HOME: home, SHELL: loginShell, DISPLAY: desktop.display },
+    env: { ...env, HOME: home, DISPLAY: desktop.display, ...settings },
+    detached: true,
   });
   onTestFinished(() => void application.kill('SIGKILL'));
   let output = '';
   for (const stream of [application.stdout, application.stderr]) stream.on('data', (text) => (output += text));
+  return { application, output: () => output };
+}
+
+async function endsCleanly(application: ChildProcess, home: string): Promise<void> {
+  expect(await once(application, 'exit')).toEqual([0, null]);
+  await vi.waitFor(() => expect(processesWith(`HOME=${home}`)).toEqual([]), 2000);
+}
+
+test('the application shows the splash, then its window, and leaves nothing running when it is ended', async ({
+  skip,
+}) => {
+  const desktop = await VirtualDesktop.start();
+  if (!desktop) return skip(NO_DESKTOP);
+  // The system's Node.js is looked for with the PATH of the login shell, which can take long to answer.
+  const home = await homeWith({ useSystemNode: true });
+  const [loginShell, asked] = [join(home, 'shell'), join(home, 'asked')];
+  writeFileSync(loginShell, `#!/bin/sh\nsleep 3; touch '${asked}'; env -0\n`, { mode: 0o755 });
+  const { application, output } = start(home, desktop, { SHELL: loginShell });
 
   const splash = { size: '420x300', isShown: true };
   const main = { size: '1400x900', isShown: true };
@@ -43,7 +58,20 @@ test('the application shows the splash, then its window, and leaves nothing runn
   await vi.waitFor(() => expect(Math.max(...desktop.colour(300, 500))).toBeLessThan(100), 5000);
 
   application.kill('SIGTERM');
-  expect(await once(application, 'exit')).toEqual([0, null]);
-  await vi.waitFor(() => expect(processesWith(`HOME=${home}`)).toEqual([]), 2000);
-  expect(output).toBe('');
+  await endsCleanly(application, home);
+  expect(output()).toBe('');
+});
+
+test('Ctrl+C ends a start whose main window never comes', async ({ skip }) => {
+  const desktop = await VirtualDesktop.start();
+  if (!desktop) return skip(NO_DESKTOP);
+  const home = await homeWith();
+  const [browser, asked] = [join(home, 'browser'), join(home, 'asked')];
+  const script = `case "$*" in *blank.html\\?*) touch '${asked}'; exec sleep 300;; esac; exec '${browserOrExplain()}' "$@"`;
+  writeFileSync(browser, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const { application, output } = start(home, desktop, { CORVALEN_BROWSER: browser });
+  await vi.waitFor(() => expect(existsSync(asked)).toBe(true), 40_000);
+  process.kill(-(application.pid as number), 'SIGINT');
+  await endsCleanly(application, home);
+  expect(output()).toBe('');
 });

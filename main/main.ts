@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { openDesktopShell } from '../desktop/shell.ts';
+import { closeEverything } from '../lib/process/quitting.ts';
 import { APPLICATION_ROOT, applicationFolders } from './folders.ts';
 import { startApplication } from './start.ts';
 
@@ -8,6 +9,16 @@ const { version } = JSON.parse(readFileSync(join(APPLICATION_ROOT, 'package.json
 
 // Work in the background that fails unheard must not end the application.
 process.on('unhandledRejection', (reason) => console.error(reason));
+
+let isQuitting = false;
+
+/** Never waits for a start under way: it may hang, and closing takes the ground from under it. */
+async function quit(exitCode = 0): Promise<void> {
+  if (isQuitting) return;
+  isQuitting = true;
+  await closeEverything();
+  process.exit(exitCode);
+}
 
 try {
   const shell = await openDesktopShell({
@@ -19,16 +30,13 @@ try {
     developmentAddress: process.env.CORVALEN_DEV_URL || undefined,
     folders: applicationFolders(),
   });
-  const application = startApplication(shell);
-  const quit = async () => {
-    await application.then(({ quit }) => quit()).catch(() => shell.close());
-    process.exit(0);
-  };
-  shell.onLastWindowClosed(quit);
+  shell.onLastWindowClosed(() => void quit());
   // The last one comes when the terminal that it was started in closes.
-  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, quit);
-  await application;
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, () => void quit());
+  await startApplication(shell);
 } catch (error) {
-  console.error((error as Error).message);
-  process.exit(1);
+  if (!isQuitting) {
+    console.error((error as Error).message);
+    await quit(1);
+  }
 }
