@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { CDPSession, Frame, Page } from 'playwright-core';
-import type { Desk, DeskHostSetting, DeskReply, DeskRequest, Question } from './page-protocol.ts';
+import type { CDPSession, Page } from 'playwright-core';
+import { evaluate, type PageFrame, type PageFrames } from './page-frames.ts';
+import type { DeskHostSetting, DeskReply, DeskRequest, Question, Step } from './page-protocol.ts';
 import { injectedScript } from './page-source.ts';
 
 const WORLD = 'corvalen-desk';
@@ -11,24 +12,29 @@ export type ServeDesk = (request: DeskRequest) => Promise<unknown>;
 export class DeskLayer {
   private readonly page: Page;
   private readonly session: CDPSession;
-  private readonly mainFrameId: string;
+  private readonly frames: PageFrames;
   private turn: Promise<unknown> = Promise.resolve();
   private inUse = 0;
   /** Where the menu or a dialog is shown now. */
-  frame: Frame | null = null;
+  frame: PageFrame | null = null;
 
-  static async install(page: Page, session: CDPSession, frameId: string, setting: DeskHostSetting): Promise<DeskLayer> {
+  static async install(
+    page: Page,
+    session: CDPSession,
+    frames: PageFrames,
+    setting: DeskHostSetting,
+  ): Promise<DeskLayer> {
     await session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: injectedScript('desk-host.ts', setting),
       worldName: WORLD,
     });
-    return new DeskLayer(page, session, frameId);
+    return new DeskLayer(page, session, frames);
   }
 
-  private constructor(page: Page, session: CDPSession, mainFrameId: string) {
+  private constructor(page: Page, session: CDPSession, frames: PageFrames) {
     this.page = page;
     this.session = session;
-    this.mainFrameId = mainFrameId;
+    this.frames = frames;
   }
 
   get isBusy(): boolean {
@@ -62,53 +68,48 @@ export class DeskLayer {
     }
   }
 
-  private frameWith(token: string): Promise<Frame> {
+  private frameWith(token: string): Promise<PageFrame> {
     return new Promise((resolve, reject) => {
-      const stop = () => {
-        this.page.off('framenavigated', look);
-        this.page.off('close', gone);
-      };
       const gone = () => {
         stop();
         reject(new Error('The window was closed.'));
       };
-      const look = (frame: Frame) => {
-        if (!frame.url().endsWith(`#${token}`)) return;
+      const stopLooking = this.frames.onDocument((frame) => {
+        if (!frame.url.endsWith(`#${token}`)) return;
         stop();
         resolve(frame);
+      });
+      const stop = () => {
+        stopLooking();
+        this.page.off('close', gone);
       };
-      this.page.on('framenavigated', look);
       this.page.on('close', gone);
     });
   }
 
   private async host(call: string): Promise<void> {
-    const world = { frameId: this.mainFrameId, worldName: WORLD };
+    const world = { frameId: this.frames.main.id, worldName: WORLD };
     const { executionContextId } = await this.session.send('Page.createIsolatedWorld', world);
-    const { exceptionDetails } = await this.session.send('Runtime.evaluate', {
-      contextId: executionContextId,
-      expression: `void corvalenDesk.${call}`,
-    });
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    await evaluate(this.session, `void corvalenDesk.${call}`, executionContextId);
   }
 }
 
 /** Asks a desk that is already on the screen and answers what it asks back. */
-export async function askDesk(frame: Frame, question: Question, serve: ServeDesk): Promise<unknown> {
-  await frame.waitForLoadState('load');
-  await frame.evaluate((asked) => (globalThis as unknown as { desk: Desk }).desk.ask(asked), question);
+export async function askDesk(frame: PageFrame, question: Question, serve: ServeDesk): Promise<unknown> {
+  await frame.evaluate(`new Promise((resolve) => {
+    if (document.readyState === 'complete') resolve();
+    else addEventListener('load', () => resolve());
+  })`);
+  await frame.evaluate(`desk.ask(${JSON.stringify(question)})`);
   for (;;) {
-    const step = await frame.evaluate(() => (globalThis as unknown as { desk: Desk }).desk.next());
+    const step = await frame.evaluate<Step>('desk.next()');
     if ('answer' in step) return step.answer;
     void serve(step.request)
       .then(
         (value): DeskReply => ({ id: step.request.id, value }),
         (error: Error): DeskReply => ({ id: step.request.id, failure: error.message }),
       )
-      // As text: Playwright copies a long list entry by entry.
-      .then((reply) =>
-        frame.evaluate((text) => (globalThis as unknown as { desk: Desk }).desk.reply(text), JSON.stringify(reply)),
-      )
+      .then((reply) => frame.evaluate(`desk.reply(${JSON.stringify(JSON.stringify(reply))})`))
       .catch(() => {});
   }
 }

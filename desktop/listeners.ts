@@ -1,12 +1,16 @@
 export interface Listeners<Values extends unknown[]> {
-  add(listener: (...values: Values) => void): void;
+  /** Answers how to take it back. */
+  add(listener: (...values: Values) => void): () => void;
   call(...values: Values): void;
 }
 
 export function listeners<Values extends unknown[]>(): Listeners<Values> {
-  const all: ((...values: Values) => void)[] = [];
+  const all = new Set<(...values: Values) => void>();
   return {
-    add: (listener) => void all.push(listener),
+    add: (listener) => {
+      all.add(listener);
+      return () => void all.delete(listener);
+    },
     call: (...values) => {
       for (const listener of [...all]) listener(...values);
     },

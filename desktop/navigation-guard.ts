@@ -3,24 +3,26 @@ import type { CDPSession } from 'playwright-core';
 /** Keeps a window's page at its own document. Frames inside it go where they like. */
 export class NavigationGuard {
   private readonly session: CDPSession;
-  private document: string | null = null;
+  /** Where the page is, or is on its way to. */
+  private address: string | null = null;
 
-  static async install(
-    session: CDPSession,
-    mainFrameId: string,
-    onLeaving: (address: string) => void,
-  ): Promise<NavigationGuard> {
+  static async install(session: CDPSession, mainFrameId: string): Promise<NavigationGuard> {
     const guard = new NavigationGuard(session);
     session.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
-      const isAllowed = frameId !== mainFrameId || guard.isOwn(request.url);
-      const answer = isAllowed
-        ? session.send('Fetch.continueRequest', { requestId })
-        : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      const answer =
+        frameId !== mainFrameId || guard.isOwn(request.url)
+          ? session.send('Fetch.continueRequest', { requestId })
+          : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       answer.catch(() => {});
-      if (!isAllowed) onLeaving(request.url);
     });
     // Documents alone are held up, and only long enough to look at their address.
     await session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] });
+    session.on('Page.frameNavigated', ({ frame: { id, url, urlFragment = '', unreachableUrl } }) => {
+      if (id === mainFrameId && !unreachableUrl) guard.arrive(url + urlFragment).catch(() => {});
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === mainFrameId && guard.address !== null) guard.address = url;
+    });
     return guard;
   }
 
@@ -30,7 +32,7 @@ export class NavigationGuard {
 
   /** Names the page's document before it is loaded. */
   moveTo(address: string): void {
-    this.document = documentOf(address);
+    this.address = address;
   }
 
   /** Leaves nothing behind that "back" could return to. */
@@ -38,8 +40,18 @@ export class NavigationGuard {
     await this.session.send('Page.resetNavigationHistory');
   }
 
+  /** Some documents are loaded without a request, an empty one or a frame's own among them: it goes back from there. */
+  private async arrive(address: string): Promise<void> {
+    if (this.address === null) return;
+    if (this.isOwn(address)) this.address = address;
+    else {
+      await this.session.send('Page.navigate', { url: this.address });
+      await this.forgetHistory();
+    }
+  }
+
   private isOwn(address: string): boolean {
-    return this.document === null || documentOf(address) === this.document;
+    return this.address === null || documentOf(address) === documentOf(this.address);
   }
 }
 

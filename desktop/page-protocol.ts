@@ -12,10 +12,20 @@ export interface BridgeSetting {
 }
 
 export interface FrameWatchSetting {
-  /** The name under which the way to the shell lies in the frame until this script takes it away. */
+  /** The name of the way to the shell. */
   binding: string;
+  /** The event by which a frame's scripts ask for a window. */
+  openRequest: string;
+  /** Of the interface. Its own page is trusted to act without the user. */
+  origin: string;
   isPackaged: boolean;
   isMac: boolean;
+}
+
+/** As a script gave them to `window.open`. */
+export interface OpenRequest {
+  address: string;
+  target: string;
 }
 
 export type FrameReport =

@@ -1,18 +1,36 @@
-import { randomUUID } from 'node:crypto';
-import type { BrowserContext, Download, Page } from 'playwright-core';
+import type { BrowserContext, CDPSession, Download, Page } from 'playwright-core';
 import type { FrameReport, FrameWatchSetting } from './page-protocol.ts';
 import { injectedScript } from './page-source.ts';
 
-/** Lets every frame of every page report what the browser must not do by itself. */
+const WORLD = 'corvalen-watch';
+const BINDING = 'corvalenReport';
+const OPEN_REQUEST = 'corvalen:open';
+
+/** Has the scripts of every page ask before they open a window. */
+export async function watchOpening(context: BrowserContext): Promise<void> {
+  await context.addInitScript({ content: injectedScript('window-open.ts', OPEN_REQUEST) });
+}
+
+/**
+ * Lets the frames of a page report what the browser must not do by itself. The way to the shell lies in a world of its
+ * own: a foreign page that reached it could press the application's keys.
+ */
 export async function watchFrames(
-  context: BrowserContext,
-  isPackaged: boolean,
-  onReport: (page: Page, report: FrameReport) => void,
+  session: CDPSession,
+  setting: Pick<FrameWatchSetting, 'origin' | 'isPackaged'>,
+  onReport: (report: FrameReport) => void,
 ): Promise<void> {
-  const binding = `corvalen${randomUUID().replaceAll('-', '')}`;
-  const setting: FrameWatchSetting = { binding, isPackaged, isMac: process.platform === 'darwin' };
-  await context.exposeBinding(binding, ({ page }, report: FrameReport) => onReport(page, report));
-  await context.addInitScript({ content: injectedScript('frame-watch.ts', setting) });
+  const whole = { ...setting, binding: BINDING, openRequest: OPEN_REQUEST, isMac: process.platform === 'darwin' };
+  session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    if (name === BINDING) onReport(JSON.parse(payload) as FrameReport);
+  });
+  await session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD });
+  await session.send('Page.addScriptToEvaluateOnNewDocument', {
+    source: injectedScript('frame-watch.ts', whole satisfies FrameWatchSetting),
+    worldName: WORLD,
+    // A frame of another process may show its document already.
+    runImmediately: true,
+  });
 }
 
 /** Asks where a page's download belongs; the browser drops it otherwise. */

@@ -1,4 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core';
+import { evaluate } from './page-frames.ts';
 
 const STEPS = [0.5, 0.67, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3];
 const RESIZE_CHECK_MS = 250;
@@ -56,11 +57,10 @@ export class PageZoom {
     await this.session.send('Emulation.clearDeviceMetricsOverride');
     if (Math.abs(factor - 1) < 0.001) return;
     const own = await this.browserZoom();
-    const [width, height, ratio] = (await this.page.evaluate('[innerWidth, innerHeight, devicePixelRatio]')) as [
-      number,
-      number,
-      number,
-    ];
+    const [width, height, ratio] = await evaluate<[number, number, number]>(
+      this.session,
+      '[innerWidth, innerHeight, devicePixelRatio]',
+    );
     await this.session.send('Emulation.setDeviceMetricsOverride', {
       width: Math.round((width * own) / factor),
       height: Math.round((height * own) / factor),

@@ -190,7 +190,6 @@ describe('navigation', () => {
         'mailto:a@b.test',
         'http://taken.test/',
         'http://opened.test/',
-        'http://scripted.test/',
       ]);
     expect(new URL(page.url()).pathname).toBe('/index.html');
     expect(page.context().pages()).toHaveLength(1);
@@ -373,6 +372,18 @@ describe('dialogs', () => {
     await page.reload();
     expect(await picked).toBeNull();
   });
+});
+
+test('of several starts at once one goes on, also after a crash', async () => {
+  const folders = { ...options.folders, userData: join(root, 'crashed') };
+  mkdirSync(folders.userData);
+  writeFileSync(join(folders.userData, 'running.json'), JSON.stringify({ port: 1, secret: 'left' }));
+  const starts = await Promise.allSettled([1, 2, 3].map(() => openDesktopShell({ ...options, folders })));
+  const started = starts.flatMap((start) => (start.status === 'fulfilled' ? [start.value] : []));
+  await Promise.all(started.map((one) => one.close()));
+  expect(started).toHaveLength(1);
+  const refusals = starts.flatMap((start) => (start.status === 'rejected' ? [start.reason.message] : []));
+  expect(refusals).toEqual(Array(2).fill('Corvalen is already running. Its window is in front now.'));
 });
 
 test('a second start refuses, and a third after the first has closed keeps what the page stored', async () => {

@@ -16,7 +16,7 @@ import { DESK_HOSTNAME, isOwnAddress, type PageAddresses, pageAddresses } from '
 import type { FrameReport, MenuAnswer } from './page-protocol.ts';
 import { bridgePath, startPageServer } from './page-server.ts';
 import { PAGES_FOLDER } from './page-source.ts';
-import { keepDownloads, watchFrames } from './page-watch.ts';
+import { keepDownloads, watchOpening } from './page-watch.ts';
 import { announceShell, frontPath, newSecret } from './running-shell.ts';
 import { DesktopWindow } from './window.ts';
 
@@ -90,10 +90,11 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     const answer = await window.desk.ask({ kind: 'menu', menu: menu.views, open }, async () => null);
     menu.choose(answer as MenuAnswer, window, windows);
   };
-  await watchFrames(browser.context, options.isPackaged, (page: Page, report: FrameReport) => {
-    const window = windows.find((candidate) => candidate.page === page);
+  await watchOpening(browser.context);
+  const onReport = (window: DesktopWindow, report: FrameReport) => {
     if (typeof report === 'object' && 'open' in report) openOutside(report.open);
-    else if (!window) return;
+    // A dialog's own window has no menu.
+    else if (!windows.includes(window)) return;
     else if (report === 'resized') window.keepMinimumSize().catch(() => {});
     else if (report === 'menu button') void showMenu(window, 0);
     else if ('menu' in report) void showMenu(window, menu.indexOf(report.menu));
@@ -101,7 +102,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
       if (report.keys === 'Ctrl+0') window.zoom.forget().catch(() => {});
       menu.press(report.keys, window, windows);
     }
-  });
+  };
 
   const openWindow = async (windowOptions: WindowOptions): Promise<DesktopWindow> => {
     const channel = windowOptions.bridge ? new BridgeChannel(windowOptions.bridge, addresses.origin) : null;
@@ -112,7 +113,8 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
       deskAddress: addresses.desk,
       frames: browser.frames,
       hasMenu: !windowOptions.frameless,
-      onLeaving: openOutside,
+      isPackaged: options.isPackaged,
+      onReport,
       toggleDeveloperTools: developerTools.toggle,
     });
     window.onClosed(() => {
@@ -129,7 +131,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
       const own = await openWindow({ title: options.name, ...size, frameless: true });
       await own.load(addresses.desk);
       try {
-        return await askDesk(own.page.mainFrame(), question, serve);
+        return await askDesk(own.pageFrames.main, question, serve);
       } catch {
         // Closed by the user, which is an answer too.
         return null;
@@ -180,9 +182,12 @@ export function pageOf(window: ShellWindow): Page {
 
 /** The frame that shows a window's menu or dialog, for tests. Waits until there is one. */
 export async function deskOf(window: ShellWindow): Promise<Frame> {
-  const { desk } = window as DesktopWindow;
-  while (!desk.frame) await setTimeout(10);
-  return desk.frame;
+  const { desk, page } = window as DesktopWindow;
+  for (;;) {
+    const frame = desk.frame && page.frames().find((candidate) => candidate.url() === desk.frame?.url);
+    if (frame) return frame;
+    await setTimeout(10);
+  }
 }
 
 async function openBrowser(options: ShellOptions, { blank, hostRules }: PageAddresses): Promise<Browser> {

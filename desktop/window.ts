@@ -6,8 +6,10 @@ import type { Browser } from './browser.ts';
 import { DeskLayer } from './desk-layer.ts';
 import { listeners, listenersOnce } from './listeners.ts';
 import { NavigationGuard } from './navigation-guard.ts';
-import type { BridgeSetting } from './page-protocol.ts';
+import { PageFrames } from './page-frames.ts';
+import type { BridgeSetting, FrameReport } from './page-protocol.ts';
 import { injectedScript } from './page-source.ts';
+import { watchFrames } from './page-watch.ts';
 import { PageZoom } from './page-zoom.ts';
 import { WindowFrame, type WindowState } from './window-frame.ts';
 
@@ -20,8 +22,8 @@ export interface WindowSurroundings {
   deskAddress: string;
   frames: Browser['frames'];
   hasMenu: boolean;
-  /** The page wanted to leave for this address. */
-  onLeaving(address: string): void;
+  isPackaged: boolean;
+  onReport(window: DesktopWindow, report: FrameReport): void;
   toggleDeveloperTools(page: Page): Promise<void>;
 }
 
@@ -34,9 +36,9 @@ export class DesktopWindow implements ShellWindow {
   private readonly channel: BridgeChannel | null;
   private readonly frame: WindowFrame | null;
   private readonly guard: NavigationGuard;
+  readonly pageFrames: PageFrames;
   private readonly surroundings: WindowSurroundings;
   private hasPage = false;
-  /** The user can reload a crashed page, but Playwright won't speak to it again. */
   private hasCrashed = false;
   private readonly ready = listenersOnce<[]>();
   private readonly loadFailed = listeners<[string]>();
@@ -55,23 +57,27 @@ export class DesktopWindow implements ShellWindow {
     const frame = frames === 'none' ? null : await WindowFrame.place(page, session, { ...options, hidden });
     if (!frame) await page.setViewportSize({ width: options.width, height: options.height });
     await session.send('Page.enable');
-    const { frameTree } = await session.send('Page.getFrameTree');
-    const mainFrameId = frameTree.frame.id;
-    const guard = await NavigationGuard.install(session, mainFrameId, surroundings.onLeaving);
+    let window: DesktopWindow | null = null;
+    const pageFrames = await PageFrames.follow(page, session, (own) =>
+      watchFrames(own, surroundings, (report) => window && surroundings.onReport(window, report)),
+    );
+    const mainFrameId = pageFrames.main.id;
+    const guard = await NavigationGuard.install(session, mainFrameId);
     if (options.bridge) {
       // Through the page's own session, since the context's scripts would reach foreign frames too.
       await session.send('Page.addScriptToEvaluateOnNewDocument', {
         source: injectedScript('bridge-object.ts', bridgeSetting(options.bridge.allowed, surroundings)),
       });
     }
-    const desk = await DeskLayer.install(page, session, mainFrameId, { deskAddress, hasMenu });
+    const desk = await DeskLayer.install(page, session, pageFrames, { deskAddress, hasMenu });
     const zoom = new PageZoom(page, session, frame ? null : options);
-    const window = new DesktopWindow(page, session, { channel, frame, guard, desk, zoom, surroundings });
+    const created = new DesktopWindow(page, session, { channel, frame, guard, pageFrames, desk, zoom, surroundings });
     session.on('Page.lifecycleEvent', ({ name, frameId }) => {
-      if (name === 'firstPaint' && frameId === mainFrameId && window.hasPage) window.ready.call();
+      if (name === 'firstPaint' && frameId === mainFrameId && created.hasPage) created.ready.call();
     });
     await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
-    return window;
+    window = created;
+    return created;
   }
 
   private constructor(
@@ -81,6 +87,7 @@ export class DesktopWindow implements ShellWindow {
       channel: BridgeChannel | null;
       frame: WindowFrame | null;
       guard: NavigationGuard;
+      pageFrames: PageFrames;
       desk: DeskLayer;
       zoom: PageZoom;
       surroundings: WindowSurroundings;
@@ -91,6 +98,7 @@ export class DesktopWindow implements ShellWindow {
     this.channel = parts.channel;
     this.frame = parts.frame;
     this.guard = parts.guard;
+    this.pageFrames = parts.pageFrames;
     this.desk = parts.desk;
     this.zoom = parts.zoom;
     this.surroundings = parts.surroundings;
@@ -98,9 +106,18 @@ export class DesktopWindow implements ShellWindow {
       this.channel?.close();
       this.closed.call();
     });
-    page.on('crash', () => {
+    session.on('Inspector.targetCrashed', () => {
       this.hasCrashed = true;
       this.processGone.call('crashed');
+    });
+    session.on('Inspector.targetReloadedAfterCrash', () => {
+      this.hasCrashed = false;
+    });
+    // From then on nobody else does, and a page stands still until its `alert` is answered.
+    session.once('Inspector.targetReloadedAfterCrash', () => {
+      session.on('Page.javascriptDialogOpening', ({ type }) => {
+        session.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {});
+      });
     });
   }
 
@@ -188,14 +205,7 @@ export class DesktopWindow implements ShellWindow {
   }
 
   frames(): ShellFrame[] {
-    return this.page
-      .frames()
-      .filter((frame) => !frame.url().startsWith(this.surroundings.deskAddress))
-      .map((frame) => ({
-        url: frame.url(),
-        name: frame.name(),
-        evaluate: <Value>(expression: string) => frame.evaluate(expression) as Promise<Value>,
-      }));
+    return this.pageFrames.list().filter(({ url }) => !url.startsWith(this.surroundings.deskAddress));
   }
 
   onReadyToShow(listener: () => void): void {

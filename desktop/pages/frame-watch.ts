@@ -1,4 +1,4 @@
-import type { FrameReport, FrameWatchSetting } from '../page-protocol.ts';
+import type { FrameReport, FrameWatchSetting, OpenRequest } from '../page-protocol.ts';
 
 /** The browser's own commands, which would open tabs, its pages or its tools. */
 const BROWSER_KEYS =
@@ -6,18 +6,19 @@ const BROWSER_KEYS =
 /** Long enough that a window isn't pulled out of the user's hand. */
 const RESIZE_PAUSE_MS = 400;
 const DEVELOPER_KEYS = /^(F5|F12|Ctrl\+R|Ctrl\+Shift\+(I|J|C|R))$/;
+/** For as long as a browser lets a page open a window after the user has done something in it. */
+const GESTURE_MS = 5000;
 
 /**
- * Runs in every frame, before its own scripts: sends links and new windows to the shell, keeps dropped files
- * from replacing the page, and reports the keys of the menu.
+ * Runs in every frame, in a world that its own scripts can't enter: sends links and new windows to the shell, keeps
+ * dropped files from replacing the page, and reports the keys of the menu.
  */
-export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): void {
-  const globals = window as unknown as Record<string, unknown>;
-  const report = globals[binding] as ((report: FrameReport) => Promise<void>) | undefined;
-  delete globals[binding];
+export function watchFrame({ binding, openRequest, origin, isPackaged, isMac }: FrameWatchSetting): void {
+  const report = (window as unknown as Record<string, (report: string) => void>)[binding];
   if (!report) return;
   const isMainFrame = window.top === window;
-  const tell = (message: FrameReport) => void report(message).catch(() => {});
+  const isInterface = isMainFrame && location.origin === origin;
+  const tell = (message: FrameReport) => report(JSON.stringify(message));
   /** Adds a listener that runs after the page's own, whenever those were added. */
   const listenLast = <Type extends keyof WindowEventMap>(type: Type, act: (event: WindowEventMap[Type]) => void) => {
     const listener = act as (event: Event) => void;
@@ -28,12 +29,28 @@ export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): v
     window.addEventListener(type, moveToEnd, { capture: true });
   };
 
-  const openElsewhere = window.open.bind(window);
-  window.open = (address, target, features) => {
-    if (staysInside(target ?? '')) return openElsewhere(address, target, features);
-    if (address) tell({ open: new URL(address, document.baseURI).href });
-    return null;
+  /** When the last address left without a link that the user had pressed. */
+  let lastOpened = Number.NEGATIVE_INFINITY;
+  for (const type of ['pointerdown', 'keydown'] as const) {
+    const allowAgain = (event: Event) => {
+      if (event.isTrusted) lastOpened = Number.NEGATIVE_INFINITY;
+    };
+    window.addEventListener(type, allowAgain, { capture: true, passive: true });
+  }
+  /** Foreign pages get one window for each thing that the user does in them. */
+  const openOutside = (address: string, isPressed: boolean) => {
+    const isWanted = navigator.userActivation.isActive && performance.now() - lastOpened > GESTURE_MS;
+    if (!isInterface && !isPressed && !isWanted) return;
+    lastOpened = performance.now();
+    tell({ open: address });
   };
+
+  window.addEventListener(openRequest, (event) => {
+    const { address, target } = (event as CustomEvent<OpenRequest>).detail;
+    if (staysInside(target)) return;
+    event.preventDefault();
+    if (address) openOutside(new URL(address, document.baseURI).href, false);
+  });
 
   const followLink = (event: MouseEvent) => {
     if (event.defaultPrevented || event.button === 2) return;
@@ -44,7 +61,7 @@ export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): v
     const leaves = isMainFrame && link.origin !== location.origin && link.protocol !== 'javascript:';
     if (!asksForWindow && !leaves && link.protocol !== 'mailto:') return;
     event.preventDefault();
-    tell({ open: link.href });
+    openOutside(link.href, event.isTrusted);
   };
   listenLast('click', followLink);
   listenLast('auxclick', followLink);
@@ -111,8 +128,10 @@ export function watchFrame({ binding, isPackaged, isMac }: FrameWatchSetting): v
     });
   }
 
-  /** Whether a target names this frame, one around it, or another that the page holds. */
+  /** Whether a target names this frame, one around it, or another that it holds. Only the page may replace itself. */
   function staysInside(target: string): boolean {
+    const replacesPage = /^_top$/i.test(target) || (/^_parent$/i.test(target) && window.parent === window.top);
+    if (replacesPage && !isMainFrame) return false;
     if (/^_(self|top|parent)$/i.test(target)) return true;
     return target !== '' && !target.startsWith('_') && document.getElementsByName(target).length > 0;
   }

@@ -1,6 +1,7 @@
 import { MonitorPlay } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { getStorybookStatus } from '../../bridge/storybook.ts';
+import { PREVIEW_SANDBOX } from '../../canvas/preview-sandbox.ts';
 import { Badge, EmptyState, Spinner } from '../../kit/kit.ts';
 import { SidePanel } from './side-panel.tsx';
 import { useReachable } from './use-reachable.ts';
@@ -67,6 +68,7 @@ function Preview(subject: PreviewSubject) {
       className="token-side-panel__frame"
       title="Storybook preview"
       src={previewAddress(shown)}
+      sandbox={PREVIEW_SANDBOX}
     />
   );
 }
