@@ -15,3 +15,9 @@ export interface ProjectDirectoryCheck {
   /** Layer ids in cascade order. */
   tokenLayers: string[];
 }
+
+/**
+ * The tools of a component library take "#" and "%" in its path for parts of an address, and brackets for a pattern:
+ * its stories and its package come out broken.
+ */
+export const hasUnbuildableCharacter = (path: string): boolean => /[#%[\]]/.test(path);

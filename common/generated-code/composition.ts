@@ -20,8 +20,10 @@ export const RAW_TAG_COMPONENTS: Readonly<Record<string, readonly string[]>> = {
   '<img': ['Image', 'Avatar'],
 };
 
+/** Written with "React." or imported by name; without single members, where a component has its own of that name. */
 const ELEMENT_ATTRIBUTES =
-  /React\.\w*(?:HTML|SVG|Button|Input|Textarea|Select|Anchor|Form|Label|Table|Fieldset)\w*Attributes/.source;
+  /(?:Omit<\s*)?(?:React\.)?\b\w*(?:HTML|SVG|Button|Input|Textarea|Select|Anchor|Form|Label|Table|Fieldset)\w*Attributes/
+    .source;
 const PROPS_INTERFACE = /export\s+interface\s+\w*Props\b/;
 const EXTENDING_INTERFACE = new RegExp(`export\\s+interface\\s+\\w*Props\\s+extends\\s+${ELEMENT_ATTRIBUTES}`);
 const EXTENDING_TYPE = new RegExp(`export\\s+type\\s+\\w*Props\\b.*=.*${ELEMENT_ATTRIBUTES}`);
@@ -71,8 +73,8 @@ function rawTagIssues(source: string, existingComponents: readonly string[]): st
   return Object.entries(RAW_TAG_COMPONENTS).flatMap(([tag, components]) => {
     const substitutes = components.filter((name) => existing.includes(name.toLowerCase()));
     if (!source.includes(tag) || substitutes.some((name) => isNamedIn(imported, name))) return [];
-    // The button of the Button itself has nothing to stand in for it.
-    if (substitutes.every((name) => defined.includes(name))) return [];
+    // The input of a Checkbox is what makes it one: neither a Checkbox nor a Radio can stand in for it.
+    if (substitutes.length === 0 || components.some((name) => defined.includes(name))) return [];
     return `Raw HTML "${tag}" found — consider using the existing ${substitutes.join(' or ')} component instead. Import from '../{Name}/{Name}'.`;
   });
 }

@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { validateComposition } from './composition.ts';
 import { validateCustomElements } from './custom-elements.ts';
@@ -32,10 +33,8 @@ test('a component that keeps none of them hears of each', () => {
 
 test.for([
   ['export interface CardProps extends Base {}', 'Props interface does not extend'],
-  [
-    "export interface CardProps extends Omit<React.HTMLAttributes<HTMLElement>, 'title'> {}",
-    'Props interface does not',
-  ],
+  ["export interface CardProps extends Omit<React.HTMLAttributes<HTMLElement>, 'title'> {}", 'valid'],
+  ['export interface CardProps extends HTMLAttributes<HTMLElement> {}', 'valid'],
   ['export type CardProps = React.HTMLAttributes<HTMLElement> & { tone: string };', 'valid'],
   ['export type CardProps = { tone: string } &\n  React.HTMLAttributes<HTMLElement>;', 'No exported Props'],
 ] as const)('the attributes of its element: %s', ([declaration, expected]) => {
@@ -50,6 +49,19 @@ test.for([
   ['<button />', "import { ButtonGroup } from '../ButtonGroup/ButtonGroup';\n", ['Button'], 'Raw HTML "<button" found'],
 ] as const)('raw %s with %j and %j', ([tag, imports, existing, expected]) => {
   expect(validateComposition(inCard(tag, imports), existing)).toContain(expected);
+});
+
+test('the starter components keep the rules that the agent is held to', () => {
+  const names = readdirSync('templates/components/react');
+  const answers = names.map((name) => {
+    const source = readFileSync(`templates/components/react/${name}/${name}.tsx`, 'utf8');
+    return [name, validateComposition(source, names)];
+  });
+  // Their own triggers look like no Button: a hint to consider one is all that may be said of them.
+  const hinted = (name: string) => ['Accordion', 'Select'].includes(name);
+  expect(answers).toEqual(
+    names.map((name) => [name, hinted(name) ? expect.stringMatching(/^Found 1 .*\n- Raw HTML "<button"/) : 'valid']),
+  );
 });
 
 test('custom elements are named for the one registry that they share', () => {

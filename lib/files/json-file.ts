@@ -56,10 +56,15 @@ export async function updateJson<Value>(
   return next as Value;
 }
 
+/** Some editors begin a file with a byte-order mark, which JSON doesn't know. */
+export function parseJson(text: string): unknown {
+  return JSON.parse(text.replace(/^\uFEFF/, ''));
+}
+
 function parse(path: string, text: string | null): unknown {
   if (text === null) return undefined;
   try {
-    return JSON.parse(text);
+    return parseJson(text);
   } catch {
     throw new InvalidJsonError(path);
   }

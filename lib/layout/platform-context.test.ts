@@ -22,6 +22,12 @@ test('a project without a manifest gets one, also when it is first read from sev
   expect(await project.text(MANIFEST)).toBe(`${JSON.stringify(expected, null, 2)}\n`);
 });
 
+test('a manifest that names no active platform means React, for whoever reads it', async () => {
+  await project.lay({ [MANIFEST]: '{"active": "", "platforms": ["react"]}' });
+  expect((await readPlatformsManifest(project.at(MANIFEST))).active).toBe('react');
+  expect((await getActivePlatformContext(root)).id).toBe('react');
+});
+
 const SHAPE = 'is missing an "active" platform id or a "platforms" list. Fix or delete it to let Corvalen recreate it.';
 
 test.each([

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { parse } from 'yaml';
 import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
-import { DEFAULT_PLATFORM_ID, isValidPlatformId } from '../../common/platform-ids.ts';
+import { isValidPlatformId } from '../../common/platform-ids.ts';
 import { isRecord } from '../../common/records.ts';
 import { isPlatformInitialized, platformSourceDirs } from './library-root.ts';
 import { readPlatformsManifest } from './platforms-manifest.ts';
@@ -62,13 +62,13 @@ export async function getPlatformContext(projectRoot: string, platformId: string
 
 export async function getActivePlatformContext(projectRoot: string): Promise<PlatformContext> {
   const { active } = await readManifest(projectRoot);
-  return getPlatformContext(projectRoot, active || DEFAULT_PLATFORM_ID);
+  return getPlatformContext(projectRoot, active);
 }
 
 /** The platforms whose libraries exist, in the manifest's order; always the active one, set up or not. */
 export async function listSyncablePlatforms(projectRoot: string): Promise<string[]> {
   const manifest = await readManifest(projectRoot);
-  const active = manifest.active || DEFAULT_PLATFORM_ID;
+  const { active } = manifest;
   const candidates = manifest.platforms.filter(isValidPlatformId);
   const present = await Promise.all(candidates.map((id) => id === active || hasLibrary(projectRoot, id)));
   const found = candidates.filter((_, index) => present[index]);

@@ -38,7 +38,7 @@ export function updatePlatformsManifest(
 
 function requireManifest(path: string, stored: unknown): PlatformsManifest {
   if (isRecord(stored) && typeof stored.active === 'string' && isListOfTexts(stored.platforms)) {
-    return { ...stored, active: stored.active, platforms: stored.platforms };
+    return { ...stored, active: stored.active || DEFAULT_PLATFORM_ID, platforms: stored.platforms };
   }
   throw new Error(
     `${path} is missing an "active" platform id or a "platforms" list. Fix or delete it to let Corvalen recreate it.`,

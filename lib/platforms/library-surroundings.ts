@@ -4,15 +4,18 @@ import { updateFile } from '../files/atomic-file.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 
 const STORYBOOK_OUTPUT = 'storybook-static';
+/** `dist` is the package's. */
+const DEMO_OUTPUT = 'dist-demo';
 
-/** Makes of Vite's fresh demo project one that says what it is and keeps its built Storybook to itself. */
+/** Makes of Vite's fresh demo project one that says what it is and keeps its built Storybook and its demo page to itself. */
 export async function describeAsLibrary(directory: string): Promise<void> {
   await copyFile(resolveTemplatePath('platforms', 'library-readme.md'), join(directory, 'README.md'));
-  await change('.gitignore', /^dist$/m, `dist\n${STORYBOOK_OUTPUT}`);
+  await change('.gitignore', /^dist$/m, `dist\n${DEMO_OUTPUT}\n${STORYBOOK_OUTPUT}`);
+  await change('package.json', /vite (?:build|preview)(?=")/g, `$& --outDir ${DEMO_OUTPUT}`);
   await change(
     'eslint.config.js',
     "globalIgnores(['dist'])",
-    `globalIgnores(['dist', '${STORYBOOK_OUTPUT}', '.corvalen'])`,
+    `globalIgnores(['dist', '${DEMO_OUTPUT}', '${STORYBOOK_OUTPUT}', '.corvalen'])`,
   );
 
   function change(file: string, what: string | RegExp, into: string): Promise<void> {

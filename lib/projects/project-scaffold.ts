@@ -2,6 +2,7 @@ import { cp } from 'node:fs/promises';
 import { isAbsolute, join, resolve } from 'node:path';
 import type { EventWindow } from '../../common/desktop-shell.ts';
 import { BUILTIN_PLATFORM_IDS } from '../../common/platform-ids.ts';
+import { hasUnbuildableCharacter } from '../../common/project-directory.ts';
 import { DEFAULT_BRAND } from '../../common/token-layout.ts';
 import { trackProductEvent } from '../diagnostics/product-metrics.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
@@ -33,6 +34,11 @@ export async function scaffoldProject(
 ): Promise<RunningJob> {
   if (!isAbsolute(directory)) throw new Error('Choose a folder for the new project.');
   const projectRoot = resolve(directory);
+  if (hasUnbuildableCharacter(projectRoot)) {
+    throw new Error(
+      `A component library can't be built in ${projectRoot}: choose a folder whose path is free of #, %, [ and ].`,
+    );
+  }
   const plan = planProject(projectRoot, options);
   const folder = await NewProjectFolder.open(projectRoot);
   const startedAt = Date.now();

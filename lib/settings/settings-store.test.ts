@@ -95,6 +95,13 @@ test('a broken file reads as empty and is set aside by the next save', async () 
   expect(await readSettings()).toEqual({ model: 'new' });
 });
 
+test('a file that an editor began with a byte-order mark keeps its settings', async () => {
+  await store('\uFEFF{"apiKey": "mine"}');
+  expect(await readSettings()).toEqual({ apiKey: 'mine' });
+  await writeSettings({ model: 'new' });
+  expect(await readSettings()).toEqual({ apiKey: 'mine', model: 'new' });
+});
+
 test('a file that cannot be read fails the save in place of being replaced', async () => {
   await mkdir(file, { recursive: true });
   expect(await readSettings()).toEqual({});

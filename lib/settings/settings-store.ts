@@ -6,7 +6,7 @@ import { isRecord } from '../../common/records.ts';
 import type { Settings } from '../../common/settings.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
-import { formatJson, readJsonLeniently } from '../files/json-file.ts';
+import { formatJson, parseJson, readJsonLeniently } from '../files/json-file.ts';
 
 /** The file holds credentials. */
 const OWNER_ONLY = { mode: 0o600, folderMode: 0o700 };
@@ -70,7 +70,7 @@ function settingsFile(): string {
 async function readOrSetAside(text: string | null): Promise<Settings> {
   if (text === null || text.trim() === '') return {};
   try {
-    const stored: unknown = JSON.parse(text);
+    const stored = parseJson(text);
     if (isRecord(stored)) return stored;
   } catch {
     // Set aside below.

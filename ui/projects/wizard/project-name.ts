@@ -1,8 +1,11 @@
-/** Why a name can't be a folder's; null when it can. */
+import { hasUnbuildableCharacter } from '../../../common/project-directory.ts';
+
+/** Why a name can't be that of a project's folder; null when it can. */
 export function projectNameProblem(name: string): string | null {
   const trimmed = name.trim();
   if (!trimmed) return 'Please enter a project name.';
-  return /[/\\:*?"<>|]/.test(trimmed) || /^\.+$/.test(trimmed) ? 'Project name contains invalid characters.' : null;
+  const isInvalid = /[/\\:*?"<>|]/.test(trimmed) || /^\.+$/.test(trimmed) || hasUnbuildableCharacter(trimmed);
+  return isInvalid ? 'Project name contains invalid characters.' : null;
 }
 
 /** The folder's own separator: the interface doesn't know the system that it runs on. */

@@ -70,6 +70,7 @@ test.each([
   [' ', 'Please enter a project name.'],
   ['a:b', 'Project name contains invalid characters.'],
   ['..', 'Project name contains invalid characters.'],
+  ['100% kit', 'Project name contains invalid characters.'],
   ['v1.2 (new)', null],
 ])('the name "%s"', (name, problem) => {
   expect(projectNameProblem(name)).toBe(problem);
