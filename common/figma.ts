@@ -49,6 +49,7 @@ export interface FigmaVariable {
   value: string;
   /** Such as COLOR, FLOAT, STRING, TYPOGRAPHY or EFFECT. */
   resolvedType: string;
+  description?: string;
   collection?: string;
 }
 

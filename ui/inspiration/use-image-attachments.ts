@@ -4,8 +4,8 @@ import { type AttachedImage, isAcceptedImage, shrinkAttachedImage } from './atta
 export type ImageAttachmentsState = ReturnType<typeof useImageAttachments>;
 
 /** The images of one composer. Its handlers go onto the composer's paste and drop area and its file input. */
-export function useImageAttachments() {
-  const [images, setImages] = useState<AttachedImage[]>([]);
+export function useImageAttachments(attached: AttachedImage[] = []) {
+  const [images, setImages] = useState(attached);
   const [isDragOver, setIsDragOver] = useState(false);
   /** Grows whenever the list is emptied: what is still being shrunk then belongs to the message that was sent. */
   const emptied = useRef(0);

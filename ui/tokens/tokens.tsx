@@ -17,6 +17,7 @@ import { PreviewPanel } from './page/preview-panel.tsx';
 import { TokenSaveBar } from './page/token-save-bar.tsx';
 import { UnsavedChanges } from './page/unsaved-changes.tsx';
 import { useBrands } from './page/use-brands.tsx';
+import { useGenerator } from './page/use-generator.ts';
 import { type TokenManagerHandle, useRefreshHandle } from './page/use-refresh-handle.ts';
 import { gatedEdits } from './state/edit-gate.ts';
 import { INITIAL_STATE } from './state/editor-state.ts';
@@ -29,8 +30,10 @@ export interface TokenManagerProps {
   visible?: boolean;
   beforeWork?: BeforeWork;
   storybookBaseUrl?: string;
-  /** What a project that was just created is to look like. */
+  /** What a project that was just created is to look like. The agent begins with it by itself… */
   firstRun?: PendingInspiration | null;
+  /** …and tells, since another page of tokens must not begin with it again. */
+  onFirstRun?: () => void;
   /** Left out where there is no way into Figma. */
   figma?: FigmaSource;
   onHandleReady?: (handle: TokenManagerHandle) => void;
@@ -41,6 +44,7 @@ export function TokenManager({
   beforeWork = proceedImmediately,
   storybookBaseUrl = DEFAULT_STORYBOOK_URL,
   firstRun = null,
+  onFirstRun,
   figma,
   onHandleReady,
 }: TokenManagerProps) {
@@ -50,8 +54,9 @@ export function TokenManager({
 
   const [previewVersion, setPreviewVersion] = useState(0);
   const reloadPreview = () => setPreviewVersion((version) => version + 1);
-  const generator = useGeneratorPanel(firstRun);
-  const brands = useBrands({ editor, beforeWork, onSwitched: reloadPreview, onGenerate: generator.open });
+  const generator = useGenerator({ editor, firstRun, onFirstRun, onChange: reloadPreview });
+  const isGenerating = useStore(generator.agent.state, (now) => now.isRunning);
+  const brands = useBrands({ editor, beforeWork, onSwitched: reloadPreview, onGenerate: () => generator.open() });
   const [dialog, setDialog] = useState<'fonts' | 'figma' | null>(null);
 
   const hasTokens = useStore(editor.state, (now) => now.documents !== INITIAL_STATE.documents);
@@ -62,30 +67,37 @@ export function TokenManager({
   if (!hasTokens) return isLoading ? <Waiting>Loading tokens...</Waiting> : <Unreadable editor={editor} />;
 
   const build = async () => {
-    await editor.build();
+    const result = await editor.build();
     reloadPreview();
+    return result;
+  };
+  const buildAndRepair = async () => {
+    const result = await build();
+    // What couldn't be saved isn't in the files that the agent would repair.
+    if (!result.ok && !editor.state.get().isDirty) generator.open((agent) => void agent.healBuild(result.error));
   };
   return (
     <div className="token-manager">
       <BrandBar
         editor={editor}
         isGeneratorOpen={generator.isOpen}
+        isGenerating={isGenerating}
         onSwitchBrand={brands.switchTo}
         onNewBrand={brands.askForNew}
         onDeleteBrand={brands.askForDeletion}
         onToggleGenerator={() =>
-          generator.isOpen ? generator.close() : beforeWork({ prompt: 'token theme' }, generator.open)
+          generator.isOpen ? generator.close() : beforeWork({ prompt: 'token theme' }, () => generator.open())
         }
         onImport={figma && (() => setDialog('figma'))}
         onFonts={() => setDialog('fonts')}
-        onBuild={build}
+        onBuild={buildAndRepair}
       />
       <LayerBar editor={editor} />
       <Notices editor={editor} />
       <div className="token-manager__body">
         <LayerTokens editor={editor} edits={edits} />
         {generator.isOpen ? (
-          <GeneratorPanel />
+          <GeneratorPanel key={generator.opening} agent={generator.agent} onDone={generator.close} />
         ) : (
           <PreviewPanel
             storybookBaseUrl={storybookBaseUrl}
@@ -96,7 +108,7 @@ export function TokenManager({
           />
         )}
       </div>
-      <SaveBar editor={editor} onBuild={build} />
+      <SaveBar editor={editor} onBuild={() => void build()} />
       {brands.dialogs}
       {dialog === 'fonts' && (
         <Fonts editor={editor} onChange={edits.updateFontConfig} onClose={() => setDialog(null)} />
@@ -104,25 +116,17 @@ export function TokenManager({
       {dialog === 'figma' && figma && (
         <FigmaImportDialog
           source={figma}
-          onImport={() => {
+          onImport={(variables) => {
             setDialog(null);
-            beforeWork({ prompt: 'figma token import' }, generator.open);
+            beforeWork({ prompt: 'figma token import' }, () =>
+              generator.open((agent) => void agent.importFromFigma(variables)),
+            );
           }}
           onClose={() => setDialog(null)}
         />
       )}
     </div>
   );
-}
-
-function useGeneratorPanel(firstRun: PendingInspiration | null) {
-  const [isOpen, setIsOpen] = useState(false);
-  const [isFirstRunTaken, setIsFirstRunTaken] = useState(false);
-  if (firstRun && !isFirstRunTaken) {
-    setIsFirstRunTaken(true);
-    setIsOpen(true);
-  }
-  return { isOpen, open: () => setIsOpen(true), close: () => setIsOpen(false) };
 }
 
 function SaveBar({ editor, onBuild }: { editor: TokenEditor; onBuild: () => void }) {

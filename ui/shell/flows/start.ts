@@ -1,3 +1,4 @@
+import { takePendingInspiration } from '../../bridge/guidance.ts';
 import { validateProjectDirectory } from '../../bridge/project-scaffold.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { TERMS_VERSION } from '../../terms/terms-version.ts';
@@ -5,6 +6,7 @@ import { setPage } from '../../workspace/page.ts';
 import { loadPlatforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
 import { refreshSettings } from '../../workspace/settings.ts';
+import { firstRun } from './first-run.ts';
 import { gates } from './gates.ts';
 import { checkNode } from './node-check.ts';
 
@@ -34,5 +36,14 @@ export async function startStudio(): Promise<void> {
   // Not before: the services would create the folder anew, with a list of platforms in it. Nor later: the header would
   // show other pages at first, and the library another platform's components.
   if (hasProject) await loadPlatforms();
+  if (folder?.hasBrandsJson) await beginFirstRun();
   gates.set({ hasProject });
+}
+
+/** The wizard left it behind for the page that opens the new project. */
+async function beginFirstRun(): Promise<void> {
+  const inspiration = await takePendingInspiration().catch(() => null);
+  if (!inspiration) return;
+  firstRun.set({ inspiration });
+  setPage('tokens');
 }

@@ -5,6 +5,7 @@ import { useStore } from '../../store/store.ts';
 import { TokenManager, type TokenManagerHandle } from '../../tokens/tokens.tsx';
 import { replacedFiles } from '../../workspace/library-files.ts';
 import { platforms } from '../../workspace/platforms.ts';
+import { firstRun } from '../flows/first-run.ts';
 import { requestWork } from '../flows/request-work.ts';
 
 export function TokensPage({ isShown }: { isShown: boolean }) {
@@ -16,6 +17,13 @@ export function TokensPage({ isShown }: { isShown: boolean }) {
     return replacedFiles.subscribe(refresh);
   }, [handle]);
   return (
-    <TokenManager visible={isShown} beforeWork={requestWork} storybookBaseUrl={storybook} onHandleReady={setHandle} />
+    <TokenManager
+      visible={isShown}
+      beforeWork={requestWork}
+      storybookBaseUrl={storybook}
+      firstRun={useStore(firstRun, (now) => now.inspiration)}
+      onFirstRun={() => firstRun.set({ inspiration: null })}
+      onHandleReady={setHandle}
+    />
   );
 }

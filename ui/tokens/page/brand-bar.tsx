@@ -7,6 +7,8 @@ import type { TokenEditor } from '../state/token-editor.ts';
 interface BrandBarProps {
   editor: TokenEditor;
   isGeneratorOpen: boolean;
+  /** The agent writes the tokens of the active brand. */
+  isGenerating: boolean;
   onSwitchBrand: (brand: string) => void;
   onNewBrand: () => void;
   onDeleteBrand: () => void;
@@ -17,7 +19,7 @@ interface BrandBarProps {
   onBuild: () => void;
 }
 
-export function BrandBar({ editor, isGeneratorOpen, ...on }: BrandBarProps) {
+export function BrandBar({ editor, isGeneratorOpen, isGenerating, ...on }: BrandBarProps) {
   const brand = useStore(editor.state, (now) => now.activeBrand);
   const brands = useStore(editor.state, (now) => now.brands);
   const { brandsLocked } = useStore(editor.state, (now) => now.layout);
@@ -28,10 +30,11 @@ export function BrandBar({ editor, isGeneratorOpen, ...on }: BrandBarProps) {
         name="Brand"
         value={brand}
         options={brands.map((one) => [one, one])}
+        disabled={isGenerating}
         onChange={on.onSwitchBrand}
       />
       {!brandsLocked && (
-        <Action icon={Plus} onClick={on.onNewBrand}>
+        <Action icon={Plus} disabled={isGenerating} onClick={on.onNewBrand}>
           New Brand
         </Action>
       )}
@@ -40,6 +43,7 @@ export function BrandBar({ editor, isGeneratorOpen, ...on }: BrandBarProps) {
           className="brand-bar__delete"
           variant="danger"
           size="small"
+          disabled={isGenerating}
           leadingIcon={<Icon icon={Trash2} size="small" />}
           onClick={on.onDeleteBrand}
         >
@@ -59,17 +63,20 @@ export function BrandBar({ editor, isGeneratorOpen, ...on }: BrandBarProps) {
       <Action icon={isGeneratorOpen ? X : Sparkles} onClick={on.onToggleGenerator}>
         {isGeneratorOpen ? 'Close AI' : 'AI Generate'}
       </Action>
-      <BuildButton editor={editor} onBuild={on.onBuild} />
+      <BuildButton editor={editor} isGenerating={isGenerating} onBuild={on.onBuild} />
     </div>
   );
 }
 
-function Action({ icon, onClick, children }: { icon: IconComponent; onClick: () => void; children: string }) {
-  return (
-    <Button variant="ghost" size="small" leadingIcon={<Icon icon={icon} size="small" />} onClick={onClick}>
-      {children}
-    </Button>
-  );
+interface ActionProps {
+  icon: IconComponent;
+  disabled?: boolean;
+  onClick: () => void;
+  children: string;
+}
+
+function Action({ icon, ...rest }: ActionProps) {
+  return <Button variant="ghost" size="small" leadingIcon={<Icon icon={icon} size="small" />} {...rest} />;
 }
 
 function ModeChoice({ editor }: { editor: TokenEditor }) {
@@ -94,14 +101,21 @@ interface ChoiceProps {
   value: string;
   /** Values and their texts. */
   options: [string, string][];
+  disabled?: boolean;
   onChange: (value: string) => void;
 }
 
-function Choice({ label, name, value, options, onChange }: ChoiceProps) {
+function Choice({ label, name, value, options, disabled, onChange }: ChoiceProps) {
   return (
     <div className="brand-bar__choice">
       <span aria-hidden="true">{label}</span>
-      <Select size="compact" aria-label={name} value={value} onChange={(event) => onChange(event.target.value)}>
+      <Select
+        size="compact"
+        aria-label={name}
+        value={value}
+        disabled={disabled}
+        onChange={(event) => onChange(event.target.value)}
+      >
         {options.map(([one, text]) => (
           <option key={one} value={one}>
             {text}
@@ -112,7 +126,9 @@ function Choice({ label, name, value, options, onChange }: ChoiceProps) {
   );
 }
 
-function BuildButton({ editor, onBuild }: { editor: TokenEditor; onBuild: () => void }) {
+type BuildButtonProps = Pick<BrandBarProps, 'editor' | 'isGenerating' | 'onBuild'>;
+
+function BuildButton({ editor, isGenerating, onBuild }: BuildButtonProps) {
   const isBuilding = useStore(editor.state, (now) => now.isBuilding);
   const isSaving = useStore(editor.state, (now) => now.isSaving);
   // The bar of unsaved changes has a button of its own that does the same: one of the two invites at a time.
@@ -122,7 +138,7 @@ function BuildButton({ editor, onBuild }: { editor: TokenEditor; onBuild: () => 
       variant={isDirty ? 'secondary' : 'primary'}
       size="small"
       loading={isBuilding}
-      disabled={isSaving}
+      disabled={isSaving || isGenerating}
       leadingIcon={<Icon icon={Hammer} size="small" />}
       onClick={onBuild}
     >

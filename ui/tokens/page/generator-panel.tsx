@@ -1,17 +1,13 @@
-import { Sparkles } from 'lucide-react';
-import { EmptyState } from '../../kit/kit.ts';
+import { lazily } from '../../store/lazily.tsx';
+import type { TokenAgent } from '../generator/token-agent.ts';
 import { SidePanel } from './side-panel.tsx';
 
-export function GeneratorPanel() {
+const TokenInspiration = lazily(async () => (await import('../generator/token-inspiration.tsx')).TokenInspiration);
+
+export function GeneratorPanel({ agent, onDone }: { agent: TokenAgent; onDone: () => void }) {
   return (
     <SidePanel title="AI Token Generator">
-      <EmptyState
-        size="small"
-        icon={Sparkles}
-        title="Themes from a description"
-        headingLevel="h3"
-        description="This is where you will describe a look, add a few images and get a whole set of tokens."
-      />
+      <TokenInspiration agent={agent} onDone={onDone} />
     </SidePanel>
   );
 }

@@ -1,0 +1,34 @@
+import type { AgentEvent } from '../../../common/agent/agent-events.ts';
+import type { PendingInspiration } from '../../../common/project-scaffold.ts';
+import type { QuestionnaireRequest } from '../../agent/token-run.ts';
+
+export interface TokenAgentState {
+  isRunning: boolean;
+  /** Of the current run, in the order in which they came. */
+  events: readonly AgentEvent[];
+  error: string | null;
+  /** One line on what the agent does now. */
+  activityLabel: string | null;
+  pendingQuestionnaire: QuestionnaireRequest | null;
+  messages: readonly TokenChatMessage[];
+  /** A run has come to its end since the conversation began. */
+  hasGenerated: boolean;
+  /** What the designer asked for, to be tried again when it was stopped or couldn't begin. */
+  request: PendingInspiration | null;
+}
+
+export interface TokenChatMessage {
+  role: 'user' | 'assistant';
+  text: string;
+}
+
+export const INITIAL_TOKEN_AGENT_STATE: TokenAgentState = {
+  isRunning: false,
+  events: [],
+  error: null,
+  activityLabel: null,
+  pendingQuestionnaire: null,
+  messages: [],
+  hasGenerated: false,
+  request: null,
+};

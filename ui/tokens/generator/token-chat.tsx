@@ -1,0 +1,111 @@
+import './token-chat.css';
+import { ImagePlus, SendHorizontal } from 'lucide-react';
+import { type FormEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { ACCEPTED_IMAGE_TYPES } from '../../../common/agent/model-images.ts';
+import { ErrorNotice } from '../../agent/error-notice.tsx';
+import { attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
+import { ImageAttachments } from '../../inspiration/image-attachments.tsx';
+import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
+import { Button, Icon, TextArea } from '../../kit/kit.ts';
+import { Markdown } from '../../markdown/markdown.tsx';
+import { useStore } from '../../store/store.ts';
+import { AgentLog } from './agent-log.tsx';
+import type { TokenAgent } from './token-agent.ts';
+
+/** Once there are tokens: what was said, and what to change next. */
+export function TokenChat({ agent, onDone }: { agent: TokenAgent; onDone: () => void }) {
+  const error = useStore(agent.state, (now) => now.error);
+  return (
+    <div className="token-inspiration">
+      <ChatLines agent={agent} />
+      <AgentLog events={useStore(agent.state, (now) => now.events)} />
+      {error && <ErrorNotice raw={error} />}
+      <Composer agent={agent} onDone={onDone} />
+    </div>
+  );
+}
+
+export function ChatLines({ agent, className = '' }: { agent: TokenAgent; className?: string }) {
+  const messages = useStore(agent.state, (now) => now.messages);
+  const list = useRef<HTMLOListElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new line comes into sight
+  useLayoutEffect(() => {
+    list.current?.scrollTo({ top: list.current.scrollHeight });
+  }, [messages]);
+  if (messages.length === 0) return null;
+  return (
+    <ol ref={list} className={`token-chat__lines ${className}`.trim()}>
+      {messages.map(({ role, text }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows at its end
+        <li key={index} className={`token-chat__line token-chat__line--${role}`}>
+          {role === 'assistant' ? <Markdown text={text} wordsOnly /> : text}
+        </li>
+      ))}
+    </ol>
+  );
+}
+
+function Composer({ agent, onDone }: { agent: TokenAgent; onDone: () => void }) {
+  const [draft, setDraft] = useState('');
+  const { images, clearImages, ...attachments } = useImageAttachments();
+  const input = useRef<HTMLInputElement>(null);
+  const text = draft.trim();
+  const isEmpty = !text && images.length === 0;
+  const send = (event: FormEvent | KeyboardEvent) => {
+    event.preventDefault();
+    if (isEmpty) return;
+    void agent.refine(text, attachmentsToImageBlocks(images));
+    setDraft('');
+    clearImages();
+  };
+  return (
+    <form
+      className="token-chat__composer"
+      onSubmit={send}
+      onPaste={attachments.handlePaste}
+      onDrop={attachments.handleDrop}
+      onDragOver={attachments.handleDragOver}
+      onDragLeave={attachments.handleDragLeave}
+    >
+      <ImageAttachments images={images} onRemove={attachments.removeImage} />
+      <input
+        ref={input}
+        type="file"
+        hidden
+        multiple
+        accept={ACCEPTED_IMAGE_TYPES.join(',')}
+        onChange={attachments.handleFileInput}
+      />
+      <TextArea
+        rows={1}
+        autoGrow
+        aria-label="What to change"
+        placeholder="Refine tokens... e.g. 'make it warmer' or 'more contrast'"
+        value={draft}
+        onChange={(event) => setDraft(event.target.value)}
+        onKeyDown={(event) => {
+          // Enter also ends a word that an input method is composing.
+          if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) send(event);
+        }}
+      />
+      <div className="token-inspiration__actions">
+        <Button
+          variant="tertiary"
+          size="small"
+          title="Attach image"
+          aria-label="Attach image"
+          onClick={() => input.current?.click()}
+        >
+          <Icon icon={ImagePlus} size="small" />
+        </Button>
+        <span className="token-chat__space" />
+        <Button variant="tertiary" size="small" onClick={onDone}>
+          Done
+        </Button>
+        <Button type="submit" size="small" disabled={isEmpty} leadingIcon={<Icon icon={SendHorizontal} size="small" />}>
+          Send
+        </Button>
+      </div>
+    </form>
+  );
+}

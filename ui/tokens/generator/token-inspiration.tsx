@@ -1,0 +1,65 @@
+import './token-inspiration.css';
+import { useState } from 'react';
+import { ErrorNotice } from '../../agent/error-notice.tsx';
+import { Questionnaire } from '../../agent/questionnaire.tsx';
+import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
+import { Button, Spinner } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import { AgentLog } from './agent-log.tsx';
+import { InspirationForm } from './inspiration-form.tsx';
+import type { TokenAgent } from './token-agent.ts';
+import { ChatLines, TokenChat } from './token-chat.tsx';
+
+interface TokenInspirationProps {
+  agent: TokenAgent;
+  onDone: () => void;
+}
+
+/** Where the designer has the agent write the tokens: first a description, then the run, then what to change. */
+export function TokenInspiration({ agent, onDone }: TokenInspirationProps) {
+  const isRunning = useStore(agent.state, (now) => now.isRunning);
+  const hasGenerated = useStore(agent.state, (now) => now.hasGenerated);
+  const questionnaire = useStore(agent.state, (now) => now.pendingQuestionnaire);
+  // Here, so that what was asked for is still there after a run that was stopped.
+  const [request] = useState(() => agent.state.get().request);
+  const [description, setDescription] = useState(request?.prompt ?? '');
+  const attachments = useImageAttachments(
+    request?.images.map(({ media_type, data }, index) => ({
+      dataUrl: `data:${media_type};base64,${data}`,
+      name: `Image ${index + 1}`,
+    })),
+  );
+  if (questionnaire) {
+    return (
+      <div className="token-inspiration token-inspiration--scrolls">
+        <Questionnaire
+          questionnaire={questionnaire}
+          onSubmit={agent.submitQuestionnaire}
+          onSkip={() => agent.submitQuestionnaire(null)}
+        />
+      </div>
+    );
+  }
+  if (isRunning) return <Running agent={agent} />;
+  if (hasGenerated) return <TokenChat agent={agent} onDone={onDone} />;
+  return <InspirationForm agent={agent} onDone={onDone} {...{ description, setDescription, attachments }} />;
+}
+
+function Running({ agent }: { agent: TokenAgent }) {
+  const label = useStore(agent.state, (now) => now.activityLabel);
+  const error = useStore(agent.state, (now) => now.error);
+  return (
+    <div className="token-inspiration">
+      <ChatLines agent={agent} className="token-chat__lines--short" />
+      <p className="token-inspiration__activity" role="status">
+        <Spinner size="small" announce={false} />
+        {label ?? 'Generating tokens...'}
+      </p>
+      <AgentLog events={useStore(agent.state, (now) => now.events)} />
+      {error && <ErrorNotice raw={error} fixing />}
+      <Button className="token-inspiration__stop" variant="secondary" size="small" onClick={agent.stop}>
+        Stop
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,61 @@
+import { useEffect, useState } from 'react';
+import type { PendingInspiration } from '../../../common/project-scaffold.ts';
+import { useStore } from '../../store/store.ts';
+import { createTokenAgent, type TokenAgent } from '../generator/token-agent.ts';
+import { INITIAL_STATE } from '../state/editor-state.ts';
+import type { TokenEditor } from '../state/token-editor.ts';
+
+export interface Generator {
+  agent: TokenAgent;
+  isOpen: boolean;
+  /** Another number is another conversation. */
+  opening: number;
+  /** Begins anew, with `start` when there is something to begin with. */
+  open: (start?: (agent: TokenAgent) => void) => void;
+  close: () => void;
+}
+
+interface Surroundings {
+  editor: TokenEditor;
+  firstRun: PendingInspiration | null;
+  onFirstRun: (() => void) | undefined;
+  /** The agent has written tokens. */
+  onChange: () => void;
+}
+
+/** The page's token agent, and the panel that shows it in the preview's place. */
+export function useGenerator({ editor, firstRun, onFirstRun, onChange }: Surroundings): Generator {
+  const [opening, setOpening] = useState(0);
+  const [isOpen, setIsOpen] = useState(false);
+  const [agent] = useState(() =>
+    createTokenAgent({
+      activeBrand: () => editor.state.get().activeBrand,
+      onTokensChanged() {
+        void editor.refresh();
+        onChange();
+      },
+    }),
+  );
+  useEffect(() => agent.reset, [agent]);
+
+  const open: Generator['open'] = (start) => {
+    agent.reset();
+    start?.(agent);
+    setOpening((number) => number + 1);
+    setIsOpen(true);
+  };
+  const close = () => {
+    agent.reset();
+    setIsOpen(false);
+  };
+
+  // The brand isn't known before.
+  const isReady = useStore(editor.state, (now) => now.documents !== INITIAL_STATE.documents);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `open` is another one with each drawing
+  useEffect(() => {
+    if (!firstRun || !isReady) return;
+    onFirstRun?.();
+    open(() => void agent.generate(firstRun.prompt, firstRun.images));
+  }, [firstRun, isReady]);
+  return { agent, isOpen, opening, open, close };
+}
