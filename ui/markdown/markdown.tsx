@@ -52,13 +52,13 @@ function linkPicture(token: Token): void {
   Object.assign(token, { type: 'link', tokens: [{ type: 'text', raw: text, text }] });
 }
 
-export interface MarkdownProps {
+export interface MarkdownProps extends Pick<MarkdownOptions, 'wordsOnly'> {
   text: string;
   className?: string;
 }
 
-export function Markdown({ text, className }: MarkdownProps) {
-  const html = useMemo(() => markdownToHtml(text), [text]);
+export function Markdown({ text, className, wordsOnly = false }: MarkdownProps) {
+  const html = useMemo(() => markdownToHtml(text, { wordsOnly }), [text, wordsOnly]);
   // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitised above
   return <div className={`markdown ${className ?? ''}`.trim()} dangerouslySetInnerHTML={{ __html: html }} />;
 }

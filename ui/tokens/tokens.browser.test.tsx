@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { type Locator, page, userEvent } from 'vitest/browser';
 import type { StorybookEvent } from '../../common/storybook.ts';
 import type { TokenDocument } from '../../common/token-tree.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
@@ -22,7 +22,11 @@ const DOCUMENTS = {
 let tellOfStorybook: (event: StorybookEvent) => void;
 
 /** A project's files as the page sees them. Answers whatever it writes, and the brand that it switches to. */
-function serve(documents: Record<string, TokenDocument> = DOCUMENTS, { brandsLocked = false } = {}) {
+function serve(
+  documents: Record<string, TokenDocument> = DOCUMENTS,
+  { brandsLocked = false } = {},
+  more: Answers = {},
+) {
   // The page keeps there what the test before left unsaved.
   localStorage.clear();
   const written: unknown[] = [];
@@ -57,7 +61,10 @@ function serve(documents: Record<string, TokenDocument> = DOCUMENTS, { brandsLoc
     tellOfStorybook = listener;
     return () => {};
   };
-  standInDesktop(services, { onStorybookEvent });
+  // The model never answers.
+  const startAgentStream = () => new Promise(() => {});
+  const onStream = () => () => {};
+  standInDesktop({ ...services, startAgentStream, ...more }, { onStorybookEvent, onStream });
   return written;
 }
 
@@ -74,6 +81,7 @@ async function open(props: TokenManagerProps = {}) {
 
 const layer = (name: string) => page.getByRole('tab', { name: new RegExp(`^${name}`) });
 const value = (path: string) => page.getByRole('button', { name: new RegExp(`^${path}: `) });
+const generator = page.getByRole('region', { name: 'AI Token Generator' });
 const unsaved = page.getByText(/unsaved change/);
 const options = page.getByRole('listbox', { name: 'Tokens to refer to' }).getByRole('option');
 
@@ -320,7 +328,47 @@ test('variables of a Figma file are shown before they are imported', async () =>
   await expect.element(page.getByText('Found 3 variables · 1 colors · 1 typography · 1 other')).toBeVisible();
   await expect.element(page.getByText(address)).toBeVisible();
   await page.getByRole('button', { name: 'Import via AI' }).click();
-  await expect.element(page.getByRole('region', { name: 'AI Token Generator' })).toBeVisible();
+  await expect.element(generator.getByText(/Figma Variables \(3 total\):/)).toBeVisible();
+});
+
+test.each([
+  ['the brand bar', (buttons: Locator) => buttons.first(), true],
+  ['the unsaved changes', (buttons: Locator) => buttons.last(), false],
+])('a build from %s fails', async (_, choose, isRepaired) => {
+  const rebuildTokens = () => Promise.reject(new Error('color.blu is missing'));
+  serve(DOCUMENTS, {}, { rebuildTokens });
+  await open();
+  await page.getByRole('link', { name: /^space/ }).click();
+  await value('space.sm').click();
+  await userEvent.keyboard('12px{Enter}');
+  await choose(page.getByRole('button', { name: 'Build', exact: true })).click();
+  if (isRepaired) {
+    const request = 'Heal the current token files. The latest build failed with: color.blu is missing';
+    await expect.element(generator.getByText(request)).toBeVisible();
+    // The agent writes to whichever brand is active.
+    await expect.element(page.getByLabelText('Brand', { exact: true })).toBeDisabled();
+    await generator.getByRole('button', { name: 'Stop' }).click();
+    await expect.element(page.getByLabelText('Brand', { exact: true })).toBeEnabled();
+  } else {
+    await expect.element(page.getByRole('alert')).toHaveTextContent('color.blu is missing');
+    expect(generator.elements()).toEqual([]);
+  }
+});
+
+test('what was asked for is still there after a run that was stopped', async () => {
+  serve();
+  const onFirstRun = vi.fn();
+  const data = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==';
+  await open({ firstRun: { prompt: 'Calm', images: [{ media_type: 'image/png', data }] }, onFirstRun });
+  await generator.getByRole('button', { name: 'Stop' }).click();
+  const description = generator.getByRole('textbox');
+  await expect.element(description).toHaveValue('Calm');
+  await expect.element(generator.getByRole('img', { name: 'Image 1' })).toBeVisible();
+  await description.fill('Calm and warm');
+  await generator.getByRole('button', { name: 'Generate Tokens' }).click();
+  await generator.getByRole('button', { name: 'Stop' }).click();
+  await expect.element(description).toHaveValue('Calm and warm');
+  expect(onFirstRun).toHaveBeenCalledOnce();
 });
 
 test('the preview shows the theme of the mode at the same story, and is loaded afresh after Storybook restarted', async () => {

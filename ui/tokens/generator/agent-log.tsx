@@ -4,20 +4,17 @@ import { type ReactNode, useId, useState } from 'react';
 import type { AgentEvent, ToolResultEvent } from '../../../common/agent/agent-events.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 
-type Logged = 'tool_use_start' | 'tool_result' | 'usage' | 'rate_limit' | 'turn_complete' | 'error';
-type LoggedEvent = Extract<AgentEvent, { type: Logged }>;
-
-const LOGGED: readonly string[] = [
+const LOGGED: readonly AgentEvent['type'][] = [
   'tool_use_start',
   'tool_result',
   'usage',
   'rate_limit',
   'turn_complete',
   'error',
-] satisfies Logged[];
+];
 
-export const loggedAgentEvents = (events: readonly AgentEvent[]): LoggedEvent[] =>
-  events.filter((event): event is LoggedEvent => LOGGED.includes(event.type));
+export const loggedAgentEvents = (events: readonly AgentEvent[]): AgentEvent[] =>
+  events.filter(({ type }) => LOGGED.includes(type));
 
 /** What a run did, step by step, for whoever wants to know. */
 export function AgentLog({ events }: { events: readonly AgentEvent[] }) {
@@ -51,12 +48,12 @@ export function AgentLog({ events }: { events: readonly AgentEvent[] }) {
   );
 }
 
-function modifierOf(event: LoggedEvent): string {
+function modifierOf(event: AgentEvent): string {
   if (event.type === 'error' || (event.type === 'tool_result' && event.is_error)) return 'agent-log__entry--error';
   return event.type === 'tool_result' ? 'agent-log__entry--success' : '';
 }
 
-function lineOf(event: LoggedEvent): ReactNode {
+function lineOf(event: AgentEvent): ReactNode {
   switch (event.type) {
     case 'tool_use_start':
       return `→ ${event.name}`;
@@ -81,6 +78,8 @@ function lineOf(event: LoggedEvent): ReactNode {
           <Icon icon={CircleAlert} size="small" /> {event.error}
         </>
       );
+    default:
+      return null;
   }
 }
 

@@ -134,7 +134,6 @@ export function createTokenAgent({
       if (isRepaired && failure !== null) {
         const request = `Heal the current token files. The latest generation/import attempt failed with:\n\n${failure}`;
         await carryOut({ mode: 'repair', system: tokenRepairPrompt(), request, images: [] }, signal, false);
-        state.set({ hasGenerated: true });
       }
       state.set({ isRunning: false, activityLabel: null });
     } catch (reason) {

@@ -94,10 +94,9 @@ function Composer({ agent, onDone }: { agent: TokenAgent; onDone: () => void }) 
           size="small"
           title="Attach image"
           aria-label="Attach image"
+          leadingIcon={<Icon icon={ImagePlus} size="small" />}
           onClick={() => input.current?.click()}
-        >
-          <Icon icon={ImagePlus} size="small" />
-        </Button>
+        />
         <span className="token-chat__space" />
         <Button variant="tertiary" size="small" onClick={onDone}>
           Done
