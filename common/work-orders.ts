@@ -46,3 +46,51 @@ export interface WorkOrderArtifact {
   componentName: string;
   platformId: string;
 }
+
+/** A named piece of the agent's work with all that was said and done for it. */
+export interface WorkOrder extends Partial<Omit<WorkOrderArtifact, 'artifactKind'>> {
+  id: string;
+  title: string;
+  description?: string;
+  /** The screens offer four; any text is kept. */
+  status: string;
+  /** ISO 8601, by the service's clock. */
+  createdAt: string;
+  /** The time of the last change of any kind. */
+  updatedAt: string;
+  externalRef?: ExternalRef;
+  artifactKind?: WorkOrderArtifact['artifactKind'];
+  /** Of the last turn. */
+  provider?: string;
+  model?: string;
+  messages: WorkOrderMessage[];
+  events: WorkOrderEvent[];
+}
+
+/** Where another tool tracks the same work. Without any part it is none. */
+export interface ExternalRef {
+  system?: string;
+  id?: string;
+  url?: string;
+}
+
+export type WorkOrderSummary = Omit<WorkOrder, 'description' | 'messages' | 'events'>;
+
+export type NewWorkOrder = Pick<WorkOrder, 'title' | 'description' | 'externalRef'>;
+
+/** What is left out stays. A blank title does too; any other empty text removes the member. */
+export type WorkOrderPatch = Partial<Omit<WorkOrder, 'id' | 'createdAt' | 'updatedAt' | 'messages' | 'events'>>;
+
+export type AuditFormat = 'markdown' | 'json';
+
+export interface AuditExport {
+  content: string;
+  format: AuditFormat;
+  /** Null when it was not to be saved, or the user cancelled. */
+  savedTo: string | null;
+}
+
+export function summarizeWorkOrder(order: WorkOrder): WorkOrderSummary {
+  const { description, messages, events, ...summary } = order;
+  return summary;
+}

@@ -24,6 +24,7 @@ import { registerTermsHandlers } from '../ipc-handlers/terms.ts';
 import { registerTokenHandlers } from '../ipc-handlers/tokens.ts';
 import { registerUpdaterHandlers } from '../ipc-handlers/updater.ts';
 import { registerVisualTestHandlers } from '../ipc-handlers/visual-tests.ts';
+import { registerWorkOrderHandlers } from '../ipc-handlers/work-orders.ts';
 
 /** Every service family, in the order of registration. A new one joins by a line here and one in the contract. */
 export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
@@ -42,6 +43,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerGuidanceHandlers,
   registerPluginHandlers,
   registerSkillHandlers,
+  registerWorkOrderHandlers,
   registerUpdaterHandlers,
   registerStorybookHandlers,
   registerCanvasHandlers,

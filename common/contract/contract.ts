@@ -24,6 +24,7 @@ import { terms } from './terms.ts';
 import { tokens } from './tokens.ts';
 import { updater } from './updater.ts';
 import { visualTests } from './visual-tests.ts';
+import { workOrders } from './work-orders.ts';
 
 /** Every family that the services answer, in the order of their registration. A new family joins here. */
 export const families: readonly Family[] = [
@@ -42,6 +43,7 @@ export const families: readonly Family[] = [
   guidance,
   plugins,
   skills,
+  workOrders,
   updater,
   storybook,
   canvas,

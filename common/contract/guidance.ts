@@ -5,18 +5,18 @@ import { anyRecord, nullable, optional, record, saying } from './shapes.ts';
 
 export const guidance = family({
   readSystemGuidance: operation<void, GuidanceReadResult>(
-    outside.get('/api/system-guidance', 'lenient', 'Failed to read system guidance'),
+    outside.get('/api/system-guidance', 'readable', 'Failed to read system guidance'),
   ),
   /** With `base`, the document that `guidance` was made from, what others have changed since then stays. */
   writeSystemGuidance: operation<{ guidance: SystemGuidance; base?: SystemGuidance | null }, GuidanceSaved>(
-    outside.post('/api/system-guidance', 'lenient', 'Failed to save system guidance'),
+    outside.post('/api/system-guidance', 'readable', 'Failed to save system guidance'),
     record({
       guidance: saying('A `guidance` object is required.', anyRecord<SystemGuidance>()),
       base: optional(nullable(anyRecord<SystemGuidance>())),
     }),
   ),
   deleteSystemGuidance: operation<void, { ok: true }>(
-    outside.delete('/api/system-guidance', 'lenient', 'Failed to delete system guidance'),
+    outside.delete('/api/system-guidance', 'readable', 'Failed to delete system guidance'),
   ),
   /** The design brief; null without one, and for one that is too large to be read. */
   readDesignMd: operation<void, { text: string | null }>(
