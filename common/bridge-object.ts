@@ -1,5 +1,6 @@
 import type { AgentStreamFrame } from './agent/agent-stream.ts';
 import type { CanvasServerState } from './canvas/server-state.ts';
+import type { FigmaPluginEvent } from './figma.ts';
 import type { MenuEvent } from './menu-event.ts';
 import type { PlatformJobEvent } from './platform-job.ts';
 import type { StorybookEvent } from './storybook.ts';
@@ -16,7 +17,7 @@ export interface Streams {
   /** What the installer of the test browser says, in pieces of any length. */
   'browser-install': string;
   /** The Figma plugin came, went, or has something else selected. */
-  figma: { type: string };
+  figma: FigmaPluginEvent;
 }
 export type StreamName = keyof Streams;
 

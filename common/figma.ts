@@ -53,10 +53,73 @@ export interface FigmaVariable {
   collection?: string;
 }
 
-/** The Corvalen plugin in the designer's Figma, as far as it has told. */
-export interface FigmaPluginStatus {
-  connected: boolean;
-  /** Of the file that is open there. */
-  fileName: string | null;
-  selection: { name: string }[];
+/** Without an image, the words say why. */
+export interface FigmaScreenshotResult {
+  /** In base 64; PNG unless `mimeType` says otherwise. */
+  screenshot?: string;
+  mimeType?: string;
+  text?: string;
 }
+
+/** Which way into Figma the user prefers: whichever is open, the plugin's, the account's, or none. */
+export const FIGMA_PROVIDERS = ['auto', 'plugin', 'mcp', 'off'] as const;
+export type FigmaProvider = (typeof FIGMA_PROVIDERS)[number];
+
+export interface FigmaPairingRequest {
+  id: string;
+  /** Of the Figma file that the plugin runs in. */
+  name: string;
+}
+
+/** How the local socket stands that the Figma plugin connects to. */
+export interface FigmaPluginStatus {
+  running: boolean;
+  /** The user has allowed a plugin once. */
+  paired: boolean;
+  connected: boolean;
+  fileName: string | null;
+  fileKey: string | null;
+  /** The selected nodes, as the plugin describes them. */
+  selection: { name: string }[];
+  pendingRequest: FigmaPairingRequest | null;
+  /** Why it doesn't run. */
+  error?: string | null;
+}
+
+export type FigmaPluginEvent =
+  | { type: 'pairing-request'; request: FigmaPairingRequest }
+  | { type: 'connected'; fileName: string | null }
+  | { type: 'state'; fileName: string | null; selection: FigmaPluginStatus['selection'] }
+  | { type: 'disconnected' };
+
+export interface FigmaAuthStatus {
+  /** One of the two ways into Figma is open. */
+  connected: boolean;
+  provider: FigmaProvider;
+  active: 'plugin' | 'mcp' | null;
+  /** The account's way. It is "available" where this build can have an account there. */
+  mcp: { available: boolean; connected: boolean };
+  plugin: FigmaPluginStatus & { port: number };
+  hasClientId?: boolean;
+  expired?: boolean;
+}
+
+export const DISCONNECTED_PLUGIN: FigmaPluginStatus = {
+  running: false,
+  paired: false,
+  connected: false,
+  fileName: null,
+  fileKey: null,
+  selection: [],
+  pendingRequest: null,
+};
+
+export const DEFAULT_FIGMA_STATUS: FigmaAuthStatus = {
+  connected: false,
+  provider: 'auto',
+  active: null,
+  mcp: { available: false, connected: false },
+  plugin: { ...DISCONNECTED_PLUGIN, port: 0 },
+  hasClientId: false,
+  expired: false,
+};

@@ -7,6 +7,7 @@ import { registerComponentHandlers } from '../ipc-handlers/components.ts';
 import { registerProductMetrics } from '../ipc-handlers/diagnostics.ts';
 import { registerCrashReporting } from '../ipc-handlers/error-reports.ts';
 import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
+import { registerFigmaHandlers } from '../ipc-handlers/figma.ts';
 import { registerGitHandlers } from '../ipc-handlers/git.ts';
 import { registerGuidanceHandlers } from '../ipc-handlers/guidance.ts';
 import { registerPlatformHandlers } from '../ipc-handlers/platforms.ts';
@@ -39,6 +40,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerPlatformHandlers,
   registerAgentProxyHandlers,
   registerProjectScaffoldHandlers,
+  registerFigmaHandlers,
   registerGitHandlers,
   registerGuidanceHandlers,
   registerPluginHandlers,

@@ -7,6 +7,7 @@ import { components } from './components.ts';
 import { diagnostics } from './diagnostics.ts';
 import { errorReports } from './error-reports.ts';
 import { feedback } from './feedback.ts';
+import { figma } from './figma.ts';
 import { git } from './git.ts';
 import { guidance } from './guidance.ts';
 import type { Family } from './operation.ts';
@@ -39,6 +40,7 @@ export const families: readonly Family[] = [
   platforms,
   agentStreams,
   projectScaffold,
+  figma,
   git,
   guidance,
   plugins,

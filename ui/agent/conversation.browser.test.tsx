@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { FigmaPluginStatus } from '../../common/figma.ts';
+import { DISCONNECTED_PLUGIN } from '../../common/figma.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
@@ -102,7 +102,7 @@ test('what was typed and attached goes out once, and stays while the agent works
 });
 
 test('Figma’s selection can be built from while the plugin is connected', async () => {
-  let plugin: FigmaPluginStatus = { connected: true, fileName: null, selection: [] };
+  let plugin = { ...DISCONNECTED_PLUGIN, connected: true };
   let tell = () => {};
   standInDesktop(
     { figmaAuthStatus: () => ({ plugin }) },

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { FigmaPluginStatus } from '../../../common/figma.ts';
-import { figmaAuthStatus, onFigmaPluginEvent } from '../tools/coming-services.ts';
+import { figmaAuthStatus, onFigmaPluginEvent } from '../../bridge/figma.ts';
 
 /** The address of a design, anywhere in a text. */
 export const FIGMA_LINK_PATTERN = /https?:\/\/(?:[\w-]+\.)*figma\.com\/(?:file|design|proto)\//i;

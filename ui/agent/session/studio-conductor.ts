@@ -1,12 +1,12 @@
 /** The studio's own. Apart from the session, since nobody needs it before the first run. */
 import { readComponent, readRecipe } from '../../bridge/components.ts';
+import { figmaAuthStatus } from '../../bridge/figma.ts';
 import { listPluginTools } from '../../bridge/plugins.ts';
 import { listScripts } from '../../bridge/scripts.ts';
 import { getSettings } from '../../bridge/settings.ts';
 import { listEnabledSkills } from '../../bridge/skills.ts';
 import { runAgent } from '../loop/run-agent.ts';
 import { abortableSleep } from '../loop/waiting.ts';
-import { figmaAuthStatus } from '../tools/coming-services.ts';
 import { createConductor } from './conductor.ts';
 
 export const conductor = createConductor({
