@@ -15,6 +15,17 @@ export function conventionValue(conventions: PlatformConventions, ...keys: strin
   );
 }
 
+/** The groups of the agent's tools and of the studio's own work that a platform goes without. */
+export function disabledFeatures(conventions: PlatformConventions): string[] {
+  const declared = conventionValue(conventions, 'features', 'disabled');
+  return Array.isArray(declared) ? declared.filter((feature) => typeof feature === 'string') : [];
+}
+
+/** Whether the platform leaves its tokens to the studio. */
+export function managesTokens(conventions: PlatformConventions): boolean {
+  return !disabledFeatures(conventions).includes('token-management');
+}
+
 /** The text as written; null when nothing is declared there, or something blank or of another type. */
 export function conventionText(conventions: PlatformConventions, ...keys: string[]): string | null {
   return filledText(conventionValue(conventions, ...keys));

@@ -1,4 +1,5 @@
 /** The list of stories and pages that a Storybook serves as `index.json`. */
+import { asciiSlug } from './ascii-slug.ts';
 import { isRecord } from './records.ts';
 
 export interface Story {
@@ -7,22 +8,14 @@ export interface Story {
   name: string;
 }
 
-/** As Storybook makes ids from titles. */
-export function componentSlug(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '');
-}
-
 /** Whether an entry belongs to a component: by its file, or by the last part of its title. */
 export function isEntryOf(entry: Record<string, unknown>, componentName: string): boolean {
-  const slug = componentSlug(componentName);
+  const slug = asciiSlug(componentName);
   return textOf(entry.importPath).includes(`/${componentName}.stories.`) || (slug !== '' && titleSlug(entry) === slug);
 }
 
 export function titleSlug({ title }: Record<string, unknown>): string {
-  return componentSlug(textOf(title).split('/').at(-1) ?? '');
+  return asciiSlug(textOf(title).split('/').at(-1) ?? '');
 }
 
 export function indexEntries(index: unknown): Record<string, unknown>[] {

@@ -10,6 +10,7 @@ import { registerFeedbackHandlers } from '../ipc-handlers/feedback.ts';
 import { registerFigmaHandlers } from '../ipc-handlers/figma.ts';
 import { registerGitHandlers } from '../ipc-handlers/git.ts';
 import { registerGuidanceHandlers } from '../ipc-handlers/guidance.ts';
+import { registerStorybookPublishHandlers } from '../ipc-handlers/hosted-storybook.ts';
 import { registerPlatformHandlers } from '../ipc-handlers/platforms.ts';
 import { registerPluginHandlers } from '../ipc-handlers/plugins.ts';
 import { registerPreviewMetrics } from '../ipc-handlers/preview-readiness.ts';
@@ -49,6 +50,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerUpdaterHandlers,
   registerStorybookHandlers,
   registerCanvasHandlers,
+  registerStorybookPublishHandlers,
   registerTeamHandlers,
   registerTermsHandlers,
   registerFeedbackHandlers,

@@ -11,6 +11,7 @@ import { withCloudProjects } from '../stand-ins/cloud-projects.ts';
 import { controlPlane } from '../stand-ins/control-plane.ts';
 import { takeUsageEvents } from '../stand-ins/diagnostics.ts';
 import { ModelProvider } from '../stand-ins/model-provider.ts';
+import { withPublications } from '../stand-ins/publications.ts';
 import { ensureBrowser, ensureNodeRuntime, root } from './prepare.ts';
 
 const home = join(root, 'build', 'dev');
@@ -51,6 +52,7 @@ async function startStandIns() {
   const plane = controlPlane();
   takeUsageEvents(plane);
   withCloudProjects(plane, { northwind: [{ name: 'Northwind', slug: 'northwind', checkout_available: false }] });
+  withPublications(plane);
   await plane.start();
   const model = await new ModelProvider().start();
   process.env.VITE_CORVALEN_CONTROL_PLANE_URL = plane.address;

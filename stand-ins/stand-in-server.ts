@@ -11,6 +11,7 @@ export interface ReceivedRequest {
   headers: Record<string, string>;
   /** Parsed when it is JSON, else the text. */
   body: unknown;
+  bytes: Buffer;
 }
 
 export interface Answer {
@@ -133,14 +134,15 @@ async function sendPieces(response: ServerResponse, pieces: AsyncIterable<string
 async function receive(incoming: IncomingMessage): Promise<ReceivedRequest> {
   const chunks: Buffer[] = [];
   for await (const chunk of incoming) chunks.push(chunk as Buffer);
-  const text = Buffer.concat(chunks).toString('utf8');
+  const bytes = Buffer.concat(chunks);
   const address = new URL(incoming.url ?? '/', 'http://stand-in');
   return {
     method: incoming.method ?? 'GET',
     path: address.pathname,
     query: Object.fromEntries(address.searchParams),
     headers: incoming.headers as Record<string, string>,
-    body: parsed(text),
+    body: parsed(bytes.toString('utf8')),
+    bytes,
   };
 }
 

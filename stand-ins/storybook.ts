@@ -1,9 +1,9 @@
 #!/usr/bin/env node
 /**
- * A library's `storybook` program, as far as the studio can tell: `storybook dev -p <port> --ci`. It takes the next
- * port when its own is taken. `.storybook/main.js` holds JSON that changes how it behaves.
+ * A library's `storybook` program, as far as the studio can tell: `storybook dev -p <port> --ci`, which takes the next
+ * port when its own is taken, and `storybook build`. `.storybook/main.js` holds JSON that changes how it behaves.
  */
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -29,6 +29,16 @@ await wait(delay);
 if (exitCode !== undefined) {
   process.stdout.write('■  Error: Unable to index ./src/Broken.stories.tsx\n│  at getIndex (index.js:1:1)\n');
   process.exit(exitCode);
+}
+
+if (process.argv[2] === 'build') {
+  const mocker = '<script type="module" src="/vite-inject-mocker-entry.js"></script>';
+  mkdirSync('storybook-static/assets', { recursive: true });
+  writeFileSync('storybook-static/iframe.html', `${mocker}\n${mocker}`);
+  for (const name of ['index.html', 'assets/a.js', 'assets/b.js', 'assets/c.js', 'assets/d.js', 'assets/ü #1.svg']) {
+    writeFileSync(`storybook-static/${name}`, `The content of ${name}`);
+  }
+  process.exit();
 }
 
 const server = createServer(({ url }, response) => {

@@ -10,6 +10,7 @@ import { feedback } from './feedback.ts';
 import { figma } from './figma.ts';
 import { git } from './git.ts';
 import { guidance } from './guidance.ts';
+import { hostedStorybook } from './hosted-storybook.ts';
 import type { Family } from './operation.ts';
 import { platforms } from './platforms.ts';
 import { plugins } from './plugins.ts';
@@ -49,6 +50,7 @@ export const families: readonly Family[] = [
   updater,
   storybook,
   canvas,
+  hostedStorybook,
   teams,
   terms,
   feedback,

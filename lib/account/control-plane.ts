@@ -31,6 +31,7 @@ export interface ControlPlaneRequest {
 export interface ControlPlaneReply {
   ok: boolean;
   status: number;
+  text: string;
   /** Of the answered record; empty when the answer is none. */
   fields: Record<string, unknown>;
 }
@@ -81,8 +82,9 @@ export async function requestControlPlane(
       ...(body !== undefined && { body: JSON.stringify(body) }),
       signal: AbortSignal.any([AbortSignal.timeout(timeLimit), ...(cancel ? [cancel] : [])]),
     });
-    const answer = parsed(await response.text());
-    return { ok: response.ok, status: response.status, fields: isRecord(answer) ? answer : {} };
+    const text = await response.text();
+    const answer = parsed(text);
+    return { ok: response.ok, status: response.status, text, fields: isRecord(answer) ? answer : {} };
   } catch (error) {
     if (cancel?.aborted) throw error;
     const isLate = (error as Error).name === 'TimeoutError';

@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname, join, resolve } from 'node:path';
 import type { EventWindow } from '../../common/desktop-shell.ts';
-import { conventionText, conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { conventionText, managesTokens } from '../../common/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platform-ids.ts';
 import { MAX_STORYBOOK_LOGS, type StorybookEvent, type StorybookState } from '../../common/storybook.ts';
 import { storybookPort } from '../../common/storybook-address.ts';
@@ -102,7 +102,7 @@ class StorybookServer {
     }
 
     this.#setStatus('starting');
-    if (buildsTokens(conventions)) await this.#buildTokens(dirname(platformsDir), libraryDir, signal);
+    if (managesTokens(conventions)) await this.#buildTokens(dirname(platformsDir), libraryDir, signal);
     if (signal.aborted) return;
     this.#state.platformId = platformId;
     this.#port = port;
@@ -213,11 +213,6 @@ class StorybookServer {
   #send(event: StorybookEvent): void {
     this.#window?.send('storybook', event);
   }
-}
-
-function buildsTokens(conventions: PlatformConventions): boolean {
-  const disabled = conventionValue(conventions, 'features', 'disabled');
-  return !(Array.isArray(disabled) && disabled.includes('token-management'));
 }
 
 const server = new StorybookServer();

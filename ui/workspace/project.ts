@@ -12,12 +12,3 @@ export const project = createStore<{
 export function baseName(path: string): string {
   return path.split(/[\\/]/).findLast(Boolean) ?? path;
 }
-
-/** The name under which the control plane knows a project. */
-export function projectSlug(name: string): string {
-  const slug = name
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '');
-  return slug || 'design-system';
-}

@@ -1,4 +1,5 @@
-import { componentSlug, indexEntries, isEntryOf, textOf, titleSlug } from '../../../common/story-index.ts';
+import { asciiSlug } from '../../../common/ascii-slug.ts';
+import { indexEntries, isEntryOf, textOf, titleSlug } from '../../../common/story-index.ts';
 
 /** What to show of a component: its documentation, else a story of it. */
 export interface ShownEntry {
@@ -7,13 +8,13 @@ export interface ShownEntry {
 }
 
 export function expectedDocsId(storyPrefix: string, componentName: string): string {
-  return `${storyPrefix}-${componentSlug(componentName)}--docs`;
+  return `${storyPrefix}-${asciiSlug(componentName)}--docs`;
 }
 
 /** The best entry of a Storybook's index for a component; null when it has none. */
 export function findEntry(index: unknown, componentName: string, docsId: string): ShownEntry | null {
   const entries = indexEntries(index);
-  const slug = withoutHyphens(componentSlug(componentName));
+  const slug = withoutHyphens(asciiSlug(componentName));
   const isDocs = ({ type }: Entry) => type === 'docs';
   const isStory = (entry: Entry) => !isDocs(entry);
   const isNamed = (entry: Entry) => isEntryOf(entry, componentName);

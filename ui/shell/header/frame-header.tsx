@@ -1,3 +1,4 @@
+import { projectSlug } from '../../../common/cloud-projects.ts';
 import './frame-header.css';
 import { Plus, Settings } from 'lucide-react';
 import { AccountMenu } from '../../account/account-menu.tsx';
@@ -5,7 +6,7 @@ import { agentRun } from '../../agent/run.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { page, setPage } from '../../workspace/page.ts';
-import { baseName, project, projectSlug } from '../../workspace/project.ts';
+import { baseName, project } from '../../workspace/project.ts';
 import { accountLabel, isSignedIn, refreshSettings, settings } from '../../workspace/settings.ts';
 import { visitWelcome, visitWelcomeToOpen } from '../../workspace/welcome-visit.ts';
 import { startNewWork } from '../flows/documents.ts';

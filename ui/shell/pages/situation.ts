@@ -1,4 +1,4 @@
-import { conventionValue } from '../../../common/platform-conventions.ts';
+import { managesTokens } from '../../../common/platform-conventions.ts';
 import { useStore } from '../../store/store.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
@@ -16,11 +16,10 @@ export interface Situation {
 
 export function useSituation(): Situation {
   const conventions = useStore(platforms, (now) => now.conventions);
-  const disabled = conventionValue(conventions, 'features', 'disabled');
   return {
     isSignedIn: useStore(settings, isSignedIn),
     hasTokens: useStore(project, (now) => now.hasTokens),
-    managesTokens: !(Array.isArray(disabled) && disabled.includes('token-management')),
+    managesTokens: managesTokens(conventions),
     isMultiPlatform: useStore(platforms, (now) => now.enabled.length > 1),
     hasWorkOrders: useStore(settings, (now) => now.workOrdersEnabled),
   };

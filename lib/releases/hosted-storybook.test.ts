@@ -1,0 +1,109 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { projectWithStorybook } from '../../e2e/harness/fake-storybook.ts';
+import { freshHome, type Project } from '../../e2e/harness/project.ts';
+import { type ControlPlane, controlPlane } from '../../stand-ins/control-plane.ts';
+import { withPublications } from '../../stand-ins/publications.ts';
+import type { Answer } from '../../stand-ins/stand-in-server.ts';
+import { writeSettings } from '../settings/settings-store.ts';
+import { getHostedStorybookStatus, publishStorybook } from './hosted-storybook.ts';
+
+const UUID = '0f8fad5b-d9cb-469f-a165-70867728950e';
+const CONFIG = '# Ours\r\ntokens: { prefix: "nw" } # short\r\n';
+
+let plane: ControlPlane;
+let project: Project;
+
+beforeEach(async () => {
+  await freshHome();
+  project = await projectWithStorybook({ react: { port: 6006 } });
+  await project.lay({
+    'corvalen.yml': CONFIG,
+    'platforms/react/platform.yml': 'features: { disabled: [token-management] }\n',
+  });
+  const slug = project.root.split('/').at(-1)?.toLowerCase() ?? '';
+  plane = await withPublications(controlPlane(), { [slug]: UUID }).start();
+  onTestFinished(() => plane.stop());
+  await writeSettings({ controlPlaneUrl: plane.address, corvalenSessionToken: plane.openSession() });
+});
+
+const sent = (method: string) => plane.received.filter((request) => request.method === method);
+const built = () => project.files('platforms/react/ds-lib/storybook-static');
+
+test('puts a Storybook online, once for all who ask, and remembers the project', async () => {
+  expect(await getHostedStorybookStatus(project.root)).toMatchObject({ published: false, viewUrl: null });
+  // Long enough that whatever may be under way together is.
+  plane.mood = { kind: 'slow', milliseconds: 300 };
+  let most = 0;
+  const watch = setInterval(() => {
+    most = Math.max(most, plane.open.size);
+  }, 5);
+  const [one, other] = await Promise.all([
+    publishStorybook(project.root, 'Northwind'),
+    publishStorybook(project.root, 'Northwind'),
+  ]);
+  clearInterval(watch);
+  plane.mood = { kind: 'normal' };
+  expect(other).toBe(one);
+  expect(most).toBe(6);
+  expect(sent('PUT')).toHaveLength(7);
+  expect(sent('PUT')[0]?.headers).not.toHaveProperty('authorization');
+  expect(await project.text('corvalen.yml')).toBe(`${CONFIG}\r\ncloud:\r\n  project: ${UUID}\r\n`);
+  const page = await fetch(one.viewUrl.replace('index.html', 'iframe.html'));
+  expect((await page.text()).match(/src="[^"]+"/g)).toEqual(Array(2).fill('src="./vite-inject-mocker-entry.js"'));
+
+  // The control plane holds all files by now.
+  await publishStorybook(project.root);
+  expect(sent('PUT')).toHaveLength(7);
+  expect(sent('POST').at(-2)).toMatchObject({
+    path: `/api/projects/${UUID}/publications`,
+    body: { brand: 'default', platform: 'react' },
+  });
+  expect(await getHostedStorybookStatus(project.root)).toMatchObject({
+    published: true,
+    author: 'Mira Okafor',
+    storybookPublic: false,
+    viewUrl: one.viewUrl,
+  });
+});
+
+test.each<[what: string, path: RegExp, answer: Answer, reason: string]>([
+  ['a file', /^\/storage\//, { status: 403 }, 'Upload failed for '],
+  [
+    'the list of files',
+    /publications$/,
+    { status: 403, body: 'x'.repeat(900) },
+    `Could not start publishing (403): ${'x'.repeat(500)}`,
+  ],
+  [
+    'nothing, and wants a file that there is not',
+    /publications$/,
+    { body: { publication_id: '1', uploads: [{ path: 'secrets.txt', url: 'http://localhost' }] } },
+    'Server asked for an upload with no matching local file: secrets.txt',
+  ],
+])('a control plane that refuses %s ends the publication', async (_, path, answer, reason) => {
+  plane.on(path.source.includes('storage') ? 'PUT' : 'POST', path, () => answer);
+  await expect(publishStorybook(project.root)).rejects.toThrow(reason);
+  expect(sent('POST').map((request) => request.path)).not.toContainEqual(expect.stringContaining('finalize'));
+  expect(await project.text('corvalen.yml')).toBe(CONFIG);
+});
+
+test('nothing is built or sent for someone who is signed out', async () => {
+  await writeSettings({ corvalenSessionToken: '' });
+  await expect(publishStorybook(project.root)).rejects.toThrow('Sign in to Corvalen to publish hosted Storybook.');
+  await expect(getHostedStorybookStatus(project.root)).rejects.toThrow(
+    'Sign in to Corvalen to check the hosted Storybook.',
+  );
+  expect([plane.received, await built()]).toEqual([[], []]);
+});
+
+test.each([
+  [
+    'storybook: { cwd: ../docs }',
+    /^Cannot build Storybook: .*docs does not exist\. Set `storybook\.cwd` in platforms\/react/,
+  ],
+  ['name: React', 'No token build for this platform'],
+])('%s: nothing is built or sent when what comes before fails', async (conventions, reason) => {
+  await project.lay({ 'platforms/react/platform.yml': conventions });
+  await expect(publishStorybook(project.root)).rejects.toThrow(reason);
+  expect([plane.received, await built()]).toEqual([[], []]);
+});

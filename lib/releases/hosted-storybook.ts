@@ -1,0 +1,131 @@
+import { readFile } from 'node:fs/promises';
+import { filledText } from '../../common/filled-text.ts';
+import type { HostedStorybookStatus, StorybookPublishResult } from '../../common/hosted-storybook.ts';
+import { inParallel } from '../../common/in-parallel.ts';
+import { isRecord } from '../../common/records.ts';
+import {
+  accountAccess,
+  type ControlPlaneAccess,
+  type ControlPlaneReply,
+  requestControlPlane,
+  TransportError,
+} from '../account/control-plane.ts';
+import { closeAtQuit } from '../process/quitting.ts';
+import { declareCloudProjectLink, resolveCloudProject, resolveCloudProjectKey } from '../sync/cloud-project-link.ts';
+import { type BundleFile, buildStorybookBundle } from './storybook-bundle.ts';
+
+const UPLOADS_AT_ONCE = 6;
+/** Of one file. */
+const UPLOAD_MS = 600_000;
+/** The control plane looks through all files before it answers. */
+const PUBLICATION_MS = 120_000;
+const LONGEST_REASON = 500;
+
+/** By the project's folder. */
+const underWay = new Map<string, Promise<StorybookPublishResult>>();
+
+export async function getHostedStorybookStatus(projectRoot: string): Promise<HostedStorybookStatus> {
+  const access = await accountAccess('Sign in to Corvalen to check the hosted Storybook.');
+  const key = await resolveCloudProjectKey(projectRoot, access);
+  const reply = await requestControlPlane(access, `/api/projects/${encodeURIComponent(key)}/publications/latest`);
+  if (!reply.ok) throw new TransportError(`Loading the preview-site status failed (${reply.status})`, reply);
+  const { published, published_at, author, storybook_public, view_url } = reply.fields;
+  return {
+    published: published === true,
+    publishedAt: filledText(published_at),
+    author: filledText(author),
+    storybookPublic: storybook_public === true,
+    viewUrl: filledText(view_url),
+  };
+}
+
+/** Builds the active platform's Storybook and puts it online. Who asks meanwhile gets the same answer. */
+export function publishStorybook(projectRoot: string, projectName?: string): Promise<StorybookPublishResult> {
+  const running = underWay.get(projectRoot);
+  if (running) return running;
+  const publication = buildAndPublish(projectRoot, projectName).finally(() => underWay.delete(projectRoot));
+  underWay.set(projectRoot, publication);
+  return publication;
+}
+
+async function buildAndPublish(projectRoot: string, projectName?: string): Promise<StorybookPublishResult> {
+  const access = await accountAccess('Sign in to Corvalen to publish hosted Storybook.');
+  const { brand, platform, files } = await buildStorybookBundle(projectRoot);
+  const { key, uuid } = await resolveCloudProject(projectRoot, access);
+  const result = await publishBundle(access, key, { projectName, brand, platformId: platform.id, files });
+  const created = filledText(result.project?.uuid);
+  if (uuid === null && created) await declareCloudProjectLink(projectRoot, created);
+  return result;
+}
+
+interface Publication {
+  /** For a project that the control plane doesn't know yet. */
+  projectName?: string | undefined;
+  brand: string;
+  platformId: string;
+  files: readonly BundleFile[];
+}
+
+/** The files go to their storage directly, and only those that the control plane asks for. */
+export async function publishBundle(
+  access: ControlPlaneAccess,
+  projectKey: string,
+  { projectName, brand, platformId, files }: Publication,
+): Promise<StorybookPublishResult> {
+  const quitting = new AbortController();
+  const isDone = closeAtQuit(() => quitting.abort());
+  const post = async (path: string, failure: string, body?: unknown) => {
+    const request = { method: 'POST' as const, body, timeLimit: PUBLICATION_MS, cancel: quitting.signal };
+    const reply = await requestControlPlane(access, path, request);
+    if (!reply.ok) throw refusal(failure, reply);
+    return reply.fields;
+  };
+  try {
+    const opened = await post(
+      `/api/projects/${encodeURIComponent(projectKey)}/publications`,
+      'Could not start publishing',
+      {
+        ...(projectName && { project_name: projectName }),
+        brand,
+        platform: platformId,
+        files: files.map(({ path, sha256, size }) => ({ path, sha256, size })),
+      },
+    );
+    const publicationId = String(opened.publication_id);
+    const uploads = Array.isArray(opened.uploads) ? opened.uploads.filter(isRecord) : [];
+    const known = new Map(files.map((file) => [file.path, file]));
+    await inParallel(UPLOADS_AT_ONCE, uploads, ({ path, url }) =>
+      upload(String(path), String(url), known.get(String(path)), quitting.signal),
+    );
+    const finalized = await post(
+      `/api/publications/${encodeURIComponent(publicationId)}/finalize`,
+      'Could not finalise publishing',
+    );
+    return {
+      publicationId,
+      viewUrl: filledText(finalized.view_url) ?? '',
+      ...(isRecord(opened.project) && { project: opened.project }),
+    };
+  } finally {
+    // What is still being sent when another file has failed is of no use.
+    quitting.abort();
+    isDone();
+  }
+}
+
+async function upload(path: string, url: string, file: BundleFile | undefined, cancel: AbortSignal): Promise<void> {
+  if (!file) throw new Error(`Server asked for an upload with no matching local file: ${path}`);
+  const body = await readFile(file.absPath);
+  const signal = AbortSignal.any([cancel, AbortSignal.timeout(UPLOAD_MS)]);
+  const response = await fetch(url, { method: 'PUT', body, signal }).catch((cause) => {
+    throw new Error(`Upload failed for ${path}: its storage could not be reached. Check your internet connection.`, {
+      cause,
+    });
+  });
+  await response.body?.cancel();
+  if (!response.ok) throw new Error(`Upload failed for ${path} (${response.status})`);
+}
+
+function refusal(failure: string, reply: ControlPlaneReply): TransportError {
+  return new TransportError(`${failure} (${reply.status}): ${reply.text.slice(0, LONGEST_REASON)}`, reply);
+}

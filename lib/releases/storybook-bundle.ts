@@ -1,0 +1,88 @@
+/** The static build of a platform's Storybook. */
+import { createHash } from 'node:crypto';
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { managesTokens } from '../../common/platform-conventions.ts';
+import { updateFile } from '../files/atomic-file.ts';
+import { isFolder } from '../files/folders.ts';
+import { portableRelative } from '../files/portable-path.ts';
+import { readBrandsManifest } from '../layout/brands-manifest.ts';
+import { storybookCwd } from '../layout/library-root.ts';
+import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
+import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
+
+const BUILD_MS = 600_000;
+const MOST_OUTPUT = 10 * 1024 * 1024;
+
+export interface BundleFile {
+  /** In the bundle, with "/" on every system. */
+  path: string;
+  /** In hexadecimal digits. */
+  sha256: string;
+  size: number;
+  absPath: string;
+}
+
+export interface StorybookBundle {
+  /** The brand that the stories are shown in. */
+  brand: string;
+  platform: PlatformContext;
+  staticDir: string;
+  files: BundleFile[];
+}
+
+/** Builds the active platform's, or the given one's, for the active brand. */
+export async function buildStorybookBundle(projectRoot: string, platformId?: string): Promise<StorybookBundle> {
+  const platform = await (platformId === undefined
+    ? getActivePlatformContext(projectRoot)
+    : getPlatformContext(projectRoot, platformId));
+  const { id, conventions, dsLibDir } = platform;
+  const { brandsJsonPath, tokenLayout } = resolveProjectPaths(projectRoot);
+  const { active: brand } = await readBrandsManifest(brandsJsonPath, tokenLayout);
+  const cwd = storybookCwd(dsLibDir, conventions);
+  if (!(await isFolder(cwd))) {
+    throw new Error(
+      `Cannot build Storybook: ${cwd} does not exist. Set \`storybook.cwd\` in platforms/${id}/platform.yml to the directory holding .storybook/.`,
+    );
+  }
+
+  if (managesTokens(conventions)) await runStyleDictionaryBuild(projectRoot, undefined, dsLibDir);
+  // Storybook's own command: a script of the library could build the tokens again, for another brand.
+  await execNpx(['storybook', 'build'], {
+    cwd,
+    timeout: BUILD_MS,
+    maxBuffer: MOST_OUTPUT,
+    env: { ...process.env, ...INSTALLED_ONLY, FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1' },
+  });
+  const staticDir = join(cwd, 'storybook-static');
+  await relativizeMockerReference(staticDir);
+  const files = await collectFiles(staticDir);
+  if (files.length === 0) throw new Error('The Storybook build produced no files to publish.');
+  return { brand, platform, staticDir, files };
+}
+
+/** With Vitest installed, Storybook refers to a script by an address that is wrong wherever the site lies below a path. */
+export async function relativizeMockerReference(staticDir: string): Promise<void> {
+  const page = join(staticDir, 'iframe.html');
+  const mend = (text: string | null) => {
+    const mended = text?.replaceAll('src="/vite-inject-mocker-entry.js"', 'src="./vite-inject-mocker-entry.js"');
+    return mended === undefined || mended === text ? null : mended;
+  };
+  await updateFile(page, mend).catch(() => {});
+}
+
+/** Every regular file below a folder. */
+export async function collectFiles(root: string): Promise<BundleFile[]> {
+  const entries = await readdir(root, { recursive: true, withFileTypes: true });
+  const files: BundleFile[] = [];
+  for (const entry of entries) {
+    if (!entry.isFile()) continue;
+    const absPath = join(entry.parentPath, entry.name);
+    const bytes = await readFile(absPath);
+    const sha256 = createHash('sha256').update(bytes).digest('hex');
+    files.push({ path: portableRelative(root, absPath), sha256, size: bytes.length, absPath });
+  }
+  return files;
+}
