@@ -56,7 +56,14 @@ test('the first run leads from a refused key to a chosen model and on', async ()
   await page.getByLabel('Base URL').fill(`${models.address}/v1`);
   await page.getByLabel('API Key').fill('sk-mistyped');
   await page.getByRole('button', { name: 'Save key' }).click();
-  await page.getByText('API error 401: invalid x-api-key').waitFor();
+  const refusal = page.getByText('API error 401: invalid x-api-key');
+  await refusal.waitFor();
+  // In sight, and not below the buttons that keep to the window's bottom.
+  const isOnTop = (line: Element) => {
+    const { left, top, bottom } = line.getBoundingClientRect();
+    return document.elementFromPoint(left + 4, (top + bottom) / 2) === line;
+  };
+  await vi.waitFor(async () => expect(await refusal.evaluate(isOnTop)).toBe(true));
   await page.getByLabel('API Key').fill('sk-stand-in');
   await page.keyboard.press('Enter');
   await page.locator('select').selectOption('claude-haiku-4-5');

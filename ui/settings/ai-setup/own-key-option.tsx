@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { Button, Radio, RadioGroup } from '../../kit/kit.ts';
 import { ModelField } from '../ai-provider/model-field.tsx';
 import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
@@ -25,6 +26,12 @@ interface OwnKeyOptionProps {
 
 export function OwnKeyOption({ settings, form }: OwnKeyOptionProps) {
   const { choice, isReady, isSaving, models } = form;
+  const answer = useRef<HTMLDivElement>(null);
+  const hasAnswer = form.isSaved && !models.isLoading;
+  // A key is only as good as the provider's answer to it, which may lie below the window's edge.
+  useEffect(() => {
+    if (hasAnswer) answer.current?.scrollIntoView({ block: 'nearest' });
+  }, [hasAnswer]);
   const hasTyped = choice.apiKey.trim() !== '';
   const save = () => {
     if (hasTyped && !isSaving) void form.save();
@@ -53,7 +60,9 @@ export function OwnKeyOption({ settings, form }: OwnKeyOptionProps) {
       </ApiKeyField>
       <FailureLine>{form.error}</FailureLine>
       {form.isSaved && models.isLoading && <SuccessLine>Saved. Loading available models…</SuccessLine>}
-      <ModelField form={form} unchosen="Select a model…" unready="Save your API key to load available models" />
+      <div ref={answer}>
+        <ModelField form={form} unchosen="Select a model…" unready="Save your API key to load available models" />
+      </div>
       <AccountField settings={settings} form={form} />
     </div>
   );
