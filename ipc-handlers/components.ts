@@ -9,25 +9,25 @@ import {
 import { type ApproveHooks, askOnce } from '../lib/components/post-write-hooks.ts';
 import { listRecipes, readRecipeFiles, writeRecipeFiles } from '../lib/components/recipe-store.ts';
 import { writeSpec } from '../lib/components/spec-store.ts';
-import { type Desktop, inProject, ok, serve } from './serve.ts';
+import { changingProject, type Desktop, inProject, ok, serve } from './serve.ts';
 
 export const registerComponentHandlers = (desktop: Desktop) => {
   const approveHooks = askOnce(askAboutHooks(desktop));
   return serve(components, {
     listComponents: inProject(async (projectRoot) => ({ components: await listComponents(projectRoot) })),
     readComponent: inProject((projectRoot, { name }) => readComponent(projectRoot, name)),
-    writeComponentFiles: inProject(async (projectRoot, files) => ({
+    writeComponentFiles: changingProject(async (projectRoot, files) => ({
       ok: true,
       path: await writeComponentFiles(projectRoot, files, approveHooks),
     })),
     listRecipes: inProject(async (projectRoot) => ({ recipes: await listRecipes(projectRoot) })),
     readRecipe: inProject((projectRoot, { name }) => readRecipeFiles(projectRoot, name)),
     writeRecipeFiles: inProject((projectRoot, files) => ok(writeRecipeFiles(projectRoot, files))),
-    deleteComponent: inProject(async (projectRoot, { name }) => ({
+    deleteComponent: changingProject(async (projectRoot, { name }) => ({
       ok: true,
       removed: await deleteComponent(projectRoot, name),
     })),
-    writeSpec: inProject((projectRoot, { name, yaml, base }) => writeSpec(projectRoot, name, yaml, base)),
+    writeSpec: changingProject((projectRoot, { name, yaml, base }) => writeSpec(projectRoot, name, yaml, base)),
     recordComponentConformance: inProject(async (projectRoot, { platform, name, componentId }) => ({
       ok: true,
       path: await recordComponentConformanceForPlatform(projectRoot, platform, name, componentId),

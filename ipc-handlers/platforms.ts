@@ -1,21 +1,23 @@
 import { platforms } from '../common/contract/platforms.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
+import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
 import { startPlatformJob } from '../lib/platforms/platform-job.ts';
 import { listPlatforms, setEnabledPlatforms, switchPlatform } from '../lib/platforms/platform-operations.ts';
 import { scaffoldPlatform } from '../lib/platforms/scaffold-platform.ts';
-import { type Desktop, inProject, ok, serve } from './serve.ts';
+import { changingProject, type Desktop, inProject, ok, serve } from './serve.ts';
 
 export const registerPlatformHandlers = ({ window }: Desktop) =>
   serve(platforms, {
     listPlatforms: inProject(listPlatforms),
     setEnabledPlatforms: inProject((projectRoot, { ids }) => setEnabledPlatforms(projectRoot, ids)),
-    switchPlatform: inProject((projectRoot, { id }) =>
+    switchPlatform: changingProject((projectRoot, { id }) =>
       ok(switchPlatform(projectRoot, id, startStorybookForActiveProject)),
     ),
     createPlatform: inProject((projectRoot, { id, customElementPrefix }) => {
       const job = startPlatformJob(id, window, async (job) => {
         await scaffoldPlatform(job, id, projectRoot, customElementPrefix);
+        await refreshConsumerGuidanceIfEnabled(projectRoot);
         void startStorybookForActiveProject();
         return `Platform ${id} created`;
       });

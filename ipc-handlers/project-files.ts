@@ -6,12 +6,12 @@ import {
   readProjectFile,
   writeProjectFile,
 } from '../lib/project-files/project-files.ts';
-import { inProject, serve } from './serve.ts';
+import { changingProject, inProject, serve } from './serve.ts';
 
 export const registerFileHandlers = () =>
   serve(projectFiles, {
     readFile: inProject((projectRoot, { path }) => readProjectFile(projectRoot, path)),
-    writeFile: inProject(async (projectRoot, { path, content }) => {
+    writeFile: changingProject(async (projectRoot, { path, content }) => {
       await writeProjectFile(projectRoot, path, content);
       return { ok: true, path };
     }),

@@ -1,5 +1,6 @@
 import { type AnyOperation, checkArguments, type Family, type Handlers } from '../common/contract/operation.ts';
 import type { DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { getProjectRoot } from '../lib/settings/settings-store.ts';
 
 /** What a family may need of the desktop: dialogs over the main window, and events to its page. */
@@ -35,6 +36,17 @@ export function inProject<Arguments extends unknown[], Reply>(
   handler: (projectRoot: string, ...call: Arguments) => Reply | Promise<Reply>,
 ): (...call: Arguments) => Promise<Reply> {
   return async (...call) => handler(await getProjectRoot(), ...call);
+}
+
+/** As `inProject`, for a change after which the project's guidance for the users of its packages may be out of date. */
+export function changingProject<Arguments extends unknown[], Reply>(
+  handler: (projectRoot: string, ...call: Arguments) => Reply | Promise<Reply>,
+): (...call: Arguments) => Promise<Reply> {
+  return inProject(async (projectRoot, ...call: Arguments) => {
+    const reply = await handler(projectRoot, ...call);
+    await refreshConsumerGuidanceIfEnabled(projectRoot);
+    return reply;
+  });
 }
 
 /** The answer of an operation that has done its work, with whatever the work itself answers. */

@@ -2,6 +2,7 @@ import { settings } from '../common/contract/settings.ts';
 import { signIn } from '../lib/account/sign-in.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
 import { trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
+import { refreshConsumerGuidance } from '../lib/guidance/consumer-guidance.ts';
 import { fetchModels } from '../lib/model/model-list.ts';
 import { listPluginAIProviders } from '../lib/plugins/ai-providers.ts';
 import { validateNodeNpm } from '../lib/process/node-check.ts';
@@ -9,10 +10,11 @@ import { setUseSystemNode } from '../lib/process/node-paths.ts';
 import { recordRecentProject } from '../lib/settings/recent-projects.ts';
 import { writeSettings } from '../lib/settings/settings-store.ts';
 import { settingsView } from '../lib/settings/settings-view.ts';
-import { type Desktop, serve } from './serve.ts';
+import { type Desktop, inProject, serve } from './serve.ts';
 
 export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
   serve(settings, {
+    refreshConsumerGuidance: inProject(refreshConsumerGuidance),
     validateNodeNpm: ({ useSystemNode }) => validateNodeNpm(useSystemNode),
     getSettings: async () => settingsView(await listPluginAIProviders().catch(() => [])),
     saveSettings: async ({ gitEnabled: _legacy, ...patch }) => {

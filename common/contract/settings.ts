@@ -1,9 +1,13 @@
 import type { AccountSession } from '../account.ts';
+import type { ConsumerGuidanceResult } from '../consumer-guidance.ts';
 import type { ModelList, NodeNpmCheck, Settings, SettingsView } from '../settings.ts';
 import { family, operation, outside } from './operation.ts';
 import { anyRecord, flag, optional, record, text } from './shapes.ts';
 
 export const settings = family({
+  refreshConsumerGuidance: operation<void, ConsumerGuidanceResult>(
+    outside.post('/api/refresh-consumer-guidance', 'readable', 'Failed to refresh consumer guidance'),
+  ),
   validateNodeNpm: operation<{ useSystemNode: boolean }, NodeNpmCheck>(
     outside.bridgeOnly,
     record({ useSystemNode: flag }),

@@ -6,6 +6,7 @@ import { hasUnbuildableCharacter } from '../../common/project-directory.ts';
 import { DEFAULT_BRAND } from '../../common/token-layout.ts';
 import { trackProductEvent } from '../diagnostics/product-metrics.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
+import { refreshConsumerGuidance } from '../guidance/consumer-guidance.ts';
 import { writeDesignMd, writePendingInspiration } from '../guidance/inspiration-store.ts';
 import { writeBrandsManifest } from '../layout/brands-manifest.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
@@ -48,6 +49,7 @@ export async function scaffoldProject(
     try {
       await createProject(job, folder.staging, plan);
       await folder.finish();
+      await writeConsumerGuidance(job, projectRoot);
       await openProject(job, projectRoot);
       void startPreview();
       trackProductEvent('project_created', { workflow, durationMs: Date.now() - startedAt });
@@ -95,6 +97,17 @@ async function createProject(job: RunningJob, root: string, plan: ProjectPlan): 
     pushJobEvent(job, { type: 'log', stream: 'stderr', message: 'Warning: token rebuild failed' }),
   );
   await cp(resolveTemplatePath('CLAUDE.md'), join(root, 'CLAUDE.md'));
+}
+
+/** In the project's final place, whose name it tells. */
+async function writeConsumerGuidance(job: RunningJob, projectRoot: string): Promise<void> {
+  await refreshConsumerGuidance(projectRoot).catch((error: Error) =>
+    pushJobEvent(job, {
+      type: 'log',
+      stream: 'stderr',
+      message: `Warning: consumer guidance could not be generated: ${error.message}. Retry from Settings → Project → Refresh consumer guidance.`,
+    }),
+  );
 }
 
 async function openProject(job: RunningJob, projectRoot: string): Promise<void> {

@@ -3,6 +3,7 @@ import { settings } from '../../common/contract/settings.ts';
 import type { RecentProject, Settings } from '../../common/settings.ts';
 import { client, nothing } from './client.ts';
 
+export const refreshConsumerGuidance = client(settings.refreshConsumerGuidance);
 export const getSettings = client(settings.getSettings);
 export const saveSettings = client(settings.saveSettings, (patch: Partial<Settings>) => patch, nothing);
 export const validateNodeNpm = client(settings.validateNodeNpm, (useSystemNode: unknown) => ({

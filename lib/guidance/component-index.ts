@@ -1,0 +1,118 @@
+/** What each library of a project offers to those who use its package, as far as its files prove it. */
+import { readdir, stat } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { parse } from 'yaml';
+import { filledText } from '../../common/filled-text.ts';
+import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { isRecord } from '../../common/records.ts';
+import { listComponentNames, readComponentEntries } from '../components/component-listing.ts';
+import { readImplementationMetadata } from '../components/component-metadata.ts';
+import { publicComponentExports } from '../components/public-component-exports.ts';
+import { renderingFiles } from '../components/rendering-files.ts';
+import { findSpecFile, type SpecIndex } from '../components/spec-files.ts';
+import { readTextFile } from '../files/atomic-file.ts';
+import { readJson } from '../files/json-file.ts';
+import { LibraryRootError, platformSourceDirs } from '../layout/library-root.ts';
+import type { ProjectPaths } from '../layout/project-paths.ts';
+
+export interface IndexedPlatform {
+  id: string;
+  /** For people. */
+  name: string;
+  conventions: PlatformConventions;
+  libraryDir: string;
+  manifest: Record<string, unknown>;
+  /** The source of the package's public entry. */
+  entry: string | null;
+  components: IndexedComponent[];
+}
+
+export interface IndexedComponent {
+  name: string;
+  source: string;
+  /** Under which the package exports it, parts included; empty when it doesn't. */
+  publicNames: string[];
+  /** The file name in `specs/`. */
+  spec: string | null;
+}
+
+/** In the order of their ids. A platform without a package is left out; one with an unusable folder is a warning. */
+export async function indexPlatforms(
+  { platformsDir, platformsManifestPath }: ProjectPaths,
+  specs: SpecIndex,
+  warn: (sentence: string) => void,
+): Promise<IndexedPlatform[]> {
+  const found: IndexedPlatform[] = [];
+  for (const id of await platformIds(platformsDir, platformsManifestPath)) {
+    const conventions = await readConventions(join(platformsDir, id, 'platform.yml'));
+    const name = conventionText(conventions, 'name') ?? id;
+    try {
+      const { dsLibDir, componentsDir } = platformSourceDirs(platformsDir, id, conventions);
+      const manifest = await readJson(join(dsLibDir, 'package.json'));
+      if (manifest === undefined) continue;
+      const members = isRecord(manifest) ? manifest : {};
+      const entry = await publicEntry(dsLibDir, members);
+      const components = await indexComponents(conventions, componentsDir, entry, specs);
+      found.push({ id, name, conventions, libraryDir: dsLibDir, manifest: members, entry, components });
+    } catch (error) {
+      if (!(error instanceof LibraryRootError)) throw error;
+      warn(`${name}: ${error.message}`);
+    }
+  }
+  return found;
+}
+
+export async function isFile(path: string): Promise<boolean> {
+  return (await stat(path).catch(() => null))?.isFile() ?? false;
+}
+
+async function platformIds(platformsDir: string, manifestPath: string): Promise<string[]> {
+  const manifest = await readJson(manifestPath);
+  const listed = isRecord(manifest) && Array.isArray(manifest.platforms) ? manifest.platforms : null;
+  const ids = listed ?? (await foldersIn(platformsDir));
+  return [...new Set(ids)].filter((id) => typeof id === 'string' && /^[A-Za-z0-9_-]+$/.test(id)).sort();
+}
+
+async function foldersIn(directory: string): Promise<string[]> {
+  const entries = await readdir(directory, { withFileTypes: true });
+  return entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+}
+
+async function readConventions(path: string): Promise<PlatformConventions> {
+  const text = (await readTextFile(path)) ?? '';
+  try {
+    const parsed: unknown = parse(text, { logLevel: 'error' });
+    return isRecord(parsed) ? parsed : {};
+  } catch (error) {
+    throw new Error(`${path} is not valid YAML: ${(error as Error).message}`);
+  }
+}
+
+async function publicEntry(libraryDir: string, { source }: Record<string, unknown>): Promise<string | null> {
+  const declared = typeof source === 'string' && source ? [source] : [];
+  for (const file of [...declared, 'src/index.ts', 'src/index.tsx', 'src/index.js']) {
+    const path = resolve(libraryDir, file);
+    if (await isFile(path)) return path;
+  }
+  return null;
+}
+
+async function indexComponents(
+  conventions: PlatformConventions,
+  componentsDir: string,
+  entry: string | null,
+  specs: SpecIndex,
+): Promise<IndexedComponent[]> {
+  const names = listComponentNames(conventions, await readComponentEntries(componentsDir).catch(() => []));
+  const exported = entry === null ? [] : await publicComponentExports(entry);
+  const components = await Promise.all(
+    names.sort().map(async (name) => {
+      const { source, record } = renderingFiles(conventions, componentsDir, name);
+      if (!(await isFile(source))) return null;
+      const publicNames = exported.filter((entry) => entry.source === source).map((entry) => entry.name);
+      const metadata = await readImplementationMetadata(record);
+      return { name, source, publicNames, spec: findSpecFile(specs, name, filledText(metadata?.componentId)) };
+    }),
+  );
+  return components.filter((component) => component !== null);
+}

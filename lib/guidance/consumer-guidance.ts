@@ -1,0 +1,153 @@
+/** What the agents of those who build with the design system's packages read: how to use them, and what they export. */
+import { readdir, realpath } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { COMPONENT_SPEC_ENDING } from '../../common/component-spec.ts';
+import type { ConsumerGuidanceResult } from '../../common/consumer-guidance.ts';
+import { readSpecIndex } from '../components/spec-files.ts';
+import { inTurn, readTextFile } from '../files/atomic-file.ts';
+import { passOver } from '../files/expected-failure.ts';
+import { portableRelative } from '../files/portable-path.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { type IndexedPlatform, indexPlatforms, isFile } from './component-index.ts';
+import { agentsText, link, llmsText, NOTES_TEXT, setupText, skillOpening, skillText } from './consumer-texts.ts';
+import { hasManagedSection, type ManagedDocument, writeManagedDocuments } from './managed-sections.ts';
+
+const SKILLS = '.agents/skills';
+
+/** Brings the files in step with the project; the first time, the project opts in. One at a time for each project. */
+export function refreshConsumerGuidance(projectRoot: string): Promise<ConsumerGuidanceResult> {
+  return inTurn(projectRoot, () => refresh(projectRoot));
+}
+
+/** For the end of a change that the studio has made. Never fails. */
+export async function refreshConsumerGuidanceIfEnabled(projectRoot: string): Promise<void> {
+  try {
+    if (hasManagedSection((await readTextFile(join(projectRoot, 'AGENTS.md'))) ?? '')) {
+      await refreshConsumerGuidance(projectRoot);
+    }
+  } catch (error) {
+    console.warn('Consumer guidance refresh failed; refresh it from Project settings:', error);
+  }
+}
+
+async function refresh(projectRoot: string): Promise<ConsumerGuidanceResult> {
+  const root = await realpath(projectRoot);
+  const warnings: string[] = [];
+  const paths = resolveProjectPaths(root);
+  const { specsDir } = paths;
+  const specs = await readSpecIndex(specsDir);
+  const platforms = await indexPlatforms(paths, specs, (sentence) => warnings.push(sentence));
+
+  const toFile = (label: string, path: string) => link(label, portableRelative(root, path));
+  const toSpec = (file: string, label = 'canonical YAML') => toFile(label, join(specsDir, file));
+  const schema = join(specsDir, 'SCHEMA.md');
+  const resources = (await isFile(schema)) ? [`- ${toFile('Specification schema', schema)}`] : [];
+  const inventory: string[] = [];
+  const implemented = new Set<string>();
+  for (const platform of platforms) {
+    resources.push(...(await resourcesOf(platform, paths.platformsDir, paths.tokenLayout.builtCss, toFile)));
+    inventory.push(...inventoryOf(platform, toFile, toSpec));
+    const exported = platform.components.filter(({ publicNames }) => publicNames.length > 0);
+    for (const { name, spec } of exported) {
+      if (spec) implemented.add(spec);
+      else warnings.push(`${platform.name}: ${name} has no matching spec.`);
+    }
+    if (!platform.entry) warnings.push(`${platform.name}: no public source entry found.`);
+  }
+  const unimplemented = [...specs.files]
+    .filter((file) => !implemented.has(file))
+    .map((file) => `- ${toSpec(file, file.slice(0, -COMPONENT_SPEC_ENDING.length))}`);
+
+  const project = basename(root);
+  const skillPath = await findSkill(root, project);
+  const isOurs = await isManagedOrMissing(join(root, skillPath));
+  if (!isOurs) warnings.push(`Preserved user-authored skill at ${skillPath}; no generated skill was written.`);
+  const skill: ManagedDocument = {
+    path: skillPath,
+    body: skillText(project),
+    opening: skillOpening(basename(dirname(skillPath)), project),
+  };
+  const updated = await writeManagedDocuments(root, [
+    { path: 'AGENTS.md', body: agentsText(project, resources, platforms.map(setupText)) },
+    { path: 'CLAUDE.md', body: NOTES_TEXT },
+    ...(isOurs ? [skill] : []),
+    {
+      path: 'llms.txt',
+      body: llmsText({ project, skillPath: isOurs ? skillPath : null, resources, inventory, unimplemented }),
+    },
+  ]);
+  return { updated, warnings, skillPath };
+}
+
+type ToFile = (label: string, path: string) => string;
+
+async function resourcesOf(
+  { id, name, libraryDir, entry }: IndexedPlatform,
+  platformsDir: string,
+  builtCss: readonly string[],
+  toFile: ToFile,
+): Promise<string[]> {
+  const stylesheets = builtCss.length > 0 ? builtCss : [join(libraryDir, 'src', 'tokens', 'variables.css')];
+  const wanted: [what: string, path: string][] = [
+    ['package manifest', join(libraryDir, 'package.json')],
+    ['conventions', join(platformsDir, id, 'platform.yml')],
+    ...(entry ? [['public exports', entry] as [string, string]] : []),
+    ...stylesheets.map((path): [string, string] => ['CSS tokens', path]),
+  ];
+  const lines = await Promise.all(
+    wanted.map(async ([what, path]) => ((await isFile(path)) ? `- ${toFile(`${name} ${what}`, path)}` : null)),
+  );
+  return lines.filter((line) => line !== null);
+}
+
+function inventoryOf(
+  { name, components }: IndexedPlatform,
+  toFile: ToFile,
+  toSpec: (file: string) => string,
+): string[] {
+  const listed = components
+    .filter(({ publicNames }) => publicNames.length > 0)
+    .map(({ publicNames, source, spec }) => {
+      const about = spec ? `${toSpec(spec)}.` : 'Missing canonical YAML spec.';
+      return `- ${toFile(publicNames.join(', '), source)}: ${about}`;
+    });
+  const unlisted = components
+    .filter(({ publicNames }) => publicNames.length === 0)
+    .map(({ name, source, spec }) => {
+      const about = spec ? toSpec(spec) : 'missing canonical YAML spec';
+      return `- ${toFile(name, source)}: public export not verified; ${about}.`;
+    });
+  const none = 'No public components could be verified from the source entry.';
+  return [
+    `## ${name} public components\n\n${listed.join('\n') || none}`,
+    ...(unlisted.length > 0
+      ? [`### ${name} source components without verified public exports\n\n${unlisted.join('\n')}`]
+      : []),
+  ];
+}
+
+/** Where it is already, or after the project's folder: a checkout may have another name than the first. */
+async function findSkill(root: string, project: string): Promise<string> {
+  const entries = (await readdir(join(root, SKILLS), { withFileTypes: true }).catch(passOver('ENOENT'))) ?? [];
+  const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+  const managed: string[] = [];
+  for (const folder of folders.sort((one, other) => one.localeCompare(other))) {
+    const path = `${SKILLS}/${folder}/SKILL.md`;
+    if (hasManagedSection((await readTextFile(join(root, path))) ?? '')) managed.push(path);
+  }
+  if (managed.length > 1) throw new Error('Multiple managed consumer skills found. Keep one before refreshing.');
+  return managed[0] ?? `${SKILLS}/${slugOf(project)}-ui/SKILL.md`;
+}
+
+async function isManagedOrMissing(path: string): Promise<boolean> {
+  const text = (await readTextFile(path)) ?? '';
+  return text === '' || hasManagedSection(text);
+}
+
+function slugOf(project: string): string {
+  const slug = project
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '');
+  return (slug || 'design-system').slice(0, 55).replace(/-$/, '');
+}

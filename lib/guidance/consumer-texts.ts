@@ -1,0 +1,109 @@
+/** The sentences of the consumer guidance. */
+import { conventionText } from '../../common/platform-conventions.ts';
+import { isRecord } from '../../common/records.ts';
+import type { IndexedPlatform } from './component-index.ts';
+
+export function link(label: string, target: string): string {
+  return `[${label.replace(/[[\]\r\n]/g, '')}](<${target.replaceAll('>', '%3E')}>)`;
+}
+
+const paragraphs = (...texts: string[]) => texts.join('\n\n');
+
+export function agentsText(project: string, resources: string[], setup: string[]): string {
+  return paragraphs(
+    `# Using ${project}`,
+    `Read ${link('llms.txt', 'llms.txt')} to discover verified public components and canonical YAML. Read ${link('CLAUDE.md', 'CLAUDE.md')} for maintenance guidance.`,
+    '## Sources of truth',
+    ...(resources.length > 0 ? [resources.join('\n')] : []),
+    'Read the component YAML and exported implementation before choosing props. Report disagreements instead of inventing APIs or tokens. Component YAML remains the canonical per-component documentation.',
+    ...setup,
+  );
+}
+
+export const NOTES_TEXT = paragraphs(
+  '## Consumer guidance',
+  `For composing interfaces with this system, read ${link('AGENTS.md', 'AGENTS.md')} and ${link('llms.txt', 'llms.txt')}.`,
+);
+
+export function skillOpening(name: string, project: string): string {
+  const description = `Build or update interfaces consuming ${project} components and canonical YAML contracts. Use for product UI composition with this project's design system.`;
+  return `---\nname: ${name}\ndescription: ${JSON.stringify(description)}\n---\n`;
+}
+
+export function skillText(project: string): string {
+  return paragraphs(
+    `# Build with ${project}`,
+    'Use this skill when composing interfaces with this design system’s existing components. Paths in the linked root guidance refer to the checkout root, three directories above this skill.',
+    `Start with ${link('consumer setup', '../../../AGENTS.md')} and ${link('component discovery', '../../../llms.txt')}. Select the target platform and load its declared stylesheets. Read the component’s YAML intent, usage, composition, api, keyboard and decisions when present; use the exported source to resolve ambiguity and report mismatches. Verify named and dotted compound APIs in source before using them.`,
+    'Use the linked emitted CSS for real token names. Read platform conventions before styling around components, and keep component-owned classes and tokens within their contracts. Check each component’s dark-surface behavior rather than assuming a universal theme provider or prop.',
+    'A product screen composes components; change library components only when the task calls for it. Keep per-component documentation in YAML. Validate the consuming app’s normal build/typecheck and relevant keyboard interactions; distinguish checks run from checks unavailable.',
+  );
+}
+
+export function llmsText(index: {
+  project: string;
+  /** Null when the user's own skill stands in its place. */
+  skillPath: string | null;
+  resources: string[];
+  inventory: string[];
+  unimplemented: string[];
+}): string {
+  const { project, skillPath, resources, inventory, unimplemented } = index;
+  return paragraphs(
+    `# ${project}`,
+    '> Checkout index of verified public component exports and their canonical specifications. Verified named and statically assigned dotted compound parts are listed alongside their source. Dynamic APIs require inspection of the linked public source.',
+    '## Start here',
+    [
+      `- ${link('Consumer guidance', 'AGENTS.md')}`,
+      ...(skillPath ? [`- ${link('Consumer skill', skillPath)}`] : []),
+      ...resources,
+    ].join('\n'),
+    ...inventory,
+    '## Specs without a verified public implementation',
+    unimplemented.join('\n') || 'None.',
+  );
+}
+
+/** How one platform's package is used, as far as its manifest says. */
+export function setupText({ id, name, conventions, manifest }: IndexedPlatform): string {
+  const packageName = typeof manifest.name === 'string' && manifest.name ? manifest.name : null;
+  const exported = exportsOf(manifest.exports);
+  const stylesheets = Object.keys(exported)
+    .filter((key) => key.startsWith('./') && key.endsWith('.css') && !key.includes('*'))
+    .sort();
+  const framework = conventionText(conventions, 'framework') ?? id;
+  return paragraphs(
+    `### ${name}`,
+    [
+      packageName ? `Package: \`${packageName}\`.` : 'Read the package manifest for the package name.',
+      `Platform: ${framework}.`,
+      manifest.private
+        ? 'This checkout marks the package private; do not assume it can be installed from a registry.'
+        : 'Registry publication has not been verified; use the project’s documented distribution method.',
+    ].join(' '),
+    packageName && exported['.']
+      ? `Import only names listed in the public index from \`${packageName}\`. Check the manifest’s peer dependencies in the consuming app.`
+      : 'A public package entry has not been declared in exports. Read the manifest and public source before choosing an import path; do not assume a registry import is available.',
+    ...(packageName && stylesheets.length > 0
+      ? [
+          'Load the declared stylesheets in the consuming app:',
+          ['```js', ...stylesheets.map((key) => `import ${JSON.stringify(packageName + key.slice(1))};`), '```'].join(
+            '\n',
+          ),
+        ]
+      : [
+          'No CSS subpath exports are declared. Check the project’s styling setup; Storybook global styles do not establish consumer stylesheet loading.',
+        ]),
+    ...(id === 'lit'
+      ? [
+          'Read the source for registered custom-element names and property bindings; a JavaScript class export is not an HTML tag name.',
+        ]
+      : []),
+  );
+}
+
+/** By subpath. A manifest with one entry may leave out its name, ".". */
+function exportsOf(declared: unknown): Record<string, unknown> {
+  const isBySubpath = isRecord(declared) && Object.keys(declared).every((key) => key.startsWith('.'));
+  return isBySubpath ? declared : { '.': declared };
+}
