@@ -1,10 +1,25 @@
 import type { FigmaDesignContext, FigmaScreenshotResult, FigmaVariableMap } from '../../common/figma.ts';
+import { AuthCallback } from './auth-callback.ts';
+import { ConnectionAuthProvider, clearFigmaMcpTokens, FIGMA_SCOPE, FigmaMcpAuthProvider } from './auth-provider.ts';
+import { type FigmaMcpClientInfo, getFigmaMcpClientInfo } from './client-credentials.ts';
+import { parseDesignContext } from './design-context.ts';
+import { CLIENT_CODE, parseFigmaUrl } from './figma-link.ts';
+import { type CallTool, FIGMA_MCP_URL, withFigmaTools } from './remote-tools.ts';
+import { extractContentFromResult, textOf, textOfSuccess } from './tool-answer.ts';
+import { parseVariableDefsResponse } from './variable-definitions.ts';
+
+const CODE_WAIT_MS = 120_000;
+/** Every file's first page. It has no variables of its own. */
+const PAGE_ROOT = '0:1';
+const NOT_AVAILABLE =
+  'Figma account connection is not available in this build. Use the Corvalen Figma plugin instead (run it from inside your Figma file).';
 
 /** The way into Figma through an account there, and Figma's own tool server. */
 export interface FigmaAccount {
   /** Figma admits this build. */
   isAvailable(): Promise<boolean>;
   isConnected(): Promise<boolean>;
+  /** Through the system browser, unless what is stored can be renewed. */
   connect(): Promise<{ connected: true }>;
   disconnect(): Promise<{ connected: false }>;
   extractDesign(url: string): Promise<FigmaDesignContext>;
@@ -14,20 +29,90 @@ export interface FigmaAccount {
   ask(tool: string, input: object): Promise<string>;
 }
 
-export const ACCOUNT_NOT_AVAILABLE =
-  'Figma account connection is not available in this build. Use the Corvalen Figma plugin instead (run it from inside your Figma file).';
+interface AccountOptions {
+  openAddress: (address: string) => Promise<void>;
+  serverUrl?: string;
+  clientInfo?: () => Promise<FigmaMcpClientInfo | null>;
+  callback?: AuthCallback;
+  codeWait?: number;
+}
 
-const refuse = async () => {
-  throw new Error(ACCOUNT_NOT_AVAILABLE);
-};
+export function figmaAccount({
+  openAddress,
+  serverUrl = FIGMA_MCP_URL,
+  clientInfo = getFigmaMcpClientInfo,
+  callback = new AuthCallback(),
+  codeWait = CODE_WAIT_MS,
+}: AccountOptions): FigmaAccount {
+  const means = { openAddress, clientInfo, callback };
+  const isAvailable = async () => (await clientInfo()) !== null;
+  const requireClient = async () => {
+    if (!(await isAvailable())) throw new Error(NOT_AVAILABLE);
+  };
+  const withTools = async <Result>(work: (call: CallTool) => Promise<Result>) => {
+    await requireClient();
+    return withFigmaTools(serverUrl, new ConnectionAuthProvider(means), work);
+  };
 
-export const noAccount: FigmaAccount = {
-  isAvailable: async () => false,
-  isConnected: async () => false,
-  connect: refuse,
-  disconnect: async () => ({ connected: false }),
-  extractDesign: refuse,
-  extractVariables: refuse,
-  screenshot: refuse,
-  ask: refuse,
-};
+  return {
+    isAvailable,
+    isConnected: async () => (await isAvailable()) && Boolean(await new FigmaMcpAuthProvider(means).tokens()),
+
+    connect: async () => {
+      await requireClient();
+      await callback.ensureServer();
+      const provider = new FigmaMcpAuthProvider(means);
+      const code = callback.prepare();
+      const { auth } = await import('@modelcontextprotocol/sdk/client/auth.js');
+      if ((await auth(provider, { serverUrl, scope: FIGMA_SCOPE })) !== 'AUTHORIZED') {
+        await auth(provider, { serverUrl, scope: FIGMA_SCOPE, authorizationCode: await inTime(code, codeWait) });
+      }
+      return { connected: true };
+    },
+    disconnect: async () => {
+      await clearFigmaMcpTokens();
+      await callback.stopServer();
+      return { connected: false };
+    },
+
+    extractDesign: async (url) => {
+      const target = parseFigmaUrl(url);
+      const answer = await withTools((call) => call('get_design_context', { ...target, ...CLIENT_CODE }));
+      const { text, screenshot } = await extractContentFromResult(answer);
+      return { ...parseDesignContext(url, text), screenshot };
+    },
+    extractVariables: async (url) => {
+      const { fileKey, nodeId } = parseFigmaUrl(url);
+      return withTools(async (call) => {
+        const hasNode = nodeId !== '' && nodeId !== PAGE_ROOT;
+        const node = hasNode ? nodeId : await discoverNodeId(call, fileKey);
+        return parseVariableDefsResponse(textOfSuccess(await call('get_variable_defs', { fileKey, nodeId: node })));
+      });
+    },
+    screenshot: async (url) => {
+      const target = parseFigmaUrl(url);
+      return extractContentFromResult(await withTools((call) => call('get_screenshot', target)));
+    },
+    ask: async (tool, input) => textOf(await withTools((call) => call(tool, input))),
+  };
+}
+
+async function discoverNodeId(call: CallTool, fileKey: string): Promise<string> {
+  const outline = textOfSuccess(await call('get_metadata', { fileKey, nodeId: PAGE_ROOT }));
+  const [, found] =
+    /<(?:frame|instance|symbol|component)\s+id="([^"]+)"/i.exec(outline) ?? /\sid="(\d+:\d+)"/.exec(outline) ?? [];
+  if (found) return found;
+  throw new Error(
+    'Could not find any nodes in this Figma file. Try a URL with a specific frame selected (node-id parameter).',
+  );
+}
+
+async function inTime(code: Promise<string>, limit: number): Promise<string> {
+  const { promise: late, reject } = Promise.withResolvers<never>();
+  const timer = setTimeout(() => reject(new Error('Figma authentication timed out (2 minutes)')), limit);
+  try {
+    return await Promise.race([code, late]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

@@ -5,6 +5,9 @@ export interface FigmaTarget {
   nodeId: string;
 }
 
+/** In whose code the tool server writes its examples, whatever the project's platforms. */
+export const CLIENT_CODE = { clientFrameworks: 'react', clientLanguages: 'typescript,css' };
+
 const NODE_ID = /^I?\d+[:-]\d+(;\d+[:-]\d+)*$/;
 
 /** Fails for what is no absolute address. */

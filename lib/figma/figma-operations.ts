@@ -9,7 +9,14 @@ import {
 import { readSettings } from '../settings/settings-store.ts';
 import { normalizeProviderPreference, resolveExtractionRoute } from './extraction-route.ts';
 import type { FigmaAccount } from './figma-account.ts';
-import { parseFigmaUrl, targetNodeId, urlForNode, validateFigmaUrl, validateNodeId } from './figma-link.ts';
+import {
+  CLIENT_CODE,
+  parseFigmaUrl,
+  targetNodeId,
+  urlForNode,
+  validateFigmaUrl,
+  validateNodeId,
+} from './figma-link.ts';
 import { FIGMA_PLUGIN_BRIDGE_PORT } from './plugin-bridge.ts';
 import type { PluginOperations } from './plugin-operations.ts';
 
@@ -19,8 +26,6 @@ interface Target {
 }
 
 const CODE_CONNECT = 'Code Connect';
-/** In whose code the tool server writes its examples, whatever the project's platforms. */
-export const CLIENT_CODE = { clientFrameworks: 'react', clientLanguages: 'typescript,css' };
 
 const preference = async () => normalizeProviderPreference((await readSettings()).figmaProvider);
 const fileOf = (url: string) => ({ fileKey: parseFigmaUrl(url).fileKey });

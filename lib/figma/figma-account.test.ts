@@ -1,0 +1,133 @@
+import { createServer } from 'node:net';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { freePort } from '../../e2e/harness/ports.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
+import { FigmaToolServer } from '../../stand-ins/figma-tools.ts';
+import { readSettings } from '../settings/settings-store.ts';
+import { AuthCallback } from './auth-callback.ts';
+import { FigmaMcpAuthProvider } from './auth-provider.ts';
+import { figmaAccount } from './figma-account.ts';
+
+beforeEach(async () => {
+  await freshHome();
+  // The library advises to keep more of each token than the settings hold.
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
+});
+
+async function signedOut({ codeWait = 10_000 } = {}) {
+  const server = await new FigmaToolServer().start();
+  onTestFinished(() => server.stop());
+  const port = await freePort();
+  const callback = new AuthCallback(port);
+  onTestFinished(() => callback.stopServer());
+  const clientInfo = async () => ({ clientId: server.clientId });
+  /** The system browser, in which the user agrees. */
+  const openAddress = vi.fn(async (address: string) => void (await fetch(address)));
+  const means = { callback, clientInfo, openAddress };
+  // What is known of one server doesn't hold for the next.
+  await new FigmaMcpAuthProvider(means).invalidateCredentials('all');
+  const account = figmaAccount({ ...means, serverUrl: `${server.address}/mcp`, codeWait });
+  return { server, account, openAddress, port, clientInfo };
+}
+
+const LINK = 'https://www.figma.com/design/a1/Harbour';
+const EXPIRED = 'Figma authentication expired. Please reconnect your Figma account in Settings.';
+
+test('one sign-in lasts: an expired token is renewed without the browser', async () => {
+  const { server, account, openAddress } = await signedOut();
+  server.lifetime = 0;
+  expect(await account.isConnected()).toBe(false);
+  expect(await account.connect()).toEqual({ connected: true });
+  expect(await account.isConnected()).toBe(true);
+  const { figmaMcpAccessToken: expired } = await readSettings();
+
+  // Both find the token expired, and the server takes each refresh token once.
+  expect(await Promise.all([account.ask('whoami', {}), account.ask('whoami', {})])).toEqual([
+    'Mara Lind, Full seat',
+    'Mara Lind, Full seat',
+  ]);
+  expect((await readSettings()).figmaMcpAccessToken).not.toBe(expired);
+  expect(await account.isConnected()).toBe(true);
+  expect(openAddress).toHaveBeenCalledTimes(1);
+
+  expect(await account.disconnect()).toEqual({ connected: false });
+  expect(await readSettings()).toEqual({ figmaMcpAccessToken: '', figmaMcpRefreshToken: '' });
+  await account.connect();
+  expect(openAddress).toHaveBeenCalledTimes(2);
+});
+
+test('an account that can’t be renewed says so, and opens no browser in the middle of other work', async () => {
+  const { server, account, openAddress } = await signedOut();
+  server.lifetime = 0;
+  await account.connect();
+  server.isAccountClosed = true;
+  await expect(account.ask('whoami', {})).rejects.toThrow(EXPIRED);
+  expect(openAddress).toHaveBeenCalledTimes(1);
+  expect(await account.isConnected()).toBe(false);
+});
+
+test('a refusal in the browser leaves the sign-in waiting until its time is up', async () => {
+  const { account, openAddress, port } = await signedOut({ codeWait: 500 });
+  const page = async (path: string) => {
+    const response = await fetch(`http://127.0.0.1:${port}${path}`);
+    return [response.status, /<h1>(.*)<\/h1>/.exec(await response.text())?.[1]];
+  };
+  const pages: unknown[] = [];
+  openAddress.mockImplementation(async () => void pages.push(await page('/callback?error=access_denied')));
+  await expect(account.connect()).rejects.toThrow('Figma authentication timed out (2 minutes)');
+  expect(pages).toEqual([[200, 'Authentication failed']]);
+  expect(await page('/callback')).toEqual([400, 'Invalid callback']);
+  expect(await page('/')).toEqual([404, undefined]);
+  expect(await page('/callback?code=nobody-waits')).toEqual([200, 'Connected to Figma!']);
+});
+
+test('without a client or a free port, a sentence says what is in the way', async () => {
+  const { server, openAddress, port, clientInfo } = await signedOut();
+  const serverUrl = `${server.address}/mcp`;
+  const none = figmaAccount({ openAddress, serverUrl, clientInfo: async () => null });
+  await expect(none.connect()).rejects.toThrow(/^Figma account connection is not available in this build\./);
+  await expect(none.extractVariables(LINK)).rejects.toThrow(/^Figma account connection is not available/);
+
+  const holder = createServer().listen(port, '127.0.0.1');
+  await new Promise((resolve) => holder.once('listening', resolve));
+  const account = figmaAccount({ openAddress, serverUrl, clientInfo, callback: new AuthCallback(port) });
+  await expect(account.connect()).rejects.toThrow(`port ${port} is in use by another program`);
+  await new Promise((resolve) => holder.close(resolve));
+  expect(await account.connect()).toEqual({ connected: true });
+  await account.disconnect();
+});
+
+test('designs, variables and pictures come as the plugin’s do, and the server’s refusals as failures', async () => {
+  const { server, account } = await signedOut();
+  await account.connect();
+  expect(await account.extractDesign(`${LINK}?node-id=12-34`)).toMatchObject({
+    url: `${LINK}?node-id=12-34`,
+    colors: [{ hex: '#0a5cd6' }],
+    spacingValues: [16],
+  });
+  expect(await account.extractVariables(`${LINK}?node-id=0-1`)).toEqual({
+    'color/primary': { value: '#0a5cd6', resolvedType: 'COLOR' },
+    'space/small': { value: '8px', resolvedType: 'FLOAT' },
+  });
+  expect(await account.screenshot(LINK)).toEqual({ text: '', screenshot: 'iVBORw0KGgo=' });
+  expect(server.calls).toEqual([
+    {
+      name: 'get_design_context',
+      arguments: { fileKey: 'a1', nodeId: '12:34', clientFrameworks: 'react', clientLanguages: 'typescript,css' },
+    },
+    { name: 'get_metadata', arguments: { fileKey: 'a1', nodeId: '0:1' } },
+    { name: 'get_variable_defs', arguments: { fileKey: 'a1', nodeId: '12:34' } },
+    { name: 'get_screenshot', arguments: { fileKey: 'a1', nodeId: '' } },
+  ]);
+
+  const refusal = { isError: true, content: [{ type: 'text', text: 'Error: you do not have access to this file' }] };
+  for (const tool of ['get_design_context', 'get_metadata', 'get_screenshot', 'whoami']) server.answers[tool] = refusal;
+  for (const read of [account.extractDesign, account.extractVariables, account.screenshot]) {
+    await expect(read(LINK)).rejects.toThrow('Error: you do not have access to this file');
+  }
+  expect(await account.ask('whoami', {})).toBe('Error: you do not have access to this file');
+  server.answers.get_metadata = { content: [{ type: 'text', text: 'Nothing here' }] };
+  await expect(account.extractVariables(LINK)).rejects.toThrow('Could not find any nodes in this Figma file.');
+  await expect(account.screenshot('figma.com/design/a1/')).rejects.toThrow('Invalid URL');
+});
