@@ -1,10 +1,11 @@
 import { cp } from 'node:fs/promises';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { parse } from 'yaml';
 import { ModelProvider } from '../stand-ins/model-provider.ts';
 import { startForTest } from './harness/application.ts';
 import { freePort } from './harness/ports.ts';
 import { freshProject } from './harness/project.ts';
+import { commitAll, openProject } from './harness/repository.ts';
 import { sharedProject } from './harness/shared-project.ts';
 
 const CONVENTIONS = 'platforms/react/platform.yml';
@@ -36,7 +37,16 @@ test('a sentence becomes a component on the canvas and in the project’s own St
   const options = { recursive: true, verbatimSymlinks: true, filter: (path: string) => !isCache(path) };
   await cp(shared.root, project.root, options);
   const conventions = await project.text(CONVENTIONS);
-  await project.lay({ [CONVENTIONS]: conventions.replace(':6006', `:${await freePort()}`) });
+  await project.lay({
+    [CONVENTIONS]: conventions.replace(':6006', `:${await freePort()}`),
+    '.corvalen/git.json': { mode: 'enabled' },
+    '.gitignore': 'node_modules/\n.corvalen/\n',
+  });
+  const repository = openProject(project);
+  await repository.run('init', '--quiet', '--initial-branch=main');
+  await repository.run('config', 'user.name', 'Ada');
+  await repository.run('config', 'user.email', 'ada@example.org');
+  await commitAll(repository, 'First');
   const model = await new ModelProvider().start();
   onTestFinished(() => model.stop());
 
@@ -84,6 +94,14 @@ test('a sentence becomes a component on the canvas and in the project’s own St
   model.script.push({ calls: [{ name: 'patch_component', input: { name: 'OrderStatus', patches: [patch] } }] });
   await ask('Address the customer');
   await preview.getByText('Your order: shipped').waitFor();
+  await vi.waitFor(async () =>
+    expect((await repository.run('log', '--format=%S: %s', 'component/orderstatus')).split('\n')).toEqual([
+      'component/orderstatus: Update OrderStatus: Address the customer',
+      'component/orderstatus: Create OrderStatus',
+      'component/orderstatus: First',
+    ]),
+  );
+  expect(await repository.run('rev-list', '--count', 'main')).toBe('1');
   const conversation = model.questions.at(-1)?.body.messages as { role: string; content: object[] }[];
   expect(
     conversation.map(({ role, content }) => `${role}: ${content.map((block) => Object.values(block)[0])}`),

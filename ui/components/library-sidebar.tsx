@@ -36,6 +36,8 @@ export interface LibrarySidebarProps {
   stories?: LibraryStory[] | null;
   selectedStoryId?: string | null;
   view: DocView;
+  /** Why no other document can be opened now. */
+  locked?: string | null;
   onSelect: (selection: LibrarySelection) => void;
   /** Told after a component was deleted. Without it none can be. */
   onDelete?: (name: string) => void;
@@ -56,6 +58,7 @@ export function LibrarySidebar({
   stories = null,
   selectedStoryId: storyId = null,
   view,
+  locked = null,
   onSelect,
   onDelete,
   collapsed = false,
@@ -83,6 +86,11 @@ export function LibrarySidebar({
         onLeave={() => sidebar.current?.querySelector<HTMLElement>('[data-row]')?.focus()}
         onHide={() => onCollapsedChange?.(true)}
       />
+      {locked !== null && (
+        <p className="library-sidebar__locked" role="status">
+          {locked}
+        </p>
+      )}
       {failure !== null && <ListingFailure reason={failure} onRetry={reload} />}
       {sections.length > 0 ? (
         <LibraryTree

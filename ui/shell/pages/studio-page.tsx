@@ -3,6 +3,7 @@ import { conventionText, conventionValue, DEFAULT_COMPONENTS_DIR } from '../../.
 import { agentRun, stop } from '../../agent/run.ts';
 import { canvasContext } from '../../canvas/context.ts';
 import { LibrarySidebar } from '../../components/library-sidebar.tsx';
+import { lazily } from '../../store/lazily.tsx';
 import { useStore } from '../../store/store.ts';
 import { DocTabs } from '../../studio/doc-tabs.tsx';
 import { panelRequest } from '../../studio/panel-request.ts';
@@ -13,18 +14,22 @@ import { documents } from '../../workspace/documents.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';
 import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
 import { platforms } from '../../workspace/platforms.ts';
-import { sendRequest } from '../flows/change-requests.ts';
+import { requestFix, sendRequest } from '../flows/change-requests.ts';
 import { closeDocuments, dropComponent, revealInLibrary, selectArtifact } from '../flows/documents.ts';
 import { AgentPane } from './agent-pane.tsx';
 import { Stage } from './studio-stage.tsx';
 
+const AuditChecklist = lazily(async () => (await import('../../agent/checks.tsx')).AuditChecklist);
+
 export function StudioPage() {
+  const hasEvents = useStore(agentRun, (now) => now.events.length > 0);
   return (
     <StudioShell
       request={useStore(panelRequest, (now) => now.latest)}
       agentBusy={useStore(agentRun, (now) => now.isRunning)}
       library={<Library />}
       agent={<AgentPane />}
+      checks={hasEvents && <Checks />}
       docBar={<Documents />}
       stage={<Stage />}
       taskbar={<Taskbar />}
@@ -48,8 +53,21 @@ function Library() {
       stories={useStore(canvasContext, (now) => now.stories)}
       selectedStoryId={useStore(canvasContext, (now) => now.storyId)}
       view={useStore(documents, (now) => now.view)}
+      locked={useStore(agentRun, (now) => now.isRunning) ? 'Others open once the agent is done.' : null}
       onSelect={selectArtifact}
       onDelete={dropComponent}
+    />
+  );
+}
+
+function Checks() {
+  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  return (
+    <AuditChecklist
+      events={useStore(agentRun, (now) => now.events)}
+      isOver={!isRunning}
+      onFixIssue={requestFix}
+      isFixDisabled={isRunning}
     />
   );
 }
