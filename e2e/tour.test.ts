@@ -24,8 +24,6 @@ test('the tour starts by itself once, and again from the menu and the settings',
   const title = page.locator('#product-tour-title');
 
   await step('Welcome to Corvalen').waitFor();
-  await button(page, 'No thanks').click();
-  await page.getByRole('complementary', { name: 'Optional beta diagnostics' }).waitFor({ state: 'hidden' });
   const titles: (string | null)[] = [];
   for (let number = 1; number <= 9; number += 1) {
     await page.getByText(`Step ${number} of 9`).waitFor();
@@ -44,6 +42,7 @@ test('the tour starts by itself once, and again from the menu and the settings',
     'That is the tour',
   ]);
   await vi.waitFor(async () => expect(await title.count()).toBe(0));
+  await button(page, 'No thanks').click();
 
   await page.reload();
   await chooseFromHelp(application, 'Corvalen Changelog');

@@ -4,6 +4,7 @@ import type { DiagnosticsChoice } from '../../common/product-metrics-types.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { closeTour, tour } from '../workspace/tour.ts';
 import { BetaHelpControls } from './beta-help-controls.tsx';
 
 const FRESH = {
@@ -39,6 +40,7 @@ beforeEach(() => {
   tracked = [];
   save = async () => {};
   localStorage.clear();
+  tour.set({ isOpen: false, isSeen: true });
 });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -71,6 +73,16 @@ test('asks until an answer is saved, and only then how the first preview felt', 
   previewIsReady();
   await expect.poll(() => tracked).toEqual(['feedback_prompt_dismissed']);
   expect(prompt.query()).toBeNull();
+});
+
+test('waits with its question until the tour is over', async () => {
+  tour.set({ isSeen: false });
+  desktop({});
+  mount(<BetaHelpControls />);
+  await expect.element(button('Privacy')).toBeVisible();
+  expect(consent.query()).toBeNull();
+  closeTour();
+  await expect.element(consent).toBeVisible();
 });
 
 test('two quick changes in the dialog keep each other', async () => {

@@ -3,6 +3,8 @@ import { type ReactNode, useState } from 'react';
 import { FeedbackDialog } from '../account/feedback-dialog.tsx';
 import { trackUsageEvent } from '../bridge/usage-events.ts';
 import { Alert, Button, type ButtonProps } from '../kit/kit.ts';
+import { useStore } from '../store/store.ts';
+import { tour } from '../workspace/tour.ts';
 import { useFeedbackPrompt } from './feedback-prompt/use-feedback-prompt.ts';
 import { PrivacyDialog } from './privacy/privacy-dialog.tsx';
 import { useDiagnostics } from './privacy/use-diagnostics.ts';
@@ -12,6 +14,8 @@ export function BetaHelpControls() {
   const [openDialog, setOpenDialog] = useState<'feedback' | 'privacy' | null>(null);
   const { preferences, error, load, save } = useDiagnostics();
   const prompt = useFeedbackPrompt();
+  // One thing at a time: whoever is new here is shown around first.
+  const isBusyElsewhere = useStore(tour, (now) => now.isOpen || !now.isSeen);
   const showPrivacy = (isOpen: boolean) => {
     setOpenDialog(isOpen ? 'privacy' : null);
     void load();
@@ -22,7 +26,7 @@ export function BetaHelpControls() {
       <StatusBarButton onClick={() => setOpenDialog('feedback')}>Help & feedback</StatusBarButton>
       {preferences && <StatusBarButton onClick={() => showPrivacy(true)}>Privacy</StatusBarButton>}
 
-      {preferences && !preferences.chosen && (
+      {preferences && !preferences.chosen && !isBusyElsewhere && (
         <Question
           label="Optional beta diagnostics"
           text="Help improve the beta by sharing feature usage and scrubbed error reports. No prompts, source code, screenshots, or session recordings. Optional; change this in Privacy any time."

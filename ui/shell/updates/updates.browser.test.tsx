@@ -32,9 +32,15 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const downloaded = (releaseNotes: string | null = null) =>
   report({ type: 'downloaded', version: '2.0.0', releaseNotes });
 
-test('tells of an installed version once, and nothing of one without notes', async () => {
+test('tells of an installed update once, and nothing of a first installation or one without notes', async () => {
   start(packageFile.version);
-  const { render } = mount(<UpdateBanner />);
+  const { render } = mount(<UpdateBanner key="first start" />);
+  await vi.waitFor(() => expect(localStorage.getItem('corvalen:last-seen-version')).toBe(packageFile.version));
+  expect(banner()).toBeNull();
+
+  localStorage.setItem('corvalen:last-seen-version', '0.0.1');
+  start(packageFile.version);
+  render(<UpdateBanner />);
   await expect.element(page.getByText(`Corvalen ${packageFile.version} is installed.`)).toBeVisible();
   await expect.element(button('Hide what’s new')).toBeVisible();
   expect(await accessibilityFaults(banner() as HTMLElement)).toEqual([]);

@@ -58,9 +58,12 @@ export function useUpdates() {
 /** The running release, the first time that it runs and only if there is something to tell about it. */
 function firstSight(version: string): Release | null {
   try {
-    if (localStorage.getItem(LAST_SEEN_VERSION_KEY) === version) return null;
+    const lastSeen = localStorage.getItem(LAST_SEEN_VERSION_KEY);
+    if (lastSeen === version) return null;
     // Before anything shows, so that the notes show once even when the window closes over them.
     localStorage.setItem(LAST_SEEN_VERSION_KEY, version);
+    // A first installation has nothing that is new.
+    if (lastSeen === null) return null;
   } catch {
     return null;
   }
