@@ -41,10 +41,9 @@ export const PAGES: Record<PageId, Page> = {
   guidance: {
     tab: () => ({ label: 'Guidance', icon: BookOpenText }),
     isKept: true,
-    Screen: comingPage({
-      title: 'Guidance',
-      description: 'This is where you will write down how your design system is meant to be used.',
-      icon: BookOpenText,
+    Screen: lazily(async () => {
+      const { GuidancePage } = await import('../../guidance/guidance-page.tsx');
+      return ({ isShown }) => <GuidancePage visible={isShown} />;
     }),
   },
   matrix: {

@@ -1,0 +1,119 @@
+/** The system guidance as it is being edited. The file changes only by a save. */
+import { failureText } from '../../common/failure-text.ts';
+import { mergeChange } from '../../common/merge-change.ts';
+import { SYSTEM_GUIDANCE_FILENAME, type SystemGuidance } from '../../common/system-guidance.ts';
+import { deleteSystemGuidance, readSystemGuidance, writeSystemGuidance } from '../bridge/guidance.ts';
+import { createStore, createTurns } from '../store/store.ts';
+
+export const guidanceDraft = createStore<{
+  /** Null while the project has none. */
+  draft: SystemGuidance | null;
+  /** What the file held when it was last read or saved. */
+  stored: SystemGuidance | null;
+  isLoading: boolean;
+  isSaving: boolean;
+  isDirty: boolean;
+  error: string | null;
+}>({ draft: null, stored: null, isLoading: true, isSaving: false, isDirty: false, error: null });
+
+const STARTING_DOCUMENT: SystemGuidance = {
+  specVersion: 1,
+  intent: '',
+  principles: [],
+  conventions: {
+    sizes: ['sm', 'md', 'lg'],
+    events: 'past-tense — changed, dismissed; never onChanging',
+    controlled: 'controlled-with-uncontrolled-fallback',
+    naming: 'PascalCase nouns; sub-components ParentChild (AccordionItem)',
+  },
+  accessibility: { conformance: 'WCAG 2.2 AA' },
+  decisions: [],
+};
+
+const turn = createTurns();
+
+/** Takes the file's text in place of the draft. */
+export async function refreshGuidance(): Promise<void> {
+  const isNewest = turn();
+  const before = guidanceDraft.get().draft;
+  guidanceDraft.set({ isLoading: true, error: null });
+  try {
+    const { guidance } = await readSystemGuidance();
+    if (!isNewest()) return;
+    // What was typed meanwhile stays, and is compared with the newer file.
+    const isUntouched = guidanceDraft.get().draft === before;
+    guidanceDraft.set({ stored: guidance, ...(isUntouched && { draft: guidance, isDirty: false }) });
+  } catch (reason) {
+    if (isNewest()) guidanceDraft.set({ error: failureText(reason) });
+  }
+  if (isNewest()) guidanceDraft.set({ isLoading: false });
+}
+
+export function updateGuidance(change: Partial<SystemGuidance>): void {
+  const { draft } = guidanceDraft.get();
+  if (draft) guidanceDraft.set({ draft: { ...draft, ...change }, isDirty: true });
+}
+
+export function createGuidance(): void {
+  guidanceDraft.set({ draft: STARTING_DOCUMENT, isDirty: true });
+}
+
+export async function saveGuidance(): Promise<void> {
+  const { draft: sent, stored } = guidanceDraft.get();
+  if (!sent) return;
+  guidanceDraft.set({ isSaving: true, error: null });
+  try {
+    const answer = await writeSystemGuidance(sent, stored);
+    const { draft } = guidanceDraft.get();
+    /** What was typed while the save ran goes on top of what others had changed. */
+    const joined = (theirs: SystemGuidance) => mergeChange(sent, draft, theirs) as SystemGuidance;
+    if (answer.ok) {
+      const written = answer.guidance;
+      guidanceDraft.set({
+        stored: written ?? sent,
+        isDirty: draft !== sent,
+        ...(written && { draft: joined(written) }),
+      });
+    } else {
+      guidanceDraft.set({
+        stored: answer.stored,
+        draft: joined(answer.merged),
+        error: `${SYSTEM_GUIDANCE_FILENAME} was changed elsewhere in the same place (${answer.clashes.map(placeName).join(', ')}). Nothing was saved. Save again to replace what stands there, or discard to take it over.`,
+      });
+    }
+  } catch (reason) {
+    guidanceDraft.set({ error: failureText(reason) });
+  }
+  guidanceDraft.set({ isSaving: false });
+}
+
+export async function removeGuidance(): Promise<void> {
+  guidanceDraft.set({ error: null });
+  try {
+    await deleteSystemGuidance();
+    guidanceDraft.set({ draft: null, stored: null, isDirty: false });
+  } catch (reason) {
+    guidanceDraft.set({ error: failureText(reason) });
+  }
+}
+
+/** Runs on every keystroke, so it guesses what the summary adds instead of building it. */
+export function estimateDraftGuidanceTokens(draft: SystemGuidance): number {
+  const { intent, principles = [], conventions, accessibility, decisions = [] } = draft;
+  const texts = [
+    intent,
+    ...principles.flatMap((item) => [item.principle, item.guidance]),
+    ...(conventions
+      ? [conventions.sizes?.join(', '), conventions.events, conventions.controlled, conventions.naming]
+      : []),
+    ...(accessibility ? [accessibility.conformance, accessibility.focus, accessibility.announcements] : []),
+    ...decisions.flatMap((item) => [item.decision, item.rationale]),
+  ];
+  return 60 + Math.ceil(texts.join(' ').length / 4);
+}
+
+/** "conventions.sizes" as the page calls it. */
+function placeName(place: string): string {
+  const name = place.split('.').at(-1) ?? place;
+  return name === 'sizes' ? 'size scale' : name;
+}

@@ -1,0 +1,154 @@
+import '../shell/theme.css';
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { GuidanceSaved, SystemGuidance } from '../../common/system-guidance.ts';
+import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
+import { mount } from '../kit/foundation/mount.ts';
+import { estimateDraftGuidanceTokens, guidanceDraft } from './guidance-draft.ts';
+import { GuidancePage } from './guidance-page.tsx';
+
+const CALM: SystemGuidance = {
+  specVersion: 1,
+  intent: 'Calm',
+  principles: [
+    { principle: 'Dense', guidance: 'Close' },
+    { principle: 'Quiet', guidance: 'Still' },
+  ],
+};
+
+let stored: SystemGuidance | null;
+let answers: Answers;
+const written: SystemGuidance[] = [];
+
+beforeEach(() => {
+  document.documentElement.dataset.surface = 'inverse';
+  stored = CALM;
+  written.length = 0;
+  answers = {
+    readSystemGuidance: () => ({ guidance: stored, summary: null, tokenEstimate: 0 }),
+    writeSystemGuidance: ({ guidance }: { guidance: SystemGuidance }): GuidanceSaved => {
+      written.push(guidance);
+      stored = guidance;
+      return { ok: true };
+    },
+    deleteSystemGuidance: () => {
+      stored = null;
+      return { ok: true };
+    },
+  };
+  standInDesktop(answers);
+  guidanceDraft.set({ draft: null, stored: null, isLoading: true, isSaving: false, isDirty: false, error: null });
+});
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const intent = page.getByRole('textbox', { name: 'Intent' });
+const sizes = page.getByRole('textbox', { name: 'Size scale' });
+
+test('guidance begins with a document that only a save writes', async () => {
+  stored = null;
+  mount(
+    <main>
+      <GuidancePage visible />
+    </main>,
+  );
+  await button('Create guidance').click();
+  await expect.element(page.getByText('~104 / 1000 tokens')).toBeVisible();
+  expect(await accessibilityFaults(document.body)).toEqual([]);
+  await button('Discard').click();
+  await expect.element(page.getByText('No system guidance yet')).toBeVisible();
+  expect(written).toEqual([]);
+});
+
+test('the size scale keeps what is typed, and rows leave one by one', async () => {
+  mount(<GuidancePage visible />);
+  await sizes.click();
+  await userEvent.keyboard('sm, md,, lg, ');
+  await expect.element(sizes).toHaveValue('sm, md,, lg, ');
+  await button('Remove principle').first().click();
+  await button('Add principle').click();
+  await userEvent.keyboard('Fast');
+  await button('Save guidance').click();
+  await expect.element(button('Save guidance')).not.toBeInTheDocument();
+  expect(written).toEqual([
+    {
+      ...CALM,
+      principles: [CALM.principles?.[1], { principle: 'Fast', guidance: '' }],
+      conventions: { sizes: ['sm', 'md', 'lg'] },
+    },
+  ]);
+});
+
+test('deleting takes two clicks in a row', async () => {
+  mount(<GuidancePage visible />);
+  await button('Delete').click();
+  await expect.element(button('Confirm delete')).toBeVisible();
+  await intent.click();
+  await button('Delete').click();
+  expect(stored).toEqual(CALM);
+  await button('Confirm delete').click();
+  await expect.element(button('Create guidance')).toBeVisible();
+  expect(stored).toBeNull();
+});
+
+test('what is typed while a save runs is not saved yet, and a failed save keeps all', async () => {
+  let finish = (_: GuidanceSaved) => {};
+  answers.writeSystemGuidance = () =>
+    new Promise<GuidanceSaved>((resolve) => {
+      finish = resolve;
+    });
+  mount(<GuidancePage visible />);
+  await intent.fill('Calm and dense');
+  await button('Save guidance').click();
+  await intent.fill('Calm, dense, quick');
+  finish({ ok: true });
+  await expect.element(button('Save guidance')).toBeEnabled();
+  answers.writeSystemGuidance = () => Promise.reject(new Error('No space left'));
+  await button('Save guidance').click();
+  await expect.element(page.getByText('No space left')).toBeVisible();
+  await expect.element(intent).toHaveValue('Calm, dense, quick');
+  await expect.element(button('Discard')).toBeEnabled();
+});
+
+test('a text that others have changed as well is replaced by a second save only', async () => {
+  const theirs = { ...CALM, intent: 'Loud', decisions: [{ decision: 'Grid', rationale: '' }] };
+  const bases: unknown[] = [];
+  answers.writeSystemGuidance = ({ guidance, base }: { guidance: SystemGuidance; base: SystemGuidance }) => {
+    bases.push(base);
+    if (bases.length > 1) return { ok: true };
+    return { ok: false, clashes: ['intent'], merged: { ...theirs, intent: guidance.intent }, stored: theirs };
+  };
+  mount(<GuidancePage visible />);
+  await intent.fill('Mine');
+  await button('Save guidance').click();
+  await expect.element(page.getByText(/was changed elsewhere in the same place \(intent\)/)).toBeVisible();
+  await expect.element(page.getByRole('textbox', { name: 'Decision 1' })).toHaveValue('Grid');
+  await expect.element(intent).toHaveValue('Mine');
+  await button('Save guidance').click();
+  await expect.element(button('Save guidance')).not.toBeInTheDocument();
+  expect(bases).toEqual([CALM, theirs]);
+});
+
+test('an edit elsewhere shows on the next visit, unless something is unsaved here', async () => {
+  const { render } = mount(<GuidancePage visible />);
+  const leaveAndReturn = () => {
+    render(<GuidancePage visible={false} />);
+    stored = { ...CALM, intent: `${stored?.intent}, dense` };
+    render(<GuidancePage visible />);
+  };
+  await expect.element(intent).toHaveValue('Calm');
+  leaveAndReturn();
+  await expect.element(intent).toHaveValue('Calm, dense');
+  await intent.fill('Mine');
+  leaveAndReturn();
+  await button('Discard').click();
+  await expect.element(intent).toHaveValue('Calm, dense, dense');
+});
+
+test.each([
+  [{ specVersion: 1 }, 60],
+  [{ specVersion: 1, intent: 'x'.repeat(3760) }, 1000],
+  [{ specVersion: 1, intent: 'x'.repeat(3761) }, 1001],
+])('a draft is estimated', (draft, tokens) => {
+  expect(estimateDraftGuidanceTokens(draft)).toBe(tokens);
+});

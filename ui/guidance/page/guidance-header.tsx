@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import { GUIDANCE_TOKEN_BUDGET, SYSTEM_GUIDANCE_FILENAME } from '../../../common/system-guidance.ts';
+import { Button, Heading } from '../../kit/kit.ts';
+
+export interface GuidanceHeaderProps {
+  estimate: number;
+  isSaving: boolean;
+  onDelete: () => void;
+}
+
+export function GuidanceHeader({ estimate, isSaving, onDelete }: GuidanceHeaderProps) {
+  return (
+    <header className="guidance-page__header">
+      <div className="guidance-page__title">
+        <Heading level="h1" size="subsection">
+          System Guidance
+        </Heading>
+        <p className="guidance-page__hint">
+          The system's committed voice. Agents follow it over platform conventions; an explicit user request overrides
+          it. Saved to <code>{SYSTEM_GUIDANCE_FILENAME}</code> at the project root.
+        </p>
+      </div>
+      <BudgetMeter estimate={estimate} />
+      <DeleteButton disabled={isSaving} onDelete={onDelete} />
+    </header>
+  );
+}
+
+function BudgetMeter({ estimate }: { estimate: number }) {
+  const isOver = estimate > GUIDANCE_TOKEN_BUDGET;
+  return (
+    <div
+      className={`guidance-page__budget ${isOver ? 'guidance-page__budget--over' : ''}`.trim()}
+      title="This document rides into every generation prompt. Keep it a contract, not a wiki — long-form guidance belongs in docs pages."
+    >
+      <span>{`~${estimate} / ${GUIDANCE_TOKEN_BUDGET} tokens`}</span>
+      <span className="guidance-page__budget-track" aria-hidden="true">
+        <span style={{ width: `${Math.min(100, (100 * estimate) / GUIDANCE_TOKEN_BUDGET)}%` }} />
+      </span>
+    </div>
+  );
+}
+
+/** Asks by its own label: the second click deletes. */
+function DeleteButton({ disabled, onDelete }: { disabled: boolean; onDelete: () => void }) {
+  const [isAsking, setIsAsking] = useState(false);
+  return (
+    <Button
+      variant={isAsking ? 'danger' : 'secondary'}
+      size="small"
+      disabled={disabled}
+      onBlur={() => setIsAsking(false)}
+      onClick={() => (isAsking ? onDelete() : setIsAsking(true))}
+    >
+      {isAsking ? 'Confirm delete' : 'Delete'}
+    </Button>
+  );
+}

@@ -1,0 +1,67 @@
+import { Plus, Trash2 } from 'lucide-react';
+import { useRef } from 'react';
+import { flushSync } from 'react-dom';
+import { Button, Icon, TextInput } from '../../kit/kit.ts';
+import { GrowingText } from './growing-text.tsx';
+
+export interface PairListProps<Name extends string, Text extends string> {
+  /** "principle" or "decision": the list's rows are named after it. */
+  name: Name;
+  text: Text;
+  rows: Record<Name | Text, string>[] | undefined;
+  placeholders: Record<Name | Text, string>;
+  onChange: (rows: Record<Name | Text, string>[]) => void;
+}
+
+/** Short names, each with a text that makes it actionable. */
+export function PairList<Name extends string, Text extends string>(props: PairListProps<Name, Text>) {
+  const { name, text, rows = [], placeholders, onChange } = props;
+  const list = useRef<HTMLUListElement>(null);
+  const write = (place: number, key: Name | Text, value: string) =>
+    onChange(rows.map((row, index) => (index === place ? { ...row, [key]: value } : row)));
+  const add = () => {
+    flushSync(() => onChange([...rows, { [name]: '', [text]: '' } as Record<Name | Text, string>]));
+    list.current?.querySelector<HTMLInputElement>('li:last-child input')?.focus();
+  };
+  return (
+    <>
+      <ul ref={list} className="guidance-page__pairs">
+        {rows.map((row, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place, and its fields hold no state
+          <li key={place} className="guidance-page__pair">
+            <TextInput
+              size="small"
+              aria-label={`${placeholders[name].split(' — ')[0]} ${place + 1}`}
+              placeholder={placeholders[name]}
+              value={row[name]}
+              onChange={(event) => write(place, name, event.currentTarget.value)}
+            />
+            <Button
+              variant="ghost"
+              size="small"
+              aria-label={`Remove ${name}`}
+              title={`Remove ${name}`}
+              leadingIcon={<Icon icon={Trash2} size="small" />}
+              onClick={() => onChange(rows.filter((_, index) => index !== place))}
+            />
+            <GrowingText
+              aria-label={`${placeholders[text].split(' — ')[0]} ${place + 1}`}
+              placeholder={placeholders[text]}
+              value={row[text]}
+              onText={(value) => write(place, text, value)}
+            />
+          </li>
+        ))}
+      </ul>
+      <Button
+        className="guidance-page__add"
+        variant="secondary"
+        size="small"
+        leadingIcon={<Icon icon={Plus} size="small" />}
+        onClick={add}
+      >
+        {`Add ${name}`}
+      </Button>
+    </>
+  );
+}
