@@ -1,7 +1,7 @@
 import { filledText } from '../../../common/filled-text.ts';
 import type { AgentPanelItem } from '../../kit/kit.ts';
 import type { ChatMessage, CommandRequest } from '../session/session-state.ts';
-import { ChatMarkdown } from './chat-markdown.tsx';
+import { ChatMarkdown, SentMessage } from './chat-markdown.tsx';
 
 /** The conversation in the order in which it happened. `awaiting` is the one command that can still be answered. */
 export function feedOf(
@@ -29,7 +29,7 @@ const messageItem = ({ role, text }: ChatMessage, index: number): AgentPanelItem
   type: 'message',
   id: messageId(index),
   author: role === 'user' ? 'user' : 'agent',
-  content: <ChatMarkdown text={text} />,
+  content: role === 'user' ? <SentMessage text={text} /> : <ChatMarkdown text={text} />,
 });
 
 function commandItemOf({ id, request, status, autoApproved }: CommandRequest, isAwaiting: boolean): AgentPanelItem {

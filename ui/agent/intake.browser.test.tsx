@@ -1,0 +1,88 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { standInDesktop } from '../bridge/stand-in-desktop.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
+import { mount } from '../kit/foundation/mount.ts';
+import { IntakePanel, type IntakePanelProps } from './intake.tsx';
+
+/** Without a model: every question to it fails at once. */
+function show(more: Partial<IntakePanelProps> = {}) {
+  const refuse = () => {
+    throw new Error('API error 401');
+  };
+  standInDesktop({ startAgentStream: refuse, figmaAuthStatus: refuse }, { onStream: () => () => {} });
+  const handlers = { onStart: vi.fn(), onDismiss: vi.fn(), readSpec: async () => null };
+  const panel = (props: Partial<IntakePanelProps>) => (
+    <div
+      data-surface="inverse"
+      style={{ display: 'flex', width: 316, height: 564, background: 'var(--color-surface)' }}
+    >
+      <IntakePanel existingComponents={[]} {...handlers} {...props} />
+    </div>
+  );
+  const { host, render } = mount(panel(more));
+  return { ...handlers, host, update: (props: Partial<IntakePanelProps>) => render(panel({ ...more, ...props })) };
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const next = button('Next');
+
+test('what needs components waits for them', async () => {
+  const { host, update } = show();
+  await expect.element(button(/^A change.*Nothing built yet$/)).toBeDisabled();
+  await expect.element(button(/^A recipe/)).toHaveAttribute('title', 'Build some components first');
+  update({ existingComponents: ['Card', 'Button'] });
+  await expect.element(button(/^A change.*Update one of your 2 components$/)).toBeEnabled();
+  expect(await accessibilityFaults(host)).toEqual([]);
+  update({ existingComponents: ['Card', 'Button'], existingRecipes: ['Checkout'] });
+  await button(/^A change.*2 components or 1 recipes$/).click();
+  const group = page.getByText('Components', { exact: true }).element().nextElementSibling;
+  expect(group?.textContent).toBe('ButtonCard');
+  await button('Checkout').click();
+  await button(/^Something else/).click();
+  await expect.element(next).toBeDisabled();
+});
+
+test('a component is described, shown and begun, also without a model', async () => {
+  const { onStart, host } = show();
+  await button(/^Something new/).click();
+  await userEvent.type(page.getByRole('textbox', { name: 'Component name' }), 'Tooltip');
+  await userEvent.type(page.getByRole('textbox', { name: 'Describe this component' }), 'Says what a button does');
+
+  const dropped = new DataTransfer();
+  dropped.items.add(new File(['## Overview\nCalm'], 'DESIGN.md'));
+  dropped.items.add(new File([new Uint8Array(4)], 'look.png', { type: 'image/png' }));
+  const drop = (dataTransfer: DataTransfer) =>
+    host.querySelector('.intake')?.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true }));
+  drop(dropped);
+  await expect.element(page.getByRole('img', { name: 'look.png' })).toBeVisible();
+  await expect.element(button('Replace DESIGN.md')).toBeVisible();
+  const other = new DataTransfer();
+  other.items.add(new File(['Hello'], 'notes.md'));
+  drop(other);
+  await expect.element(page.getByRole('alert')).toHaveTextContent("notes.md doesn't look like a DESIGN.md.");
+
+  await next.click();
+  const why = page.getByRole('textbox', { name: 'Why do you want this?' });
+  await expect.element(why).toHaveFocus();
+  await userEvent.type(why, 'Icons are hard to read');
+  await button('Start work').click();
+  expect(onStart).toHaveBeenCalledExactlyOnceWith(
+    expect.stringMatching(
+      /^Create a Tooltip .*\nIn their words: Says what a button does\n\n.* a reference image\..*\nCalm\n.*hard to read/s,
+    ),
+    'new',
+    [{ name: 'look.png', dataUrl: expect.any(String) }],
+    'Tooltip',
+  );
+});
+
+test('an artifact that is opened begins with its change, which can be declined', async () => {
+  const { onDismiss, update } = show({ existingComponents: ['Card'] });
+  update({ start: { mode: 'change', component: 'Card', kind: 'component' } });
+  await expect.element(page.getByText('What do you want to change?')).toBeVisible();
+  await button('Cancel').click();
+  expect(onDismiss).toHaveBeenCalledOnce();
+  update({ start: null });
+  await expect.element(page.getByText('What are we working on?')).toBeVisible();
+});
