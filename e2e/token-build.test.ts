@@ -249,6 +249,20 @@ test('one platform that fails keeps no other from its stylesheets', async () => 
   expect(await variables(project)).toContain('--ds-color-primary');
 });
 
+test('a mode that fails is named, and takes neither itself nor the others out of the stylesheet', async () => {
+  const dark = (value: string) => ({ color: { primary: { $value: value } } });
+  const project = await projectWith({
+    'corvalen.yml': 'tokens: { modes: { contexts: [light, dark] } }',
+    'tokens/default/semantic.dark.tokens.json': dark('{color.red}'),
+  });
+  await runStyleDictionaryBuild(project.root);
+  const before = await variables(project);
+  expect(before).toContain("[data-theme='dark']");
+  await project.lay({ 'tokens/default/semantic.dark.tokens.json': dark('{color.gone}') });
+  await expect(runStyleDictionaryBuild(project.root)).rejects.toThrow(/^In the mode "dark": Style Dictionary failed: /);
+  expect(await variables(project)).toBe(before);
+});
+
 test('broken references are named, but not by the thousand', async () => {
   const names = Array.from({ length: 2000 }, (_, index) => `token-${index}`);
   const project = await projectWith({

@@ -116,7 +116,11 @@ async function buildLibrary(input: PreparedInput, libraryDir: string): Promise<P
 /** Writes variables.css and each mode's own stylesheet, and folds these into it. */
 async function buildStylesheets({ layout, dir, modes }: BuildInput, libraryDir: string): Promise<ProcessOutput> {
   const stylesheets = join(libraryDir, 'src', 'tokens');
+  const composed = join(stylesheets, 'variables.css');
   const outputs = modes.map(({ mode }) => directoryBelow(stylesheets, `variables.${mode}.css`));
+  const former = await Promise.all(
+    [composed, ...outputs].map(async (path) => [path, await readTextFile(path)] as const),
+  );
   await Promise.all(outputs.map((path) => rm(path, { force: true })));
 
   const changed = modes.filter(({ changes }) => changes > 0);
@@ -124,8 +128,14 @@ async function buildStylesheets({ layout, dir, modes }: BuildInput, libraryDir: 
     runStyleDictionary(layout, libraryDir, dir),
     ...changed.map((mode) => runStyleDictionary(layout, libraryDir, mode.dir, mode.mode)),
   ]);
-  const failure = runs.find((run) => run.status === 'rejected');
-  if (failure) throw failure.reason;
+  const failed = runs.findIndex((run) => run.status === 'rejected');
+  if (failed !== -1) {
+    // The other runs have written theirs: a library with new tokens and no modes would be worse than the old one.
+    await Promise.all(former.map(([path, text]) => text !== null && writeFileAtomic(path, text)));
+    const { reason } = runs[failed] as PromiseRejectedResult;
+    const mode = changed[failed - 1]?.mode;
+    throw mode === undefined ? reason : new Error(`In the mode "${mode}": ${reason.message}`, { cause: reason });
+  }
   let [output] = runs.flatMap((run) => (run.status === 'fulfilled' ? [run.value] : []));
 
   const texts = await Promise.all(outputs.map(readTextFile));
@@ -133,7 +143,6 @@ async function buildStylesheets({ layout, dir, modes }: BuildInput, libraryDir: 
   // A configuration that knows no modes has written theirs over the default one.
   if (built.length < changed.length) output = await runStyleDictionary(layout, libraryDir, dir);
   if (built.length > 0) {
-    const composed = join(stylesheets, 'variables.css');
     await setTimeout(Math.max(0, (await stat(composed)).mtimeMs + WATCHER_PAUSE - Date.now()));
     await writeFileAtomic(composed, composeModeStylesheet(layout, await readFile(composed, 'utf8'), built));
   }
