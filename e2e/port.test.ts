@@ -1,0 +1,60 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { ModelProvider } from '../stand-ins/model-provider.ts';
+import { startForTest } from './harness/application.ts';
+import { freshProject } from './harness/project.ts';
+
+const BUTTON = 'platforms/react/ds-lib/src/components/Button';
+const LABEL = 'platforms/react/ds-lib/src/components/Label';
+const library = (platform: string) => ({
+  [`platforms/${platform}/platform.yml`]: `id: ${platform}\nname: ${platform}\nframework: ${platform}\n`,
+  [`platforms/${platform}/ds-lib/package.json`]: { name: 'ds-lib' },
+  [`platforms/${platform}/ds-lib/.storybook/main.ts`]: '',
+  [`platforms/${platform}/ds-lib/src/index.ts`]: '',
+});
+
+test('a component is ported to another platform, and then reviewed on its own', async () => {
+  const model = await new ModelProvider().start();
+  onTestFinished(() => model.stop());
+  const project = await freshProject({
+    'platforms/platforms.json': { active: 'react', platforms: ['react', 'vue'] },
+    ...library('react'),
+    ...library('vue'),
+    [`${BUTTON}/Button.tsx`]: 'export const Button = () => <button className="first" />;\n',
+    [`${BUTTON}/.corvalen.json`]: { componentId: 'shared-button' },
+    [`${LABEL}/Label.tsx`]: 'export {};\n',
+    'specs/button.spec.yaml': 'specVersion: 1\nname: Button\ndescription: Starts an action.\n',
+  });
+  const { page } = await startForTest({
+    termsAcceptedVersion: '2.0',
+    projectRoot: project.root,
+    provider: 'corvalen',
+    corvalenSessionToken: 'token',
+    controlPlaneUrl: model.address,
+    baseUrl: model.address,
+  });
+  const source = '<template><button class="ported" /></template>\n';
+  model.script.push(
+    { text: 'CONTEXT BRIEF: nothing.' },
+    { calls: [{ name: 'write_component', input: { name: 'Button', tsx: source, css: '', stories: '' } }] },
+    { text: 'Ported.' },
+  );
+  await page.getByRole('treeitem', { name: 'Label' }).click();
+  await page.getByRole('tab', { name: 'Label', selected: true }).waitFor();
+  await page.getByRole('tab', { name: 'Matrix' }).click();
+  await page.getByRole('button', { name: 'Port', exact: true }).first().click();
+  await page.getByText('Ported.').waitFor();
+  const ported = 'platforms/vue/ds-lib/src/components/Button';
+  await vi.waitFor(async () =>
+    expect(await project.json(`${ported}/.corvalen.json`)).toMatchObject({ componentId: 'shared-button' }),
+  );
+  // The document that was open before has no part in it.
+  expect(await project.text(`${LABEL}/Label.tsx`)).toBe('export {};\n');
+  await expect(project.text(`${LABEL}/.corvalen.json`)).rejects.toThrow('ENOENT');
+
+  model.script.push({ text: 'It conforms.' });
+  await page.getByRole('tab', { name: 'Matrix' }).click();
+  await page.getByRole('button', { name: 'Review', exact: true }).first().click();
+  await page.getByText('It conforms.').waitFor();
+  // Its own platform's rendering, not the one that was in hand.
+  expect(JSON.stringify(model.questions.at(-1)?.body.messages)).toMatch(/Review .{0,3}Button.*className=.{0,4}first/);
+});
