@@ -5,6 +5,7 @@ import { Heading, SideNavigation } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { refreshSettings, settings } from '../workspace/settings.ts';
 import { useAiProvider } from './ai-provider/use-ai-provider.ts';
+import { lookAtFigma } from './sections/figma-connection.ts';
 import { SETTINGS_SECTIONS } from './sections/sections.ts';
 
 const LINK_PREFIX = '#settings-';
@@ -16,7 +17,10 @@ export function SettingsPage() {
     refreshSettings,
   );
   // Other windows and hands may have changed the file since the studio read it.
-  useEffect(() => void refreshSettings(), []);
+  useEffect(() => {
+    void refreshSettings();
+    void lookAtFigma();
+  }, []);
   const { id, label, description, Body } = current;
 
   const follow = (event: MouseEvent<HTMLElement>) => {

@@ -1,5 +1,6 @@
 import { account } from './account.tsx';
 import { advanced } from './advanced.tsx';
+import { figma } from './figma.tsx';
 import { plugins } from './plugins.tsx';
 import { project } from './project.tsx';
 import { provider } from './provider.tsx';
@@ -17,6 +18,7 @@ export const SETTINGS_SECTIONS: [SettingsSection, ...SettingsSection[]] = [
   versionControl,
   visualTesting,
   advanced,
+  figma,
   plugins,
   skills,
   terms,

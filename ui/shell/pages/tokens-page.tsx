@@ -1,12 +1,15 @@
 import { useEffect, useState } from 'react';
 import { storybookBaseUrl } from '../../../common/storybook-address.ts';
 import { followRuns } from '../../agent/run.ts';
+import { extractFigmaVariables, figmaAuthStatus } from '../../bridge/figma.ts';
 import { useStore } from '../../store/store.ts';
 import { TokenManager, type TokenManagerHandle } from '../../tokens/tokens.tsx';
 import { replacedFiles } from '../../workspace/library-files.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { firstRun } from '../flows/first-run.ts';
 import { requestWork } from '../flows/request-work.ts';
+
+const FIGMA = { figmaAuthStatus, extractFigmaVariables };
 
 export function TokensPage({ isShown }: { isShown: boolean }) {
   const storybook = useStore(platforms, (now) => storybookBaseUrl(now.conventions));
@@ -23,6 +26,7 @@ export function TokensPage({ isShown }: { isShown: boolean }) {
       storybookBaseUrl={storybook}
       firstRun={useStore(firstRun, (now) => now.inspiration)}
       onFirstRun={() => firstRun.set({ inspiration: null })}
+      figma={FIGMA}
       onHandleReady={setHandle}
     />
   );

@@ -1,0 +1,152 @@
+import { Frame } from 'lucide-react';
+import { useEffect, useId } from 'react';
+import type { FigmaAuthStatus, FigmaProvider } from '../../../common/figma.ts';
+import { isDesktopShell } from '../../bridge/shell.ts';
+import { Button, Card, Select } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import { FailureLine, Field, type FieldState, Hint } from '../fields/field.tsx';
+import {
+  answerPairing,
+  connectAccount,
+  disconnectAccount,
+  figmaConnection,
+  followFigma,
+  forgetPairing,
+  preferSource,
+} from './figma-connection.ts';
+import type { SettingsSection } from './settings-section.ts';
+
+export const figma: SettingsSection = {
+  id: 'figma',
+  label: 'Figma',
+  description: 'Import variables and frames from Figma with the Corvalen plugin.',
+  icon: Frame,
+  Body: FigmaSection,
+};
+
+function FigmaSection() {
+  const { status, error } = useStore(figmaConnection, (now) => now);
+  useEffect(followFigma, []);
+  const hasAccounts = status?.mcp.available ?? false;
+  return (
+    <Card surface="inverted" padding="compact">
+      <PluginField plugin={status?.plugin} />
+      {isDesktopShell() && hasAccounts && <AccountField isConnected={status?.mcp.connected ?? false} />}
+      <SourceField provider={status?.provider ?? 'auto'} hasAccounts={hasAccounts} />
+      <FailureLine>{error}</FailureLine>
+    </Card>
+  );
+}
+
+type Plugin = FigmaAuthStatus['plugin'];
+
+/** Without a plugin nobody knows yet. */
+function PluginField({ plugin }: { plugin?: Plugin }) {
+  const request = plugin?.pendingRequest;
+  return (
+    <Field label="Corvalen Figma plugin" state={stateOf(plugin)}>
+      {plugin && !plugin.running && (
+        <Hint>
+          The local bridge the plugin connects to is not running{plugin.error && ` (${plugin.error})`}. The plugin
+          cannot pair until it is. Restart the app{!isDesktopShell() && ' or dev server'} to retry.
+        </Hint>
+      )}
+      {request && (
+        <>
+          <Hint>A Figma plugin running in “{request.name}” wants to connect to Corvalen.</Hint>
+          <div className="settings-page__actions">
+            <Button size="small" onClick={() => answerPairing(true)}>
+              Allow
+            </Button>
+            <Button size="small" variant="secondary" onClick={() => answerPairing(false)}>
+              Deny
+            </Button>
+          </div>
+        </>
+      )}
+      {!plugin?.connected && !request && (
+        <Hint>
+          The Corvalen plugin is in private beta and not yet on Figma Community. In the Figma desktop app, choose
+          Plugins → Development → Import plugin from manifest… and select the plugin's manifest.json, then run it from
+          Plugins → Development → Corvalen. It connects to this app automatically — no account authorization needed, on
+          any Figma plan.
+        </Hint>
+      )}
+      {plugin?.paired && (
+        <div>
+          <Button size="small" variant="secondary" onClick={forgetPairing}>
+            Forget plugin pairing
+          </Button>
+        </div>
+      )}
+    </Field>
+  );
+}
+
+function stateOf(plugin?: Plugin): FieldState {
+  if (plugin?.connected) {
+    return { variant: 'success', text: `Connected${plugin.fileName ? ` — ${plugin.fileName}` : ''}` };
+  }
+  if (plugin && !plugin.running) return { variant: 'error', text: 'Bridge not running' };
+  return { variant: 'warning', text: plugin?.paired ? 'Paired — plugin not running' : 'Not paired' };
+}
+
+function AccountField({ isConnected }: { isConnected: boolean }) {
+  const isConnecting = useStore(figmaConnection, (now) => now.isConnecting);
+  return (
+    <Field
+      label="Figma account"
+      state={isConnected ? { variant: 'success', text: 'Connected' } : { variant: 'warning', text: 'Not connected' }}
+    >
+      <div>
+        {isConnected ? (
+          <Button size="small" variant="secondary" onClick={disconnectAccount}>
+            Disconnect Figma
+          </Button>
+        ) : (
+          <Button size="small" loading={isConnecting} disabled={isConnecting} onClick={connectAccount}>
+            {isConnecting ? 'Connecting…' : 'Connect Figma'}
+          </Button>
+        )}
+      </div>
+      {!isConnected && !isConnecting && (
+        <Hint>
+          Opens Figma in your browser to authorize access. Enables URL-based extraction without having the file open in
+          Figma.
+        </Hint>
+      )}
+    </Field>
+  );
+}
+
+const SOURCES: [FigmaProvider, string][] = [
+  ['auto', 'Automatic (prefer the plugin when connected)'],
+  ['plugin', 'Corvalen plugin only'],
+  ['mcp', 'Figma account only'],
+  ['off', 'Off'],
+];
+const WITHOUT_ACCOUNTS: [FigmaProvider, string][] = [
+  ['auto', 'On — import via the Corvalen plugin'],
+  ['off', 'Off'],
+];
+
+function SourceField({ provider, hasAccounts }: { provider: FigmaProvider; hasAccounts: boolean }) {
+  const id = useId();
+  const shown = hasAccounts || provider === 'off' ? provider : 'auto';
+  return (
+    <Field label={hasAccounts ? 'Preferred source' : 'Figma import'} controlId={id}>
+      <Select
+        id={id}
+        size="small"
+        value={shown}
+        onChange={(event) => preferSource(event.currentTarget.value as FigmaProvider)}
+      >
+        {(hasAccounts ? SOURCES : WITHOUT_ACCOUNTS).map(([value, name]) => (
+          <option key={value} value={value}>
+            {name}
+          </option>
+        ))}
+      </Select>
+    </Field>
+  );
+}
