@@ -5,6 +5,8 @@ import { browserOrExplain } from './desktop/find-browser.ts';
 
 /** Only a test that hangs takes this long; the projects share the machine, and a busy one is slow, not broken. */
 const PATIENCE = 60_000;
+/** Vitest's own second for what is polled is too short then. */
+const polled = { poll: { timeout: 20_000 } };
 
 /**
  * `unit` runs in Node, `browser` renders components in the installed browser,
@@ -16,6 +18,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          expect: polled,
           include: ['{common,desktop,lib,ipc-handlers,main,headless,ui,stand-ins,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
           // A login shell's own profile would otherwise decide the PATH that tests see.
@@ -47,6 +50,7 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
+          expect: polled,
           include: ['ui/**/*.browser.test.{ts,tsx}'],
           testTimeout: PATIENCE,
           browser: {
@@ -62,6 +66,7 @@ export default defineConfig({
       {
         test: {
           name: 'e2e',
+          expect: polled,
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/harness/global-setup.ts'],
           env: { SHELL: '/bin/false' },

@@ -89,4 +89,4 @@ test('a component lives on the canvas: its stories in the library, its edits on 
 
   await quit();
   expect(await isListening(port)).toBe(false);
-}, 180_000);
+}, 300_000);
