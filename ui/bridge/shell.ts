@@ -13,6 +13,11 @@ export function getShellPlatform(): string | null {
   return globalThis.loomDesk?.platform ?? null;
 }
 
+/** How a shortcut with the system's command key is written before its other key. */
+export function commandKey(): string {
+  return (getShellPlatform() ?? navigator.platform).toLowerCase().match(/^(darwin|mac|ip)/) ? '⌘' : 'Ctrl+';
+}
+
 export function getBridge(): BridgeObject {
   const bridge = globalThis.loomDesk;
   if (!bridge) throw new Error('The desktop bridge is not available. Open Corvalen as a desktop app.');

@@ -18,10 +18,10 @@ export function TermsModal({ onAccept, onClose }: TermsModalProps) {
   const dialog = useSoleFocus();
   useEscape(onClose);
   return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape and the button do the same
     <div
       className="terms-modal__overlay"
-      onClick={(event) => {
+      // Not at a click: text selected in the terms may end beside them.
+      onPointerDown={(event) => {
         if (event.target === event.currentTarget) onClose?.();
       }}
     >

@@ -3,6 +3,7 @@ import { deleteComponent, listAllPlatformComponents } from '../../bridge/compone
 import { Alert, Button, Modal } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { type FollowedSpec, followedSpec, specPath } from './component-deletion-paths.ts';
+import { componentImporters } from './component-importers.ts';
 
 interface DeleteComponentDialogProps {
   name: string;
@@ -15,6 +16,7 @@ interface DeleteComponentDialogProps {
 
 export function DeleteComponentDialog({ name, platformId, paths, onClose, onDeleted }: DeleteComponentDialogProps) {
   const { error, isBusy: isDeleting, attempt } = useAttempt();
+  const importers = useImporters(name);
   const { path: spec, sharedWith } = useFollowedSpec(platformId, name);
   const removed = paths.flatMap((path) => (path !== specPath(name) ? path : sharedWith.length > 0 ? [] : (spec ?? [])));
 
@@ -49,6 +51,11 @@ export function DeleteComponentDialog({ name, platformId, paths, onClose, onDele
           </li>
         ))}
       </ul>
+      {importers.length > 0 && (
+        <Alert variant="warning" inverted className="library-deletion__error">
+          {listOf(importers)} {importers.length === 1 ? 'imports' : 'import'} {name} and will no longer work.
+        </Alert>
+      )}
       {sharedWith.length > 0 && (
         <p className="library-deletion__text">The spec stays: the component shares it with {listOf(sharedWith)}.</p>
       )}
@@ -63,6 +70,21 @@ export function DeleteComponentDialog({ name, platformId, paths, onClose, onDele
 DeleteComponentDialog.displayName = 'DeleteComponentDialog';
 
 const listOf = (names: string[]) => new Intl.ListFormat('en', { type: 'conjunction' }).format(names);
+
+function useImporters(name: string): string[] {
+  const [importers, setImporters] = useState<string[]>([]);
+  useEffect(() => {
+    let isShown = true;
+    componentImporters(name).then(
+      (found) => isShown && setImporters(found),
+      () => {},
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [name]);
+  return importers;
+}
 
 /** Until the answer comes, as if it were the component's own: the dialog then lists too much rather than too little. */
 function useFollowedSpec(platformId: string, name: string): FollowedSpec {

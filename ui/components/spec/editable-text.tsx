@@ -1,6 +1,7 @@
 import './editable-text.css';
 import { Pencil } from 'lucide-react';
 import { createContext, type KeyboardEvent, type MouseEvent, useContext, useEffect, useRef, useState } from 'react';
+import { commandKey } from '../../bridge/shell.ts';
 import { Button, Icon, TextArea, TextInput } from '../../kit/kit.ts';
 import { useBeforeLeaving } from '../../store/before-leaving.ts';
 import { reflow } from './reflow.ts';
@@ -146,7 +147,7 @@ function TextField({
       ) : (
         <TextInput {...shared} onChange={(event) => setDraft(event.target.value)} />
       )}
-      <span className="editable-text__hint">{multiline && '⌘'}↩ to save · Esc to cancel</span>
+      <span className="editable-text__hint">{multiline && commandKey()}↩ to save · Esc to cancel</span>
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import './spec-ai-prompt.css';
 import { X } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react';
+import { commandKey } from '../../bridge/shell.ts';
 import { Button, Icon, Label, TextArea, useFocusReturn } from '../../kit/kit.ts';
 
 export interface SpecAiPromptProps {
@@ -72,7 +73,7 @@ export function SpecAiPrompt({
         onChange={(event) => setText(event.target.value)}
       />
       <div className="spec-ai-prompt__footer">
-        <span className="spec-ai-prompt__hint">⌘↩ to submit · Esc to cancel</span>
+        <span className="spec-ai-prompt__hint">{commandKey()}↩ to submit · Esc to cancel</span>
         <Button size="small" inverted disabled={!isReady} onClick={submit}>
           Apply with AI
         </Button>
