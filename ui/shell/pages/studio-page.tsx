@@ -16,7 +16,7 @@ import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { requestFix, sendRequest } from '../flows/change-requests.ts';
 import { closeDocuments, dropComponent, revealInLibrary, selectArtifact } from '../flows/documents.ts';
-import { AgentPane } from './agent-pane.tsx';
+import { AgentPanel } from './agent-panel.tsx';
 import { Stage } from './studio-stage.tsx';
 
 const AuditChecklist = lazily(async () => (await import('../../agent/checks.tsx')).AuditChecklist);
@@ -28,7 +28,7 @@ export function StudioPage() {
       request={useStore(panelRequest, (now) => now.latest)}
       agentBusy={useStore(agentRun, (now) => now.isRunning)}
       library={<Library />}
-      agent={<AgentPane />}
+      agent={<AgentPanel />}
       checks={hasEvents && <Checks />}
       docBar={<Documents />}
       stage={<Stage />}

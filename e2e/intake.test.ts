@@ -1,0 +1,62 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { ModelProvider } from '../stand-ins/model-provider.ts';
+import { startForTest } from './harness/application.ts';
+import { freshProject } from './harness/project.ts';
+import { commitAll, openProject } from './harness/repository.ts';
+
+const LIBRARY = 'platforms/react/ds-lib';
+const BUTTON = `${LIBRARY}/src/components/Button/Button.tsx`;
+
+test('a change goes from the intake over questions and a plan to a commit', async () => {
+  const model = await new ModelProvider().start();
+  onTestFinished(() => model.stop());
+  const project = await freshProject({
+    '.corvalen/git.json': { mode: 'enabled' },
+    '.gitignore': '.corvalen/\n',
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    'platforms/react/platform.yml': 'id: react\n',
+    [`${LIBRARY}/package.json`]: { name: 'ds-lib' },
+    [`${LIBRARY}/.storybook/main.ts`]: '',
+    [BUTTON]: 'export const Button = () => <button className="plain" />;\n',
+  });
+  const repository = openProject(project);
+  await repository.run('init', '--quiet', '--initial-branch=main');
+  await repository.run('config', 'user.name', 'Ada');
+  await repository.run('config', 'user.email', 'ada@example.org');
+  await commitAll(repository, 'First');
+  const { page } = await startForTest({
+    termsAcceptedVersion: '2.0',
+    projectRoot: project.root,
+    provider: 'corvalen',
+    corvalenSessionToken: 'token',
+    controlPlaneUrl: model.address,
+    baseUrl: model.address,
+  });
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).click();
+
+  await page.getByRole('treeitem', { name: 'Button' }).click();
+  await page.getByRole('tab', { name: 'Button', selected: true }).waitFor();
+  await page.getByText('What do you want to change?').waitFor();
+  const field = { id: 'tone', type: 'text', label: 'Which tone?' };
+  const patch = { file: 'tsx', operations: [{ search: 'plain', replace: 'calm' }] };
+  model.script.push(
+    { text: '{}' },
+    { text: 'CONTEXT BRIEF: nothing.' },
+    { calls: [{ name: 'present_questionnaire', input: { title: 'Button', sections: [{ fields: [field] }] } }] },
+    { calls: [{ name: 'present_plan', input: { title: 'Calmer', steps: [{ title: 'Patch', detail: 'The class' }] } }] },
+    { calls: [{ name: 'read_component', input: { name: 'Button' } }] },
+    { calls: [{ name: 'patch_component', input: { name: 'Button', patches: [patch] } }] },
+    { text: 'It is calmer.' },
+  );
+  await press(/^Appearance/);
+  await press('Next');
+  await press('Skip');
+  await page.getByLabel('Which tone?').fill('Soft');
+  await press('Continue with these choices');
+  await page.getByRole('dialog').waitFor();
+  await press('Approve');
+  await page.getByText('It is calmer.').waitFor();
+  await vi.waitFor(async () => expect(await repository.run('log', '--format=%s')).toBe('Update Button\nFirst'));
+  expect(await repository.run('branch', '--format=%(refname:short)')).toBe('main');
+  expect(await project.text(BUTTON)).toContain('calm');
+});

@@ -1,0 +1,50 @@
+import { useEffect, useMemo, useState } from 'react';
+import { agentRun } from '../../agent/run.ts';
+import { lazily } from '../../store/lazily.tsx';
+import { useStore } from '../../store/store.ts';
+import { documents, type OpenDoc } from '../../workspace/documents.ts';
+import { platformJob } from '../../workspace/platform-job.ts';
+import { readArtifact } from '../flows/documents.ts';
+import { startFromIntake } from '../flows/intake-requests.ts';
+import { followSystem, knownSystem } from '../flows/known-system.ts';
+import { AgentPane } from './agent-pane.tsx';
+
+const IntakePanel = lazily(async () => (await import('../../agent/intake.tsx')).IntakePanel);
+
+/** The conversation, or what leads to one as long as nothing was said. */
+export function AgentPanel() {
+  const isQuiet = useStore(
+    agentRun,
+    ({ isRunning, chatMessages, error }) => !isRunning && chatMessages.length === 0 && error === null,
+  );
+  const hasJob = useStore(platformJob, (now) => now.job !== null);
+  return isQuiet && !hasJob ? <Intake /> : <AgentPane />;
+}
+
+function Intake() {
+  const current = useStore(documents, (now) => now.current);
+  const [dismissed, setDismissed] = useState<OpenDoc | null>(null);
+  const start = useMemo(
+    () =>
+      current && current !== dismissed
+        ? { mode: 'change' as const, component: current.name, kind: current.kind }
+        : null,
+    [current, dismissed],
+  );
+  useEffect(followSystem, []);
+  return (
+    <div className="app__agent-panel" data-tour="chat-pane">
+      <IntakePanel
+        existingComponents={useStore(knownSystem, (now) => now.components)}
+        existingRecipes={useStore(knownSystem, (now) => now.recipes)}
+        systemPurpose={useStore(knownSystem, (now) => now.purpose)}
+        readSpec={readSpec}
+        start={start}
+        onDismiss={() => setDismissed(current)}
+        onStart={startFromIntake}
+      />
+    </div>
+  );
+}
+
+const readSpec = async (name: string, kind: OpenDoc['kind']) => (await readArtifact({ name, kind })).spec;
