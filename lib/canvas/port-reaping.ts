@@ -1,4 +1,4 @@
-import { readlink } from 'node:fs/promises';
+import { readFile, readlink } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -9,6 +9,9 @@ const COMMAND_LIMIT_MS = 3000;
 const ATTEMPTS = 10;
 const BETWEEN_ATTEMPTS_MS = 100;
 
+/** Goes into a server's environment, so that a later start can tell it from the user's own. */
+export const STUDIO_MARK = { CORVALEN_STUDIO: String(process.pid) };
+
 /** A process that listens on a port and was left alone. */
 export interface PortHolder {
   /** Null when the system doesn't tell, as for another user's process. */
@@ -16,13 +19,12 @@ export interface PortHolder {
   program: string;
 }
 
-/** Every process of the system by its id, with its parent's. */
-type ProcessTable = Map<number, { parent: number; program: string }>;
+/** The program of every process of the system, by the process's id. */
+type ProcessTable = Map<number, string>;
 
 /**
- * Kills the Node processes that listen on a TCP port: an earlier session may have left its server there. Any other
- * program stays, and so do this process, those that it descends from and those that it started for something else.
- * Answers who stayed. Never fails.
+ * Frees a TCP port of what a studio that is gone has left there. Anybody else stays: the user may run the same library's
+ * Storybook in a terminal. Answers who stayed. Never fails.
  */
 export async function killPort(port: number): Promise<PortHolder[]> {
   if (!Number.isInteger(port) || port < 1 || port > 65535) return [];
@@ -32,12 +34,7 @@ export async function killPort(port: number): Promise<PortHolder[]> {
     if (owners.length === 0 && !(await isTaken(port))) return [];
     const processes = await listProcesses();
     const holders = await Promise.all(owners.map((pid) => holderOf(pid, processes)));
-    const mayLeave = owners.map((pid, index) => {
-      if (lineOf(process.pid, processes).includes(pid)) return false;
-      // One that was started from here may have been asked to go; if not, another service needs it.
-      if (lineOf(pid, processes).includes(process.pid)) return true;
-      return isNode(holders[index]) && processes.has(pid) && kill(pid);
-    });
+    const mayLeave = await Promise.all(owners.map((pid) => !processes.has(pid) || isLeaving(pid)));
     if (attempt === ATTEMPTS || (owners.length > 0 && !mayLeave.includes(true))) {
       return holders.length > 0 ? holders : [{ pid: null, program: 'another program' }];
     }
@@ -66,35 +63,46 @@ function isTaken(port: number): Promise<boolean> {
 }
 
 async function listProcesses(): Promise<ProcessTable> {
-  const windowsQuery =
-    'Get-CimInstance Win32_Process | ForEach-Object { "$($_.ProcessId) $($_.ParentProcessId) $($_.Name)" }';
+  const windowsQuery = 'Get-CimInstance Win32_Process | ForEach-Object { "$($_.ProcessId) $($_.Name)" }';
   const output =
     process.platform === 'win32'
       ? await outputOf('powershell.exe', ['-NoProfile', '-Command', windowsQuery])
-      : await outputOf('ps', ['-A', '-o', 'pid=,ppid=,comm=']);
-  const lines = [...output.matchAll(/^\s*(\d+)\s+(\d+)\s+(.*\S)/gm)];
-  return new Map(lines.map(([, pid, parent, program = '']) => [Number(pid), { parent: Number(parent), program }]));
+      : await outputOf('ps', ['-A', '-o', 'pid=,comm=']);
+  const lines = [...output.matchAll(/^\s*(\d+)\s+(.*\S)/gm)];
+  return new Map(lines.map(([, pid, program = '']) => [Number(pid), program]));
 }
 
 async function holderOf(pid: number, processes: ProcessTable): Promise<PortHolder> {
   // Linux lists a program under the name of its first thread, which Node changes.
   const file = process.platform === 'linux' ? await readlink(`/proc/${pid}/exe`).catch(() => null) : null;
-  const program = basename(file?.replace(/ \(deleted\)$/, '') ?? processes.get(pid)?.program ?? '');
+  const program = basename(file?.replace(/ \(deleted\)$/, '') ?? processes.get(pid) ?? '');
   return { pid, program: program || 'another program' };
 }
 
-function isNode(holder: PortHolder | undefined): boolean {
-  return /^node(js)?(\.exe)?$/i.test(holder?.program ?? '');
+/** Whether it is a server of ours that was ended already, or of a studio that is gone, which is ended now. */
+async function isLeaving(pid: number): Promise<boolean> {
+  const studio = await studioOf(pid);
+  return studio === process.pid || (studio !== null && !isRunning(studio) && kill(pid));
 }
 
-/** A process and those that it descends from. */
-function lineOf(pid: number, processes: ProcessTable): number[] {
-  const line = [pid];
-  // Ids are used again, so a parent that has ended can make a circle.
-  for (let next = processes.get(pid)?.parent; next && !line.includes(next); next = processes.get(next)?.parent) {
-    line.push(next);
+/** Windows doesn't tell. There a server ends with its studio or not at all. */
+async function studioOf(pid: number): Promise<number | null> {
+  const environment =
+    process.platform === 'linux'
+      ? await readFile(`/proc/${pid}/environ`, 'utf8').catch(() => '')
+      : process.platform === 'darwin'
+        ? await outputOf('ps', ['-E', '-ww', '-o', 'command=', '-p', String(pid)])
+        : '';
+  const studio = /(?:^|[\s\0])CORVALEN_STUDIO=(\d+)/.exec(environment)?.[1];
+  return studio === undefined ? null : Number(studio);
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
   }
-  return line;
 }
 
 function kill(pid: number): boolean {

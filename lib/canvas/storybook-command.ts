@@ -5,8 +5,9 @@ import { getBundledEnv } from '../process/node-paths.ts';
 import { startProcess } from '../process/run-process.ts';
 import { findOnPath } from '../process/search-path.ts';
 import { INSTALLED_ONLY, spawnNpx } from '../process/spawn-utils.ts';
+import { STUDIO_MARK } from './port-reaping.ts';
 
-const ENVIRONMENT = { FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1' };
+const ENVIRONMENT = { FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1', ...STUDIO_MARK };
 
 /** Starts the library's Storybook: by the command that the platform declares, else its own on the given port. */
 export function spawnStorybook(cwd: string, port: number, declaredCommand: string | null): ChildProcess {

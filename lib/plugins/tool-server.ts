@@ -4,7 +4,6 @@ import type { Readable } from 'node:stream';
 import type { PluginServerTool, PluginToolResult } from '../../common/plugins.ts';
 import { isRecord } from '../../common/records.ts';
 import { isFolder } from '../files/folders.ts';
-import { guardChild } from '../process/child-guard.ts';
 import { startProcess } from '../process/run-process.ts';
 import { followErrorOutput } from './server-output.ts';
 
@@ -121,7 +120,6 @@ async function startChild({ command, args, cwd, env }: ServerProgram): Promise<C
         : `The plugin's server can't be started: ${message}`,
     );
   }
-  guardChild(child);
   return child;
 }
 

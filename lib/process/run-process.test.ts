@@ -70,14 +70,19 @@ test('quitting ends every child with all that it started', async () => {
   expect([...helpers, ...children.map(({ pid }) => pid as number)].filter(isRunning)).toEqual([]);
 });
 
-test('children do not outlive a process that ends without quitting', async () => {
-  const module = join(import.meta.dirname, 'run-process.ts');
-  const { stdout } = await runProcess(process.execPath, [
-    '--input-type=module',
-    '--eval',
-    `const { startProcess } = await import(${JSON.stringify(module)});
-     console.log(startProcess('sleep', ['9'], { stdio: 'ignore' }).pid);
-     process.exit(0);`,
-  ]);
-  await vi.waitFor(() => expect(isRunning(Number(stdout))).toBe(false));
-});
+test.each(['process.exit(0)', "process.kill(process.pid, 'SIGKILL')"])(
+  'children do not outlive a process that ends by %s',
+  async (end) => {
+    const program = `const { startProcess } = await import(${JSON.stringify(join(import.meta.dirname, 'run-process.ts'))});
+      const { stdout } = startProcess('sh', ['-c', 'sleep 99 & echo $!; wait']);
+      stdout.on('data', (pid) => {
+        console.log(String(pid));
+        ${end};
+      });`;
+    const { stdout } = await runProcess(process.execPath, ['--input-type=module', '--eval', program]).catch(
+      (end) => end,
+    );
+    expect(Number(stdout)).toBeGreaterThan(0);
+    await vi.waitFor(() => expect(isRunning(Number(stdout))).toBe(false), 10_000);
+  },
+);

@@ -1,6 +1,7 @@
 import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
 import { basename } from 'node:path';
 import type { Readable } from 'node:stream';
+import { guardChild } from './child-guard.ts';
 import { endChild, registerChild, signalGroup } from './children.ts';
 import { spawnArguments } from './command-interpreter.ts';
 import { getBundledEnv } from './node-paths.ts';
@@ -64,10 +65,11 @@ export class ProcessFailure extends Error {
   }
 }
 
-/** Starts a child that goes on: a server, a tool whose output is followed. It ends at quit at the latest. */
+/** Starts a child that goes on: a server, a tool whose output is followed. It ends with this process at the latest. */
 export function startProcess(command: string, args: readonly string[], options: ProcessOptions = {}): ChildProcess {
   options.signal?.throwIfAborted();
   const child = launch(command, args, options, options.stdio ?? 'pipe');
+  guardChild(child);
   const unwatch = watch(options, () => endChild(child));
   child.once('error', unwatch);
   child.once('exit', () => {
