@@ -24,7 +24,7 @@ export const registerPlatformHandlers = ({ window }: Desktop) =>
       return { ok: true, jobId: job.id };
     }),
     getPlatformConventions: inProject(async (projectRoot) => {
-      const { id, conventionsRaw } = await getActivePlatformContext(projectRoot);
-      return { id, yaml: conventionsRaw };
+      const { id, conventionsRaw, conventionsProblem } = await getActivePlatformContext(projectRoot);
+      return { id, yaml: conventionsRaw, ...(conventionsProblem !== null && { problem: conventionsProblem }) };
     }),
   });

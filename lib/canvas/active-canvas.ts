@@ -1,6 +1,6 @@
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import type { EventWindow } from '../../common/desktop-shell.ts';
-import { readPlatformYaml } from '../layout/platform-context.ts';
+import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { closeAtQuit } from '../process/quitting.ts';
@@ -18,7 +18,7 @@ export function openCanvasServer(window: EventWindow): CanvasServer {
         env: { ...process.env, FORCE_COLOR: '0' },
         stdio: ['ignore', 'pipe', 'pipe'],
       }),
-    readConventions: async (platformsDir, platformId) => (await readPlatformYaml(platformsDir, platformId)).conventions,
+    readConventions,
     templatesDir: resolveTemplatePath('canvas'),
     onChange: (state) => window.send('canvas', state),
   });

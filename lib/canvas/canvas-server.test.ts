@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import { freePort, isListening } from '../../e2e/harness/ports.ts';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
-import { readPlatformYaml } from '../layout/platform-context.ts';
+import { readConventions } from '../layout/platform-context.ts';
 import { startProcess } from '../process/run-process.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { CanvasServer, type CanvasServerOptions } from './canvas-server.ts';
@@ -41,7 +41,7 @@ function serve(project: Project, options: Partial<CanvasServerOptions> = {}) {
       children.push(child);
       return child;
     },
-    readConventions: async (platformsDir, id) => (await readPlatformYaml(platformsDir, id)).conventions,
+    readConventions,
     templatesDir: resolveTemplatePath('canvas'),
     onChange: (state) => states.push(state),
     ...options,
@@ -105,6 +105,12 @@ test.each<[string, string, (project: Project) => Promise<unknown>, Partial<Canva
       status: 'unsupported',
       reason: 'The canvas renders React stories so far; this platform is vue, so the preview uses its Storybook.',
     },
+  ],
+  [
+    'a typing error in the settings',
+    SERVES,
+    (project) => project.lay({ 'platforms/react/platform.yml': 'name: React\npaths: {' }),
+    { reason: expect.stringContaining('platforms/react/platform.yml has a mistake in line 2: ') },
   ],
   [
     'a library outside the project',

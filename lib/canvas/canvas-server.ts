@@ -83,10 +83,10 @@ export class CanvasServer {
     await this.#end();
     this.#served = key;
     this.#change({ ...STOPPED, status: 'starting', platformId });
-    const conventions = await this.#options.readConventions(platformsDir, platformId).catch(() => ({}));
-    const unsupported = canvasUnsupportedReason(conventions);
-    if (unsupported) return this.#change({ status: 'unsupported', reason: unsupported });
     try {
+      const conventions = await this.#options.readConventions(platformsDir, platformId);
+      const unsupported = canvasUnsupportedReason(conventions);
+      if (unsupported) return this.#change({ status: 'unsupported', reason: unsupported });
       const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
       const { runtimeDir, viteDir } = await writeCanvasRuntime(libraryDir, conventions, this.#options.templatesDir);
       let url: string | null = null;

@@ -68,6 +68,12 @@ test.each<[string, Omit<FakeLibrary, 'port'>, (project: Project) => unknown, sen
     `No Storybook config found at {project}/${LIBRARY}/.storybook. Point \`storybook.cwd\` in platforms/react/platform.yml at the directory holding .storybook/.`,
   ],
   [
+    'a typing error in the settings',
+    {},
+    (project) => project.lay({ 'platforms/react/platform.yml': 'storybook:\n  baseUrl: http://localhost: 7007' }),
+    'platforms/react/platform.yml has a mistake in line 2: Nested mappings are not allowed in compact mappings. Put it right, then press Restart.',
+  ],
+  [
     'a command that does not exist',
     { startCommand: 'no-such-program --here' },
     () => {},

@@ -7,7 +7,7 @@ import { requirePlatformId } from '../../common/platform-ids.ts';
 import { MAX_STORYBOOK_LOGS, type StorybookEvent, type StorybookState } from '../../common/storybook.ts';
 import { storybookPort } from '../../common/storybook-address.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
-import { readConventionsLeniently } from '../layout/platform-context.ts';
+import { readConventions } from '../layout/platform-context.ts';
 import { hasStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
@@ -81,7 +81,11 @@ class StorybookServer {
     await this.#end();
     if (signal.aborted) return;
     requirePlatformId(platformId);
-    const conventions = await readConventionsLeniently(platformsDir, platformId);
+    const conventions = await readConventions(platformsDir, platformId).catch(({ message }: Error) => {
+      this.#fail(`${message} Put it right, then press Restart.`);
+      return null;
+    });
+    if (!conventions) return;
     const settings = `platforms/${platformId}/platform.yml`;
     const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
     const cwd = storybookCwd(libraryDir, conventions);

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
-import { parse } from 'yaml';
+import { parse, type YAMLParseError } from 'yaml';
 import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
 import { isValidPlatformId } from '../../common/platform-ids.ts';
 import { isRecord } from '../../common/records.ts';
@@ -21,16 +21,37 @@ export interface PlatformContext {
   conventions: PlatformConventions;
   /** The text of `platform.yml`; empty when it can't be read or parsed. */
   conventionsRaw: string;
+  /** Why an existing `platform.yml` counts for nothing. */
+  conventionsProblem: string | null;
 }
 
-/** Fails when the file is missing or doesn't parse. One that holds no mapping declares nothing. */
+/** Fails when the file is missing, or with the line that doesn't parse. One that holds no mapping declares nothing. */
 export async function readPlatformYaml(
   platformsDir: string,
   platformId: string,
 ): Promise<{ text: string; conventions: PlatformConventions }> {
   const text = await readFile(join(platformRoot(platformsDir, platformId), 'platform.yml'), 'utf8');
-  const parsed: unknown = parse(text, { logLevel: 'error' });
+  let parsed: unknown;
+  try {
+    parsed = parse(text, { logLevel: 'error' });
+  } catch (error) {
+    const { linePos, message } = error as YAMLParseError;
+    const [reason] = message.split(/ at line \d+|:?\n/);
+    const place = linePos ? ` in line ${linePos[0].line}` : '';
+    throw new Error(`platforms/${platformId}/platform.yml has a mistake${place}: ${reason}.`, { cause: error });
+  }
   return { text, conventions: isRecord(parsed) ? parsed : {} };
+}
+
+/** For what must not go by a guess: empty only where there is no `platform.yml`. */
+export function readConventions(platformsDir: string, platformId: string): Promise<PlatformConventions> {
+  return readPlatformYaml(platformsDir, platformId).then(
+    ({ conventions }) => conventions,
+    (error) => {
+      if (isMissing(error)) return {};
+      throw error;
+    },
+  );
 }
 
 /** Of a platform without a readable `platform.yml` they are empty. */
@@ -45,10 +66,10 @@ export function readConventionsLeniently(platformsDir: string, platformId: strin
 export async function getPlatformContext(projectRoot: string, platformId: string): Promise<PlatformContext> {
   const platformsDir = resolve(projectRoot, 'platforms');
   const root = platformRoot(platformsDir, platformId);
-  const { text, conventions } = await readPlatformYaml(platformsDir, platformId).catch(() => ({
-    text: '',
-    conventions: {},
-  }));
+  const { text, conventions, problem } = await readPlatformYaml(platformsDir, platformId).then(
+    (read) => ({ ...read, problem: null }),
+    (error: Error) => ({ text: '', conventions: {}, problem: isMissing(error) ? null : error.message }),
+  );
   const folders = platformSourceDirs(platformsDir, platformId, conventions);
   return {
     id: platformId,
@@ -57,6 +78,7 @@ export async function getPlatformContext(projectRoot: string, platformId: string
     fileRootDir: resolve(folders.dsLibDir, conventionText(conventions, 'paths', 'fileRoot') ?? ''),
     conventions,
     conventionsRaw: text,
+    conventionsProblem: problem,
   };
 }
 
@@ -87,6 +109,10 @@ async function hasLibrary(projectRoot: string, platformId: string): Promise<bool
   } catch {
     return false;
   }
+}
+
+function isMissing(error: NodeJS.ErrnoException): boolean {
+  return error.code === 'ENOENT';
 }
 
 /** Ids come from the manifest and from callers outside; one that leads elsewhere names no platform. */

@@ -3,12 +3,15 @@ import { useState } from 'react';
 import { storybookRoot } from '../../common/storybook-address.ts';
 import { Button, EmptyState } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
+import { useStore } from '../store/store.ts';
+import { showNotice } from '../workspace/notice.ts';
+import { knownStorybookUrl, loadPlatforms, platforms } from '../workspace/platforms.ts';
 import { PreviewPlaceholder } from './preview-placeholder.tsx';
 import { PREVIEW_SANDBOX } from './preview-sandbox.ts';
 import { Waiting } from './states/waiting.tsx';
 import { PreviewHeader } from './storybook/preview-header.tsx';
 import { expectedDocsId } from './storybook/story-lookup.ts';
-import { StorybookAway } from './storybook/storybook-away.tsx';
+import { StorybookAway, Trouble } from './storybook/storybook-away.tsx';
 import { useFirstValue } from './storybook/use-first-value.ts';
 import { useStoryLookup } from './storybook/use-story-lookup.ts';
 import { useStorybookStatus } from './storybook/use-storybook-status.ts';
@@ -64,7 +67,11 @@ function StorybookPane({
   const storybook = useStorybookStatus();
   const { error: failure, attempt } = useAttempt();
   const [restored, setRestored] = useState(0);
-  const restore = () => setRestored(restored + 1);
+  const restore = () => {
+    setRestored(restored + 1);
+    void readAddressAgain();
+  };
+  const unknown = useStore(platforms, (now) => (knownStorybookUrl(now) === null ? now.conventionsProblem : null));
   const root = storybookRoot(storybookBaseUrl);
   const docsId = expectedDocsId(storyPrefix, componentName);
   const isRunning = storybook.status === 'running';
@@ -83,7 +90,11 @@ function StorybookPane({
         onUseCanvas={onUseCanvas}
         onRestore={restore}
       />
-      {servesOther ? (
+      {unknown ? (
+        <div className="live-preview__stage">
+          <Trouble title="Storybook’s address can’t be read" reason={unknown} action="Try again" onAct={restore} />
+        </div>
+      ) : servesOther ? (
         <Waiting label={`Starting Storybook for ${platformName || platformId}…`}>
           {storybook.status !== 'starting' && (
             <Button variant="secondary" size="small" onClick={() => attempt(storybook.start)}>
@@ -115,4 +126,13 @@ function StorybookPane({
       )}
     </section>
   );
+}
+
+/** It may have been changed in the platform's settings. With a mistake in there, the one from before still holds. */
+async function readAddressAgain(): Promise<void> {
+  await loadPlatforms();
+  const now = platforms.get();
+  if (now.conventionsProblem && knownStorybookUrl(now) !== null) {
+    showNotice(`${now.conventionsProblem} The preview stays at the address from before.`);
+  }
 }

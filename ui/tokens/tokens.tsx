@@ -29,7 +29,8 @@ export interface TokenManagerProps {
   /** The page is the one shown. It stays mounted while another one is. */
   visible?: boolean;
   beforeWork?: BeforeWork;
-  storybookBaseUrl?: string;
+  /** Null while nobody knows it. */
+  storybookBaseUrl?: string | null;
   /** What a project that was just created is to look like. The agent begins with it by itself… */
   firstRun?: PendingInspiration | null;
   /** …and tells, since another page of tokens must not begin with it again. */

@@ -5,7 +5,7 @@ import type { StorybookEvent } from '../../common/storybook.ts';
 import { storybookPort } from '../../common/storybook-address.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { platformJob, setUpPlatform } from './platform-job.ts';
-import { changePlatform, followStorybookStarts, loadPlatforms, platforms } from './platforms.ts';
+import { changePlatform, followStorybookStarts, knownStorybookUrl, loadPlatforms, platforms } from './platforms.ts';
 
 const summaries = ['react', 'vue'].map((id) => ({ id, name: id })) as PlatformSummary[];
 const listOf = (active: string): PlatformList => ({
@@ -73,6 +73,17 @@ test('an address that was changed in the file counts from the next start of Stor
   answers.getPlatformConventions = () => ({ id: active, yaml: 'storybook: { baseUrl: "http://localhost:7007" }' });
   tellOfStorybook({ type: 'status', status: 'starting', platformId: null });
   await vi.waitFor(() => expect(storybookPort(platforms.get().conventions)).toBe(7007));
+});
+
+test('a mistake in the file changes no address, and nobody goes by the default one instead', async () => {
+  answers.getPlatformConventions = () => ({ id: active, yaml: 'storybook: { baseUrl: "http://localhost:7007" }' });
+  await loadPlatforms();
+  answers.getPlatformConventions = () => ({ id: active, yaml: '', problem: 'There is a mistake in line 2.' });
+  await loadPlatforms();
+  expect(knownStorybookUrl(platforms.get())).toBe('http://localhost:7007');
+  active = 'vue';
+  await loadPlatforms();
+  expect(knownStorybookUrl(platforms.get())).toBeNull();
 });
 
 test('a failed set-up is followed until it has told why', async () => {

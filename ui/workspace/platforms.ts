@@ -1,6 +1,7 @@
 import type { Unsubscribe } from '../../common/bridge-object.ts';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
 import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../common/platforms.ts';
+import { storybookBaseUrl } from '../../common/storybook-address.ts';
 import { getPlatformConventions, listPlatforms, switchPlatform } from '../bridge/platforms.ts';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { onStorybookEvent } from '../bridge/storybook.ts';
@@ -14,6 +15,8 @@ interface Platforms {
   /** The active platform's `platform.yml`, as text and parsed. */
   conventionsText: string;
   conventions: PlatformConventions;
+  /** Why the file can't be read now. What it said before still holds. */
+  conventionsProblem: string | null;
   remote: RemotePlatforms | null;
 }
 
@@ -23,6 +26,7 @@ export const platforms = createStore<Platforms>({
   all: [],
   conventionsText: '',
   conventions: {},
+  conventionsProblem: null,
   remote: null,
 });
 
@@ -39,8 +43,20 @@ export async function loadPlatforms(): Promise<void> {
   if (!list) return;
   const read = await getPlatformConventions().catch(() => null);
   if (!isNewest()) return;
-  const text = read?.yaml ?? (list.active === platforms.get().active ? platforms.get().conventionsText : '');
-  platforms.set({ ...fromPlatformList(list), conventionsText: text, conventions: readYamlRecord(text) });
+  const problem = read?.problem ?? null;
+  const earlier = list.active === platforms.get().active ? platforms.get().conventionsText : '';
+  const text = read && !problem ? read.yaml : earlier;
+  platforms.set({
+    ...fromPlatformList(list),
+    conventionsText: text,
+    conventions: readYamlRecord(text),
+    conventionsProblem: problem,
+  });
+}
+
+/** Where the active platform's Storybook is served; null while that would be a guess. */
+export function knownStorybookUrl({ conventions, conventionsText, conventionsProblem }: Platforms): string | null {
+  return conventionsProblem && !conventionsText ? null : storybookBaseUrl(conventions);
 }
 
 /**

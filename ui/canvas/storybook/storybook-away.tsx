@@ -66,7 +66,7 @@ interface TroubleProps {
   onAct: () => void;
 }
 
-function Trouble({ title, advice = 'Put this right, then try it again.', reason, action, onAct }: TroubleProps) {
+export function Trouble({ title, advice = 'Put this right, then try it again.', reason, action, onAct }: TroubleProps) {
   return (
     <EmptyState
       className="preview-state preview-state--cover"

@@ -6,6 +6,8 @@ import type { StorybookEvent, StorybookState } from '../../../common/storybook.t
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
+import { notice } from '../../workspace/notice.ts';
+import { loadPlatforms } from '../../workspace/platforms.ts';
 import { LivePreview } from '../live-preview.tsx';
 import { StorybookStatusBar } from '../storybook-status-bar.tsx';
 
@@ -86,6 +88,27 @@ test('a story that breaks the index of a running Storybook is named', async () =
   index = () => Response.json({ entries: {} });
   await userEvent.click(button('Try again'));
   await expect.element(page.getByText('No Storybook story found for “Button”')).toBeVisible();
+});
+
+test('restoring the preview reads the address afresh, and a mistake in there is told and changes none', async () => {
+  const mistake = 'platforms/react/platform.yml has a mistake in line 2.';
+  const listed = { active: 'react', platforms: [], enabled: [], enabledDeclared: false };
+  answers.listPlatforms = () => listed;
+  answers.getPlatformConventions = () => ({ id: 'react', yaml: '', problem: mistake });
+  index = () => Response.json(INDEX);
+  await loadPlatforms();
+  mount(preview);
+  await expect.element(page.getByText(mistake)).toBeVisible();
+  expect(frame.query()).toBeNull();
+
+  answers.getPlatformConventions = () => ({ id: 'react', yaml: 'name: React' });
+  await userEvent.click(button('Try again'));
+  await expect.element(frame).toBeVisible();
+
+  answers.getPlatformConventions = () => ({ id: 'react', yaml: '', problem: mistake });
+  await userEvent.click(button('Restore preview'));
+  await expect.poll(() => notice.get().text).toContain(mistake);
+  await expect.element(frame).toBeVisible();
 });
 
 test("another platform's stories are never shown", async () => {

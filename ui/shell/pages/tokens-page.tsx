@@ -1,18 +1,17 @@
 import { useEffect, useState } from 'react';
-import { storybookBaseUrl } from '../../../common/storybook-address.ts';
 import { followRuns } from '../../agent/run.ts';
 import { extractFigmaVariables, figmaAuthStatus } from '../../bridge/figma.ts';
 import { useStore } from '../../store/store.ts';
 import { TokenManager, type TokenManagerHandle } from '../../tokens/tokens.tsx';
 import { replacedFiles } from '../../workspace/library-files.ts';
-import { platforms } from '../../workspace/platforms.ts';
+import { knownStorybookUrl, platforms } from '../../workspace/platforms.ts';
 import { firstRun } from '../flows/first-run.ts';
 import { requestWork } from '../flows/request-work.ts';
 
 const FIGMA = { figmaAuthStatus, extractFigmaVariables };
 
 export function TokensPage({ isShown }: { isShown: boolean }) {
-  const storybook = useStore(platforms, (now) => storybookBaseUrl(now.conventions));
+  const storybook = useStore(platforms, knownStorybookUrl);
   const [handle, setHandle] = useState<TokenManagerHandle | null>(null);
   useEffect(() => {
     const refresh = () => void handle?.refresh();

@@ -14,7 +14,9 @@ interface PreviewSubject {
   version: number;
 }
 
-interface PreviewPanelProps extends PreviewSubject {
+interface PreviewPanelProps extends Omit<PreviewSubject, 'storybookBaseUrl'> {
+  /** Null while nobody knows it. */
+  storybookBaseUrl: string | null;
   visible: boolean;
   /** There are changes that the preview can't show before the next build. */
   isBehind: boolean;
@@ -35,10 +37,14 @@ export function PreviewPanel({ storybookBaseUrl, mode, version, visible, isBehin
           icon={MonitorPlay}
           title="Waiting for Storybook"
           headingLevel="h3"
-          description={`The preview appears as soon as it answers at ${storybookBaseUrl}. The status bar below starts it and shows its log.`}
+          description={
+            storybookBaseUrl
+              ? `The preview appears as soon as it answers at ${storybookBaseUrl}. The status bar below starts it and shows its log.`
+              : 'It can’t start yet. The log in the status bar below says why.'
+          }
         />
       )}
-      {isReachable && <Preview storybookBaseUrl={storybookBaseUrl} mode={mode} version={version} />}
+      {isReachable && storybookBaseUrl && <Preview storybookBaseUrl={storybookBaseUrl} mode={mode} version={version} />}
     </SidePanel>
   );
 }
