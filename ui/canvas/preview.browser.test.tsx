@@ -112,6 +112,12 @@ test('a component shows its first story, and the one that the library asked for 
   expect(await hears('select')).toMatchObject({ storyId: primary.id });
   await expect.poll(() => canvasContext.get()).toEqual({ stories: [plain, primary, ghost], storyId: primary.id });
 
+  // A page that loads again lists this component's first.
+  await list({ hasMore: true }, [primary, ghost]);
+  expect(await hears('select')).toMatchObject({ storyId: primary.id });
+  expect(canvasContext.get().stories).toHaveLength(3);
+  await list();
+
   render(<Studio requestedStoryId="button--new" onStoryRequestHandled={handled} />);
   render(<Studio componentName="Card" requestedStoryId="button--new" onStoryRequestHandled={handled} />);
   expect(await hears('select')).toMatchObject({ storyId: plain.id });

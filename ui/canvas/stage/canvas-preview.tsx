@@ -43,8 +43,9 @@ export function CanvasPreview(props: CanvasPreviewProps) {
 /** Tells the rest of the studio which stories there are. */
 function useStoriesReport({ state }: CanvasBridge): void {
   const stories = useStore(state, (now) => now.stories);
+  const hasMore = useStore(state, (now) => now.hasMoreStories);
   useEffect(() => {
-    // A server that starts again has them back in a moment.
-    if (stories) canvasContext.set({ stories });
-  }, [stories]);
+    // A page that loads again has all of them back in a moment.
+    if (stories && !(hasMore && canvasContext.get().stories)) canvasContext.set({ stories });
+  }, [stories, hasMore]);
 }
