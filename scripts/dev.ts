@@ -10,8 +10,10 @@ import { putFirstOnPath } from '../lib/process/search-path.ts';
 import { withCloudProjects } from '../stand-ins/cloud-projects.ts';
 import { controlPlane } from '../stand-ins/control-plane.ts';
 import { takeUsageEvents } from '../stand-ins/diagnostics.ts';
+import { FigmaToolServer } from '../stand-ins/figma-tools.ts';
 import { ModelProvider } from '../stand-ins/model-provider.ts';
 import { withPublications } from '../stand-ins/publications.ts';
+import { figmaPluginRoutes } from './figma-plugin-routes.ts';
 import { ensureBrowser, ensureNodeRuntime, root } from './prepare.ts';
 
 const home = join(root, 'build', 'dev');
@@ -21,12 +23,17 @@ ensureBrowser();
 ensureNodeRuntime();
 moveInto(home);
 const plane = await startStandIns();
-const vite = await createServer({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+const vite = await createServer({
+  configFile: join(root, 'vite.config.ts'),
+  logLevel: 'warn',
+  plugins: [figmaPluginRoutes(openFigmaPlugin)],
+});
 await vite.listen();
 process.env.CORVALEN_DEV_URL = vite.resolvedUrls?.local[0];
 
 // Only now: what they read of the environment is set.
 const { writeSettings } = await import('../lib/settings/settings-store.ts');
+await openFigmaPlugin();
 await signIn();
 if (!existsSync(sample)) await createSample();
 console.log(`Starting Corvalen with the interface from ${process.env.CORVALEN_DEV_URL} …`);
@@ -57,7 +64,17 @@ async function startStandIns() {
   const model = await new ModelProvider().start();
   process.env.VITE_CORVALEN_CONTROL_PLANE_URL = plane.address;
   process.env.VITE_CORVALEN_HOSTED_BASE_URL = model.address;
+  const figma = await new FigmaToolServer().start();
+  process.env.CORVALEN_FIGMA_MCP_URL = `${figma.address}/mcp`;
+  process.env.CORVALEN_FIGMA_MCP_CLIENT_ID = figma.clientId;
   return plane;
+}
+
+async function openFigmaPlugin() {
+  const { figmaPluginBridge } = await import('../lib/figma/plugin-bridge.ts');
+  const { localPluginOps } = await import('../lib/figma/plugin-operations.ts');
+  figmaPluginBridge.start();
+  return localPluginOps(figmaPluginBridge);
 }
 
 /** Anew at each start: the stand-in forgets its sessions. */
