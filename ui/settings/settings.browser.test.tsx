@@ -122,6 +122,7 @@ test('nothing is saved over settings that could not be read', async () => {
 
 test.each([
   ['Project', 'Use system Node.js instead of bundled', false],
+  ['Work Orders', 'Enable Work Orders', false],
   ['Version control', 'Commit after each agent run', true],
   ['Visual Testing', 'Enable visual testing', true],
   ['Advanced', 'Show token usage and timing stats while the agent runs', true],
@@ -166,6 +167,22 @@ test('a browser for visual tests is downloaded while its progress is shown, and 
   await expect.element(page.getByText('Installed', { exact: true })).toBeVisible();
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
   expect(stop).toHaveBeenCalledTimes(2);
+});
+
+test('the guidance for a library’s users is refreshed, with what is to be known about it', async () => {
+  const replies = [
+    () => ({ updated: ['AGENTS.md', 'llms.txt'], warnings: ['React: Tag has no matching spec.'], skillPath: '' }),
+    () => ({ updated: [], warnings: [], skillPath: '' }),
+    () => Promise.reject(new Error('Two skills')),
+  ];
+  serve({ projectRoot: '/design' }, { refreshConsumerGuidance: () => replies.shift()?.() });
+  project.set({ root: '/design' });
+  onTestFinished(() => project.set({ root: null }));
+  await openSettings('Project');
+  for (const text of ['Updated 2 files. React: Tag has no matching spec.', 'Guidance is up to date.', 'Two skills']) {
+    await button('Refresh consumer guidance').click();
+    await expect.element(page.getByText(text, { exact: true })).toBeVisible();
+  }
 });
 
 test('a project is put under git, and what is in the way is told', async () => {

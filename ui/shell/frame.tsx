@@ -2,6 +2,7 @@ import './frame.css';
 import { useEffect } from 'react';
 import { PlanDialogs } from '../agent/plan-review.tsx';
 import { lazily } from '../store/lazily.tsx';
+import { followWorkOrders } from '../work-orders/work-orders.ts';
 import { followStorybookStarts } from '../workspace/platforms.ts';
 import { followAgent } from './flows/follow-agent.ts';
 import { followReplacedFiles } from './flows/replaced-files.ts';
@@ -18,6 +19,7 @@ const UpdateBanner = lazily(async () => (await import('./updates/update-banner.t
 export function Frame() {
   useEffect(followStorybookStarts, []);
   useEffect(followReplacedFiles, []);
+  useEffect(followWorkOrders, []);
   useEffect(followAgent, []);
   return (
     <>

@@ -9,12 +9,14 @@ import { skills } from './skills.tsx';
 import { terms } from './terms.tsx';
 import { versionControl } from './version-control.tsx';
 import { visualTesting } from './visual-testing.tsx';
+import { workOrders } from './work-orders.tsx';
 
 /** In the order of the page's list. A further section is a file in `sections/` and its name here. */
 export const SETTINGS_SECTIONS: [SettingsSection, ...SettingsSection[]] = [
   account,
   provider,
   project,
+  workOrders,
   versionControl,
   visualTesting,
   advanced,

@@ -1,4 +1,5 @@
 import type { WorkOrderArtifact, WorkOrderEvent, WorkOrderMessage } from '../../../common/work-orders.ts';
+import { recordArtifact, recordEvent, recordedOrderId, recordMessage } from '../../work-orders/work-orders.ts';
 
 /** The work order that the agent's runs are written down in. Nothing here fails; without a bound order nothing happens. */
 export interface BoundWorkOrder {
@@ -9,10 +10,9 @@ export interface BoundWorkOrder {
   setArtifact(artifact: WorkOrderArtifact): void;
 }
 
-/** Work orders aren't part of this build yet. They take this one's place, and every run is recorded. */
 export const boundWorkOrder: BoundWorkOrder = {
-  id: () => null,
-  recordEvent() {},
-  recordMessage() {},
-  setArtifact() {},
+  id: recordedOrderId,
+  recordEvent,
+  recordMessage,
+  setArtifact: recordArtifact,
 };

@@ -23,6 +23,8 @@ export interface PageTab {
   label: string;
   icon: IconComponent;
   'data-tour'?: string;
+  /** A dot on the icon: all is well, or something waits. */
+  'data-dot'?: 'active' | 'warn';
 }
 
 /** All pages, in the order of their tabs. */
@@ -61,14 +63,11 @@ export const PAGES: Record<PageId, Page> = {
     }),
   },
   'work-orders': {
-    tab: ({ hasWorkOrders }) => hasWorkOrders && { label: 'Work Orders', icon: ClipboardList },
+    tab: ({ hasWorkOrders, isRecording }) =>
+      hasWorkOrders && { label: 'Work Orders', icon: ClipboardList, ...(isRecording && { 'data-dot': 'active' }) },
     isThere: ({ hasWorkOrders }) => hasWorkOrders,
     isAwaited: true,
-    Screen: comingPage({
-      title: 'Work Orders',
-      description: 'This is where you will keep requests together with everything that was done for them.',
-      icon: ClipboardList,
-    }),
+    Screen: lazily(async () => (await import('./work-orders-page.tsx')).WorkOrdersPage),
   },
   settings: {
     Screen: lazily(async () => (await import('../../settings/settings-page.tsx')).SettingsPage),

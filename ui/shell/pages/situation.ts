@@ -1,5 +1,6 @@
 import { managesTokens } from '../../../common/platform-conventions.ts';
 import { useStore } from '../../store/store.ts';
+import { workOrders } from '../../work-orders/work-orders.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
 import { isSignedIn, settings } from '../../workspace/settings.ts';
@@ -12,6 +13,8 @@ export interface Situation {
   managesTokens: boolean;
   isMultiPlatform: boolean;
   hasWorkOrders: boolean;
+  /** What the agent does is written down in a work order. */
+  isRecording: boolean;
 }
 
 export function useSituation(): Situation {
@@ -22,5 +25,6 @@ export function useSituation(): Situation {
     managesTokens: managesTokens(conventions),
     isMultiPlatform: useStore(platforms, (now) => now.enabled.length > 1),
     hasWorkOrders: useStore(settings, (now) => now.workOrdersEnabled),
+    isRecording: useStore(workOrders, (now) => now.boundOrderId !== null),
   };
 }

@@ -17,6 +17,7 @@ import { platforms } from '../../workspace/platforms.ts';
 import { requestFix, sendRequest } from '../flows/change-requests.ts';
 import { closeDocuments, dropComponent, revealInLibrary, selectArtifact } from '../flows/documents.ts';
 import { AgentPanel } from './agent-panel.tsx';
+import { RecordingBanner } from './recording-banner.tsx';
 import { Stage } from './studio-stage.tsx';
 
 const AuditChecklist = lazily(async () => (await import('../../agent/checks.tsx')).AuditChecklist);
@@ -24,16 +25,19 @@ const AuditChecklist = lazily(async () => (await import('../../agent/checks.tsx'
 export function StudioPage() {
   const hasEvents = useStore(agentRun, (now) => now.events.length > 0);
   return (
-    <StudioShell
-      request={useStore(panelRequest, (now) => now.latest)}
-      agentBusy={useStore(agentRun, (now) => now.isRunning)}
-      library={<Library />}
-      agent={<AgentPanel />}
-      checks={hasEvents && <Checks />}
-      docBar={<Documents />}
-      stage={<Stage />}
-      taskbar={<Taskbar />}
-    />
+    <>
+      <RecordingBanner />
+      <StudioShell
+        request={useStore(panelRequest, (now) => now.latest)}
+        agentBusy={useStore(agentRun, (now) => now.isRunning)}
+        library={<Library />}
+        agent={<AgentPanel />}
+        checks={hasEvents && <Checks />}
+        docBar={<Documents />}
+        stage={<Stage />}
+        taskbar={<Taskbar />}
+      />
+    </>
   );
 }
 

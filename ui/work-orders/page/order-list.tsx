@@ -1,0 +1,160 @@
+import { Plus, RotateCw } from 'lucide-react';
+import { type FormEvent, useRef, useState } from 'react';
+import type { WorkOrderSummary } from '../../../common/work-orders.ts';
+import { Badge, Button, Heading, Icon, TextInput, useViewWindow } from '../../kit/kit.ts';
+import {
+  workOrderArtifactLabel,
+  workOrderArtifactName,
+  workOrderStatusBadge,
+  workOrderStatusLabel,
+  workOrderTimeAgo,
+} from './order-texts.ts';
+
+/** As the stylesheet draws them: orders out of sight take up their place all the same. */
+const ROW = 60;
+
+export interface OrderListProps {
+  orders: WorkOrderSummary[];
+  activeOrderId: string | null;
+  boundOrderId: string | null;
+  loading: boolean;
+  onSelect: (id: string | null) => void;
+  onUnbind: () => void;
+  onCreate: (order: { title: string }) => Promise<unknown>;
+  onRefresh: () => void;
+}
+
+export function OrderList(props: OrderListProps) {
+  const { orders, activeOrderId, boundOrderId, loading, onSelect, onUnbind, onCreate, onRefresh } = props;
+  const list = useRef<HTMLUListElement>(null);
+  const { from, to } = useViewWindow(list);
+  const first = Math.max(0, Math.floor(from / ROW));
+  const last = Math.ceil(to / ROW);
+  return (
+    <section className="work-orders__sidebar" aria-label="Work orders">
+      <header className="work-orders__sidebar-head">
+        <Heading level="h1" size="subsection">
+          Work orders
+        </Heading>
+        <Button
+          variant="ghost"
+          size="small"
+          title="Refresh list from disk"
+          aria-label="Refresh work orders"
+          leadingIcon={<Icon icon={RotateCw} size="small" />}
+          onClick={onRefresh}
+        />
+      </header>
+      <CreateForm onCreate={onCreate} />
+      <FreestyleRow
+        isSelected={activeOrderId === null && boundOrderId === null}
+        isRecording={boundOrderId === null}
+        onClick={() => {
+          onSelect(null);
+          onUnbind();
+        }}
+      />
+      <p className="work-orders__count">{`Orders (${orders.length})`}</p>
+      {orders.length === 0 && !loading && <p className="work-orders__none">No work orders yet.</p>}
+      <ul ref={list} className="work-orders__list" aria-label="Work orders">
+        <li style={{ height: first * ROW }} aria-hidden="true" />
+        {orders.slice(first, last).map((order) => (
+          <li key={order.id}>
+            <OrderRow
+              order={order}
+              isActive={order.id === activeOrderId}
+              isBound={order.id === boundOrderId}
+              onClick={() => onSelect(order.id)}
+            />
+          </li>
+        ))}
+        <li style={{ height: Math.max(0, orders.length - last) * ROW }} aria-hidden="true" />
+      </ul>
+    </section>
+  );
+}
+
+function CreateForm({ onCreate }: Pick<OrderListProps, 'onCreate'>) {
+  const [title, setTitle] = useState('');
+  const [isCreating, setIsCreating] = useState(false);
+  const create = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!title.trim() || isCreating) return;
+    setIsCreating(true);
+    if (await onCreate({ title: title.trim() })) setTitle('');
+    setIsCreating(false);
+  };
+  return (
+    <form className="work-orders__create" onSubmit={create}>
+      <TextInput
+        size="small"
+        aria-label="New work order title"
+        placeholder="New work order title…"
+        value={title}
+        onChange={(event) => setTitle(event.currentTarget.value)}
+      />
+      <Button
+        type="submit"
+        size="small"
+        aria-label="Create work order"
+        disabled={!title.trim() || isCreating}
+        leadingIcon={<Icon icon={Plus} size="small" />}
+      />
+    </form>
+  );
+}
+
+interface FreestyleRowProps {
+  isSelected: boolean;
+  isRecording: boolean;
+  onClick: () => void;
+}
+
+function FreestyleRow({ isSelected, isRecording, onClick }: FreestyleRowProps) {
+  return (
+    <button type="button" className="work-orders__row" aria-current={isSelected || undefined} onClick={onClick}>
+      <span className="work-orders__row-head">
+        <span className="work-orders__row-title">Freestyle</span>
+        {isRecording && <Recording />}
+      </span>
+      <span className="work-orders__row-about">
+        {isRecording ? 'No order — turns are not persisted' : 'Click to stop recording and work freely'}
+      </span>
+    </button>
+  );
+}
+
+interface OrderRowProps {
+  order: WorkOrderSummary;
+  isActive: boolean;
+  isBound: boolean;
+  onClick: () => void;
+}
+
+function OrderRow({ order, isActive, isBound, onClick }: OrderRowProps) {
+  return (
+    <button type="button" className="work-orders__row" aria-current={isActive || undefined} onClick={onClick}>
+      <span className="work-orders__row-head">
+        <span className="work-orders__row-title" title={order.title}>
+          {order.title}
+        </span>
+        {isBound && <Recording />}
+      </span>
+      <span className="work-orders__row-about">
+        <Badge size="xx-small" variant={workOrderStatusBadge(order.status)}>
+          {workOrderStatusLabel(order.status)}
+        </Badge>
+        {workOrderArtifactName(order) && (
+          <span className="work-orders__row-artifact">{workOrderArtifactLabel(order)}</span>
+        )}
+        <span className="work-orders__row-time">{workOrderTimeAgo(order.updatedAt)}</span>
+      </span>
+    </button>
+  );
+}
+
+const Recording = () => (
+  <Badge size="xx-small" variant="success">
+    Recording
+  </Badge>
+);
