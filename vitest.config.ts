@@ -4,13 +4,13 @@ import { defineConfig } from 'vitest/config';
 import { browserOrExplain } from './desktop/find-browser.ts';
 
 /** Only a test that hangs takes this long; the projects share the machine, and a busy one is slow, not broken. */
-const PATIENCE = 60_000;
+const PATIENCE = 120_000;
 /** Vitest's own second for what is polled is too short then. */
 const polled = { poll: { timeout: 20_000 } };
 
 /**
  * `unit` runs in Node, `browser` renders components in the installed browser,
- * `e2e` starts the whole application.
+ * `e2e` starts the whole application. One group after the other: each alone fills the machine.
  */
 export default defineConfig({
   test: {
@@ -24,6 +24,8 @@ export default defineConfig({
           // A login shell's own profile would otherwise decide the PATH that tests see.
           env: { SHELL: '/bin/false' },
           testTimeout: PATIENCE,
+          hookTimeout: PATIENCE,
+          sequence: { groupOrder: 1 },
         },
       },
       {
@@ -53,6 +55,8 @@ export default defineConfig({
           expect: polled,
           include: ['ui/**/*.browser.test.{ts,tsx}'],
           testTimeout: PATIENCE,
+          hookTimeout: PATIENCE,
+          sequence: { groupOrder: 2 },
           browser: {
             enabled: true,
             headless: true,
@@ -72,6 +76,9 @@ export default defineConfig({
           env: { SHELL: '/bin/false' },
           testTimeout: PATIENCE,
           hookTimeout: PATIENCE,
+          sequence: { groupOrder: 3 },
+          // Each brings windows, servers and builds of its own, which take the other half.
+          maxWorkers: '50%',
         },
       },
     ],
