@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useDeferredValue, useMemo, useState } from 'react';
 import { Button } from '../../kit/kit.ts';
 import { markdownToHtml } from '../../markdown/markdown.tsx';
 
@@ -7,8 +7,15 @@ export function renderChatMarkdown(text: string): string {
   return markdownToHtml(text, { wordsOnly: true, isInline: !/\n|```|- /.test(text) });
 }
 
-export function ChatMarkdown({ text }: { text: string }) {
-  const html = useMemo(() => renderChatMarkdown(text), [text]);
+interface MessageProps {
+  text: string;
+  /** Far above what is on the screen at first: its turn comes once the rest is there. */
+  isDistant?: boolean;
+}
+
+export function ChatMarkdown({ text, isDistant = false }: MessageProps) {
+  const shown = useDeferredValue(text, isDistant ? '' : text);
+  const html = useMemo(() => renderChatMarkdown(shown), [shown]);
   // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitised above
   return <div className="agent-chat__markdown" dangerouslySetInnerHTML={{ __html: html }} />;
 }
@@ -17,14 +24,20 @@ export function ChatMarkdown({ text }: { text: string }) {
  * What went out in the designer's name. The studio words many requests itself, with all that the model has to know: their
  * beginning says what they are about.
  */
-export function SentMessage({ text }: { text: string }) {
+export function SentMessage({ text, isDistant = false }: MessageProps) {
   const [isWhole, setIsWhole] = useState(false);
   const beginning = beginningOf(text);
-  if (beginning === text) return <ChatMarkdown text={text} />;
+  if (beginning === text) return <ChatMarkdown text={text} isDistant={isDistant} />;
   return (
     <>
       <ChatMarkdown text={isWhole ? text : `${beginning} …`} />
-      <Button variant="ghost" size="small" aria-expanded={isWhole} onClick={() => setIsWhole(!isWhole)}>
+      <Button
+        className="agent-chat__more"
+        variant="ghost"
+        size="small"
+        aria-expanded={isWhole}
+        onClick={() => setIsWhole(!isWhole)}
+      >
         {isWhole ? 'Show less' : 'Show all'}
       </Button>
     </>
@@ -32,7 +45,7 @@ export function SentMessage({ text }: { text: string }) {
 }
 
 const MOST_LINES = 8;
-const MOST_CHARACTERS = 500;
+const MOST_CHARACTERS = 300;
 
 function beginningOf(text: string): string {
   const lines = text.split('\n').slice(0, MOST_LINES).join('\n');

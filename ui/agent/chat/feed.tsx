@@ -17,7 +17,7 @@ export function feedOf(
   const commandItem = (record: CommandRequest) => commandItemOf(record, record === awaiting);
   messages.forEach((message, index) => {
     placeCommands(index);
-    items.push(messageItem(message, index));
+    items.push(messageItem(message, index, index < messages.length - SHOWN_AT_ONCE));
   });
   placeCommands(Number.POSITIVE_INFINITY);
   return items;
@@ -25,12 +25,19 @@ export function feedOf(
 
 export const messageId = (index: number) => `msg-${index}`;
 
-const messageItem = ({ role, text }: ChatMessage, index: number): AgentPanelItem => ({
-  type: 'message',
-  id: messageId(index),
-  author: role === 'user' ? 'user' : 'agent',
-  content: role === 'user' ? <SentMessage text={text} /> : <ChatMarkdown text={text} />,
-});
+/** As many as fill a high window. */
+const SHOWN_AT_ONCE = 20;
+
+function messageItem({ role, text }: ChatMessage, index: number, isDistant: boolean): AgentPanelItem {
+  const isSent = role === 'user';
+  const Message = isSent ? SentMessage : ChatMarkdown;
+  return {
+    type: 'message',
+    id: messageId(index),
+    author: isSent ? 'user' : 'agent',
+    content: <Message text={text} isDistant={isDistant} />,
+  };
+}
 
 function commandItemOf({ id, request, status, autoApproved }: CommandRequest, isAwaiting: boolean): AgentPanelItem {
   const { command, args, cwd, reason } = request;

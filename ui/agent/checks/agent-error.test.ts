@@ -15,6 +15,7 @@ test.each([
   ['Error rebuilding tokens: exit 1', 'The token build failed.'],
   ['Style Dictionary gave up', 'The token build failed.'],
   ['API error: connect ECONNREFUSED 127.0.0.1:1', "Couldn't reach the AI service."],
+  ['API error: Proxy error: read ECONNRESET', "Couldn't reach the AI service."],
   [`\n${long}`, `${long.slice(0, 157)}…`],
   [
     'Preflight validation failed: [reference_not_found] a\n[reference_not_found] b',

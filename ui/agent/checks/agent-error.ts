@@ -26,6 +26,10 @@ const REFUSALS: readonly (ClassifiedError & { fits: (status: number) => boolean 
   },
 ];
 
+/** What the browser, Node and the system say of a connection that there is none of, or that broke. */
+const UNREACHABLE =
+  /fetch failed|network|socket hang up|timed out|\bE(?:CONNREFUSED|CONNRESET|NOTFOUND|TIMEDOUT|AI_AGAIN|PIPE|HOSTUNREACH)\b/i;
+
 /** What a run's failure means to the designer, in a sentence and what helps. */
 export function classifyAgentError(raw: string): ClassifiedError {
   const text = raw.trim();
@@ -36,7 +40,7 @@ export function classifyAgentError(raw: string): ClassifiedError {
   if (/error rebuilding tokens|reference errors|style.?dictionary/i.test(text)) {
     return { headline: 'The token build failed.', hint: 'Full build output is in the activity log.' };
   }
-  if (/fetch failed|network|econnrefused|enotfound|socket hang up/i.test(text)) {
+  if (UNREACHABLE.test(text)) {
     return { headline: "Couldn't reach the AI service.", hint: 'Check your connection and try again.' };
   }
   const [line = ''] = text.split(/\r?\n/);

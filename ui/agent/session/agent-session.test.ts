@@ -352,7 +352,12 @@ test('what the model says before its answer breaks off stands once in the conver
         tell(...say('First the tokens.'), usage, result('write_token'));
         tell(...say('Now I write it.'), { type: 'text_delta', text: 'Then ' });
         tell({ type: 'retry', message: 'socket hang up', retryAfterSeconds: 2, attempt: 1 });
-        expect(state.get().activityLabel).toBe('Connection problem (socket hang up). Retrying in 2s...');
+        expect(state.get()).toMatchObject({
+          activityLabel: 'Connection problem (socket hang up). Retrying in 2s...',
+          hindrance: 'socket hang up',
+        });
+        tell({ type: 'text_delta', text: '' });
+        expect(state.get().hindrance).toBeNull();
         tell(...say('Now I write the card.'), usage, result('write_component'));
         return 'Done.';
       },

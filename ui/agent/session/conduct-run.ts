@@ -43,7 +43,7 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
       onEvent(event) {
         recorder?.onAgentEvent?.(event);
         narrator.hear(event);
-        show(event, progressAfter(event, kind));
+        show(event, { hindrance: null, ...progressAfter(event, kind) });
         if (event.type === 'error') hasFailed = true;
         if (event.type !== 'turn_complete' || narrator.hasSpoken() || hasBuilt()) return;
         narrator.sayInstead(summarizeToolResults(state.get().events));

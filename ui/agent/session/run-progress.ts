@@ -15,9 +15,12 @@ export function progressAfter(event: AgentEvent, kind: RunKind): Partial<AgentRu
     case 'tool_result':
       return event.name === NOTICE_NAME ? {} : resultOf(event, kind);
     case 'rate_limit':
-      return waiting(`Rate limited. Retrying in ${event.retryAfterSeconds}s...`);
+      return waiting(event.message, `Rate limited. Retrying in ${event.retryAfterSeconds}s...`);
     case 'retry':
-      return waiting(`Connection problem (${event.message}). Retrying in ${event.retryAfterSeconds}s...`);
+      return waiting(
+        event.message,
+        `Connection problem (${event.message}). Retrying in ${event.retryAfterSeconds}s...`,
+      );
     case 'turn_complete':
       return { isRunning: false, activityLabel: null };
     case 'error':
@@ -27,7 +30,12 @@ export function progressAfter(event: AgentEvent, kind: RunKind): Partial<AgentRu
   }
 }
 
-const waiting = (activityLabel: string) => ({ activityLabel, isRunning: true, error: null });
+const waiting = (hindrance: string, activityLabel: string) => ({
+  hindrance,
+  activityLabel,
+  isRunning: true,
+  error: null,
+});
 
 function startOf(tool: string, kind: RunKind): Partial<AgentRun> {
   if (tool === 'present_plan') return { activityLabel: 'Preparing plan...', activePlan: PLAN_IN_THE_MAKING };

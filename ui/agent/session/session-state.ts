@@ -15,6 +15,8 @@ export interface AgentRun {
   error: string | null;
   /** One line on what the agent does now. */
   activityLabel: string | null;
+  /** Why it waits before it asks the model again, as the provider or the network said it. */
+  hindrance: string | null;
   pendingQuestionnaire: QuestionnaireRequest | null;
   activePlan: AgentPlan | null;
   pendingScriptPermission: ScriptPermissionRequest | null;
@@ -66,6 +68,7 @@ export const IDLE: Omit<AgentRun, 'autoApproveCommands'> = {
   events: [],
   error: null,
   activityLabel: null,
+  hindrance: null,
   pendingQuestionnaire: null,
   activePlan: null,
   pendingScriptPermission: null,
