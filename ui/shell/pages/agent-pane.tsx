@@ -58,6 +58,7 @@ function Notices() {
   const plan = useStore(agentRun, (now) => now.activePlan);
   const job = useStore(platformJob, (now) => now.job);
   const questionnaire = useStore(agentRun, (now) => now.pendingQuestionnaire);
+  const hindrance = useStore(agentRun, (now) => now.hindrance);
   const error = useStore(agentRun, (now) => now.error);
   const isRunning = useStore(agentRun, (now) => now.isRunning);
   return (
@@ -71,6 +72,7 @@ function Notices() {
           onSkip={() => submitQuestionnaire(null)}
         />
       )}
+      {hindrance && <ErrorNotice raw={hindrance} waiting />}
       {error && (
         <div className="app__error">
           <ErrorNotice raw={error} fixing={isRunning} />
