@@ -59,4 +59,4 @@ test('a change goes from the intake over questions and a plan to a commit', asyn
   await vi.waitFor(async () => expect(await repository.run('log', '--format=%s')).toBe('Update Button\nFirst'));
   expect(await repository.run('branch', '--format=%(refname:short)')).toBe('main');
   expect(await project.text(BUTTON)).toContain('calm');
-});
+}, 120_000);

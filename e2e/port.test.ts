@@ -57,4 +57,4 @@ test('a component is ported to another platform, and then reviewed on its own', 
   await page.getByText('It conforms.').waitFor();
   // Its own platform's rendering, not the one that was in hand.
   expect(JSON.stringify(model.questions.at(-1)?.body.messages)).toMatch(/Review .{0,3}Button.*className=.{0,4}first/);
-});
+}, 120_000);

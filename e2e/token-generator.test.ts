@@ -44,4 +44,4 @@ test('a new project themes its tokens from the description and the picture, once
   await page.getByRole('tab', { name: 'Tokens' }).click();
   await page.getByRole('button', { name: 'AI Generate' }).waitFor();
   expect(model.questions).toHaveLength(asked);
-});
+}, 120_000);

@@ -27,21 +27,24 @@ export function TokenChat({ agent, onDone }: { agent: TokenAgent; onDone: () => 
 
 export function ChatLines({ agent, className = '' }: { agent: TokenAgent; className?: string }) {
   const messages = useStore(agent.state, (now) => now.messages);
-  const list = useRef<HTMLOListElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new line comes into sight
   useLayoutEffect(() => {
-    list.current?.scrollTo({ top: list.current.scrollHeight });
+    // It counts from its end.
+    scroller.current?.scrollTo({ top: 0 });
   }, [messages]);
   if (messages.length === 0) return null;
   return (
-    <ol ref={list} className={`token-chat__lines ${className}`.trim()}>
-      {messages.map(({ role, text }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows at its end
-        <li key={index} className={`token-chat__line token-chat__line--${role}`}>
-          {role === 'assistant' ? <Markdown text={text} wordsOnly /> : text}
-        </li>
-      ))}
-    </ol>
+    <div ref={scroller} className={`token-chat__scroller ${className}`.trim()}>
+      <ol className="token-chat__lines">
+        {messages.map(({ role, text }, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows at its end
+          <li key={index} className={`token-chat__line token-chat__line--${role}`}>
+            {role === 'assistant' ? <Markdown text={text} wordsOnly /> : text}
+          </li>
+        ))}
+      </ol>
+    </div>
   );
 }
 

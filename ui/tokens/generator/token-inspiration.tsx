@@ -31,7 +31,7 @@ export function TokenInspiration({ agent, onDone }: TokenInspirationProps) {
   );
   if (questionnaire) {
     return (
-      <div className="token-inspiration token-inspiration--scrolls">
+      <div className="token-inspiration token-inspiration--scrolls token-inspiration--asks">
         <Questionnaire
           questionnaire={questionnaire}
           onSubmit={agent.submitQuestionnaire}
@@ -50,7 +50,7 @@ function Running({ agent }: { agent: TokenAgent }) {
   const error = useStore(agent.state, (now) => now.error);
   return (
     <div className="token-inspiration">
-      <ChatLines agent={agent} className="token-chat__lines--short" />
+      <ChatLines agent={agent} className="token-chat__scroller--short" />
       <p className="token-inspiration__activity" role="status">
         <Spinner size="small" announce={false} />
         {label ?? 'Generating tokens...'}
