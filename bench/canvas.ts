@@ -84,6 +84,7 @@ async function timeOfCanvas(): Promise<number> {
   await page.goto(`http://127.0.0.1:${(studio.address() as AddressInfo).port}`, { waitUntil: 'commit' });
   await page.frameLocator('iframe').getByRole('button', { name: 'Save changes' }).waitFor();
   const time = performance.now() - start;
+  await page.waitForFunction(() => window.name === 'all');
   // The first look at each loads its pictures and fonts.
   await page.evaluate(timeSelections, [CANVAS_MESSAGE_SOURCE, OTHERS] as const);
   others.push(...(await page.evaluate(timeSelections, [CANVAS_MESSAGE_SOURCE, OTHERS] as const)));
@@ -93,13 +94,14 @@ async function timeOfCanvas(): Promise<number> {
   return time;
 }
 
-/** Runs in the page: selects the story as soon as there is an index, as the studio does. */
+/** Runs in the page: selects the story after each index, as the studio does, and remembers that all stories are there. */
 function select([source, storyId]: readonly [string, string]): void {
   if (window !== window.top) return;
   window.addEventListener('message', ({ data }: MessageEvent<CanvasRuntimeMessage>) => {
     if (data.type !== 'index') return;
     const message: CanvasHostMessage = { type: 'select', storyId, args: {}, globals: data.initialGlobals };
     window.frames[0]?.postMessage({ source, ...message }, '*');
+    if (!data.hasMore) window.name = 'all';
   });
 }
 
