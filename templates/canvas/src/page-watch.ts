@@ -20,9 +20,10 @@ export function watchPage({ moved, changed, restyled }: Listeners): { move: () =
   window.addEventListener('scroll', move, { capture: true, passive: true });
   new ResizeObserver(move).observe(storyRoot());
 
-  new MutationObserver(() => {
+  new MutationObserver((records) => {
     move();
-    change();
+    // An animation sets styles many times a second, which changes no outline.
+    if (records.some(({ attributeName }) => attributeName !== 'style')) change();
   }).observe(storyRoot(), { childList: true, subtree: true, characterData: true, attributeFilter: ['class', 'style'] });
 
   const restyle = onceIn(() => {

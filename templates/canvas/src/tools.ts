@@ -3,7 +3,7 @@ import { marks } from './marks.ts';
 import { forcedStates } from './states.ts';
 import type { StartTool } from './tool.ts';
 import { layers } from './tree.ts';
-import { viewport } from './viewport.ts';
+import { viewport } from './viewport-controls.ts';
 
 /** The design tools of the canvas. A new one joins here. */
 export const tools: readonly StartTool[] = [viewport, marks, annotate, forcedStates, layers];
