@@ -13,6 +13,7 @@ import { rebuildTokensAllPlatforms } from './build/token-build.ts';
 import { ensureBrandFontConfigFromPrimitive, FONT_CONFIG_FILENAME } from './font-support.ts';
 
 export async function listBrands(projectRoot: string): Promise<BrandList> {
+  requireReadableConfig(projectRoot);
   const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
   return { ...(await readBrandsManifest(brandsJsonPath, tokenLayout)), locked: tokenLayout.brandsLocked };
 }

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
+import { listBrands } from './brand-operations.ts';
 import { readTokenLayers, writeTokenLayer } from './token-documents.ts';
 
 const MODES = 'tokens:\n  modes: { contexts: [light, dark] }\n';
@@ -42,6 +43,12 @@ describe('reading', () => {
     await expect(readTokenLayers(project.root)).rejects.toThrow(
       `Token overlay "semantic" for mode "dark" at ${project.at(overlay)} is not valid JSON: `,
     );
+  });
+
+  it("shows no other folder's tokens while corvalen.yml is broken", async () => {
+    await project.lay({ 'corvalen.yml': 'tokens:\n  dir: [design\n', 'tokens/default/primitive.tokens.json': RED });
+    await expect(readTokenLayers(project.root)).rejects.toThrow(/corvalen\.yml cannot be read: /);
+    await expect(listBrands(project.root)).rejects.toThrow(/corvalen\.yml cannot be read: /);
   });
 
   it('keeps a layer apart that bears the name of another field', async () => {

@@ -21,8 +21,12 @@ import { ensureBrandFontConfigFromPrimitive } from './font-support.ts';
 import { readTokenDocument } from './read-document.ts';
 import { syncComponentTokensToOtherBrands } from './shared-keys.ts';
 
-/** Reads every layer and mode overlay of the active brand. A document that is broken fails the read. */
+/**
+ * Reads every layer and mode overlay of the active brand. A broken document fails the read, and so does a broken
+ * `corvalen.yml`: the built-in layout could show another folder's tokens for the project's.
+ */
 export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> {
+  requireReadableConfig(projectRoot);
   const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
   const { active } = await readBrandsManifest(brandsJsonPath, layout);
   const layers = await readEach(layerIds(layout), (id) =>

@@ -24,7 +24,7 @@ let tellOfStorybook: (event: StorybookEvent) => void;
 /** A project's files as the page sees them. Answers whatever it writes, and the brand that it switches to. */
 function serve(
   documents: Record<string, TokenDocument> = DOCUMENTS,
-  { brandsLocked = false } = {},
+  { brandsLocked = false, notes = [] as string[] } = {},
   more: Answers = {},
 ) {
   // The page keeps there what the test before left unsaved.
@@ -42,6 +42,7 @@ function serve(
           layers: Object.keys(layers).map((id) => ({ id, label: id, shared: id === 'primitive' })),
           modes: { contexts: ['light', 'dark'], default: 'light', layers: ['semantic'] },
           brandsLocked,
+          notes,
         },
       }),
     writeTokenLayer: ({ layer, content, mode }: { layer: string; content: TokenDocument; mode?: 'dark' }) => {
@@ -84,6 +85,13 @@ const value = (path: string) => page.getByRole('button', { name: new RegExp(`^${
 const generator = page.getByRole('region', { name: 'AI Token Generator' });
 const unsaved = page.getByText(/unsaved change/);
 const options = page.getByRole('listbox', { name: 'Tokens to refer to' }).getByRole('option');
+
+test('what the configuration asks for and cannot have stands above the tokens', async () => {
+  const notes = ['tokens.modes has no layer to overlay — ignored.', 'Resolver set "a" is missing — skipped.'];
+  serve(DOCUMENTS, { notes });
+  await open();
+  await expect.element(page.getByRole('alert')).toHaveTextContent(notes.join(' '));
+});
 
 test('a value refers to the layer directly below, by the keys of a list', async () => {
   serve();

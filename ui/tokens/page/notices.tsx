@@ -7,11 +7,17 @@ import type { TokenEditor } from '../state/token-editor.ts';
 export function Notices({ editor }: { editor: TokenEditor }) {
   const error = useStore(editor.state, (now) => now.error);
   const isOverlayMode = useStore(editor.state, (now) => now.isOverlayMode);
+  const notes = useStore(editor.state, (now) => now.layout.notes);
   return (
     <>
       {error && (
-        <div className="token-notices__error">
+        <div className="token-notices__message">
           <Alert variant="error">{error}</Alert>
+        </div>
+      )}
+      {notes.length > 0 && (
+        <div className="token-notices__message">
+          <Alert variant="warning">{notes.join('\n')}</Alert>
         </div>
       )}
       {isOverlayMode && <ModeNote editor={editor} />}
