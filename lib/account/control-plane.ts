@@ -2,6 +2,7 @@ import { filledText } from '../../common/filled-text.ts';
 import { isRecord } from '../../common/records.ts';
 import type { Settings } from '../../common/settings.ts';
 import { getCorvalenSessionToken } from '../settings/provider-settings.ts';
+import { sendableHeaders } from '../settings/sendable-headers.ts';
 import { controlPlaneAddress } from '../settings/service-addresses.ts';
 import { readSettings } from '../settings/settings-store.ts';
 
@@ -76,7 +77,7 @@ export async function requestControlPlane(
       method,
       headers: {
         accept: 'application/json',
-        ...(token && { authorization: `Bearer ${token}` }),
+        ...(token && sendableHeaders({ authorization: `Bearer ${token}` })),
         ...(body !== undefined && { 'content-type': 'application/json' }),
       },
       ...(body !== undefined && { body: JSON.stringify(body) }),

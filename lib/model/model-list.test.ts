@@ -28,6 +28,16 @@ test.each([
   expect(server.received).toMatchObject([{ path: '/v1/models', headers }]);
 });
 
+test('a key that can’t be sent is told without the key', async () => {
+  await writeSettings({ provider: 'openai', apiKey: 'sk-secret\nsk-other', baseUrl });
+  const { message } = await fetchModels().then(
+    () => new Error('listed'),
+    (error: Error) => error,
+  );
+  expect(message).toMatch(/^Failed to fetch models: The stored key holds a line break/);
+  expect(message).not.toContain('secret');
+});
+
 test('the hosted provider offers its tier in effect, once signed in', async () => {
   await writeSettings({ provider: 'corvalen', apiKey: '', model: 'fast', baseUrl });
   await expect(fetchModels()).rejects.toThrow('No API key configured');

@@ -2,6 +2,7 @@ import type { ModelList } from '../../common/settings.ts';
 import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
 import { getPluginAIProviderModels, resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
+import { sendableHeaders } from '../settings/sendable-headers.ts';
 import { formatProviderError } from './provider-errors.ts';
 import { ANTHROPIC_VERSION, USER_AGENT } from './provider-http.ts';
 
@@ -39,7 +40,7 @@ async function requestModels(baseUrl: string, headers: Record<string, string>): 
   let body: string;
   try {
     response = await fetch(`${withoutTrailingSlashes(baseUrl)}/models`, {
-      headers: { ...USER_AGENT, ...headers },
+      headers: { ...USER_AGENT, ...sendableHeaders(headers) },
       signal: AbortSignal.timeout(LIMIT_MS),
     });
     body = await response.text();

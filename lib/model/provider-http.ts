@@ -1,6 +1,7 @@
 import http, { type ClientRequest, type RequestOptions } from 'node:http';
 import https from 'node:https';
 import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
+import { sendableHeaders } from '../settings/sendable-headers.ts';
 
 export const USER_AGENT = { 'user-agent': 'Corvalen' };
 export const ANTHROPIC_VERSION = { 'anthropic-version': '2023-06-01' };
@@ -26,7 +27,12 @@ export function postJson(
   const sent = request(address, {
     ...options,
     method: 'POST',
-    headers: { 'content-type': 'application/json', ...USER_AGENT, ...headers, 'content-length': bytes.length },
+    headers: {
+      'content-type': 'application/json',
+      ...USER_AGENT,
+      ...sendableHeaders(headers),
+      'content-length': bytes.length,
+    },
   });
   sent.end(bytes);
   return sent;

@@ -33,7 +33,7 @@ export async function getProviderSettings(stored?: Settings): Promise<ProviderSe
         provider,
         model: model ?? CLAUDE_MODEL,
         baseUrl: baseUrl ?? ANTHROPIC_BASE_URL,
-        apiKey: filledText(settings.apiKey),
+        apiKey: keyIn(settings.apiKey),
       };
     case 'corvalen':
       return {
@@ -47,10 +47,13 @@ export async function getProviderSettings(stored?: Settings): Promise<ProviderSe
         provider,
         model: model ?? '',
         baseUrl: baseUrl ?? DEFAULT_OPENAI_BASE_URL,
-        apiKey: filledText(settings.apiKey),
+        apiKey: keyIn(settings.apiKey),
       };
   }
 }
+
+/** An editor may have added the end of a line. */
+const keyIn = (value: unknown) => filledText(value)?.trim() ?? null;
 
 /** The control-plane session. Null when signed out. */
 export async function getCorvalenSessionToken(settings?: Settings): Promise<string | null> {

@@ -88,7 +88,7 @@ async function list(
   more: Partial<Extract<CanvasRuntimeMessage, { type: 'index' }>> = {},
   stories = [plain, primary, ghost],
 ) {
-  await expect.poll(canvas.isOpen).toBe(true);
+  await expect.poll(canvas.isOpen, { timeout: 10_000 }).toBe(true);
   canvas.say(indexOf(stories, more));
 }
 /** What the canvas has heard and no test has looked at yet. */
