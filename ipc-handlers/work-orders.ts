@@ -34,11 +34,9 @@ export const registerWorkOrderHandlers = ({ shell, window }: Desktop) => {
     createWorkOrder: inProject(createWorkOrder),
     updateWorkOrder: inProject((projectRoot, { id, patch }) => updateWorkOrder(projectRoot, id, patch)),
     deleteWorkOrder: inProject(async (projectRoot, { id }) => ({ ok: await deleteWorkOrder(projectRoot, id) })),
-    appendWorkOrderEvent: inProject(async (projectRoot, { id, event, brief }) =>
-      answer(await appendEvent(projectRoot, id, event), brief),
-    ),
-    appendWorkOrderMessage: inProject(async (projectRoot, { id, message, brief }) =>
-      answer(await appendMessage(projectRoot, id, message), brief),
+    appendWorkOrderEvent: inProject((projectRoot, { id, event, brief }) => appendEvent(projectRoot, id, event, brief)),
+    appendWorkOrderMessage: inProject((projectRoot, { id, message, brief }) =>
+      appendMessage(projectRoot, id, message, brief),
     ),
     exportWorkOrderAudit: inProject(async (projectRoot, { id, save, format }): Promise<AuditExport> => {
       const order = await getWorkOrder(projectRoot, id);
@@ -50,7 +48,3 @@ export const registerWorkOrderHandlers = ({ shell, window }: Desktop) => {
     }),
   });
 };
-
-function answer(order: WorkOrder | null, brief = false): WorkOrder | null {
-  return order && brief ? { ...order, messages: [], events: [] } : order;
-}

@@ -115,3 +115,28 @@ test('a list passes over what is no order, and an id leads nowhere else', async 
   await appendEvent(project.root, 'twin', note('later'));
   expect((await listWorkOrders(project.root))[0]?.id).toBe('twin');
 });
+
+test('a file reads the same whether its lists were passed over or not', async () => {
+  const project = await freshProject();
+  const { id } = await createWorkOrder(project.root, { title: 'Cards' });
+  const path = `.corvalen/work-orders/${id}.json`;
+  const texts = ['], "events": [', 'one\n  ]\n}', '$& $1', '\n  "events": []'];
+  const tricky = (text: string): WorkOrderEvent => ({
+    ...{ kind: 'tool_result', id: '1', name: 'read', result: text, isError: false, at },
+    input: { events: [], messages: [{ text }] },
+  });
+  for (const text of texts) {
+    expect(await appendEvent(project.root, id, tricky(text), true)).toMatchObject({ title: 'Cards', events: [] });
+    await appendMessage(project.root, id, { role: 'user', text, at });
+    const order = await project.json(path);
+    expect(await project.text(path)).toBe(`${JSON.stringify(order, null, 2)}\n`);
+  }
+  // As another program may have laid it out.
+  const order = await project.json(path);
+  await project.lay({ [path]: order });
+  expect(await appendEvent(project.root, id, note('last'))).toEqual({
+    ...order,
+    events: [...texts.map(tricky), note('last')],
+    updatedAt: expect.any(String),
+  });
+});

@@ -3,7 +3,6 @@ import { randomUUID } from 'node:crypto';
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { inParallel } from '../../common/in-parallel.ts';
-import { isRecord } from '../../common/records.ts';
 import {
   type NewWorkOrder,
   summarizeWorkOrder,
@@ -14,8 +13,10 @@ import {
   type WorkOrderSummary,
 } from '../../common/work-orders.ts';
 import { inTurn, updateFile } from '../files/atomic-file.ts';
-import { formatJson, writeJson } from '../files/json-file.ts';
+import { writeJson } from '../files/json-file.ts';
+import { formatOrder, openOrder, parseOrder } from './order-text.ts';
 
+/** May add to the order's lists; what they hold already it may not have before it. */
 type Change = (order: WorkOrder) => void;
 
 const ENDING = '.json';
@@ -29,15 +30,18 @@ export async function listWorkOrders(projectRoot: string): Promise<WorkOrderSumm
   });
   const ids = names.filter((name) => name.endsWith(ENDING)).map((name) => name.slice(0, -ENDING.length));
   const orders = await inParallel(FILES_AT_ONCE, ids, async (id) => {
-    const order = await getWorkOrder(projectRoot, id);
-    return order && summarizeWorkOrder(order);
+    const opened = isOrderId(id) && openOrder(id, await readOrder(projectRoot, id));
+    return opened ? summarizeWorkOrder(opened.order) : null;
   });
   return orders.filter((order) => order !== null).sort((one, other) => (one.updatedAt < other.updatedAt ? 1 : -1));
 }
 
 export async function getWorkOrder(projectRoot: string, id: string): Promise<WorkOrder | null> {
-  if (!isOrderId(id)) return null;
-  return parseOrder(id, await readFile(orderPath(projectRoot, id), 'utf8').catch(() => null));
+  return isOrderId(id) ? parseOrder(id, await readOrder(projectRoot, id)) : null;
+}
+
+function readOrder(projectRoot: string, id: string): Promise<string | null> {
+  return readFile(orderPath(projectRoot, id), 'utf8').catch(() => null);
 }
 
 export async function createWorkOrder(projectRoot: string, wanted: NewWorkOrder): Promise<WorkOrder> {
@@ -59,8 +63,16 @@ export async function createWorkOrder(projectRoot: string, wanted: NewWorkOrder)
 }
 
 /** Null when there is no such order, as for the appends. */
-export function updateWorkOrder(projectRoot: string, id: string, patch: WorkOrderPatch): Promise<WorkOrder | null> {
-  return changeOrder(projectRoot, id, (order) => {
+export async function updateWorkOrder(
+  projectRoot: string,
+  id: string,
+  patch: WorkOrderPatch,
+): Promise<WorkOrder | null> {
+  if (!isOrderId(id)) return null;
+  const path = orderPath(projectRoot, id);
+  // What is appended after this call comes after its change.
+  waiting.delete(path);
+  const written = await rewrite(path, id, (order) => {
     const { title, status, externalRef, artifactKind } = patch;
     if (title?.trim()) order.title = title.trim();
     if (status !== undefined) order.status = status;
@@ -70,6 +82,7 @@ export function updateWorkOrder(projectRoot: string, id: string, patch: WorkOrde
       if (patch[name] !== undefined) order[name] = patch[name] || undefined;
     }
   });
+  return written && parseOrder(id, written.text);
 }
 
 /** False when nothing was removed, whatever the reason. */
@@ -85,81 +98,79 @@ export async function deleteWorkOrder(projectRoot: string, id: string): Promise<
   );
 }
 
-export function appendEvent(projectRoot: string, id: string, event: WorkOrderEvent): Promise<WorkOrder | null> {
-  return append(projectRoot, id, (order) => {
+/** A `brief` answer leaves out what was said and done, as for a message. */
+export function appendEvent(
+  projectRoot: string,
+  id: string,
+  event: WorkOrderEvent,
+  brief = false,
+): Promise<WorkOrder | null> {
+  return append(projectRoot, id, brief, (order) => {
     order.events.push(event);
     if (event.kind === 'turn_start') Object.assign(order, { provider: event.provider, model: event.model });
   });
 }
 
-export function appendMessage(projectRoot: string, id: string, message: WorkOrderMessage): Promise<WorkOrder | null> {
-  return append(projectRoot, id, (order) => {
+export function appendMessage(
+  projectRoot: string,
+  id: string,
+  message: WorkOrderMessage,
+  brief = false,
+): Promise<WorkOrder | null> {
+  return append(projectRoot, id, brief, (order) => {
     order.messages.push(message);
   });
+}
+
+interface Written {
+  text: string;
+  /** Without its messages and events. */
+  brief: WorkOrder;
 }
 
 /** What joins the next write of an order. */
 interface Batch {
   changes: Change[];
-  written: Promise<WorkOrder | null>;
+  written: Promise<Written | null>;
 }
 const waiting = new Map<string, Batch>();
 
 /** Each write takes the whole order, which a long run makes large: what comes while one is under way shares the next. */
-async function append(projectRoot: string, id: string, change: Change): Promise<WorkOrder | null> {
+async function append(projectRoot: string, id: string, brief: boolean, change: Change): Promise<WorkOrder | null> {
   if (!isOrderId(id)) return null;
   const path = orderPath(projectRoot, id);
-  const open = waiting.get(path);
-  if (open) {
-    open.changes.push(change);
-    return open.written;
-  }
-  const changes = [change];
+  const batch = waiting.get(path) ?? openBatch(path, id);
+  batch.changes.push(change);
+  const written = await batch.written;
+  return written && (brief ? written.brief : parseOrder(id, written.text));
+}
+
+function openBatch(path: string, id: string): Batch {
+  const changes: Change[] = [];
   const close = () => {
     if (waiting.get(path)?.changes === changes) waiting.delete(path);
   };
   const written = rewrite(path, id, (order) => {
     close();
-    for (const each of changes) each(order);
+    for (const change of changes) change(order);
   }).finally(close);
-  waiting.set(path, { changes, written });
-  return written;
+  const batch = { changes, written };
+  waiting.set(path, batch);
+  return batch;
 }
 
-async function changeOrder(projectRoot: string, id: string, change: Change): Promise<WorkOrder | null> {
-  if (!isOrderId(id)) return null;
-  const path = orderPath(projectRoot, id);
-  // What is appended after this call comes after its change.
-  waiting.delete(path);
-  return rewrite(path, id, change);
-}
-
-async function rewrite(path: string, id: string, change: Change): Promise<WorkOrder | null> {
-  let order: WorkOrder | null = null;
-  await updateFile(path, (text) => {
-    order = parseOrder(id, text);
-    if (!order) return null;
-    change(order);
-    order.updatedAt = new Date().toISOString();
-    return formatJson(order);
+async function rewrite(path: string, id: string, change: Change): Promise<Written | null> {
+  let written: Written | null = null;
+  await updateFile(path, (current) => {
+    const opened = openOrder(id, current);
+    if (!opened) return null;
+    change(opened.order);
+    opened.order.updatedAt = new Date().toISOString();
+    const text = formatOrder(opened);
+    written = { text, brief: { ...opened.order, messages: [], events: [] } };
+    return text;
   });
-  return order;
-}
-
-function parseOrder(id: string, text: string | null): WorkOrder | null {
-  try {
-    const order: unknown = JSON.parse(text ?? '');
-    const isOrder =
-      isRecord(order) &&
-      // A copy that a sync program left beside the order is not a second one.
-      order.id === id &&
-      [order.title, order.status, order.createdAt, order.updatedAt].every((value) => typeof value === 'string') &&
-      Array.isArray(order.messages) &&
-      Array.isArray(order.events);
-    return isOrder ? (order as unknown as WorkOrder) : null;
-  } catch {
-    return null;
-  }
+  return written;
 }
 
 function isOrderId(id: string): boolean {
