@@ -1,0 +1,59 @@
+import { rm } from 'node:fs/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { WorkOrder } from '../common/work-orders.ts';
+import { ModelProvider } from '../stand-ins/model-provider.ts';
+import { startForTest } from './harness/application.ts';
+import { freshProject } from './harness/project.ts';
+
+test('a run of the agent is written down in the order that is bound, until that is gone', async () => {
+  const project = await freshProject({ 'tokens/brands.json': { active: 'default', brands: ['default'] } });
+  const model = await new ModelProvider().start();
+  onTestFinished(() => model.stop());
+  const run = [
+    { text: 'CONTEXT BRIEF: nothing like it yet.' },
+    { text: 'I look around.', calls: [{ name: 'list_directory', input: { path: 'x'.repeat(5000) } }] },
+    { text: 'There is nothing to build on.' },
+  ];
+  model.script.push(...run);
+  const { page } = await startForTest({
+    ...{ termsAcceptedVersion: '2.0', projectRoot: project.root, workOrdersEnabled: true },
+    ...{ provider: 'corvalen', corvalenSessionToken: 'token', model: 'advanced' },
+    ...{ controlPlaneUrl: model.address, baseUrl: model.address },
+  });
+  const ask = async (text: string) => {
+    const request = page.getByRole('textbox', { name: /^Describe a/ });
+    await request.fill(text);
+    await request.press('Enter');
+  };
+
+  await page.getByRole('tab', { name: 'Work Orders' }).click();
+  await page.getByRole('textbox', { name: 'New work order title' }).fill('Order status');
+  await page.keyboard.press('Enter');
+  await page.getByText('Active order').waitFor();
+  await page.getByRole('tab', { name: 'Components' }).click();
+  await page.getByText('Recording to Order status').waitFor();
+  await ask('Tell customers how far their order is');
+
+  const [file = ''] = await project.files('.corvalen/work-orders');
+  const path = `.corvalen/work-orders/${file}`;
+  const kindsOf = ({ events }: WorkOrder) => events.map(({ kind }) => kind);
+  const order: WorkOrder = await vi.waitFor(
+    async () => {
+      const stored = await project.json(path);
+      expect(kindsOf(stored)).toContain('turn_end');
+      expect(stored.messages).toHaveLength(3);
+      return stored;
+    },
+    { timeout: 30_000, interval: 200 },
+  );
+  expect(order.events[0]).toMatchObject({ kind: 'turn_start', provider: 'corvalen', model: 'advanced' });
+  expect(kindsOf(order)).toEqual(expect.arrayContaining(['tool_use', 'tool_result', 'usage', 'turn_end']));
+  const result = order.events.find((event) => event.kind === 'tool_result');
+  expect(result).toMatchObject({ input: { truncated: expect.stringMatching(/^.{4000}…$/) } });
+  expect(order.messages[0]).toMatchObject({ role: 'user', text: 'Tell customers how far their order is' });
+
+  await rm(project.at(path));
+  await page.reload();
+  await page.getByText('Freestyle mode — turns are not recorded.').waitFor();
+  expect(await project.files('.corvalen/work-orders')).toEqual([]);
+});
