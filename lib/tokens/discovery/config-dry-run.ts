@@ -61,7 +61,10 @@ async function tryLayer(layout: TokenLayout, layer: TokenLayer, brand: string): 
   report.exists = true;
   try {
     const document = JSON.parse(text);
-    return { ...report, ...sampleFromDocument(document), error: whyNotEditable(document) };
+    const error = whyNotEditable(document);
+    // Only what the editor will show counts, so that no tree is offered that would open empty.
+    const tokenCount = error === null ? flattenTokens(document).length : 0;
+    return { ...report, ...sampleFromDocument(document), tokenCount, error };
   } catch (error) {
     return { ...report, error: `Not valid JSON: ${(error as Error).message}` };
   }

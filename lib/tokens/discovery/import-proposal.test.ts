@@ -169,6 +169,13 @@ it('prefers a tree that the editor can show', async () => {
   expect(proposals.map(({ candidate }) => candidate.dir)).toEqual(['new', '', 'old']);
 });
 
+it('recommends no tree that would open empty', async () => {
+  await project.lay({ 'old/a.tokens.json': { red: { value: 'red' } } });
+  const { proposals, recommended } = await buildImportProposal(project.root);
+  expect(recommended).toBe(false);
+  expect(proposals.map(({ dryRun }) => dryRun.tokensRead)).toEqual([0, 0]);
+});
+
 it('tells per layer why it cannot be used', async () => {
   await project.lay({
     'design/a.tokens.json': '{',
@@ -186,7 +193,7 @@ it('tells per layer why it cannot be used', async () => {
   expect(proposals[0]?.dryRun.layers.map((layer) => [layer.tokenCount, layer.error])).toEqual([
     [0, expect.stringMatching(/^Not valid JSON: ./)],
     [0, 'Read, but it contains no tokens.'],
-    [1, 'Read, but its tokens have a "value" where the editor needs a "$value".'],
+    [0, 'Read, but its tokens have a "value" where the editor needs a "$value".'],
     [0, 'Not found.'],
     [0, expect.stringContaining('lies outside this project')],
   ]);
