@@ -58,7 +58,7 @@ test('one question more is asked only when the model has one', async () => {
     expect.stringMatching(/Add a new variant\.\nIn their words: A small one\n[^x]*x{4000}\n/),
     signal,
   );
-  for (const answer of [{ field: null }, { field: { label: 'Size?' } }, null]) {
+  for (const answer of [{ field: null }, { field: { label: 'Size?' } }, { field: { id: 'size' } }, null]) {
     ask.mockResolvedValueOnce(answer);
     expect(await follow()).toBeNull();
   }

@@ -120,7 +120,7 @@ export async function askFollowUpQuestion(
   ];
   const answer = await ask(FOLLOW_UP_SYSTEM_PROMPT, message.join('\n'), signal);
   const field = isRecord(answer) ? answer.field : null;
-  return isRecord(field) && filledText(field.id) ? readField(field) : null;
+  return isRecord(field) && filledText(field.id) && filledText(field.label) ? readField(field) : null;
 }
 
 const inTheirWords = (detail: string) => (detail.trim() ? [`In their words: ${detail.trim()}`] : []);

@@ -40,7 +40,8 @@ test('whatever a model asks becomes questions that have an answer to begin with'
           { id: 'none', type: 'single_select', label: 'No options' },
           { id: 'icon', type: 'boolean', label: 'Icon', default: 'yes' },
           { type: 'text', label: 'Anything else?', default: 'No' },
-          { id: 'silent', type: 'text' },
+          { id: 'unnamed', type: 'text' },
+          { type: 'text' },
         ],
       },
     ],
@@ -54,6 +55,7 @@ test('whatever a model asks becomes questions that have an answer to begin with'
     none: '',
     icon: false,
     'Anything else?': 'No',
+    unnamed: '',
   });
 });
 

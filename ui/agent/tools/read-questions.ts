@@ -24,7 +24,7 @@ export function readQuestionnaire({ title, description, sections }: Loose): Ques
 
 /** Null for a field that asks nothing. */
 export function readField(field: Loose): QuestionnaireField | null {
-  const label = filledText(field.label);
+  const label = filledText(field.label) ?? filledText(field.id);
   if (!label) return null;
   const options = listOf(field.options).flatMap((option) => readOption(option) ?? []);
   const type = readType(field.type, options);
