@@ -20,3 +20,6 @@ export type StorybookEvent =
   { type: 'status'; status: StorybookStatus; platformId: string | null } | { type: 'log'; message: string };
 
 export const MAX_STORYBOOK_LOGS = 500;
+
+/** Begins the log's last sentence where the library's packages are missing, as in a fresh clone. */
+export const STORYBOOK_MISSING = 'Storybook is not installed in ';

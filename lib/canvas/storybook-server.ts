@@ -4,7 +4,12 @@ import { dirname, join, resolve } from 'node:path';
 import type { EventWindow } from '../../common/desktop-shell.ts';
 import { conventionText, managesTokens } from '../../common/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platform-ids.ts';
-import { MAX_STORYBOOK_LOGS, type StorybookEvent, type StorybookState } from '../../common/storybook.ts';
+import {
+  MAX_STORYBOOK_LOGS,
+  STORYBOOK_MISSING,
+  type StorybookEvent,
+  type StorybookState,
+} from '../../common/storybook.ts';
 import { storybookPort } from '../../common/storybook-address.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
@@ -134,7 +139,7 @@ class StorybookServer {
         this.#forgetChild();
         this.#say(`Storybook exited with code ${code}`);
         if (declaredCommand === null && !isInstalled(cwd)) {
-          this.#say(`Storybook is not installed in ${cwd}. Run "npm install" there, then press Restart.`);
+          this.#say(`${STORYBOOK_MISSING}${cwd}. Run "npm install" there, then press Restart.`);
         }
         this.#setStatus('error');
       });

@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import type { StorybookStatus } from '../../common/storybook.ts';
 import { Button, Icon, type IconComponent } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
+import { useLibrarySetUp } from './storybook/use-library-set-up.ts';
 import { useStorybookStatus } from './storybook/use-storybook-status.ts';
 
 const STORYBOOK_STATUS_LABELS: Record<StorybookStatus, string> = {
@@ -24,7 +25,9 @@ const LOG_ID = 'storybook-logs';
 
 /** The project's Storybook server, for the application's status bar. */
 export function StorybookStatusBar() {
-  const { status, logs, start, stop } = useStorybookStatus();
+  const storybook = useStorybookStatus();
+  const { status, logs, start, stop } = storybook;
+  const setUp = useLibrarySetUp(storybook);
   const [isOpen, setIsOpen] = useState(false);
   const { error: failure, attempt } = useAttempt();
   const { label, icon } = ACTIONS[status];
@@ -57,6 +60,20 @@ export function StorybookStatusBar() {
       >
         {label}
       </Button>
+      {setUp && (
+        <Button
+          className="app-status-bar__action"
+          variant="secondary"
+          size="small"
+          title={setUp.reason}
+          disabled={setUp.isUnderWay}
+          onClick={async () => {
+            if (!(await attempt(setUp.begin))) setIsOpen(true);
+          }}
+        >
+          {setUp.isUnderWay ? 'Setting up…' : setUp.label}
+        </Button>
+      )}
       {isOpen && <Log entries={failure && logs.length === 0 ? [failure] : logs} isStopped={status === 'stopped'} />}
     </div>
   );

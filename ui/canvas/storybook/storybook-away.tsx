@@ -4,6 +4,7 @@ import { Button, EmptyState } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { Waiting } from '../states/waiting.tsx';
 import { endedAtWork, failureReason, indexProblem, lastLine } from './storybook-log.ts';
+import { useLibrarySetUp } from './use-library-set-up.ts';
 import type { FollowedStorybook } from './use-storybook-status.ts';
 
 interface StorybookAwayProps {
@@ -20,6 +21,7 @@ export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
   const { status, logs, start } = storybook;
   const { error: failure, attempt } = useAttempt();
   const restart = () => attempt(start);
+  const setUp = useLibrarySetUp(storybook);
   if (!isDesktopShell()) return null;
   if (status === 'running') {
     const reason = indexProblem(logs);
@@ -32,6 +34,20 @@ export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
       <Waiting label="Starting Storybook…" isCover>
         <p className="live-preview__progress">{lastLine(logs) ?? 'Bringing the tokens up to date'}</p>
       </Waiting>
+    );
+  }
+  if (setUp?.isUnderWay) return <Waiting label="Setting up the library…" isCover />;
+  if (setUp) {
+    const { label, reason, begin } = setUp;
+    const problem = failure ?? setUp.failure;
+    return (
+      <Trouble
+        title="Storybook isn’t ready"
+        advice={reason}
+        reason={problem}
+        action={label}
+        onAct={() => attempt(begin)}
+      />
     );
   }
   if (status === 'error' && failure === null && endedAtWork(logs)) {
@@ -61,7 +77,7 @@ export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
 interface TroubleProps {
   title: string;
   advice?: string;
-  reason: string;
+  reason: string | null;
   action: string;
   onAct: () => void;
 }
@@ -75,7 +91,7 @@ export function Trouble({ title, advice = 'Put this right, then try it again.', 
       description={
         <>
           {advice}
-          <pre className="live-preview__reason">{reason}</pre>
+          {reason !== null && <pre className="live-preview__reason">{reason}</pre>}
         </>
       }
       actions={

@@ -1,8 +1,14 @@
+import { STORYBOOK_MISSING } from '../../../common/storybook.ts';
+
 /** Of a reason; the status bar has the whole log. */
 const REASON_LINES = 6;
 
 export function lastLine(logs: string[]): string | null {
   return linesOf(logs).at(-1) ?? null;
+}
+
+export function lacksPackages(logs: string[]): boolean {
+  return lastLine(logs)?.startsWith(STORYBOOK_MISSING) ?? false;
 }
 
 /** Storybook ended after it had named its address, so nothing was in the way of its start. */

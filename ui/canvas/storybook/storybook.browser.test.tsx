@@ -2,16 +2,19 @@ import type { CSSProperties } from 'react';
 import { flushSync } from 'react-dom';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { StorybookEvent, StorybookState } from '../../../common/storybook.ts';
+import type { PlatformJobNews } from '../../../common/platform-job.ts';
+import { STORYBOOK_MISSING, type StorybookEvent, type StorybookState } from '../../../common/storybook.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { notice } from '../../workspace/notice.ts';
-import { loadPlatforms } from '../../workspace/platforms.ts';
+import { loadPlatforms, platforms } from '../../workspace/platforms.ts';
 import { LivePreview } from '../live-preview.tsx';
 import { StorybookStatusBar } from '../storybook-status-bar.tsx';
 
 let state: StorybookState;
+/** Of a set-up job. */
+let report: (event: PlatformJobNews) => void;
 let send: (event: StorybookEvent) => void;
 let answers: Record<string, () => unknown>;
 let index: () => Response;
@@ -19,6 +22,7 @@ let index: () => Response;
 beforeEach(() => {
   state = { status: 'stopped', platformId: null, logs: [] };
   answers = { getStorybookStatus: () => state };
+  platforms.set({ all: [], conventionsText: '', conventions: {}, conventionsProblem: null });
   index = () => {
     throw new TypeError('Failed to fetch');
   };
@@ -29,7 +33,11 @@ beforeEach(() => {
     return () => listeners.delete(listener);
   };
   const invoke = vi.fn(async (name: string) => answers[name]?.());
-  standInDesktop({}, { invoke, onStorybookEvent });
+  const onPlatformJobEvent = (_: string, listener: typeof report) => {
+    report = (event) => flushSync(() => listener(event));
+    return () => {};
+  };
+  standInDesktop({}, { invoke, onStorybookEvent, onPlatformJobEvent });
   vi.stubGlobal('fetch', async () => index());
   return () => void vi.unstubAllGlobals();
 });
@@ -88,6 +96,35 @@ test('a story that breaks the index of a running Storybook is named', async () =
   index = () => Response.json({ entries: {} });
   await userEvent.click(button('Try again'));
   await expect.element(page.getByText('No Storybook story found for “Button”')).toBeVisible();
+});
+
+test.each([
+  ['a clone without its packages', true, 'Install packages'],
+  ['a library that was never set up', false, 'Set up React'],
+])('%s is set up from the preview and from the status bar', async (_, initialized, label) => {
+  const react = { id: 'react', name: 'React', framework: 'react', initialized, awaitingSetup: false };
+  answers.listPlatforms = () => ({ active: 'react', platforms: [react], enabled: ['react'], enabledDeclared: false });
+  answers.getPlatformConventions = () => ({ id: 'react', yaml: 'name: React' });
+  state = { status: 'error', platformId: null, logs: ['x\n', `${STORYBOOK_MISSING}/a. Run "npm install" there.`] };
+  await loadPlatforms();
+  mount(
+    <>
+      {preview}
+      <StorybookStatusBar />
+    </>,
+  );
+  await expect.poll(() => button(label).elements().length).toBe(2);
+  const create = vi.fn(() => ({ ok: true, jobId: 'one' }));
+  answers.createPlatform = create;
+  await userEvent.click(button(label).first());
+  await expect.element(page.getByText('Setting up the library…')).toBeVisible();
+  await expect.element(button('Setting up…')).toBeDisabled();
+  expect(create).toHaveBeenCalledOnce();
+
+  report({ type: 'status', status: 'failed' });
+  report({ type: 'error', message: 'npm: no network' });
+  await expect.element(page.getByText('npm: no network')).toBeVisible();
+  await expect.poll(() => button(label).elements().length).toBe(2);
 });
 
 test('restoring the preview reads the address afresh, and a mistake in there is told and changes none', async () => {

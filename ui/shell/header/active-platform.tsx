@@ -11,13 +11,14 @@ const createPlatform = async (id: string, customElementPrefix?: string) => {
   requestPanel('agent');
 };
 
-/** The platform whose components the studio shows, where the project has several. */
+/** The platform whose components the studio shows, where the project has several or the one isn't set up. */
 export function ActivePlatform() {
   const isShown = useStore(page, (now) => now.id === 'components');
   const active = useStore(platforms, (now) => now.active);
   const enabled = useStore(platforms, (now) => now.enabled);
   const isBusy = useStore(platformJob, isSettingUp);
-  if (!isShown || enabled.length < 2) return null;
+  const isReady = enabled.every(({ id, initialized }) => id !== active || initialized);
+  if (!isShown || (enabled.length < 2 && isReady)) return null;
   return (
     <PlatformPicker
       activeId={active}
