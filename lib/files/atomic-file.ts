@@ -1,5 +1,6 @@
 import { chmod, mkdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
+import { passOver } from './expected-failure.ts';
 
 export interface WriteOptions {
   /** Of the file. Without it a file keeps the mode it has. */
@@ -28,6 +29,14 @@ export function updateFile(
   return inTurn(path, async () => {
     const next = await change(await readTextFile(path));
     if (next !== null) await replace(path, next, options);
+  });
+}
+
+/** As `updateFile`, for a file so large that it takes long to decode. */
+export function updateBytes(path: string, change: (current: Buffer | null) => Uint8Array | null): Promise<void> {
+  return inTurn(path, async () => {
+    const next = change((await readFile(path).catch(passOver('ENOENT'))) ?? null);
+    if (next !== null) await replace(path, next, {});
   });
 }
 

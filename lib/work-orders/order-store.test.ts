@@ -120,7 +120,7 @@ test('a file reads the same whether its lists were passed over or not', async ()
   const project = await freshProject();
   const { id } = await createWorkOrder(project.root, { title: 'Cards' });
   const path = `.corvalen/work-orders/${id}.json`;
-  const texts = ['], "events": [', 'one\n  ]\n}', '$& $1', '\n  "events": []'];
+  const texts = ['Größe – 日本', '], "events": [', 'one\n  ]\n}', '$& $1', '\n  "events": []'];
   const tricky = (text: string): WorkOrderEvent => ({
     ...{ kind: 'tool_result', id: '1', name: 'read', result: text, isError: false, at },
     input: { events: [], messages: [{ text }] },

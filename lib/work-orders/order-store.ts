@@ -12,7 +12,7 @@ import {
   type WorkOrderPatch,
   type WorkOrderSummary,
 } from '../../common/work-orders.ts';
-import { inTurn, updateFile } from '../files/atomic-file.ts';
+import { inTurn, updateBytes } from '../files/atomic-file.ts';
 import { writeJson } from '../files/json-file.ts';
 import { formatOrder, openOrder, parseOrder } from './order-text.ts';
 
@@ -40,8 +40,8 @@ export async function getWorkOrder(projectRoot: string, id: string): Promise<Wor
   return isOrderId(id) ? parseOrder(id, await readOrder(projectRoot, id)) : null;
 }
 
-function readOrder(projectRoot: string, id: string): Promise<string | null> {
-  return readFile(orderPath(projectRoot, id), 'utf8').catch(() => null);
+function readOrder(projectRoot: string, id: string): Promise<Buffer | null> {
+  return readFile(orderPath(projectRoot, id)).catch(() => null);
 }
 
 export async function createWorkOrder(projectRoot: string, wanted: NewWorkOrder): Promise<WorkOrder> {
@@ -82,7 +82,7 @@ export async function updateWorkOrder(
       if (patch[name] !== undefined) order[name] = patch[name] || undefined;
     }
   });
-  return written && parseOrder(id, written.text);
+  return written && parseOrder(id, written.bytes);
 }
 
 /** False when nothing was removed, whatever the reason. */
@@ -123,7 +123,7 @@ export function appendMessage(
 }
 
 interface Written {
-  text: string;
+  bytes: Buffer;
   /** Without its messages and events. */
   brief: WorkOrder;
 }
@@ -142,7 +142,7 @@ async function append(projectRoot: string, id: string, brief: boolean, change: C
   const batch = waiting.get(path) ?? openBatch(path, id);
   batch.changes.push(change);
   const written = await batch.written;
-  return written && (brief ? written.brief : parseOrder(id, written.text));
+  return written && (brief ? written.brief : parseOrder(id, written.bytes));
 }
 
 function openBatch(path: string, id: string): Batch {
@@ -161,14 +161,14 @@ function openBatch(path: string, id: string): Batch {
 
 async function rewrite(path: string, id: string, change: Change): Promise<Written | null> {
   let written: Written | null = null;
-  await updateFile(path, (current) => {
+  await updateBytes(path, (current) => {
     const opened = openOrder(id, current);
     if (!opened) return null;
     change(opened.order);
     opened.order.updatedAt = new Date().toISOString();
-    const text = formatOrder(opened);
-    written = { text, brief: { ...opened.order, messages: [], events: [] } };
-    return text;
+    const bytes = formatOrder(opened);
+    written = { bytes, brief: { ...opened.order, messages: [], events: [] } };
+    return bytes;
   });
   return written;
 }

@@ -1,6 +1,6 @@
 /**
- * A long order is megabytes of events. In a file that we have laid out ourselves they can be passed over as text, which
- * takes a tenth of the time of reading and writing them as JSON.
+ * A long order is megabytes of events. In a file that we have laid out ourselves they can be passed over as they are,
+ * which takes a tenth of the time of reading and writing them as JSON. Texts here have a character for each byte.
  */
 import { isRecord } from '../../common/records.ts';
 import type { WorkOrder } from '../../common/work-orders.ts';
@@ -13,10 +13,10 @@ export interface OpenedOrder {
   passedOver: Record<'messages' | 'events', string> | null;
 }
 
-/** Null for a text that holds no such order. */
-export function parseOrder(id: string, text: string | null): WorkOrder | null {
+/** Null for a file that isn't there or holds no such order. */
+export function parseOrder(id: string, bytes: Buffer | null): WorkOrder | null {
   try {
-    const order: unknown = JSON.parse(text ?? '');
+    const order: unknown = JSON.parse(String(bytes));
     const isOrder =
       isRecord(order) &&
       // A copy that a sync program left beside the order is not a second one.
@@ -30,33 +30,40 @@ export function parseOrder(id: string, text: string | null): WorkOrder | null {
   }
 }
 
-export function openOrder(id: string, text: string | null): OpenedOrder | null {
+export function openOrder(id: string, bytes: Buffer | null): OpenedOrder | null {
+  const text = bytes?.toString('latin1');
   const messages = text?.startsWith('{\n  "') ? findList(text, 'messages') : null;
   const events = text && messages && findList(text, 'events', messages.end);
   if (text && messages && events) {
     const rest = text.slice(0, messages.start) + text.slice(messages.end, events.start) + text.slice(events.end);
-    const order = parseOrder(id, rest);
+    const order = parseOrder(id, Buffer.from(rest, 'latin1'));
     const passedOver = {
       messages: text.slice(messages.start, messages.end),
       events: text.slice(events.start, events.end),
     };
     if (order) return { order, passedOver };
   }
-  const order = parseOrder(id, text);
+  const order = parseOrder(id, bytes);
   return order && { order, passedOver: null };
 }
 
-export function formatOrder({ order, passedOver }: OpenedOrder): string {
-  if (!passedOver) return formatJson(order);
-  let text = formatJson({ ...order, messages: [], events: [] });
+export function formatOrder({ order, passedOver }: OpenedOrder): Buffer {
+  if (!passedOver) return Buffer.from(formatJson(order));
+  let text = inBytes(formatJson({ ...order, messages: [], events: [] }));
   for (const name of ['messages', 'events'] as const) {
-    const added = order[name].map((item) => `\n    ${JSON.stringify(item, null, 2).replaceAll('\n', '\n    ')}`);
+    const added = order[name].map((item) =>
+      inBytes(`\n    ${JSON.stringify(item, null, 2).replaceAll('\n', '\n    ')}`),
+    );
     const before = passedOver[name].trimEnd();
     const items = [...(before ? [before] : []), ...added].join(',');
     const place = text.indexOf(opening(name)) + opening(name).length;
     text = `${text.slice(0, place)}${items && `${items}\n  `}${text.slice(place)}`;
   }
-  return text;
+  return Buffer.from(text, 'latin1');
+}
+
+function inBytes(text: string): string {
+  return Buffer.from(text).toString('latin1');
 }
 
 /** Within a text of JSON a line never breaks, so a line with this indentation is the order's own. */

@@ -36,11 +36,20 @@ export function ConsumerGuidance() {
             {isBusy ? 'Refreshing…' : 'Refresh consumer guidance'}
           </Button>
         </div>
-        {result && <SuccessLine>{result}</SuccessLine>}
-        <FailureLine>{error}</FailureLine>
+        {(result || error) && (
+          <div ref={bringIntoView}>
+            {result && <SuccessLine>{result}</SuccessLine>}
+            <FailureLine>{error}</FailureLine>
+          </div>
+        )}
       </Field>
     </Card>
   );
+}
+
+/** In a small window the card ends below the fold. */
+function bringIntoView(line: HTMLElement | null): void {
+  line?.scrollIntoView({ block: 'nearest' });
 }
 
 function tell({ updated, warnings }: ConsumerGuidanceResult): string {
