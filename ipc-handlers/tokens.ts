@@ -16,5 +16,8 @@ export const registerTokenHandlers = () =>
       requireReadableConfig(projectRoot);
       return ok(writeBrandFontConfig(await getActiveBrandDir(projectRoot), content));
     }),
-    rebuildTokens: inProject((projectRoot) => ok(rebuildTokensAllPlatforms(projectRoot))),
+    rebuildTokens: inProject(async (projectRoot) => {
+      const warning = await rebuildTokensAllPlatforms(projectRoot);
+      return { ok: true as const, ...(warning && { warning }) };
+    }),
   });

@@ -25,7 +25,8 @@ export const tokens = family({
     outside.post('/api/write-font-config', 'fixed', 'Failed to write font config'),
     record({ content: anyRecord() }),
   ),
-  rebuildTokens: operation<void, { ok: true }>(
+  /** The warning is of the tokens themselves; the stylesheets are built. */
+  rebuildTokens: operation<void, { ok: true; warning?: string }>(
     outside.post('/api/rebuild-tokens', 'readable', 'Failed to rebuild tokens'),
   ),
 });

@@ -93,6 +93,16 @@ test('what the configuration asks for and cannot have stands above the tokens', 
   await expect.element(page.getByRole('alert')).toHaveTextContent(notes.join(' '));
 });
 
+test('what a build warns of stays in sight', async () => {
+  serve(DOCUMENTS, {}, { rebuildTokens: () => ({ ok: true, warning: 'Two tokens share --entity-tag.' }) });
+  await open();
+  await page
+    .getByRole('button', { name: /^Build/ })
+    .first()
+    .click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Two tokens share --entity-tag.');
+});
+
 test('a value refers to the layer directly below, by the keys of a list', async () => {
   serve();
   await open();

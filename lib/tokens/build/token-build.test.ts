@@ -51,6 +51,20 @@ it('lets builds of one project wait for each other, after a failed one too', asy
   expect(await project.text('log')).toBe('()()()');
 });
 
+it('warns of tokens that share a custom property, but not of one that a later layer replaces', async () => {
+  const library = 'platforms/react/ds-lib';
+  const project = await freshProject({
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    [`${library}/style-dictionary.config.js`]: '',
+    [`${library}/node_modules/style-dictionary/package.json`]: { bin: 'build.js' },
+    [`${library}/node_modules/style-dictionary/build.js`]: '',
+    'tokens/default/primitive.tokens.json': { entityTag: { $value: 'red' }, gap: { $value: '1px' } },
+    'tokens/default/semantic.tokens.json': { 'entity-tag': { $value: '{entityTag}' }, gap: { $value: '2px' } },
+  });
+  const warning = await rebuildTokensAllPlatforms(project.root);
+  expect(warning?.split('\n').slice(1)).toEqual(['  --entity-tag: entityTag, entity-tag']);
+});
+
 it('names what a library lacks for a build', async () => {
   const project = await freshProject({ 'platforms/react/platform.yml': 'paths: { libraryRoot: packages/ui }' });
   await expect(runStyleDictionaryBuild(project.root)).rejects.toThrow(

@@ -3,14 +3,17 @@ import { readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { TokenLayout } from '../../../common/token-layout.ts';
+import { findNameClashes, formatNameClashes } from '../../../common/token-name-clashes.ts';
+import { flattenTokens, type TokenDocument } from '../../../common/token-tree.ts';
 import { inTurn, readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
+import { readJsonLeniently } from '../../files/json-file.ts';
 import { readBrandsManifest } from '../../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../../layout/corvalen-config.ts';
 import { declaredLibraryRoot, isScaffoldedLibraryDir } from '../../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext } from '../../layout/platform-context.ts';
 import { readPlatformsManifest } from '../../layout/platforms-manifest.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../../layout/project-paths.ts';
-import { directoryBelow, stagedFileName } from '../../layout/token-paths.ts';
+import { directoryBelow, layerIds, stagedFileName } from '../../layout/token-paths.ts';
 import type { ProcessOutput } from '../../process/run-process.ts';
 import { buildFontArtifacts } from '../font-support.ts';
 import { writeBrandResolver } from './brand-resolver.ts';
@@ -22,14 +25,14 @@ import { runStyleDictionary, STYLE_DICTIONARY_CONFIG } from './style-dictionary.
 
 /**
  * Builds a brand's stylesheets, the active brand's by default, into every library of the project. Tries them all and
- * then fails with what went wrong in each.
+ * then fails with what went wrong in each. Answers what the tokens themselves give reason to warn of, or null.
  */
-export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): Promise<void> {
+export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): Promise<string | null> {
   return inBuildTurn(projectRoot, brand, async (paths, builtBrand) => {
     const { tokenLayout: layout } = paths;
     if (layout.build) {
       await runConfiguredTokenBuild(projectRoot, layout, builtBrand);
-      return;
+      return null;
     }
     const { platforms } = await readPlatformsManifest(paths.platformsManifestPath);
     let input: Promise<PreparedInput> | undefined;
@@ -49,6 +52,7 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
     );
     const failures = outcomes.flat();
     if (failures.length > 0) throw new Error(failures.join('\n\n'));
+    return (await input)?.warning ?? null;
   });
 }
 
@@ -96,13 +100,17 @@ function inBuildTurn<Result>(
 async function prepareInput(layout: TokenLayout, brand: string): Promise<PreparedInput> {
   const input = await composeBuildInput(layout, brand);
   await writeBrandResolver(layout, brand);
-  const warning = formatOrphanWarning(
-    layout,
-    brand,
-    input.modes.flatMap(({ orphans }) => orphans),
-  );
+  const orphans = input.modes.flatMap((mode) => mode.orphans);
+  const clashes = findNameClashes(await builtPaths(input), layout.cssPrefix);
+  const warning =
+    [formatOrphanWarning(layout, brand, orphans), formatNameClashes(clashes)].filter(Boolean).join('\n\n') || null;
   if (warning) console.warn(`[tokens] ${warning}`);
   return { ...input, warning };
+}
+
+async function builtPaths({ layout, dir }: BuildInput): Promise<string[]> {
+  const documents = await Promise.all(layerIds(layout).map((id) => readJsonLeniently(join(dir, stagedFileName(id)))));
+  return documents.flatMap((document) => flattenTokens((document ?? {}) as TokenDocument).map(({ path }) => path));
 }
 
 async function buildLibrary(input: PreparedInput, libraryDir: string): Promise<ProcessOutput> {

@@ -152,8 +152,8 @@ export const rebuildTokens = tool({
   failure: 'Error rebuilding tokens: ',
   run: async (_, { services, callbacks }) => {
     requireSound(preflightTokenLayers(tokenLayersOf(await services.readTokenFiles()), tokenModeOf(callbacks)));
-    await services.rebuildTokens();
+    const { warning } = await services.rebuildTokens();
     callbacks.onTokensChanged?.();
-    return 'Token build completed successfully.';
+    return ['Token build completed successfully.', warning].filter(Boolean).join('\n\n');
   },
 });

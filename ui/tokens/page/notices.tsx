@@ -8,6 +8,7 @@ export function Notices({ editor }: { editor: TokenEditor }) {
   const error = useStore(editor.state, (now) => now.error);
   const isOverlayMode = useStore(editor.state, (now) => now.isOverlayMode);
   const notes = useStore(editor.state, (now) => now.layout.notes);
+  const buildWarning = useStore(editor.state, (now) => now.buildWarning);
   return (
     <>
       {error && (
@@ -18,6 +19,11 @@ export function Notices({ editor }: { editor: TokenEditor }) {
       {notes.length > 0 && (
         <div className="token-notices__message">
           <Alert variant="warning">{notes.join('\n')}</Alert>
+        </div>
+      )}
+      {buildWarning && (
+        <div className="token-notices__message">
+          <Alert variant="warning">{buildWarning}</Alert>
         </div>
       )}
       {isOverlayMode && <ModeNote editor={editor} />}

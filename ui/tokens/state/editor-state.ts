@@ -22,6 +22,8 @@ export interface TokenEditorSource {
   fontsBefore: FontConfig;
   /** Something was saved since the last build. */
   isUnbuilt: boolean;
+  /** What the last build warned of. */
+  buildWarning: string | null;
   isLoading: boolean;
   isSaving: boolean;
   isBuilding: boolean;
@@ -90,6 +92,7 @@ export const INITIAL_STATE: TokenEditorState = {
   fontsChanged: false,
   fontsBefore: emptyFontConfig,
   isUnbuilt: false,
+  buildWarning: null,
   isLoading: true,
   isSaving: false,
   isBuilding: false,

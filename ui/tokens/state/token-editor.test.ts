@@ -132,6 +132,7 @@ describe('adding a token', () => {
     ['size.md.x', '"size.md" is a token, so there can be no "size.md.x" below it.'],
     ['size.$type', `"size.$type" can't be the name of a token.`],
     ['size.__proto__', `"size.__proto__" can't be the name of a token.`],
+    ['size-md', '"size.md" has the custom property --size-md already. Choose another name.'],
     ['size.lg', null],
   ])('at %s', async (path, error) => {
     await lay({ [PRIMITIVE]: { size: { md: { $value: '4px' } } }, [SEMANTIC]: {} });

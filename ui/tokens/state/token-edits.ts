@@ -1,5 +1,7 @@
 import type { FontConfig } from '../../../common/font-config.ts';
-import { hasTokenAt, type TokenLeaf } from '../../../common/token-tree.ts';
+import type { TokenLayers } from '../../../common/token-layers.ts';
+import { tokenPathToCssVar } from '../../../common/token-names.ts';
+import { flattenTokens, hasTokenAt, type TokenLeaf } from '../../../common/token-tree.ts';
 import type { EditorStore, TokenEditorState } from './editor-state.ts';
 import {
   applyEdit,
@@ -62,5 +64,15 @@ export function whyRefused(
   if (kind === 'create' && hasTokenAt(document, path)) return `There is already a token "${path}".`;
   const taken = pathInTheWay(document, path);
   if (taken === path) return `"${path}" is a group of tokens. Choose another name.`;
-  return taken === null ? null : `"${taken}" is a token, so there can be no "${path}" below it.`;
+  if (taken !== null) return `"${taken}" is a token, so there can be no "${path}" below it.`;
+  return kind === 'create' ? whyNameClashes(documents.base, path, layout.cssPrefix) : null;
+}
+
+/** In any layer: the stylesheet has room for one of the two. */
+function whyNameClashes(layers: TokenLayers, path: string, cssPrefix: string): string | null {
+  const name = tokenPathToCssVar(path, cssPrefix);
+  const other = Object.values(layers)
+    .flatMap((document) => flattenTokens(document))
+    .find((token) => token.path !== path && tokenPathToCssVar(token.path, cssPrefix) === name);
+  return other ? `"${other.path}" has the custom property ${name} already. Choose another name.` : null;
 }

@@ -129,15 +129,20 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     build: () =>
       attemptWhile('isBuilding', async () => {
         if (get().isDirty) await savePending();
-        await service.rebuildTokens();
-        change({ isUnbuilt: false });
+        const { warning = null } = await service.rebuildTokens();
+        change({ isUnbuilt: false, buildWarning: warning });
       }),
     async switchBrand(name: string): Promise<void> {
       await attempt(async () => {
         const { buildError } = await oneAtATime(async () => {
           const answer = await service.switchBrand(name);
           // They belong to the brand before, and a save may be waiting.
-          change({ edits: new Map(), fontsChanged: false, isUnbuilt: answer.buildError !== undefined });
+          change({
+            edits: new Map(),
+            fontsChanged: false,
+            isUnbuilt: answer.buildError !== undefined,
+            buildWarning: null,
+          });
           return answer;
         });
         await refresh();
