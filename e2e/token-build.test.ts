@@ -215,6 +215,45 @@ test("a brand's value replaces the shared one at the same path, whatever the lay
   expect(await variables(project)).toContain("  --accent: #0000ff;\n  --font-body: 'Open Sans', Arial, sans-serif;\n");
 });
 
+test('values of several parts are written whole, without a type too, or left out by name', async () => {
+  const shadow = { color: '#000', offsetX: '1px', offsetY: '2px', blur: { value: 3, unit: 'px' } };
+  const project = await projectWith({
+    'tokens/default/component.tokens.json': {
+      shadows: { $value: [shadow, { ...shadow, inset: true }] },
+      gap: { $value: { value: 4, unit: 'px' } },
+      fade: { $type: 'transition', $value: { duration: { value: 1, unit: 's' }, timingFunction: [0, 0, 1, 1] } },
+      moves: {
+        $type: 'transition',
+        $value: [
+          { duration: '1s', timingFunction: 'ease' },
+          { duration: '2s', timingFunction: 'ease', delay: '1s' },
+        ],
+      },
+      sky: {
+        $type: 'gradient',
+        $value: [
+          { color: '{color.red}', position: 0 },
+          { color: { colorSpace: 'srgb', components: [0, 0, 1] }, position: 1 },
+        ],
+      },
+      odd: { $value: { depth: 3 } },
+    },
+  });
+  const { stderr } = await runStyleDictionaryBuild(project.root);
+  expect(stderr.match(/^Left out.*/gm)).toEqual(['Left out, since CSS has no form for its value: odd']);
+  const css = await variables(project);
+  for (const declaration of [
+    'shadows: 1px 2px 3px #000, inset 1px 2px 3px #000',
+    'gap: 4px',
+    'fade: 1s cubic-bezier(0, 0, 1, 1)',
+    'moves: 1s ease, 2s ease 1s',
+    'sky: var(--color-red) 0%, color(srgb 0 0 1 / 1) 100%',
+  ]) {
+    expect(css).toContain(`  --${declaration};\n`);
+  }
+  expect(css).not.toMatch(/undefined|\[object|--odd/);
+});
+
 test.each(['shopify-polaris', 'ibm-carbon', 'microsoft-fluent', 'figma-sds'])(
   'published tokens are found, configured and built: %s',
   async (system) => {

@@ -79,10 +79,64 @@ function withOwnTypes(tree, inherited, path = '') {
     // The description becomes a comment of the stylesheet and must not end it.
     const $description = tree.$description && String(tree.$description).replaceAll('*/', '* /');
     const $value = typeof tree.$value === 'object' ? new Whole(tree.$value) : tree.$value;
-    return { ...tree, $value, ...($type && { $type }), ...($description && { $description }) };
+    const told = $type ?? typeOf(tree.$value);
+    return { ...tree, $value, ...(told && { $type: told }), ...($description && { $description }) };
   }
   const children = Object.entries(tree).filter(([key, value]) => !key.startsWith('$') && isObject(value));
   return Object.fromEntries(children.map(([key, value]) => [key, withOwnTypes(value, $type, `${path}.${key}`)]));
+}
+
+const TELLING_PARTS = {
+  colorSpace: 'color',
+  offsetX: 'shadow',
+  offsetY: 'shadow',
+  timingFunction: 'transition',
+  fontSize: 'typography',
+  fontFamily: 'typography',
+  position: 'gradient',
+  style: 'border',
+};
+
+/** What a value of several parts is when its document doesn't say. */
+function typeOf(value) {
+  const part = Array.isArray(value) ? value[0] : value;
+  if (!isObject(part)) return undefined;
+  if ('unit' in part) return ['ms', 's'].includes(part.unit) ? 'duration' : 'dimension';
+  return TELLING_PARTS[Object.keys(TELLING_PARTS).find((key) => key in part)];
+}
+
+/** The parts in CSS's order, for types that Style Dictionary writes with "undefined" or "[object Object]" in them. */
+const PARTS = {
+  transition: ({ duration, timingFunction, delay }) => [duration, timingFunction, delay],
+  gradient: ({ color, position }) => [color, typeof position === 'number' ? `${position * 100}%` : position],
+};
+
+function inWords(value, type) {
+  const parts = PARTS[type];
+  if (!parts || typeof value === 'string') return value;
+  const write = (one) => (isObject(one) ? parts(one).filter(Boolean).map(partInWords).join(' ') : one);
+  return [value].flat().map(write).join(', ');
+}
+
+function partInWords(part) {
+  if (Array.isArray(part)) return `cubic-bezier(${part.join(', ')})`;
+  if (!isObject(part)) return part;
+  if ('unit' in part) return `${part.value}${part.unit}`;
+  const { colorSpace, components, alpha = 1 } = part;
+  const channels = `${components.join(' ')} / ${alpha}`;
+  return /^(hsl|hwb|(ok)?(lab|lch))$/.test(colorSpace) ? `${colorSpace}(${channels})` : `color(${colorSpace} ${channels})`;
+}
+
+const leftOut = new Set();
+
+/** CSS has no form for a record of an unknown kind. */
+function canBeWritten({ $value, path }) {
+  if (![$value].flat().some(isObject)) return true;
+  const name = path.join('.');
+  // Style Dictionary asks more than once.
+  if (!leftOut.has(name)) console.warn(`Left out, since CSS has no form for its value: ${name}`);
+  leftOut.add(name);
+  return false;
 }
 
 /**
@@ -106,7 +160,7 @@ function linkComposites(tokens) {
       Object.entries(tree).map(([key, value]) => {
         if (!isObject(value)) return [key, value];
         if (!Object.hasOwn(value, '$value')) return [key, walk(value)];
-        return [key, value.$value instanceof Whole ? { ...value, $value: link(value.$value.value) } : value];
+        return [key, value.$value instanceof Whole ? { ...value, $value: inWords(link(value.$value.value), value.$type) } : value];
       }),
     );
   return walk(tokens);
@@ -139,7 +193,8 @@ export default {
         {
           destination: mode ? `variables.${mode}.css` : 'variables.css',
           format: 'css/variables',
-          ...(mode && { filter: (token) => token.$extensions?.['com.corvalen']?.mode === mode }),
+          filter: (token) =>
+            (!mode || token.$extensions?.['com.corvalen']?.mode === mode) && canBeWritten(token),
           options: { outputReferences: true, ...(mode && { selector: modeSelector }) },
         },
       ],
