@@ -14,22 +14,36 @@ export function faultPlugin({ dsLibDir, runtimeDir }) {
     name: 'corvalen-canvas:faults',
     configureServer(server) {
       server.watcher.add(manifest);
-      server.middlewares.use('/@corvalen-canvas/fault', async (request, response) => {
-        const { searchParams } = new URL(request.url ?? '', 'http://localhost');
-        const { pathname = '' } = URL.parse(searchParams.get('url') ?? '') ?? {};
-        const fault = await findFault(server, decodeURI(pathname));
-        response.setHeader('content-type', 'application/json');
-        response.end(JSON.stringify(fault && describeFault(fault, dsLibDir)));
-      });
+      // Behind Vite's own checks of who asks.
+      return () => {
+        server.middlewares.use('/@corvalen-canvas/fault', async (request, response) => {
+          const { searchParams } = new URL(request.url ?? '', 'http://localhost');
+          const { pathname = '' } = URL.parse(searchParams.get('url') ?? '') ?? {};
+          const fault = await findFault(server, decodeURI(pathname));
+          response.setHeader('content-type', 'application/json');
+          response.end(JSON.stringify(fault && describeFault(fault, dsLibDir)));
+        });
+      };
     },
-    // Vite tells the page of changes in what was loaded. A file that never could be is mended without a word, and so is
-    // one that only lacked a package.
     hotUpdate({ file, modules }) {
-      const isNews = file === manifest || modules.some(({ isSelfAccepting }) => isSelfAccepting === undefined);
-      if (this.environment.name !== 'client' || !isNews) return;
-      return [...modules, ...(this.environment.moduleGraph.getModulesByFile(storiesModule) ?? [])];
+      return this.environment.name === 'client' ? withStories(file, modules, this.environment.moduleGraph) : undefined;
     },
+    // Vite 5 knows only this one.
+    handleHotUpdate: ({ file, modules, server }) => withStories(file, modules, server.moduleGraph),
   };
+
+  /**
+   * Vite tells the page of changes in what was loaded. A file that never could be is mended without a word, and so is
+   * one that only lacked a package.
+   * @template {{ isSelfAccepting?: boolean }} Module
+   * @param {string} file
+   * @param {Module[]} modules
+   * @param {{ getModulesByFile(file: string): Set<Module> | undefined }} graph
+   */
+  function withStories(file, modules, graph) {
+    const isNews = file === manifest || modules.some(({ isSelfAccepting }) => isSelfAccepting === undefined);
+    return isNews ? [...modules, ...(graph.getModulesByFile(storiesModule) ?? [])] : undefined;
+  }
 }
 
 /**
