@@ -169,6 +169,23 @@ it('prefers a tree that the editor can show', async () => {
   expect(proposals.map(({ candidate }) => candidate.dir)).toEqual(['new', '', 'old']);
 });
 
+it('keeps one of several themes, and layers that override a little', async () => {
+  const theme = (value: string) => ({ bg: token(value), text: token(value), line: token(value) });
+  await project.lay({
+    'design/base.tokens.json': { ...PALETTE, gap: token('1px'), size: token('2px') },
+    'design/dark.tokens.json': theme('#000'),
+    'design/light.tokens.json': theme('#fff'),
+    'design/light_ax.tokens.json': theme('#eee'),
+    'design/print.tokens.json': { gap: token('0') },
+  });
+  const { proposals } = await buildImportProposal(project.root);
+  expect(proposals[0]?.config.tokens.layers).toEqual([{ id: 'base' }, { id: 'light' }, { id: 'print' }]);
+  expect(proposals[0]?.dryRun.notes).toEqual([
+    expect.stringMatching(/^dark\.tokens\.json gives the tokens of light\.tokens\.json other values\./),
+    expect.stringMatching(/^light_ax\.tokens\.json /),
+  ]);
+});
+
 it('recommends no tree that would open empty', async () => {
   await project.lay({ 'old/a.tokens.json': { red: { value: 'red' } } });
   const { proposals, recommended } = await buildImportProposal(project.root);

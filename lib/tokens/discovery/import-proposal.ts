@@ -12,6 +12,7 @@ import { readJsonLeniently } from '../../files/json-file.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
 import { tokenFilePath } from '../../layout/token-paths.ts';
+import { withoutAlternatives } from './alternative-documents.ts';
 import { dryRunConfig } from './config-dry-run.ts';
 import { detectCssPrefix } from './css-prefix-inference.ts';
 import { collectTokenPaths } from './imported-tokens.ts';
@@ -67,10 +68,11 @@ async function editableFirst(root: string, candidates: TokenTreeCandidate[]): Pr
 
 async function propose(
   root: string,
-  candidate: TokenTreeCandidate,
+  found: TokenTreeCandidate,
   scan: TokenTreeScan,
   { docsUrl, selectScript }: ProposalOptions,
 ): Promise<TokenConfigProposal> {
+  const { candidate, notes } = await withoutAlternatives(root, found);
   const cssPrefix = await detectCssPrefix(root, candidate, scan.cssFiles, scan.limits);
   const { prefix, builtCss } = cssPrefix;
   const build = await detectTokenBuild(root, candidate.dir, { builtCss, selectScript });
@@ -80,7 +82,14 @@ async function propose(
     build: build.build ?? undefined,
   });
   const dryRun = await dryRunConfig(root, config, candidate.brands);
-  return { candidate, config, yaml: renderCorvalenYaml(config, docsUrl), dryRun, cssPrefix, build };
+  return {
+    candidate,
+    config,
+    yaml: renderCorvalenYaml(config, docsUrl),
+    dryRun: { ...dryRun, notes: [...dryRun.notes, ...notes] },
+    cssPrefix,
+    build,
+  };
 }
 
 /** What the project reads as before any change. */
