@@ -93,6 +93,16 @@ test('what the configuration asks for and cannot have stands above the tokens', 
   await expect.element(page.getByRole('alert')).toHaveTextContent(notes.join(' '));
 });
 
+test('the search stays in the window beside any number of layers', async () => {
+  serve(Object.fromEntries(Array.from({ length: 40 }, (_, index) => [`layer-${index}`, DOCUMENTS.primitive])));
+  const host = await open();
+  const search = page.getByRole('searchbox', { name: 'Search tokens' }).element().getBoundingClientRect();
+  expect(search.right).toBeLessThanOrEqual(host.getBoundingClientRect().right);
+  expect(search.width).toBeGreaterThan(150);
+  await layer('layer-39').click();
+  await expect.element(layer('layer-39')).toBeInViewport();
+});
+
 test('what a build warns of stays in sight', async () => {
   serve(DOCUMENTS, {}, { rebuildTokens: () => ({ ok: true, warning: 'Two tokens share --entity-tag.' }) });
   await open();
