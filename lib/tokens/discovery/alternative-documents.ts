@@ -49,7 +49,8 @@ export async function withoutAlternatives(
 
 /** A layer that overrides a few tokens of a large one is none, and one token in common tells nothing. */
 function areAlternatives(some: Set<string>, others: Set<string>): boolean {
-  return some.intersection(others).size > Math.max(1, some.size / 2, others.size / 2);
+  const common = [...some].filter((path) => others.has(path)).length;
+  return common > Math.max(1, some.size / 2, others.size / 2);
 }
 
 function defaultOf(files: string[]): string {
