@@ -27,6 +27,7 @@ test("a library keeps its own scripts and ranges where they don't matter to Corv
   const first = await prepare();
   const manifest = JSON.parse(first);
   expect(manifest).not.toHaveProperty('private');
+  expect(manifest.engines).toEqual({ node: '>=22' });
   expect(manifest.scripts).toMatchObject({
     storybook: 'storybook dev -p 7007',
     'build:tokens': 'style-dictionary build -c style-dictionary.config.js && node ./scripts/build-font-assets.mjs',

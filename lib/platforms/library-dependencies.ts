@@ -20,6 +20,8 @@ import { PACKAGING_PROFILES, packagingProfileFor, profileNamed } from './packagi
 /** Storybook's Vite builder and the package build are made for this one. */
 const SCAFFOLD_VITE_VERSION = '^7.2.4';
 const STORYBOOK_VERSION = '^10.2.1';
+/** Style Dictionary and Storybook's Chromatic add-on fail on older ones. */
+const LIBRARY_NODE = '>=22';
 
 /** Lets a library build its tokens, its Storybook and its package. */
 export async function ensurePackageScriptsAndDeps(
@@ -44,6 +46,7 @@ export async function ensurePackageScriptsAndDeps(
       ...scripts,
       'build:tokens': 'style-dictionary build -c style-dictionary.config.js && node ./scripts/build-font-assets.mjs',
     };
+    manifest.engines = { node: LIBRARY_NODE, ...manifestSection(manifest, 'engines') };
     addDevDependencies(manifest, { 'style-dictionary': '^5.2.0', ...(usesSass && { sass: '^1.93.2' }) });
     manifest.devDependencies = { ...manifestSection(manifest, 'devDependencies'), vite: SCAFFOLD_VITE_VERSION };
     if (framework) ensureFrameworkFloor(manifest, framework);
