@@ -13,7 +13,7 @@ import { PreviewHeader } from './storybook/preview-header.tsx';
 import { expectedDocsId } from './storybook/story-lookup.ts';
 import { StorybookAway, Trouble } from './storybook/storybook-away.tsx';
 import { useFirstValue } from './storybook/use-first-value.ts';
-import { useStoryLookup } from './storybook/use-story-lookup.ts';
+import { useReturningIndex, useStoryLookup } from './storybook/use-story-lookup.ts';
 import { useStorybookStatus } from './storybook/use-storybook-status.ts';
 
 export interface LivePreviewProps {
@@ -76,6 +76,8 @@ function StorybookPane({
   const docsId = expectedDocsId(storyPrefix, componentName);
   const isRunning = storybook.status === 'running';
   const lookup = useStoryLookup(root, componentName, docsId, refreshKey, restored, storybook.platformId, isRunning);
+  const lacksIndex = lookup.kind === 'ready' && !lookup.hasIndex;
+  useReturningIndex(root, isRunning && lacksIndex, () => setRestored(restored + 1));
   useFirstValue(root, lookup, isGenerating);
 
   const { viewMode, id } = lookup.kind === 'ready' ? lookup.entry : { viewMode: 'docs', id: docsId };
@@ -121,7 +123,7 @@ function StorybookPane({
             src={`${page}&nav=false&panel=false`}
             sandbox={PREVIEW_SANDBOX}
           />
-          {!lookup.hasIndex && <StorybookAway storybook={storybook} onRetry={restore} />}
+          {lacksIndex && <StorybookAway storybook={storybook} onRetry={restore} />}
         </div>
       )}
     </section>

@@ -98,6 +98,16 @@ test('a story that breaks the index of a running Storybook is named', async () =
   await expect.element(page.getByText('No Storybook story found for “Button”')).toBeVisible();
 });
 
+test('the complaint about a broken story goes when the story is mended', async () => {
+  state = { status: 'running', platformId: 'react', logs: ['▲  🚨 Unable to index ./Card.stories.tsx:\n'] };
+  mount(preview);
+  const complaint = page.getByText('Storybook can’t read its stories');
+  await expect.element(complaint).toBeVisible();
+  index = () => Response.json(INDEX);
+  await expect.poll(() => complaint.query()).toBeNull();
+  await expect.element(frame).toHaveAttribute('src', expect.stringContaining('forms-button--primary'));
+});
+
 test.each([
   ['a clone without its packages', true, 'Install packages'],
   ['a library that was never set up', false, 'Set up React'],

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { findEntry, type ShownEntry } from './story-lookup.ts';
 
 export type StoryLookup =
@@ -20,6 +20,26 @@ export function useStoryLookup(root: string, componentName: string, docsId: stri
     return () => cancel.abort();
   }, [root, componentName, docsId, ...occasions]);
   return lookup;
+}
+
+const NEXT_LOOK = 2000;
+
+/** Tells once a Storybook that runs without an index has one, as after its broken story was mended. */
+export function useReturningIndex(root: string, isMissing: boolean, onReturn: () => void) {
+  const tell = useEffectEvent(onReturn);
+  useEffect(() => {
+    if (!isMissing) return;
+    const cancel = new AbortController();
+    // Storybook keeps the failure until a file changes, so that asking again costs it nothing.
+    const timer = setInterval(async () => {
+      const response = await fetch(`${root}/index.json`, { signal: cancel.signal }).catch(() => null);
+      if (response?.ok && !cancel.signal.aborted) tell();
+    }, NEXT_LOOK);
+    return () => {
+      clearInterval(timer);
+      cancel.abort();
+    };
+  }, [root, isMissing]);
 }
 
 async function lookUp(root: string, componentName: string, docsId: string, signal: AbortSignal): Promise<StoryLookup> {

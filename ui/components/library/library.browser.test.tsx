@@ -28,6 +28,8 @@ beforeEach(() => {
     listAllPlatformComponents: () => ({ platforms: {} }),
   };
   standInDesktop(answers);
+  // The first click would give it the focus, at which the lists are read again.
+  window.focus();
 });
 
 /** The sidebar beside a stage that shows whatever is chosen. */
@@ -146,6 +148,14 @@ test('a library that can’t be listed says why, and one that could keeps its li
   answers.listRecipes = fail;
   render(<Library refreshKey={1} />);
   await expect.poll(rows).toEqual(['Button', 'Card']);
+});
+
+test('what others added is listed when the user comes back to the window', async () => {
+  mount(<Library />);
+  await expect.element(row('Card')).toBeVisible();
+  answers.listComponents = () => ({ components: ['Button', 'Card', 'Dialog'] });
+  window.dispatchEvent(new Event('focus'));
+  await expect.element(row('Dialog')).toBeVisible();
 });
 
 test('a deletion lists what it removes, and says when it fails', async () => {

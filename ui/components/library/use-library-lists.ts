@@ -11,7 +11,7 @@ export interface LibraryLists {
 
 const NOTHING: LibraryLists = { components: null, recipes: [], failure: null };
 
-/** What the active platform's library holds, read again whenever one of the two changes. */
+/** What the active platform's library holds, read again whenever one of the two changes and when the user comes back. */
 export function useLibraryLists(platformId: string, refreshKey: unknown) {
   const [lists, setLists] = useState(NOTHING);
   const [attempt, setAttempt] = useState(0);
@@ -20,6 +20,12 @@ export function useLibraryLists(platformId: string, refreshKey: unknown) {
     setShownPlatform(platformId);
     setLists(NOTHING);
   }
+
+  useEffect(() => {
+    const readAgain = () => setAttempt((now) => now + 1);
+    window.addEventListener('focus', readAgain);
+    return () => window.removeEventListener('focus', readAgain);
+  }, []);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: they say when to read again, not what
   useEffect(() => {
@@ -43,7 +49,7 @@ export function useLibraryLists(platformId: string, refreshKey: unknown) {
 
   return {
     lists,
-    reload: () => setAttempt(attempt + 1),
+    reload: () => setAttempt((now) => now + 1),
     dropComponent: (name: string) =>
       setLists((now) => ({ ...now, components: now.components?.filter((other) => other !== name) ?? null })),
   };
