@@ -150,11 +150,17 @@ test('another program on the port that the platform names keeps it', async () =>
 test('a port that another canvas takes at the last moment is left to it', async () => {
   const { project, ports } = await projectOf(['a', 'b']);
   const one = serve(project);
+  let taken: Promise<unknown> | undefined;
   const other = serve(project, {
     // By then its port was found free.
     spawnNode: (script, args, cwd) => {
-      const late = `setTimeout(() => import(${JSON.stringify(script)}), 1000)`;
-      void one.start('a');
+      const late = `const look = () => {
+        const socket = require('node:net').connect(${ports.a}, 'localhost');
+        socket.on('error', () => setTimeout(look, 50));
+        socket.on('connect', () => { socket.destroy(); import(${JSON.stringify(script)}); });
+      };
+      look();`;
+      taken = one.start('a');
       return startProcess(process.execPath, ['-e', late, '--', ...args], { cwd });
     },
   });
@@ -163,6 +169,7 @@ test('a port that another canvas takes at the last moment is left to it', async 
     status: 'error',
     reason: expect.stringContaining('is already in use'),
   });
+  await taken;
   expect(one.server.getState().status).toBe('running');
 });
 
