@@ -63,7 +63,7 @@ test('the first run leads from a refused key to a chosen model and on', async ()
     const { left, top, bottom } = line.getBoundingClientRect();
     return document.elementFromPoint(left + 4, (top + bottom) / 2) === line;
   };
-  await vi.waitFor(async () => expect(await refusal.evaluate(isOnTop)).toBe(true));
+  await expect.poll(() => refusal.evaluate(isOnTop)).toBe(true);
   await page.getByLabel('API Key').fill('sk-stand-in');
   await page.keyboard.press('Enter');
   await page.locator('select').selectOption('claude-haiku-4-5');
