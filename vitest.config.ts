@@ -19,6 +19,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           expect: polled,
+          setupFiles: ['e2e/harness/patience.ts'],
           include: ['{common,desktop,lib,ipc-handlers,main,headless,ui,stand-ins,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
           // A login shell's own profile would otherwise decide the PATH that tests see.
@@ -53,6 +54,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           expect: polled,
+          setupFiles: ['e2e/harness/patience.ts'],
           include: ['ui/**/*.browser.test.{ts,tsx}'],
           testTimeout: PATIENCE,
           hookTimeout: PATIENCE,
@@ -71,6 +73,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           expect: polled,
+          setupFiles: ['e2e/harness/patience.ts'],
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/harness/global-setup.ts'],
           env: { SHELL: '/bin/false' },
