@@ -50,7 +50,11 @@ export async function ensureInterface(): Promise<void> {
   const sources = sourceFingerprint(root, ['ui', 'common', 'vite.config.ts', 'package-lock.json']);
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return;
   console.log('Building the interface …');
+  const mode = process.env.NODE_ENV;
   await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+  // Vite leaves "production" there, and what is started next would test React's production build.
+  if (mode === undefined) delete process.env.NODE_ENV;
+  else process.env.NODE_ENV = mode;
   writeFileSync(stamp, sources);
 }
 
