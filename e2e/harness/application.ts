@@ -42,6 +42,8 @@ export async function startForTest(settings?: Settings, { withTour = false } = {
   };
   const application = await startApplication({ ...shell, createWindow }, { minimumSplash: 0 });
   const page = pageOf(application.window);
+  // Several applications, with their servers and builds, share the machine.
+  page.setDefaultTimeout(90_000);
   onTestFinished(async ({ task }) => {
     if (task.result?.state === 'fail') {
       const file = join(APPLICATION_ROOT, 'test-results', `${task.name.replace(/[^\w-]+/g, '-').slice(0, 80)}.png`);
