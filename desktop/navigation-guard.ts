@@ -1,10 +1,16 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession } from 'playwright-core';
+
+const MOST_ATTEMPTS = 50;
+const BETWEEN_ATTEMPTS_MS = 100;
 
 /** Keeps a window's page at its own document. Frames inside it go where they like. */
 export class NavigationGuard {
   private readonly session: CDPSession;
   /** Where the page is, or is on its way to. */
   private address: string | null = null;
+  /** A foreign page has taken the place, and the own one is on its way back. */
+  private isReturning = false;
 
   static async install(session: CDPSession, mainFrameId: string): Promise<NavigationGuard> {
     const guard = new NavigationGuard(session);
@@ -37,17 +43,27 @@ export class NavigationGuard {
 
   /** Leaves nothing behind that "back" could return to. */
   async forgetHistory(): Promise<void> {
-    await this.session.send('Page.resetNavigationHistory');
+    for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
+      await this.session.send('Page.resetNavigationHistory');
+      // The browser keeps it, without a word, while anything is on its way.
+      const { entries } = await this.session.send('Page.getNavigationHistory');
+      if (entries.length <= 1) return;
+      await wait(BETWEEN_ATTEMPTS_MS);
+    }
   }
 
   /** Some documents are loaded without a request, an empty one or a frame's own among them: it goes back from there. */
   private async arrive(address: string): Promise<void> {
     if (this.address === null) return;
-    if (this.isOwn(address)) this.address = address;
-    else {
+    if (!this.isOwn(address)) {
+      this.isReturning = true;
       await this.session.send('Page.navigate', { url: this.address });
-      await this.forgetHistory();
+      return;
     }
+    this.address = address;
+    if (!this.isReturning) return;
+    this.isReturning = false;
+    await this.forgetHistory();
   }
 
   private isOwn(address: string): boolean {
