@@ -68,6 +68,23 @@ test('an answer that comes after a newer one is dropped; one that fails changes 
   expect(platforms.get().active).toBe('vue');
 });
 
+test('a switch has happened for its caller, also when Storybook’s start has the platforms read again', async () => {
+  followStorybookStarts();
+  const late = Promise.withResolvers<PlatformList>();
+  answers.switchPlatform = () => {
+    active = 'vue';
+  };
+  answers.listPlatforms = () => {
+    // The next reading begins while this one is under way, and ends later.
+    answers.listPlatforms = () => late.promise;
+    tellOfStorybook({ type: 'status', status: 'starting', platformId: null });
+    return listOf(active);
+  };
+  const change = changePlatform('vue').then(() => platforms.get().active);
+  setTimeout(() => late.resolve(listOf(active)), 20);
+  expect(await change).toBe('vue');
+});
+
 test('an address that was changed in the file counts from the next start of Storybook', async () => {
   followStorybookStarts();
   answers.getPlatformConventions = () => ({ id: active, yaml: 'storybook: { baseUrl: "http://localhost:7007" }' });

@@ -32,8 +32,20 @@ export const platforms = createStore<Platforms>({
 
 const turn = createTurns();
 
-/** Reads the platforms afresh. What can't be read stays as it was, but never one platform's conventions for another. */
+let latest = Promise.resolve();
+
+/** Reads the platforms afresh. Whoever waits for it then finds what holds, also when a newer reading has overtaken it. */
 export async function loadPlatforms(): Promise<void> {
+  latest = Promise.resolve().then(readPlatforms);
+  let awaited: Promise<void> | undefined;
+  while (awaited !== latest) {
+    awaited = latest;
+    await awaited;
+  }
+}
+
+/** What can't be read stays as it was, but never one platform's conventions for another. */
+async function readPlatforms(): Promise<void> {
   const isNewest = turn();
   const [list, { readYamlRecord }] = await Promise.all([
     listPlatforms().catch(() => null),
