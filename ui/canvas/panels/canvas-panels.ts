@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
 import type { CANVAS_PANELS } from '../../studio/panels.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
+import type { CanvasTokenTools } from '../token-edits/token-tools.ts';
 
 export type CanvasPanelId = (typeof CANVAS_PANELS)[number];
 
@@ -10,9 +11,14 @@ export interface CanvasPanelProps {
   bridge: CanvasBridge;
   /** Those of the component on the canvas. */
   componentStories: CanvasStoryEntry[];
+  tokenTools: CanvasTokenTools;
   /** Has the agent change the component. */
   onFix: (request: string) => void;
+  /** Takes the designer to where a request is typed. */
+  onAsk?: () => void;
   agentBusy: boolean;
+  /** The note that is open beside its element, and so not listed. */
+  quickFixId: string | null;
 }
 
 export type CanvasPanels = Partial<Record<CanvasPanelId, ComponentType<CanvasPanelProps>>>;

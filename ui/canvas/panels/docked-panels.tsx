@@ -7,13 +7,11 @@ import { StudioPanel } from '../../studio/studio-panel.tsx';
 import type { CanvasBridgeState } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { readyNotes } from '../frame/notes.ts';
-import type { CanvasPanelId, CanvasPanels } from './canvas-panels.ts';
+import type { CanvasPanelId, CanvasPanelProps, CanvasPanels } from './canvas-panels.ts';
 
-interface DockedPanelsProps {
+interface DockedPanelsProps extends Omit<CanvasPanelProps, 'componentStories' | 'agentBusy'> {
   panels: CanvasPanels;
-  bridge: CanvasBridge;
   stories: CanvasStoryEntry[];
-  onFix: (request: string) => void;
   isGenerating: boolean;
 }
 
@@ -23,14 +21,15 @@ const BADGES: Partial<Record<CanvasPanelId, (now: CanvasBridgeState) => number>>
 };
 
 /** Fills the studio's panels as long as the canvas runs. */
-export function DockedPanels({ panels, bridge, stories, onFix, isGenerating }: DockedPanelsProps) {
+export function DockedPanels({ panels, stories, isGenerating, ...props }: DockedPanelsProps) {
+  const { bridge } = props;
   useTokensPanel(bridge, panels);
   return CANVAS_PANELS.map((id) => {
     const Content = panels[id];
     return (
       Content && (
         <DockedPanel key={id} id={id} bridge={bridge}>
-          <Content bridge={bridge} componentStories={stories} onFix={onFix} agentBusy={isGenerating} />
+          <Content {...props} componentStories={stories} agentBusy={isGenerating} />
         </DockedPanel>
       )
     );

@@ -9,6 +9,7 @@ import { CanvasIssueBar } from '../issues/issue-bar.tsx';
 import type { CanvasPanels } from '../panels/canvas-panels.ts';
 import { DockedPanels } from '../panels/docked-panels.tsx';
 import { PREVIEW_SANDBOX } from '../preview-sandbox.ts';
+import { NO_TOKEN_TOOLS } from '../token-edits/token-tools.ts';
 import type { CanvasSession } from './canvas-session.ts';
 import { CanvasVeil } from './canvas-veil.tsx';
 import { CanvasOptionsBar } from './options-bar.tsx';
@@ -96,7 +97,8 @@ interface StoriesProps extends CanvasStageProps {
 
 /** What the canvas puts into the studio around the stage. */
 function StudioTools(props: StoriesProps & { board: BoardChoice }) {
-  const { url, bridge, view, board, panels, storybookBaseUrl, onUseStorybook, restart } = props;
+  const { url, bridge, view, stories, board, panels, onFix, isGenerating, storybookBaseUrl, onUseStorybook, restart } =
+    props;
   const { railEl = null, optionsEl = null } = useStudio() ?? {};
   useCanvasKeys({ bridge, view, rail: railEl, panels, hasBoard: board.stories.length > 0 });
   return (
@@ -113,7 +115,17 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
           onReload={() => (isSound(bridge.state.get()) ? bridge.reload() : restart())}
         />
       )}
-      {url && <DockedPanels {...props} />}
+      {url && (
+        <DockedPanels
+          panels={panels}
+          bridge={bridge}
+          stories={stories}
+          tokenTools={NO_TOKEN_TOOLS}
+          onFix={onFix}
+          isGenerating={isGenerating}
+          quickFixId={null}
+        />
+      )}
     </>
   );
 }

@@ -1,0 +1,85 @@
+import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import type { LiteralPart } from '../../../common/canvas/value-part.ts';
+import type { TokenLeaf } from '../../../common/token-tree.ts';
+
+/** A token of the project, as the canvas finds it behind a custom property. */
+export interface CanvasTokenEntry {
+  /** With its "--". */
+  varName: string;
+  /** The layer's id. */
+  layer: string;
+  layerLabel: string;
+  path: string;
+  /** As its document has it, which may be a reference. */
+  value: string;
+  token: TokenLeaf;
+}
+
+/** By custom property, with its "--". */
+export type CanvasTokenIndex = ReadonlyMap<string, CanvasTokenEntry>;
+
+export interface LayerTests {
+  isBaseLayer(layerId: string): boolean;
+  isTopLayer(layerId: string): boolean;
+}
+
+/** A change to a stylesheet that was made on the canvas. */
+export interface CanvasEdit {
+  id: string;
+  label: string;
+  undone: boolean;
+}
+
+export interface TextStyleOption {
+  name: string;
+  label: string;
+  operations: { declaration: CanvasInspectedDeclaration; toVar: string }[];
+}
+
+/** The group of type tokens that an element uses, and those that could take its place. */
+export interface TextStyleGroup {
+  current: string;
+  label: string;
+  choices: TextStyleOption[];
+}
+
+/** A change that the canvas can't make, with the request that has the agent make it. */
+export class CanvasEditError extends Error {
+  override name = 'CanvasEditError';
+  readonly agentPrompt: string;
+
+  constructor(message: string, agentPrompt: string) {
+    super(message);
+    this.agentPrompt = agentPrompt;
+  }
+}
+
+/** What the panels need to change tokens. */
+export interface CanvasTokenTools extends LayerTests {
+  tokens: CanvasTokenIndex;
+  componentName: string;
+  /** The newest first. */
+  edits: CanvasEdit[];
+  /** Each is done once the file is written. */
+  swap(declaration: CanvasInspectedDeclaration, toVar: string, part?: LiteralPart): Promise<void>;
+  applyTextStyle(groupLabel: string, option: TextStyleOption): Promise<void>;
+  undo(editId: string): Promise<void>;
+  askAgent(request: string): void;
+}
+
+/** Until the project's tokens are read. */
+export const NO_TOKEN_TOOLS: CanvasTokenTools = {
+  tokens: new Map(),
+  isBaseLayer: () => false,
+  isTopLayer: () => false,
+  componentName: '',
+  edits: [],
+  swap: unread,
+  applyTextStyle: unread,
+  undo: unread,
+  askAgent: () => {},
+};
+
+async function unread(): Promise<void> {
+  throw new Error('The tokens are still being read.');
+}
