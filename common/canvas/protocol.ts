@@ -448,7 +448,7 @@ export function matchComponentStories<Story extends StoryPlace>(stories: readonl
 }
 
 /** Titles are written with spaces where names have none: "Date Picker" is DatePicker. */
-const titleKey = (name: string) => sanitize(name).replaceAll('-', '');
+export const titleKey = (name: string) => sanitize(name).replaceAll('-', '');
 
 // Distances and the tokens behind them
 

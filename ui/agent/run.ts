@@ -39,14 +39,14 @@ export async function prepareAgent(): Promise<void> {
   await (await readConductor()).prepare();
 }
 
-/** Makes something new. Answers, when the run is over, whether it went well. */
+/** Makes something new. Answers, when the run is over, whether it went well, as the next one does. */
 export function generate(text: string, images?: RunImages): Promise<boolean> {
   requestPanel('agent');
   return session.generate(text, images);
 }
 
 /** Changes what is in hand, and goes on with the conversation. */
-export function iterate(text: string, images?: RunImages): Promise<void> {
+export function iterate(text: string, images?: RunImages): Promise<boolean> {
   requestPanel('agent');
   return session.iterate(text, images);
 }

@@ -3,6 +3,7 @@ import { canvasContext } from './context.ts';
 import { useCanvasServer } from './frame/use-canvas-server.ts';
 import { LivePreview } from './live-preview.tsx';
 import { PANELS } from './panels/canvas-panels.ts';
+import type { RequestChange } from './request-change.ts';
 import { CanvasPreview } from './stage/canvas-preview.tsx';
 
 export interface PreviewSwitchProps {
@@ -27,8 +28,7 @@ export interface PreviewSwitchProps {
   /** The story that the library asked for, and who forgets that once it shows. */
   requestedStoryId: string | null;
   onStoryRequestHandled: () => void;
-  /** Has the agent change the component. */
-  onFix: (request: string) => void;
+  onFix: RequestChange;
 }
 
 /** The open component on the canvas, or in the project's own Storybook: by choice, and where there is no canvas for it. */

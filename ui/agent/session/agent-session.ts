@@ -122,12 +122,11 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
   }
 
   return {
-    /** Makes something new. Answers, when the run is over, whether it went well. */
+    // Both answer, when the run is over, whether it went well.
+    /** Makes something new. */
     generate: (text: string, images?: RunImages): Promise<boolean> => run('generation', text, images),
     /** Changes what is in hand, and goes on with the conversation. */
-    iterate: async (text: string, images?: RunImages): Promise<void> => {
-      await run('iteration', text, images);
-    },
+    iterate: (text: string, images?: RunImages): Promise<boolean> => run('iteration', text, images),
     stop(): void {
       release();
       const { events, error, chatMessages, commandRequests, answer } = state.get();

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
 import type { CANVAS_PANELS } from '../../studio/panels.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
+import type { RequestChange } from '../request-change.ts';
 import type { CanvasTokenTools } from '../token-edits/token-tools.ts';
 
 export type CanvasPanelId = (typeof CANVAS_PANELS)[number];
@@ -12,8 +13,7 @@ export interface CanvasPanelProps {
   /** Those of the component on the canvas. */
   componentStories: CanvasStoryEntry[];
   tokenTools: CanvasTokenTools;
-  /** Has the agent change the component. */
-  onFix: (request: string) => void;
+  onFix: RequestChange;
   /** Takes the designer to where a request is typed. */
   onAsk?: () => void;
   agentBusy: boolean;

@@ -9,6 +9,7 @@ import { CanvasIssueBar } from '../issues/issue-bar.tsx';
 import type { CanvasPanels } from '../panels/canvas-panels.ts';
 import { DockedPanels } from '../panels/docked-panels.tsx';
 import { PREVIEW_SANDBOX } from '../preview-sandbox.ts';
+import type { RequestChange } from '../request-change.ts';
 import { NO_TOKEN_TOOLS } from '../token-edits/token-tools.ts';
 import type { CanvasSession } from './canvas-session.ts';
 import { CanvasVeil } from './canvas-veil.tsx';
@@ -27,8 +28,7 @@ export interface CanvasStageProps extends CanvasSession {
   /** The story that the library asked for. */
   requestedStoryId: string | null;
   onStoryRequestHandled: () => void;
-  /** Has the agent change the component. */
-  onFix: (request: string) => void;
+  onFix: RequestChange;
   onUseStorybook: () => void;
   /** Starts the server again. */
   restart: () => void;

@@ -1,4 +1,5 @@
 import { type AgentRun, agentRun, generate, iterate } from '../../agent/run.ts';
+import type { ChangeRun } from '../../canvas/request-change.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { artifact } from '../../workspace/artifact.ts';
@@ -7,17 +8,24 @@ import { requestWork } from './request-work.ts';
 /** What the user typed: a change to what is in hand, an answer to the agent, or the beginning of something new. */
 export function sendRequest(text: string, images: AttachedImage[] = []): void {
   requestPanel('agent');
-  if (artifact.get().component || hasAgentSpoken(agentRun.get())) requestChange(text, images);
+  if (artifact.get().component || hasAgentSpoken(agentRun.get())) requestChange(text, { images });
   else requestWork({ prompt: text }, () => void generate(text, attachmentsToImageBlocks(images)));
 }
 
 export const hasAgentSpoken = ({ chatMessages }: AgentRun): boolean =>
   chatMessages.some(({ role }) => role === 'assistant');
 
-export function requestChange(text: string, images: AttachedImage[] = []): void {
+interface ChangeOptions extends ChangeRun {
+  images?: AttachedImage[];
+}
+
+export function requestChange(text: string, { images = [], onStart, onEnd }: ChangeOptions = {}): void {
   const name = artifact.get().componentName;
   const intent = { kind: 'change', ...(name && { name }), prompt: text } as const;
-  requestWork(intent, () => void iterate(text, attachmentsToImageBlocks(images)));
+  requestWork(intent, async () => {
+    if (onStart) await onStart();
+    onEnd?.(await iterate(text, attachmentsToImageBlocks(images)));
+  });
 }
 
 const CHECKS: Record<string, { issue: string; passes: string } | undefined> = {

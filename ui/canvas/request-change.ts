@@ -1,0 +1,10 @@
+/** Has the agent change the component on the canvas. */
+export type RequestChange = (request: string, run?: ChangeRun) => void;
+
+/** What happens along with the agent's work. */
+export interface ChangeRun {
+  /** Awaited before the agent starts. It never comes when the designer thinks better of it. */
+  onStart?: () => void | Promise<void>;
+  /** Hears whether it went well. */
+  onEnd?: (wentWell: boolean) => void;
+}
