@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'v
 import { tokenPathToCssVar } from '../common/token-names.ts';
 import { flattenTokens } from '../common/token-tree.ts';
 import { execNpm, execNpx } from '../lib/process/spawn-utils.ts';
-import { writeStyleDictionaryConfig } from '../lib/tokens/build/style-dictionary.ts';
+import { writeStyleDictionaryConfig } from '../lib/tokens/build/library-configuration.ts';
 import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from '../lib/tokens/build/token-build.ts';
 import { buildImportProposal } from '../lib/tokens/discovery/import-proposal.ts';
 import { writeCorvalenConfig } from '../lib/tokens/discovery/write-config.ts';

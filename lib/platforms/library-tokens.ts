@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
-import { STYLE_DICTIONARY_CONFIG } from '../tokens/build/style-dictionary.ts';
+import { STYLE_DICTIONARY_CONFIG } from '../tokens/build/library-configuration.ts';
 
 const FONTS_IMPORT = "@import './tokens/fonts.css';";
 const TOKEN_IMPORTS = `@import './tokens/variables.css';\n${FONTS_IMPORT}\n\n`;

@@ -9,7 +9,7 @@ import { readConventionsLeniently } from '../layout/platform-context.ts';
 import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
-import { STYLE_DICTIONARY_CONFIG, writeStyleDictionaryConfig } from '../tokens/build/style-dictionary.ts';
+import { STYLE_DICTIONARY_CONFIG, writeStyleDictionaryConfig } from '../tokens/build/library-configuration.ts';
 import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
 import { ensureFontBuildScript } from '../tokens/font-support.ts';
 import { platformTemplateFor } from './builtin-defaults.ts';

@@ -2,27 +2,19 @@ import { readFile } from 'node:fs/promises';
 import { findPackageJSON } from 'node:module';
 import { availableParallelism } from 'node:os';
 import { dirname, join } from 'node:path';
-import { renderStyleDictionaryConfig } from '../../../common/css-prefix.ts';
 import { isRecord } from '../../../common/records.ts';
 import type { TokenLayout } from '../../../common/token-layout.ts';
-import { writeFileAtomic } from '../../files/atomic-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { layerIds, modeSelector, stagedFileName } from '../../layout/token-paths.ts';
 import { ProcessFailure, type ProcessOutput } from '../../process/run-process.ts';
 import { execNode } from '../../process/spawn-utils.ts';
-import { resolveTemplatePath } from '../../settings/template-path.ts';
+import { STYLE_DICTIONARY_CONFIG } from './library-configuration.ts';
 
-export const STYLE_DICTIONARY_CONFIG = 'style-dictionary.config.js';
 const ARGUMENTS = ['build', '-c', STYLE_DICTIONARY_CONFIG, '--verbose'];
 const TIME_LIMIT_MS = 30_000;
 const MAX_OUTPUT = 2 * 1024 * 1024;
 const MAX_ERROR_LINES = 12;
-
-/** Gives a library the configuration of its token build, in place of any that it has. */
-export async function writeStyleDictionaryConfig(libraryDir: string, prefix: string): Promise<void> {
-  const template = await readFile(resolveTemplatePath('platforms', STYLE_DICTIONARY_CONFIG), 'utf8');
-  await writeFileAtomic(join(libraryDir, STYLE_DICTIONARY_CONFIG), renderStyleDictionaryConfig(template, prefix));
-}
+const MAX_NAMED = 20;
 
 /** Runs a library's own Style Dictionary on a folder of token documents; with a mode, for that mode's tokens only. */
 export async function runStyleDictionary(
@@ -57,6 +49,25 @@ export async function runStyleDictionary(
       throw new Error(explain(error), { cause: error });
     }
   });
+}
+
+/** The tokens that a library's configuration says it left out of the stylesheet. */
+export function leftOutTokens(stderr: string): string[] {
+  return [...stderr.matchAll(/^Left out, since CSS has no form for its value: (.+)$/gm)].map(
+    ([, path]) => path as string,
+  );
+}
+
+/** Null when there is nothing to warn of. */
+export function formatLeftOut(paths: string[]): string | null {
+  const names = [...new Set(paths)];
+  if (names.length === 0) return null;
+  const more = names.splice(MAX_NAMED).length;
+  return [
+    'Warning: tokens are missing from the stylesheets, since CSS has no form for their values:',
+    ...names.map((name) => `  ${name}`),
+    ...(more > 0 ? [`  … and ${more} more`] : []),
+  ].join('\n');
 }
 
 /**

@@ -4,24 +4,25 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { TokenLayout } from '../../../common/token-layout.ts';
 import { findNameClashes, formatNameClashes } from '../../../common/token-name-clashes.ts';
-import { flattenTokens, type TokenDocument } from '../../../common/token-tree.ts';
+import { flattenTokens } from '../../../common/token-tree.ts';
 import { inTurn, readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
-import { readJsonLeniently } from '../../files/json-file.ts';
 import { readBrandsManifest } from '../../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../../layout/corvalen-config.ts';
 import { declaredLibraryRoot, isScaffoldedLibraryDir } from '../../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext } from '../../layout/platform-context.ts';
 import { readPlatformsManifest } from '../../layout/platforms-manifest.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../../layout/project-paths.ts';
-import { directoryBelow, layerIds, stagedFileName } from '../../layout/token-paths.ts';
+import { directoryBelow, layerIds, stagedFileName, tokenFilePath } from '../../layout/token-paths.ts';
 import type { ProcessOutput } from '../../process/run-process.ts';
 import { buildFontArtifacts } from '../font-support.ts';
+import { readTokenDocument } from '../read-document.ts';
 import { writeBrandResolver } from './brand-resolver.ts';
 import { type BuildInput, composeBuildInput } from './build-input.ts';
 import { runConfiguredTokenBuild } from './configured-build.ts';
+import { renewStyleDictionaryConfig, STYLE_DICTIONARY_CONFIG } from './library-configuration.ts';
 import { formatOrphanWarning } from './mode-overlay.ts';
 import { composeModeStylesheet } from './mode-stylesheet.ts';
-import { runStyleDictionary, STYLE_DICTIONARY_CONFIG } from './style-dictionary.ts';
+import { formatLeftOut, leftOutTokens, runStyleDictionary } from './style-dictionary.ts';
 
 /**
  * Builds a brand's stylesheets, the active brand's by default, into every library of the project. Tries them all and
@@ -32,7 +33,7 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
     const { tokenLayout: layout } = paths;
     if (layout.build) {
       await runConfiguredTokenBuild(projectRoot, layout, builtBrand);
-      return null;
+      return warnOfClashes(layout, builtBrand);
     }
     const { platforms } = await readPlatformsManifest(paths.platformsManifestPath);
     let input: Promise<PreparedInput> | undefined;
@@ -43,18 +44,22 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
           // A library at a declared place has a token build of its own; one without a configuration isn't set up.
           if (declaredLibraryRoot(conventions) !== null || !isConfigured(dsLibDir)) return [];
           input ??= prepareInput(layout, builtBrand);
-          await buildLibrary(await input, dsLibDir);
-          return [];
+          return [await buildLibrary(await input, dsLibDir)];
         } catch (error) {
           return [`[${id}] ${(error as Error).message}`];
         }
       }),
     );
-    const failures = outcomes.flat();
+    const failures = outcomes.flat().filter((outcome) => typeof outcome === 'string');
     if (failures.length > 0) throw new Error(failures.join('\n\n'));
-    return (await input)?.warning ?? null;
+    if (!input) return NO_LIBRARY;
+    const built = outcomes.flat().filter((outcome) => typeof outcome !== 'string');
+    return inParagraphs((await input).warning, formatLeftOut(built.flatMap(({ stderr }) => leftOutTokens(stderr))));
   });
 }
+
+const NO_LIBRARY =
+  "No stylesheet was written, since no component library takes this project's tokens. Set up a platform, or name the project's own build as tokens.build in corvalen.yml.";
 
 /** Builds a brand's stylesheets into one library, by default the active platform's. */
 export function runStyleDictionaryBuild(
@@ -101,20 +106,25 @@ async function prepareInput(layout: TokenLayout, brand: string): Promise<Prepare
   const input = await composeBuildInput(layout, brand);
   await writeBrandResolver(layout, brand);
   const orphans = input.modes.flatMap((mode) => mode.orphans);
-  const clashes = findNameClashes(await builtPaths(input), layout.cssPrefix);
-  const warning =
-    [formatOrphanWarning(layout, brand, orphans), formatNameClashes(clashes)].filter(Boolean).join('\n\n') || null;
+  const warning = inParagraphs(formatOrphanWarning(layout, brand, orphans), await warnOfClashes(layout, brand));
   if (warning) console.warn(`[tokens] ${warning}`);
   return { ...input, warning };
 }
 
-async function builtPaths({ layout, dir }: BuildInput): Promise<string[]> {
-  const documents = await Promise.all(layerIds(layout).map((id) => readJsonLeniently(join(dir, stagedFileName(id)))));
-  return documents.flatMap((document) => flattenTokens((document ?? {}) as TokenDocument).map(({ path }) => path));
+async function warnOfClashes(layout: TokenLayout, brand: string): Promise<string | null> {
+  const documents = await Promise.all(
+    // Whoever reads or builds a broken document tells of it.
+    layerIds(layout).map((id) => readTokenDocument(tokenFilePath(layout, brand, id) as string, id).catch(() => null)),
+  );
+  const paths = documents.flatMap((document) => flattenTokens(document ?? {}).map(({ path }) => path));
+  return formatNameClashes(findNameClashes(paths, layout.cssPrefix));
 }
+
+const inParagraphs = (...texts: (string | null)[]) => texts.filter(Boolean).join('\n\n') || null;
 
 async function buildLibrary(input: PreparedInput, libraryDir: string): Promise<ProcessOutput> {
   const { layout, dir, warning } = input;
+  await renewStyleDictionaryConfig(libraryDir);
   const { stdout, stderr } = await buildStylesheets(input, libraryDir);
   const shared = layout.layers.find((layer) => layer.shared);
   await buildFontArtifacts(dir, libraryDir, stagedFileName(shared?.id ?? 'primitive'), layout.cssPrefix);
