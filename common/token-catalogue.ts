@@ -1,4 +1,4 @@
-import type { TokenLayers } from './token-layers.ts';
+import { cascadeOf, type TokenLayers } from './token-layers.ts';
 import { tokenPathToCssVar } from './token-names.ts';
 import { type FlatToken, flattenTokens, groupTokensByCategory, referenceTarget } from './token-tree.ts';
 import { tokenValueText } from './token-values.ts';
@@ -40,7 +40,7 @@ export function tokenListForPrompt(
 
 /** The layers that components are meant to use. */
 function listedLayers(layers: TokenLayers, preferred: string[]): string[] {
-  const ids = Object.keys(layers);
+  const ids = cascadeOf(layers);
   const wanted = preferred.filter((id) => ids.includes(id));
   if (wanted.length > 0) return wanted;
   if (ids.includes('semantic')) return ['semantic', 'component'].filter((id) => ids.includes(id));

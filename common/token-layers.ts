@@ -10,8 +10,11 @@ import {
 } from './token-tree.ts';
 import { isScalarTokenValue } from './token-values.ts';
 
+/** Holds the layers' order where their keys can't: an object lists whole numbers first. Copies by `...` keep it. */
+const CASCADE = Symbol('cascade');
+
 /** Token documents by layer id. The order of the keys is the cascade: later layers refer to earlier ones. */
-export type TokenLayers = Record<string, TokenDocument>;
+export type TokenLayers = Record<string, TokenDocument> & { [CASCADE]?: string[] };
 
 export interface ReferenceChain {
   /** The paths followed, in order; empty for a value that is no reference. */
@@ -25,20 +28,30 @@ export function tokenLayersOf({
   primitive,
   semantic,
   component,
+  layout,
 }: Pick<TokenFiles, 'primitive' | 'semantic' | 'component'> & Partial<TokenFiles>): TokenLayers {
-  return layers ?? { primitive, semantic, component };
+  if (!layers) return { primitive, semantic, component };
+  const declared = layout?.layers.map(({ id }) => id) ?? [];
+  return declared.some((id) => /^\d+$/.test(id)) ? { ...layers, [CASCADE]: declared } : layers;
+}
+
+/** From the lowest layer up. */
+export function cascadeOf(layers: TokenLayers): string[] {
+  return layers[CASCADE] ?? Object.keys(layers);
 }
 
 /** The nearest first. */
 export function layersBelow(layers: TokenLayers, id: string): string[] {
-  const ids = Object.keys(layers);
+  const ids = cascadeOf(layers);
   return ids.slice(0, Math.max(0, ids.indexOf(id))).reverse();
 }
 
 /** Follows a reference through the layers, the highest first. A cycle ends where it closes. */
 export function resolveReferenceChain(value: unknown, layers: TokenLayers): ReferenceChain {
   const chain: string[] = [];
-  const documents = Object.values(layers).reverse();
+  const documents = cascadeOf(layers)
+    .map((id) => layers[id])
+    .reverse();
   let resolved = value;
   for (;;) {
     const target = referenceTarget(resolved);

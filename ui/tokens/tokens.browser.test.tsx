@@ -51,7 +51,7 @@ function serve(
       else layers[layer] = content;
     },
     listBrands: () => brands,
-    getStorybookStatus: () => ({ shownStory: '/story/components-button--sizes' }),
+    getStorybookStatus: () => ({ status: 'running', shownStory: '/story/components-button--sizes' }),
     switchBrand: ({ name }: { name: string }) => {
       written.push(name);
       brands.active = name;
@@ -410,6 +410,16 @@ test('the preview shows the theme of the mode at the same story, and is loaded a
   const frame = page.getByTitle('Storybook preview').element();
   tellOfStorybook({ type: 'status', status: 'running', platformId: 'react' });
   await expect.poll(() => frame.isConnected).toBe(false);
+  await expect.element(page.getByTitle('Storybook preview')).toBeVisible();
+});
+
+test('the preview shows no other server in place of the project’s own', async () => {
+  let status = 'error';
+  serve(undefined, undefined, { getStorybookStatus: () => ({ status, shownStory: null }) });
+  await open({ storybookBaseUrl: `${location.origin}/favicon.svg` });
+  await expect.element(page.getByText('Waiting for Storybook')).toBeVisible();
+  status = 'running';
+  tellOfStorybook({ type: 'status', status: 'running', platformId: 'react' });
   await expect.element(page.getByTitle('Storybook preview')).toBeVisible();
 });
 

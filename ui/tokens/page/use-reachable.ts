@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react';
 import { isDesktopShell } from '../../bridge/shell.ts';
-import { onStorybookEvent } from '../../bridge/storybook.ts';
+import { getStorybookStatus, onStorybookEvent } from '../../bridge/storybook.ts';
 
 const ASK_AGAIN_AFTER = 3000;
+const ON_THIS_MACHINE = /^https?:\/\/(localhost|127\.[\d.]+|\[::1\])([:/]|$)/i;
 
 /**
- * Whether Storybook answers at the address; null until that is known. Without it a frame shows the browser's own error
+ * Whether the project's Storybook answers at the address; null until that is known. Without it a frame shows the browser's own error
  * page, and never tries again. Nor does it after a restart, so each news of the project's own server asks afresh.
  */
 export function useReachable(address: string | null, active: boolean): boolean | null {
@@ -20,10 +21,7 @@ export function useReachable(address: string | null, active: boolean): boolean |
     const abort = new AbortController();
     let timer: ReturnType<typeof setTimeout>;
     const ask = async () => {
-      const answers = await fetch(address, { mode: 'no-cors', signal: abort.signal }).then(
-        () => true,
-        () => false,
-      );
+      const answers = await isAnswered(address, abort.signal).catch(() => false);
       if (abort.signal.aborted) return;
       setAnswer({ address, isReachable: answers });
       if (!answers) timer = setTimeout(ask, ASK_AGAIN_AFTER);
@@ -35,4 +33,14 @@ export function useReachable(address: string | null, active: boolean): boolean |
     };
   }, [address, active, isReachable]);
   return isReachable;
+}
+
+async function isAnswered(address: string, signal: AbortSignal): Promise<boolean> {
+  if (isDesktopShell() && ON_THIS_MACHINE.test(address)) {
+    // Until the project's own server is on its way, with the port cleared for it, another project's may answer there.
+    const { status } = await getStorybookStatus();
+    if (status !== 'starting' && status !== 'running') return false;
+  }
+  await fetch(address, { mode: 'no-cors', signal });
+  return true;
 }

@@ -71,7 +71,11 @@ export interface AppliedEdits {
 
 /** Puts edits onto a copy of documents that were read again. */
 export function applyEdits(read: TokenDocuments, layout: TokenLayoutSummary, edits: PendingEdits): AppliedEdits {
-  const documents = structuredClone(read);
+  // The spread brings what a clone leaves behind: the layers' order.
+  const documents = {
+    base: { ...read.base, ...structuredClone(read.base) },
+    overlays: structuredClone(read.overlays),
+  };
   const applied = new Map(edits);
   const lost: string[] = [];
   const clashes = new Set<string>();

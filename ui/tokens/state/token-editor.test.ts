@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { layersBelow, resolveReferenceChain } from '../../../common/token-layers.ts';
 import { getActiveBrandDir } from '../../../lib/layout/brands-manifest.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../../lib/tokens/brand-operations.ts';
 import { writeBrandFontConfig } from '../../../lib/tokens/font-support.ts';
@@ -74,6 +75,19 @@ function held<Call extends unknown[], Reply>(operation: (...call: Call) => Promi
     letGo: async (index: number) => (await ready(index))(),
   };
 }
+
+it('keeps the order of layers whose ids are whole numbers', async () => {
+  await lay({
+    'corvalen.yml': "tokens: { layers: [{ id: base }, { id: '2' }, { id: '1' }] }",
+    'tokens/default/base.tokens.json': { blue: { $value: 'base' } },
+    'tokens/default/2.tokens.json': { blue: { $value: 'two' } },
+    'tokens/default/1.tokens.json': { link: { $value: '{blue}' } },
+  });
+  const editor = await openEditor();
+  const { layers } = editor.state.get();
+  expect(layersBelow(layers, '1')).toEqual(['2', 'base']);
+  expect(resolveReferenceChain('{link}', layers).resolved).toBe('two');
+});
 
 describe('a mode', () => {
   beforeEach(() => lay({ 'corvalen.yml': MODES, [DARK]: { bg: { $value: '#111' }, orphan: { $value: '#222' } } }));
