@@ -1,7 +1,8 @@
 import { canvas } from '../common/contract/canvas.ts';
 import { openCanvasServer, startActiveCanvas } from '../lib/canvas/active-canvas.ts';
 import { captureArea } from '../lib/canvas/capture-area.ts';
-import { type Desktop, serve } from './serve.ts';
+import { applyTokenSwap, restoreStylesheet } from '../lib/canvas/token-swap.ts';
+import { type Desktop, inProject, serve } from './serve.ts';
 
 /** Only the main window's own page has the bridge, so no other window can take its picture. */
 export const registerCanvasHandlers = ({ window }: Desktop) => {
@@ -11,5 +12,9 @@ export const registerCanvasHandlers = ({ window }: Desktop) => {
     startCanvas: () => startActiveCanvas(server),
     stopCanvas: () => server.stop(),
     captureCanvas: (area) => captureArea(window, area),
+    swapTokenInStylesheet: inProject((root, { file, swap }) => applyTokenSwap(root, file, swap)),
+    restoreStylesheet: inProject((root, { file, expected, content }) =>
+      restoreStylesheet(root, file, expected, content),
+    ),
   });
 };

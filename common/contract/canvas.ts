@@ -1,9 +1,20 @@
+import type { RestoredStylesheet, TokenSwap, TokenSwapResult } from '../canvas/css-token-swap.ts';
 import type { CanvasServerState } from '../canvas/server-state.ts';
+import type { ShownPart } from '../canvas/shown-value.ts';
 import type { Rectangle } from '../desktop-shell.ts';
 import { family, operation, outside } from './operation.ts';
-import { anything } from './shapes.ts';
+import { anything, nullable, number, oneOf, optional, record, text } from './shapes.ts';
 
 const failure = 'The canvas server did not respond';
+
+const part = record<ShownPart>({ kind: oneOf('color', 'dimension', 'whole'), nth: number, value: optional(text) });
+const swap = record<TokenSwap>({
+  property: text,
+  selector: text,
+  from: nullable(text),
+  to: text,
+  literal: optional(part),
+});
 
 export const canvas = family({
   getCanvasState: operation<void, CanvasServerState>(outside.get('/api/canvas-state', 'readable', failure)),
@@ -12,4 +23,14 @@ export const canvas = family({
   stopCanvas: operation<void, CanvasServerState>(outside.post('/api/canvas-stop', 'readable', failure)),
   /** A part of the window's page, in its CSS pixels, as a PNG in a data address. Null when there is no picture. */
   captureCanvas: operation<Rectangle, string | null>(outside.bridgeOnly, anything()),
+  /** Points one declaration of a project's stylesheet at another token, or leaves the file as it is. */
+  swapTokenInStylesheet: operation<{ file: string; swap: TokenSwap }, TokenSwapResult>(
+    outside.post('/api/canvas-swap-token', 'readable', 'The stylesheet could not be edited'),
+    record({ file: text, swap }),
+  ),
+  /** Writes the content only while the file holds what is expected. */
+  restoreStylesheet: operation<{ file: string; expected: string; content: string }, RestoredStylesheet>(
+    outside.post('/api/canvas-restore-stylesheet', 'readable', 'The stylesheet could not be restored'),
+    record({ file: text, expected: text, content: text }),
+  ),
 });

@@ -1,4 +1,5 @@
 import type { Unsubscribe } from '../../common/bridge-object.ts';
+import type { TokenSwap } from '../../common/canvas/css-token-swap.ts';
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import { canvas } from '../../common/contract/canvas.ts';
 import { client } from './client.ts';
@@ -8,6 +9,14 @@ export const getCanvasState = client(canvas.getCanvasState);
 export const startCanvas = client(canvas.startCanvas);
 export const stopCanvas = client(canvas.stopCanvas);
 export const captureCanvas = client(canvas.captureCanvas);
+export const swapTokenInStylesheet = client(canvas.swapTokenInStylesheet, (file: string, swap: TokenSwap) => ({
+  file,
+  swap,
+}));
+export const restoreStylesheet = client(
+  canvas.restoreStylesheet,
+  (file: string, expected: string, content: string) => ({ file, expected, content }),
+);
 
 export function onCanvasEvent(listener: (state: CanvasServerState) => void): Unsubscribe {
   return getBridge().onCanvasEvent(listener);

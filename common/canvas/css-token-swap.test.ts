@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import { type SwappedText, swapTokenInStylesheet, type TokenSwap } from './css-token-swap.ts';
+
+/** What became of the one place that differs, or why none does. */
+function change(source: string, { status, ...answer }: SwappedText): string {
+  if (!('content' in answer)) return 'matches' in answer ? `${status} ${answer.matches}` : status;
+  const { content } = answer;
+  let start = 0;
+  while (source[start] === content[start] && start < source.length) start += 1;
+  let end = 0;
+  while (source.at(-1 - end) === content.at(-1 - end) && end < source.length - start) end += 1;
+  return `${source.slice(start, source.length - end)} → ${content.slice(start, content.length - end)}`;
+}
+
+const swap = (source: string, selector: string, part: Partial<TokenSwap> = {}) =>
+  change(source, swapTokenInStylesheet(source, { property: 'color', selector, from: '--a', to: '--b', ...part }));
+
+test.each([
+  [
+    'nested SCSS',
+    '.tabs { &__tab { color: var(--a); &:focus-visible { color: var(--a) } } }',
+    '.tabs__tab:focus-visible',
+  ],
+  ['spaces and old pseudo-elements', '.card>.title:before { color: var( --a ) }', '.card > .title::before'],
+  ['quotes and stars', "input[type='text'] + *:hover { color: var(--a) }", 'input[type="text"] + :hover'],
+  ['a condition inside the rule', '.a { @media (min-width: 1px) { color: var(--a) } }', '.a'],
+  ['a parent behind', '.a { .dark & { COLOR: var(--a) } }', '.dark .a'],
+  ['a list of selectors', '.x { .y, &:is(.p, .q) { color: var(--a) } }', '.x:is(.p, .q)'],
+  ['a longer name beside', '.a { color: var(--a-b) } .a { color: var(--a) }', '.a'],
+  ['a repeated reference', '.a { color: var(--a, 4px) var(--a) }', '.a'],
+  ['comments', "// don't { \n.a, // b\n.c { /* } color: var(--a); */ color: /* var(--a) */ var(--a) }", '.a'],
+  ['an address', '.a { background: url(//x.y/a;b{.png) } .b { color: var(--a) }', '.b'],
+  ['interpolation', '.#{$p}-x { width: 1px } .a { color: var(--a) }', '.a'],
+  ['a mixin', '@mixin ring { &:focus .i { color: var(--a) } } .b { @include ring }', '.b:focus .i'],
+  ['a mixin in Less', '.ring(@x: 1px) { color: var(--a) } .b { .ring(); }', '.b'],
+  ['an interpolated name', '.@{p}-b { &--c { color: var(--a) } }', '.x-b--c'],
+])('finds a token through %s', (_, source, selector) => {
+  expect(swap(source, selector)).toBe('a → b');
+});
+
+test.each([
+  ['two rules alike', '.btn { color: var(--a) } .btn { color: var(--a) }', 'ambiguous 2'],
+  ['only the one for another state', '@mixin m { &:hover { color: var(--a) } }', 'not-found'],
+  ['only another rule, since this one comes from an import', '@use "btn"; .link { color: var(--a) }', 'not-found'],
+  [
+    'a mixin, where the rule has its token from a variable',
+    '@mixin m { color: var(--a) } .btn { color: $c }',
+    'not-found',
+  ],
+  ['only a name of the same kind', '.#{$p}-link { color: var(--a) }', 'not-found'],
+])('leaves a file with %s', (_, source, outcome) => {
+  expect(swap(source, '.btn')).toBe(outcome);
+});
+
+test('refuses what is no custom property', () => {
+  const source = '.a { color: var(--a) }';
+  expect(swap(source, '.a', { from: '--a b' })).toBe('not-found');
+  expect(swap(source, '.a', { from: undefined as never })).toBe('not-found');
+  expect(swap(source, '.a', { to: 'b' })).toBe('not-found');
+  expect(swap(source, '.a', { to: '--größe' })).toBe('a → größe');
+});
+
+const whole = { from: null, to: '--to' };
+const part = (kind: 'color' | 'dimension' | 'whole', nth: number, value?: string) => ({
+  ...whole,
+  literal: { kind, nth, value },
+});
+
+test.each([
+  // As written, what is chosen of it, what becomes of it.
+  ['color: rgb(0, 0, 0) !important', whole, 'color: var(--to) !important'],
+  ['padding: 8px 16px', whole, null],
+  ['color: var(--a, red)', whole, null],
+  ['outline: 2px dashed teal', part('color', 0, 'teal dashed 2px'), 'outline: 2px dashed var(--to)'],
+  ['border: $w solid #CCC', part('color', 0, '1px solid rgb(204, 204, 204)'), 'border: $w solid var(--to)'],
+  ['border: $w solid #CCC', part('dimension', 0, '1px solid rgb(204, 204, 204)'), null],
+  ['box-shadow: 0 1px 2px #0008', part('whole', 0, 'rgba(0, 0, 0, 0.53) 0px 1px 2px'), 'box-shadow: var(--to)'],
+  // A browser leaves out the sides that repeat another.
+  ['padding: 8px 16px 8px 16px', part('dimension', 1), 'padding: 8px var(--to) 8px var(--to)'],
+  ['padding: 8px 16px 8px 16px', part('dimension', 1, '8px 16px'), 'padding: 8px var(--to) 8px var(--to)'],
+  ['padding: 8px 8px 8px 8px', part('dimension', 0, '8px'), 'padding: var(--to) var(--to) var(--to) var(--to)'],
+  ['margin: 0 auto 0px auto', part('dimension', 0, '0px auto'), 'margin: var(--to) auto var(--to) auto'],
+  ['border-color: #FFF #ffffff', part('color', 0, 'rgb(255, 255, 255)'), 'border-color: var(--to) var(--to)'],
+  ['gap: 4px 4px', part('dimension', 0, '4px'), 'gap: var(--to) var(--to)'],
+  ['border-radius: 4px 4px / 2px', part('dimension', 0, '4px / 2px'), null],
+  // It shows several declarations as one.
+  ['padding: 8px; padding-left: 16px', part('dimension', 0, '8px 8px 8px 16px'), null],
+  // The file may hold what the browser never saw.
+  ['padding: $a 8px', part('dimension', 0, '4px 8px'), null],
+  ['padding: $a 8px', part('dimension', 1, '4px 8px'), 'padding: $a var(--to)'],
+  ['padding: 4px 2px + 2px', part('dimension', 0, '4px'), null],
+  ['color: #fff', part('color', 0, 'rgb(0, 0, 0)'), null],
+  ['padding: .3333333333rem', part('dimension', 0, '0.333333rem'), 'padding: var(--to)'],
+])('%s with %j', (written, change, expected) => {
+  const property = written.slice(0, written.indexOf(':'));
+  const swapped = swapTokenInStylesheet(`.a { ${written} }`, { property, selector: '.a', ...change });
+  expect(swapped).toEqual(expected ? { status: 'ok', content: `.a { ${expected} }` } : { status: 'not-found' });
+});

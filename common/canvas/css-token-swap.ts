@@ -1,0 +1,169 @@
+import { splitSelectorList, withoutImportant } from './css-value-parts.ts';
+import { type Place, placesOfShown, type ShownPart } from './shown-value.ts';
+
+/**
+ * Points one declaration of a stylesheet at another token. The browser tells what applies, flattened and tidied; the
+ * file holds what was written, nested as CSS, SCSS or Less allow. What can't be told apart for certain stays as it is.
+ */
+
+export interface TokenSwap {
+  property: string;
+  selector: string;
+  /** The custom property that the value reads now, with its "--"; null when it is hard-coded. */
+  from: string | null;
+  to: string;
+  /** What to replace of a hard-coded value. */
+  literal?: ShownPart | undefined;
+}
+
+export type SwappedText =
+  { status: 'ok'; content: string } | { status: 'ambiguous'; matches: number } | { status: 'not-found' };
+
+/** What became of a file. All but "ok" leave it untouched. */
+export type TokenSwapResult =
+  | { status: 'refused' | 'not-found' | 'ambiguous'; file: string; reason: string }
+  | { status: 'ok'; file: string; before: string; after: string };
+
+export interface RestoredStylesheet {
+  status: 'refused' | 'changed' | 'ok';
+}
+
+interface Declaration {
+  selectors: string[];
+  /** In lower case. */
+  property: string;
+  /** Blanks stand where it has comments. */
+  value: string;
+  start: number;
+}
+
+const CUSTOM_PROPERTY = /^--[\p{L}\p{N}_-]+$/u;
+
+export function swapTokenInStylesheet(source: string, swap: TokenSwap): SwappedText {
+  const { from, to } = swap;
+  if (![from ?? to, to].every((name) => typeof name === 'string' && CUSTOM_PROPERTY.test(name))) {
+    return { status: 'not-found' };
+  }
+  const places = (value: string) => (from === null ? literalPlaces(swap, value) : referencePlaces(from, value));
+  const matched = matches(declarations(source), swap);
+  const [found] = matched;
+  if (matched.length > 1) return { status: 'ambiguous', matches: matched.length };
+  const changed = found ? places(found.value) : [];
+  if (!found || changed.length === 0) return { status: 'not-found' };
+  const replacement = from === null ? `var(${to})` : to;
+  const content = changed.reduceRight(
+    (text, { start, end }) => text.slice(0, found.start + start) + replacement + text.slice(found.start + end),
+    source,
+  );
+  return { status: 'ok', content };
+}
+
+/** The declarations that the browser may mean. */
+function matches(all: Declaration[], { property, selector, from }: TokenSwap): Declaration[] {
+  const target = normalizeSelector(selector);
+  const ofProperty = all.filter((one) => one.property === property.toLowerCase());
+  const candidates = ofProperty.filter(({ value }) =>
+    from === null ? !value.includes('var(') : referencePlaces(from, value).length > 0,
+  );
+  const isPinned = ({ selectors }: Declaration) => selectors.some((one) => normalizeSelector(one) === target);
+  if (from === null || candidates.length !== 1 || ofProperty.some(isPinned)) return candidates.filter(isPinned);
+  // A mixin's content arrives under the selectors of those who use it.
+  return candidates.filter(({ selectors }) => selectors.some((one) => canBecome(one, target)));
+}
+
+/** Only the first reference: the browser's value names no other. */
+function referencePlaces(name: string, value: string): Place[] {
+  const found = new RegExp(`var\\(\\s*(?=${name}(?![\\p{L}\\p{N}_-]))`, 'u').exec(value);
+  const start = found ? found.index + found[0].length : 0;
+  return found ? [{ start, end: start + name.length }] : [];
+}
+
+function literalPlaces({ property, literal }: TokenSwap, value: string): Place[] {
+  if (literal) return placesOfShown(property, value, literal);
+  const body = withoutImportant(value);
+  const isSingle = body !== '' && !/[\s,]/.test(body.replace(/\([^)]*\)/g, ''));
+  return isSingle ? [{ start: 0, end: body.length }] : [];
+}
+
+// Selectors
+
+const INTERACTION = /:(?:hover|focus-visible|focus-within|focus|active|visited|target)(?![\w-])/g;
+/** Of a preprocessor, in a selector: whatever the file makes of it. */
+const INTERPOLATION = /[#@]\{[^}]*\}/;
+/** In the place of a parent that only those know who use the block. */
+const ANY_PARENT = '#{}';
+const REUSED_BLOCK = /^(?:@mixin\b|%[\w-]+$|[.#][\w-]+\s*\()/;
+
+/** The interaction that a selector asks for; empty at rest. */
+export function stateOf(selector: string): string {
+  return [...new Set(selector.match(INTERACTION))].sort().join('');
+}
+
+/** As browsers write a selector, as far as it takes to compare two. */
+export function normalizeSelector(selector: string): string {
+  return selector
+    .replace(/\s+/g, ' ')
+    .replace(/ ?([>+~,]) ?/g, '$1')
+    .replace(/::?(before|after)\b/g, '::$1')
+    .replace(/([~|^$*]?=) ?(['"]?)([^'"\]]*)\2/g, '$1"$3"')
+    .replace(/\*(?=[.:#[])/g, '')
+    .trim();
+}
+
+function canBecome(selector: string, target: string): boolean {
+  if (!INTERPOLATION.test(selector) || stateOf(selector) !== stateOf(target)) return false;
+  const fixed = normalizeSelector(selector)
+    .split(INTERPOLATION)
+    .map((text) => text.replace(/[^\w\s]/g, '\\$&'));
+  return new RegExp(`^${fixed.join('.*')}$`).test(target);
+}
+
+/** Those of a nested rule. */
+export function resolveSelectors(parents: string[], prelude: string): string[] {
+  const parts = splitSelectorList(prelude);
+  return parents.flatMap((parent) =>
+    parts.map((part) => {
+      if (part.includes('&')) return part.replaceAll('&', () => parent);
+      return parent ? `${parent} ${part}` : part;
+    }),
+  );
+}
+
+// The file
+
+const QUOTED = /"[^"\\\n]*(?:\\[\s\S][^"\\\n]*)*"?|'[^'\\\n]*(?:\\[\s\S][^'\\\n]*)*'?/.source;
+/** Without quotes an address may hold what else ends a statement or begins a comment. */
+const ADDRESS = /\burl\(\s*[^"'\s)][^)]*\)?/.source;
+const COMMENT = /\/\*[\s\S]*?(?:\*\/|$)|\/\/.*/.source;
+const COMMENTS = new RegExp([QUOTED, ADDRESS, COMMENT].join('|'), 'gi');
+const PUNCTUATION = new RegExp([QUOTED, ADDRESS, INTERPOLATION.source, '[{};]'].join('|'), 'gi');
+
+/** Every declaration with what it applies to. */
+export function declarations(source: string): Declaration[] {
+  const text = source.replace(COMMENTS, (found) => (/^\/[*/]/.test(found) ? ' '.repeat(found.length) : found));
+  const found: Declaration[] = [];
+  const blocks = [['']];
+  let start = 0;
+  for (const { 0: mark, index } of text.matchAll(PUNCTUATION)) {
+    if (!'{};'.includes(mark)) continue;
+    const statement = text.slice(start, index);
+    const selectors = blocks.at(-1) as string[];
+    if (mark === '{') blocks.push(selectorsOfBlock(selectors, statement.trim()));
+    else {
+      const [head, property] = /^\s*([a-z-]+)\s*:\s*/i.exec(statement) ?? [];
+      if (head !== undefined && property !== undefined) {
+        const value = statement.slice(head.length);
+        found.push({ selectors, property: property.toLowerCase(), value, start: start + head.length });
+      }
+      if (mark === '}' && blocks.length > 1) blocks.pop();
+    }
+    start = index + 1;
+  }
+  return found;
+}
+
+function selectorsOfBlock(parents: string[], prelude: string): string[] {
+  if (REUSED_BLOCK.test(prelude)) return [ANY_PARENT];
+  // Conditions and the like: what they hold applies to the same.
+  return prelude.startsWith('@') ? parents : resolveSelectors(parents, prelude);
+}
