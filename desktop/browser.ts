@@ -1,17 +1,21 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import { promisify } from 'node:util';
+import { type BrowserContext, chromium, errors, type Page } from 'playwright-core';
 import { prepareProfile } from './browser-profile.ts';
-import { browserOrExplain } from './find-browser.ts';
+import { browserOrExplain, notABrowser } from './find-browser.ts';
 
+/** A busy machine takes its time. Until then the user reads why there is no window yet. */
+const ANSWER_LIMIT_MS = 30_000;
+const PATIENCE_MS = 5000;
 /** For a page of the browser that runs already, once it was asked for one. */
 const WINDOW_LIMIT_MS = 30_000;
 /** For a page to go by itself. One that hangs must not hold up quitting. */
 const LEAVING_LIMIT_MS = 2000;
 const NO_DISPLAY =
-  'Corvalen needs a graphical desktop to show its windows. Start it from a desktop session, or set DISPLAY.';
+  'Corvalen needs a graphical desktop to show its windows. Start it from a desktop session. Without a screen, put xvfb-run before the command.';
 
 /** The browser behind the shell: it opens one page per window. */
 export interface Browser {
@@ -52,9 +56,11 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     '--test-type',
     ...(hasX ? ['--ozone-platform=x11'] : []),
   ];
+  const patience = setTimeout(() => console.log(`Waiting for ${executablePath} to answer …`), PATIENCE_MS);
   const context = await chromium
     .launchPersistentContext(options.profileFolder, {
       executablePath,
+      timeout: ANSWER_LIMIT_MS,
       headless: options.headless,
       chromiumSandbox,
       // The application quits in its own order.
@@ -80,9 +86,10 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         ...(options.headless ? [] : [`--app=${options.blankPage}`, '--window-position=0,0', '--window-size=1,1']),
       ],
     })
-    .catch((error: Error) => {
-      throw explain(error, executablePath);
-    });
+    .catch(async (error: Error) => {
+      throw new Error(await explain(error, executablePath), { cause: error });
+    })
+    .finally(() => clearTimeout(patience));
 
   const pages = expectPages(context);
   const messengers = new Set<ChildProcess>();
@@ -209,8 +216,20 @@ function expectPages(context: BrowserContext) {
   };
 }
 
-function explain(error: Error, executablePath: string): Error {
-  if (/Missing X server|cannot open display|ozone_platform/i.test(error.message)) return new Error(NO_DISPLAY);
-  const reason = error.message.split('\n')[0]?.replace(/^browserType\.\w+: /, '');
-  return new Error(`The browser at ${executablePath} did not start: ${reason}`, { cause: error });
+async function explain(error: Error, path: string): Promise<string> {
+  if (/Missing X server|cannot open display|ozone_platform/i.test(error.message)) return NO_DISPLAY;
+  if (!(await isBrowser(path))) return notABrowser(path);
+  if (error instanceof errors.TimeoutError) {
+    return `${path} started and didn't answer. End what is left of it and try again, or set CORVALEN_BROWSER to another browser.`;
+  }
+  // The browser's own last words, else the launcher's first.
+  const words = error.message.match(/(?<=^\[pid=\d+\]\[err\] ).+/gm)?.at(-1) ?? error.message.split('\n')[0];
+  return `${path} did not start: ${words?.replace(/^browserType\.\w+: /, '')}`;
+}
+
+async function isBrowser(path: string): Promise<boolean> {
+  // On Windows it would open a window instead.
+  if (process.platform === 'win32') return true;
+  const answer = await promisify(execFile)(path, ['--version'], { timeout: 3000 }).catch(() => null);
+  return /chrom|edge/i.test(answer?.stdout ?? '');
 }

@@ -28,15 +28,17 @@ const USUAL_PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
   }),
 };
 
-export const NO_BROWSER =
+const NO_BROWSER =
   'Corvalen needs Chromium, Chrome or Edge. Install one of them, or set CORVALEN_BROWSER to the path of its executable.';
+
+/** The user's own choice, which nothing takes the place of. */
+export const namedBrowser = () => process.env.CORVALEN_BROWSER?.trim() || null;
 
 /** The installed browser that carries the application's windows, or null. */
 export function findBrowser(): string | null {
-  const { env } = process;
-  const named = env.CORVALEN_BROWSER?.trim();
+  const named = namedBrowser();
   if (named) return isExecutable(named) ? named : null;
-  const onPath = (env.PATH ?? '')
+  const onPath = (process.env.PATH ?? '')
     .split(delimiter)
     .filter(Boolean)
     .flatMap((folder) => NAMES_ON_PATH.map((name) => join(folder, name)));
@@ -45,9 +47,13 @@ export function findBrowser(): string | null {
 
 export function browserOrExplain(): string {
   const browser = findBrowser();
-  if (!browser) throw new Error(NO_BROWSER);
-  return browser;
+  if (browser) return browser;
+  const named = namedBrowser();
+  throw new Error(named ? notABrowser(named) : NO_BROWSER);
 }
+
+export const notABrowser = (path: string) =>
+  `${path} isn't a browser that can show Corvalen's windows. Set CORVALEN_BROWSER to the executable of Chromium, Chrome or Edge.`;
 
 function isExecutable(path: string): boolean {
   try {

@@ -42,8 +42,11 @@ export interface PageServer {
 export interface PageServerOptions {
   /** The built pages of the interface. */
   interfaceFolder: string;
-  /** The shell's own pages, at an origin of their own so that the interface can't reach into them. */
-  deskFolder: string;
+  /**
+   * The shell's own pages, at an origin of their own so that the interface can't reach into them: folders by the
+   * beginning of the path, the most special one first.
+   */
+  deskFolders: Record<string, string>;
   deskHostname: string;
   channelOf(secret: string): BridgeChannel | undefined;
   /** A later start of the application asks for this one's windows at this path. */
@@ -96,8 +99,10 @@ async function serve(options: PageServerOptions, request: IncomingMessage, respo
   // A name that an outside page has pointed at this computer must not read the interface's files.
   if (!hostname.endsWith('.localhost')) return refuse(response, 403);
   if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
-  const folder = hostname === options.deskHostname ? options.deskFolder : options.interfaceFolder;
-  const path = fileWithin(folder, request.url ?? '/');
+  const path = fileFor(
+    hostname === options.deskHostname ? options.deskFolders : { '/': options.interfaceFolder },
+    request.url ?? '/',
+  );
   const found = path ? await stat(path).catch(() => null) : null;
   if (!path || !found?.isFile()) return refuse(response, 404);
 
@@ -118,6 +123,11 @@ async function serve(options: PageServerOptions, request: IncomingMessage, respo
     createReadStream(path)
       .on('error', () => response.destroy())
       .pipe(response);
+}
+
+function fileFor(folders: Record<string, string>, address: string): string | null {
+  const [start, folder] = Object.entries(folders).find(([beginning]) => address.startsWith(beginning)) ?? [];
+  return start && folder ? fileWithin(folder, address.slice(start.length - 1)) : null;
 }
 
 function fileWithin(folder: string, address: string): string | null {

@@ -1,9 +1,19 @@
 import { readFileSync } from 'node:fs';
-import { stripTypeScriptTypes } from 'node:module';
-import { join } from 'node:path';
+import { createRequire, stripTypeScriptTypes } from 'node:module';
+import { dirname, join } from 'node:path';
 
 /** What runs in the browser: the scripts put into pages, and the shell's own pages. */
 export const PAGES_FOLDER = join(import.meta.dirname, 'pages');
+
+/** The interface's own fonts. Its build holds them too, though under names that change. */
+export const FONT_PACKAGES = ['@fontsource-variable/archivo', '@fontsource-variable/bricolage-grotesque'];
+
+/** Where the shell's own pages are served from. */
+export function deskFolders(): Record<string, string> {
+  const { resolve } = createRequire(import.meta.url);
+  const fonts = FONT_PACKAGES.map((name) => [`/${name}/`, dirname(resolve(`${name}/wght.css`))]);
+  return { ...Object.fromEntries(fonts), '/': PAGES_FOLDER };
+}
 
 /** A TypeScript module as the browser reads it. */
 export function pageModule(path: string): string {

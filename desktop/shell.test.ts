@@ -284,6 +284,15 @@ describe('dialogs', () => {
     expect(await page.evaluate('document.activeElement.id')).toBe('field');
   });
 
+  test('a double click opens a folder', async () => {
+    const picked = shell.pickFolder({ title: 'Open project' }, window);
+    const desk = await deskOf(window);
+    await desk.dblclick('text=Projects');
+    await desk.waitForSelector('text=north "wind" <b>');
+    await desk.click('button:text("Open")');
+    expect(await picked).toBe(join(home, 'Projects'));
+  });
+
   test('a folder can be made, and a typed path is followed or explained', async () => {
     const picked = shell.pickFolder({ title: 'New project', startIn: join(home, 'Gone', 'away') }, window);
     const desk = await deskOf(window);
@@ -372,6 +381,16 @@ describe('dialogs', () => {
     await page.reload();
     expect(await picked).toBeNull();
   });
+});
+
+test('a program that is no browser is named, and nothing else is tried', async () => {
+  const folders = { ...options.folders, userData: join(root, 'no-browser') };
+  const start = () => openDesktopShell({ ...options, folders });
+  for (const path of [process.execPath, join(root, 'missing')]) {
+    vi.stubEnv('CORVALEN_BROWSER', path);
+    await expect(start()).rejects.toThrow(`${path} isn't a browser`);
+  }
+  vi.unstubAllEnvs();
 });
 
 test('of several starts at once one goes on, also after a crash', async () => {

@@ -15,7 +15,7 @@ import { isExternalAddress, openExternal } from './open-external.ts';
 import { DESK_HOSTNAME, isOwnAddress, type PageAddresses, pageAddresses } from './page-addresses.ts';
 import type { FrameReport, MenuAnswer } from './page-protocol.ts';
 import { bridgePath, startPageServer } from './page-server.ts';
-import { PAGES_FOLDER } from './page-source.ts';
+import { deskFolders } from './page-source.ts';
 import { keepDownloads, watchOpening } from './page-watch.ts';
 import { announceShell, frontPath, newSecret } from './running-shell.ts';
 import { DesktopWindow } from './window.ts';
@@ -54,7 +54,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
   const secret = newSecret();
   const server = await startPageServer({
     interfaceFolder: options.interfaceFolder,
-    deskFolder: PAGES_FOLDER,
+    deskFolders: deskFolders(),
     deskHostname: DESK_HOSTNAME,
     channelOf: (name) => channels.get(name),
     frontPath: frontPath(secret),

@@ -3,16 +3,20 @@ import { spawnSync } from 'node:child_process';
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { build } from 'vite';
-import { findBrowser, NO_BROWSER } from '../desktop/find-browser.ts';
+import { browserOrExplain, findBrowser, namedBrowser } from '../desktop/find-browser.ts';
 import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
 import { sourceFingerprint } from './source-fingerprint.ts';
 
 export const root = resolve(import.meta.dirname, '..');
 
 export function ensureBrowser(): void {
-  if (findBrowser()) return;
-  installDebianPackages('a browser for the windows', ['chromium']);
-  if (!findBrowser()) fail(NO_BROWSER);
+  if (!findBrowser() && !namedBrowser()) installDebianPackages('a browser for the windows', ['chromium']);
+  try {
+    browserOrExplain();
+  } catch (error) {
+    console.error((error as Error).message);
+    process.exit(1);
+  }
 }
 
 /** A desktop without a screen, for tests that open real windows. Those are skipped where it can't be had. */
@@ -76,11 +80,6 @@ function installDebianPackages(purpose: string, names: string[]): void {
 
 function onPath(command: string): boolean {
   return (process.env.PATH ?? '').split(':').some((folder) => existsSync(join(folder, command)));
-}
-
-function fail(sentence: string): never {
-  console.error(sentence);
-  process.exit(1);
 }
 
 /** Programs of the packages are found without a shell's PATH. */

@@ -1,6 +1,7 @@
 /** What a release holds, and how it lies in an installation. */
 import { chmodSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { FONT_PACKAGES } from '../desktop/page-source.ts';
 import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
 import { importSpecifiers } from './import-specifiers.ts';
 
@@ -63,7 +64,7 @@ function writeStarter(folder: string, { posix, windows }: { posix: string; windo
   chmodSync(file, 0o755);
 }
 
-/** The packages that the service half imports, with all that they need in turn. */
+/** The packages that the service half imports and serves, with all that they need in turn. */
 function shippedPackages(root: string): Set<string> {
   const shipped = new Set<string>();
   const add = (name: string) => {
@@ -74,6 +75,7 @@ function shippedPackages(root: string): Set<string> {
     const { dependencies, optionalDependencies } = readJson(manifest);
     for (const needed of Object.keys({ ...dependencies, ...optionalDependencies })) add(needed);
   };
+  for (const name of FONT_PACKAGES) add(name);
   for (const room of SERVICE_ROOMS) {
     for (const file of readdirSync(join(root, room), { recursive: true, encoding: 'utf8' })) {
       if (/(?<!\.test)\.ts$/.test(file)) for (const name of importedPackages(join(root, room, file))) add(name);

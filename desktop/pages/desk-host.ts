@@ -16,7 +16,7 @@ const STYLE = `
     display: grid; place-items: center; width: 40px; height: 40px; padding: 0;
     border: 0; border-radius: 8px; background: transparent; color: #abb8cc; cursor: default;
   }
-  button:hover { background: #182740; color: #ffffff; }
+  button:hover { background: rgb(238 242 249 / 7%); color: #eef2f9; }
   dialog {
     width: 100vw; height: 100vh; max-width: none; max-height: none; margin: 0; padding: 0; border: 0;
     background: transparent; overflow: hidden; color-scheme: dark;

@@ -28,16 +28,30 @@ export function createFileList({ onSelect, onOpen }: FileListEvents) {
   let entries: EntryView[] = [];
   let selected = -1;
   let typed = { text: '', at: 0 };
+  const drawn = new Map<number, HTMLElement>();
 
-  /** Draws the rows in view only: a folder may hold thousands. */
+  /**
+   * Draws the rows in view only: a folder may hold thousands. Those that stay in view are kept, since the browser
+   * counts two clicks as a double one only on the same element.
+   */
   function draw(): void {
     const first = Math.max(0, Math.floor(list.scrollTop / ROW_HEIGHT) - SPARE_ROWS);
     const last = Math.ceil((list.scrollTop + list.clientHeight) / ROW_HEIGHT) + SPARE_ROWS;
     rows.style.height = `${entries.length * ROW_HEIGHT}px`;
     rows.style.paddingTop = `${first * ROW_HEIGHT}px`;
-    rows.replaceChildren(
-      ...entries.slice(first, last).map((entry, index) => rowOf(entry, first + index, first + index === selected)),
-    );
+    for (const [index, row] of drawn) {
+      if (index >= first && index < last) continue;
+      row.remove();
+      drawn.delete(index);
+    }
+    // From below, so that the row which each one stands before is there.
+    for (let index = Math.min(last, entries.length) - 1; index >= first; index -= 1) {
+      const row = drawn.get(index) ?? rowOf(entries[index] as EntryView, index);
+      row.setAttribute('aria-selected', String(index === selected));
+      if (drawn.has(index)) continue;
+      rows.insertBefore(row, drawn.get(index + 1) ?? null);
+      drawn.set(index, row);
+    }
   }
 
   function select(index: number): void {
@@ -98,6 +112,8 @@ export function createFileList({ onSelect, onOpen }: FileListEvents) {
     selected: () => entries[selected] ?? null,
     show(next: EntryView[], name: string | null, emptyText: string): void {
       entries = next;
+      rows.replaceChildren();
+      drawn.clear();
       list.replaceChildren(entries.length > 0 ? rows : element('p', { className: 'files__empty' }, emptyText));
       list.scrollTop = 0;
       select(name === null ? -1 : entries.findIndex((entry) => entry.name === name));
@@ -107,7 +123,7 @@ export function createFileList({ onSelect, onOpen }: FileListEvents) {
 
 const rowId = (index: number) => `entry-${index}`;
 
-function rowOf(entry: EntryView, index: number, isSelected: boolean): HTMLElement {
+function rowOf(entry: EntryView, index: number): HTMLElement {
   const row = element(
     'div',
     { className: 'files__row', role: 'option', id: rowId(index), title: entry.name },
@@ -117,7 +133,6 @@ function rowOf(entry: EntryView, index: number, isSelected: boolean): HTMLElemen
     element('time', { className: 'files__date' }, entry.modified ? date.format(entry.modified) : ''),
   );
   row.dataset.index = String(index);
-  row.setAttribute('aria-selected', String(isSelected));
   return row;
 }
 
