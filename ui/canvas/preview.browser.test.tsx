@@ -249,6 +249,7 @@ test('outside the desktop shell a canvas that starts is asked until it runs', as
   globalThis.loomDesk = undefined;
   const asked: string[] = [];
   vi.stubGlobal('fetch', async (address: string) => {
+    if (!address.startsWith('/api/canvas')) return Response.error();
     asked.push(address);
     return Response.json(asked.length < 3 ? { ...STATE, status: 'starting' } : { ...STATE, url: canvas.url });
   });

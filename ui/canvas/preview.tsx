@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { type BeforeWork, proceedImmediately } from '../../common/edit-intent.ts';
 import { canvasContext } from './context.ts';
 import { useCanvasServer } from './frame/use-canvas-server.ts';
 import { LivePreview } from './live-preview.tsx';
@@ -29,6 +30,8 @@ export interface PreviewSwitchProps {
   requestedStoryId: string | null;
   onStoryRequestHandled: () => void;
   onFix: RequestChange;
+  /** Asks whether the designer may edit. */
+  beforeWork?: BeforeWork;
 }
 
 /** The open component on the canvas, or in the project's own Storybook: by choice, and where there is no canvas for it. */
@@ -42,6 +45,7 @@ export function PreviewSwitch({
   requestedStoryId,
   onStoryRequestHandled,
   onFix,
+  beforeWork = proceedImmediately,
   ...preview
 }: PreviewSwitchProps) {
   const [prefersStorybook, setPrefersStorybook] = useState(false);
@@ -64,6 +68,7 @@ export function PreviewSwitch({
       requestedStoryId={requestedStoryId}
       onStoryRequestHandled={onStoryRequestHandled}
       onFix={onFix}
+      beforeWork={beforeWork}
       server={server}
       platformKey={platformKey}
       restart={restart}

@@ -1,6 +1,8 @@
 import type { RefObject } from 'react';
 import type { Store } from '../../store/store.ts';
 import { type CanvasBridge, createCanvasBridge } from '../frame/canvas-bridge.ts';
+import { type CanvasEdits, createCanvasEdits } from '../token-edits/edits.ts';
+import { type CanvasTokensStore, createCanvasTokens } from '../token-edits/token-index.ts';
 import { createStageView, type StageView } from './stage-view.ts';
 
 /** What the designer does on the canvas of one library. */
@@ -8,6 +10,8 @@ export interface CanvasSession {
   frame: RefObject<HTMLIFrameElement | null>;
   bridge: CanvasBridge;
   view: Store<StageView>;
+  tokens: CanvasTokensStore;
+  edits: CanvasEdits;
 }
 
 let current: { platformKey: string; session: CanvasSession } | null = null;
@@ -19,7 +23,14 @@ let current: { platformKey: string; session: CanvasSession } | null = null;
 export function canvasSession(platformKey: string): CanvasSession {
   if (current?.platformKey !== platformKey) {
     const frame: CanvasSession['frame'] = { current: null };
-    current = { platformKey, session: { frame, bridge: createCanvasBridge(frame), view: createStageView() } };
+    const session = {
+      frame,
+      bridge: createCanvasBridge(frame),
+      view: createStageView(),
+      tokens: createCanvasTokens(),
+      edits: createCanvasEdits(),
+    };
+    current = { platformKey, session };
   }
   return current.session;
 }

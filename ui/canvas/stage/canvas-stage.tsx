@@ -1,6 +1,7 @@
 import './canvas-stage.css';
 import { type IframeHTMLAttributes, type RefObject, useMemo, useState } from 'react';
 import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
+import type { BeforeWork } from '../../../common/edit-intent.ts';
 import { useStore } from '../../store/store.ts';
 import { useStudio } from '../../studio/studio-context.ts';
 import { type CanvasBridgeState, isReady, selectedStory } from '../frame/bridge-state.ts';
@@ -10,7 +11,7 @@ import type { CanvasPanels } from '../panels/canvas-panels.ts';
 import { DockedPanels } from '../panels/docked-panels.tsx';
 import { PREVIEW_SANDBOX } from '../preview-sandbox.ts';
 import type { RequestChange } from '../request-change.ts';
-import { NO_TOKEN_TOOLS } from '../token-edits/token-tools.ts';
+import { useTokenTools } from '../token-edits/use-token-tools.ts';
 import type { CanvasSession } from './canvas-session.ts';
 import { CanvasVeil } from './canvas-veil.tsx';
 import { CanvasOptionsBar } from './options-bar.tsx';
@@ -29,6 +30,8 @@ export interface CanvasStageProps extends CanvasSession {
   requestedStoryId: string | null;
   onStoryRequestHandled: () => void;
   onFix: RequestChange;
+  /** Asks whether the designer may edit. */
+  beforeWork: BeforeWork;
   onUseStorybook: () => void;
   /** Starts the server again. */
   restart: () => void;
@@ -100,6 +103,7 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
   const { url, bridge, view, stories, board, panels, onFix, isGenerating, storybookBaseUrl, onUseStorybook, restart } =
     props;
   const { railEl = null, optionsEl = null } = useStudio() ?? {};
+  const tokenTools = useTokenTools({ ...props, askAgent: onFix });
   useCanvasKeys({ bridge, view, rail: railEl, panels, hasBoard: board.stories.length > 0 });
   return (
     <>
@@ -120,7 +124,7 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
           panels={panels}
           bridge={bridge}
           stories={stories}
-          tokenTools={NO_TOKEN_TOOLS}
+          tokenTools={tokenTools}
           onFix={onFix}
           isGenerating={isGenerating}
           quickFixId={null}

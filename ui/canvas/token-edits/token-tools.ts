@@ -66,20 +66,3 @@ export interface CanvasTokenTools extends LayerTests {
   undo(editId: string): Promise<void>;
   askAgent(request: string): void;
 }
-
-/** Until the project's tokens are read. */
-export const NO_TOKEN_TOOLS: CanvasTokenTools = {
-  tokens: new Map(),
-  isBaseLayer: () => false,
-  isTopLayer: () => false,
-  componentName: '',
-  edits: [],
-  swap: unread,
-  applyTextStyle: unread,
-  undo: unread,
-  askAgent: () => {},
-};
-
-async function unread(): Promise<void> {
-  throw new Error('The tokens are still being read.');
-}

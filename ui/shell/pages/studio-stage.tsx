@@ -13,6 +13,7 @@ import { platforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
 import { requestChange } from '../flows/change-requests.ts';
 import { changeSpec, dropSpecEdits, refreshSpec, saveSpecAgain } from '../flows/open-spec.ts';
+import { requestWork } from '../flows/request-work.ts';
 
 const PreviewSwitch = lazily(async () => (await import('../../canvas/preview.tsx')).PreviewSwitch);
 const SpecView = lazily(async () => (await import('../../components/spec-view.tsx')).SpecView);
@@ -63,6 +64,7 @@ function Preview({ isShown }: { isShown: boolean }) {
       requestedStoryId={useStore(documents, (now) => now.requestedStoryId)}
       onStoryRequestHandled={forgetStoryRequest}
       onFix={requestChange}
+      beforeWork={requestWork}
     />
   );
 }

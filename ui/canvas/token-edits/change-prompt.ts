@@ -1,0 +1,19 @@
+import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import type { LiteralPart } from '../../../common/canvas/value-part.ts';
+
+/** Asks the agent for the change that the canvas can't make itself. */
+export function declarationChangePrompt(
+  { source, property, selector, state, varName, rawValue }: CanvasInspectedDeclaration,
+  toVar: string,
+  part?: Pick<LiteralPart, 'kind' | 'text'>,
+): string {
+  const place = `the \`${property}\` declaration under \`${selector}\`${state ? ` (its ${state} state)` : ''}`;
+  return `In ${source ?? "the component's stylesheet"}, change ${place} to use \`var(${toVar})\` instead of ${replaced()}.
+Change nothing else.`;
+
+  function replaced(): string {
+    if (varName !== null) return `\`var(${varName})\``;
+    if (!part || part.kind === 'whole') return `the hard-coded value \`${rawValue}\``;
+    return `the hard-coded ${part.text} in \`${rawValue}\` (keep the rest of the value)`;
+  }
+}

@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest';
+import { swapTokenInStylesheet, type TokenSwap } from '../../../common/canvas/css-token-swap.ts';
+import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { createCanvasEdits } from './edits.ts';
+import type { CanvasEditError } from './token-tools.ts';
+
+const CSS = '.btn { color: var(--a); padding: 8px 16px }';
+
+/** A service that holds one stylesheet. */
+function standInSheet(content = CSS) {
+  const sheet = { content };
+  standInDesktop({
+    swapTokenInStylesheet({ file, swap }: { file: string; swap: TokenSwap }) {
+      const before = sheet.content;
+      const swapped = swapTokenInStylesheet(before, swap);
+      if (swapped.status !== 'ok') return { status: swapped.status, file, reason: 'Not there.' };
+      sheet.content = swapped.content;
+      return { status: 'ok', file, before, after: sheet.content };
+    },
+    restoreStylesheet({ expected, content: restored }: { expected: string; content: string }) {
+      if (sheet.content !== expected) return { status: 'changed' };
+      sheet.content = restored;
+      return { status: 'ok' };
+    },
+  });
+  return sheet;
+}
+
+const declaration = (part: Partial<CanvasInspectedDeclaration> = {}): CanvasInspectedDeclaration => ({
+  property: 'color',
+  rawValue: 'var(--a)',
+  selector: '.btn',
+  pseudo: null,
+  state: null,
+  source: 'C:\\ds\\Button.css',
+  varName: '--a',
+  chain: [],
+  resolved: '',
+  ...part,
+});
+const padding = declaration({ property: 'padding', rawValue: '8px 16px', varName: null });
+const SIDES = { kind: 'dimension', nth: 1, text: '16px' } as const;
+
+test('each change is listed and can be taken back by itself, once', async () => {
+  const sheet = standInSheet();
+  const { state, swap, undo } = createCanvasEdits();
+  await Promise.all([swap(declaration(), '--b'), swap(padding, '--space', SIDES)]);
+  expect(sheet.content).toBe('.btn { color: var(--b); padding: 8px var(--space) }');
+  const labels = state.get().edits.map(({ label }) => label);
+  expect(labels).toEqual(['padding in Button.css: 16px → --space', 'color in Button.css: --a → --b']);
+
+  const [, first = { id: '' }] = state.get().edits;
+  await undo(first.id);
+  await undo(first.id);
+  expect(sheet.content).toBe('.btn { color: var(--a); padding: 8px var(--space) }');
+  expect(state.get().edits.map(({ undone }) => undone)).toEqual([false, true]);
+});
+
+test('a change stays when somebody else has changed the file since', async () => {
+  const sheet = standInSheet();
+  const { state, swap, undo } = createCanvasEdits();
+  await swap(declaration(), '--b');
+  sheet.content += '\n';
+  const [edit = { id: '' }] = state.get().edits;
+  await expect(undo(edit.id)).rejects.toThrow('Button.css has changed since, so it was left as it is.');
+  expect(state.get().edits).toEqual([{ ...edit, undone: false }]);
+});
+
+test('the list holds the newest thirty', async () => {
+  standInSheet();
+  const { state, swap } = createCanvasEdits();
+  for (let at = 0; at <= 30; at += 1) await swap(declaration({ varName: at ? `--v${at}` : '--a' }), `--v${at + 1}`);
+  expect(state.get().edits).toHaveLength(30);
+  expect(state.get().edits.at(-1)?.label).toContain('--v1 → --v2');
+});
+
+test('a text style that fails midway can be taken back as far as it came', async () => {
+  const sheet = standInSheet('.btn { font-size: var(--h-size); font-weight: var(--other) }');
+  const { state, applyTextStyle, undo } = createCanvasEdits();
+  const operations = ['size', 'weight'].map((name) => ({
+    declaration: declaration({ property: `font-${name}`, varName: `--h-${name}` }),
+    toVar: `--body-${name}`,
+  }));
+  await expect(applyTextStyle('Heading', { name: 'body', label: 'Body', operations })).rejects.toThrow('Not there.');
+  expect(sheet.content).toContain('font-size: var(--body-size)');
+  const [edit] = state.get().edits;
+  expect(edit?.label).toBe('Text style Heading → Body (partly applied)');
+  await undo(edit?.id ?? '');
+  expect(sheet.content).toContain('font-size: var(--h-size)');
+});
+
+test.each([
+  [
+    declaration({ state: ':hover' }),
+    undefined,
+    'In /ds/b.module.css, change the `color` declaration under `.btn` (its :hover state) to use `var(--b)` instead of `var(--a)`.',
+  ],
+  [
+    padding,
+    SIDES,
+    'In /ds/b.module.css, change the `padding` declaration under `.btn` to use `var(--b)` instead of the hard-coded 16px in `8px 16px` (keep the rest of the value).',
+  ],
+  [
+    declaration({ varName: null, rawValue: 'red', source: null }),
+    { kind: 'whole', nth: 0, text: 'red' } as const,
+    "In the component's stylesheet, change the `color` declaration under `.btn` to use `var(--b)` instead of the hard-coded value `red`.",
+  ],
+])('what the canvas can’t change becomes a request to the agent', async (found, part, request) => {
+  standInSheet('');
+  const source = found.source && '/ds/b.module.css';
+  const failure = await createCanvasEdits()
+    .swap({ ...found, source }, '--b', part)
+    .catch((error) => error);
+  expect((failure as CanvasEditError).agentPrompt).toBe(`${request}\nChange nothing else.`);
+  expect(failure.message).toBe(source ? 'Not there.' : "The canvas couldn't tell which file this rule comes from.");
+});

@@ -1,0 +1,97 @@
+import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import type { LiteralPart } from '../../../common/canvas/value-part.ts';
+import { restoreStylesheet, swapTokenInStylesheet } from '../../bridge/canvas.ts';
+import { createStore } from '../../store/store.ts';
+import { declarationChangePrompt } from './change-prompt.ts';
+import { createEditHistory, type EditHistory } from './edit-history.ts';
+import { type CanvasEdit, CanvasEditError, type TextStyleOption } from './token-tools.ts';
+
+const MAX_EDITS = 30;
+
+type Undo = () => Promise<void>;
+export type CanvasEdits = ReturnType<typeof createCanvasEdits>;
+
+/** Changes the stylesheets behind the canvas, one after another, and keeps how to take each change back. */
+export function createCanvasEdits() {
+  const state = createStore<{ edits: CanvasEdit[] }>({ edits: [] });
+  const undos = new Map<string, Undo>();
+  const write = createStylesheetWriter();
+
+  let last: Promise<unknown> = Promise.resolve();
+  const inTurn = (work: () => Promise<void>): Promise<void> => {
+    const turn = last.then(work, work);
+    last = turn;
+    return turn;
+  };
+
+  const remember = (label: string, undo: Undo) => {
+    const id = `${Date.now()}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
+    const edits = [{ id, label, undone: false }, ...state.get().edits];
+    undos.set(id, undo);
+    for (const { id: old } of edits.splice(MAX_EDITS)) undos.delete(old);
+    state.set({ edits });
+  };
+
+  return {
+    state,
+    swap: (declaration: CanvasInspectedDeclaration, toVar: string, part?: LiteralPart) =>
+      inTurn(async () => {
+        const { file, undo } = await write(declaration, toVar, part);
+        const old = declaration.varName ?? part?.text ?? declaration.rawValue;
+        remember(`${declaration.property} in ${file}: ${old} → ${toVar}`, undo);
+      }),
+    applyTextStyle: (groupLabel: string, { label, operations }: TextStyleOption) =>
+      inTurn(async () => {
+        const done: Undo[] = [];
+        const rememberAll = (note = '') =>
+          remember(`Text style ${groupLabel} → ${label}${note}`, async () => {
+            for (const undo of done) await undo();
+          });
+        try {
+          // The last one is the first to be taken back.
+          for (const { declaration, toVar } of operations) done.unshift((await write(declaration, toVar)).undo);
+        } catch (failure) {
+          if (done.length > 0) rememberAll(' (partly applied)');
+          throw failure;
+        }
+        rememberAll();
+      }),
+    undo: (editId: string) =>
+      inTurn(async () => {
+        const isOpen = state.get().edits.some(({ id, undone }) => id === editId && !undone);
+        if (!isOpen) return;
+        await undos.get(editId)?.();
+        undos.delete(editId);
+        state.set({ edits: state.get().edits.map((edit) => (edit.id === editId ? { ...edit, undone: true } : edit)) });
+      }),
+  };
+}
+
+function createStylesheetWriter() {
+  const histories = new Map<string, EditHistory>();
+  return async (declaration: CanvasInspectedDeclaration, toVar: string, part?: LiteralPart) => {
+    const { property, selector, source, varName, rawValue } = declaration;
+    const failure = (message: string) =>
+      new CanvasEditError(message, declarationChangePrompt(declaration, toVar, part));
+    if (!source) throw failure("The canvas couldn't tell which file this rule comes from.");
+    const literal = part && varName === null ? { kind: part.kind, nth: part.nth, value: rawValue } : undefined;
+    const answer = await swapTokenInStylesheet(source, { property, selector, from: varName, to: toVar, literal });
+    if (answer.status !== 'ok') throw failure(answer.reason);
+
+    const { file: path, before, after } = answer;
+    const file = path.split(/[\\/]/).at(-1) ?? path;
+    const history = histories.get(path) ?? createEditHistory();
+    histories.set(path, history);
+    const change = history.note(before, after);
+    const undo = async () => {
+      const changedSince = `${file} has changed since, so it was left as it is.`;
+      const isTakenBack = await history.takeBack(change, async (expected, content) => {
+        const { status } = await restoreStylesheet(path, expected, content);
+        if (status === 'refused') throw new Error(`${file} can't be edited from the canvas.`);
+        if (status === 'changed') throw new Error(changedSince);
+      });
+      if (!isTakenBack) throw new Error(changedSince);
+    };
+    return { file, undo };
+  };
+}

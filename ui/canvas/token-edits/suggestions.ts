@@ -1,0 +1,109 @@
+import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import type { LiteralPart } from '../../../common/canvas/value-part.ts';
+import type { CanvasTokenEntry, CanvasTokenIndex, LayerTests } from './token-tools.ts';
+
+/** Which tokens could take the place of what a declaration has now. */
+
+export type TokenSuggestion = Pick<CanvasTokenEntry, 'varName' | 'path' | 'layerLabel' | 'value'>;
+
+const LITERAL_TOKEN_TYPES = {
+  color: ['color'],
+  dimension: ['dimension', 'spacing', 'sizing', 'borderRadius', 'borderWidth', 'fontSize', 'letterSpacing'],
+};
+const WHOLE_VALUE_TOKEN_TYPES: Record<string, string[]> = {
+  'box-shadow': ['shadow', 'boxShadow'],
+  'text-shadow': ['shadow', 'boxShadow'],
+  'font-family': ['fontFamily', 'fontFamilies'],
+  'font-weight': ['fontWeight', 'fontWeights', 'number'],
+  'line-height': ['lineHeight', 'lineHeights', 'number', 'dimension'],
+  opacity: ['number', 'opacity'],
+};
+
+/** What the path of a token for a property says, by the first line that the property fits. */
+const PATH_FOR_PROPERTY: [property: RegExp, path: RegExp][] = [
+  [/color|background|fill|stroke|outline/, /colou?r/],
+  [/font-size/, /size/],
+  [/font-weight/, /weight/],
+  [/line-height/, /line-?height|leading/],
+  [/radius/, /radius|round/],
+  [/shadow/, /shadow|elevation/],
+  [/padding|margin|gap|inset|top|left|right|bottom|width|height/, /space|spacing|size|gap/],
+];
+/** The same for one length in the value. */
+const PATH_FOR_LENGTH: [property: RegExp, path: RegExp][] = [
+  [/radius/, /radius|round/],
+  [/^(?:padding|margin|gap|row-gap|column-gap|inset)/, /space|spacing|gap/],
+  [/^(?:border|outline)/, /width|stroke/],
+  [/^font-size$/, /size/],
+  [/^letter-spacing$/, /letter|tracking/],
+  ...PATH_FOR_PROPERTY,
+];
+
+const fits = (rules: [property: RegExp, path: RegExp][], property: string, path: string) =>
+  rules.find(([asked]) => asked.test(property))?.[1].test(path.toLowerCase()) ?? true;
+
+export const tokenPathFitsProperty = (property: string, path: string) => fits(PATH_FOR_PROPERTY, property, path);
+
+export function tokenPathFitsPart(property: string, { kind }: Pick<LiteralPart, 'kind'>, path: string): boolean {
+  if (kind === 'color') return /colou?r/i.test(path);
+  return kind === 'whole' ? tokenPathFitsProperty(property, path) : fits(PATH_FOR_LENGTH, property, path);
+}
+
+export function suggestTokensForDeclaration(
+  { property, varName }: Pick<CanvasInspectedDeclaration, 'property' | 'varName'>,
+  tokens: CanvasTokenIndex,
+  layerTests: LayerTests,
+  componentName: string,
+  part?: Pick<LiteralPart, 'kind'>,
+): TokenSuggestion[] {
+  if (varName === null) return suggestTokensForLiteral(property, part, tokens, layerTests, componentName);
+  const current = tokens.get(varName);
+  const type = current?.token.$type;
+  const candidates = offeredTokens(tokens, layerTests, componentName).filter(
+    (entry) => entry.varName !== varName && (!type || entry.token.$type === type),
+  );
+  const fitting = candidates.filter(({ path }) => tokenPathFitsProperty(property, path));
+  const group = current?.path.includes('.') ? current.path.slice(0, current.path.lastIndexOf('.') + 1) : null;
+  const rank = ({ path }: CanvasTokenEntry) => (group !== null && path.startsWith(group) ? 0 : 1);
+  return (fitting.length > 0 || !type ? fitting : candidates).sort(
+    (one, other) => rank(one) - rank(other) || byPath(one, other),
+  );
+}
+
+export function suggestTokensForLiteral(
+  property: string,
+  part: Pick<LiteralPart, 'kind'> | undefined,
+  tokens: CanvasTokenIndex,
+  layerTests: LayerTests,
+  componentName: string,
+): TokenSuggestion[] {
+  if (!part) return [];
+  const types = part.kind === 'whole' ? (WHOLE_VALUE_TOKEN_TYPES[property] ?? []) : LITERAL_TOKEN_TYPES[part.kind];
+  const isFitting = ({ path }: CanvasTokenEntry) => tokenPathFitsPart(property, part, path);
+  const kept = offeredTokens(tokens, layerTests, componentName).filter((entry) => {
+    const { $type } = entry.token;
+    return $type ? types.includes(String($type)) : isFitting(entry);
+  });
+  const fitting = kept.filter(isFitting);
+  return (fitting.length > 0 ? fitting : kept).sort(byPath);
+}
+
+/** The steps of a scale in their order. */
+const collator = new Intl.Collator(undefined, { numeric: true });
+const byPath = (one: CanvasTokenEntry, other: CanvasTokenEntry) => collator.compare(one.path, other.path);
+
+/** Raw values are for other tokens to refer to, and a component's tokens are its own. */
+function offeredTokens(
+  tokens: CanvasTokenIndex,
+  { isBaseLayer, isTopLayer }: LayerTests,
+  componentName: string,
+): CanvasTokenEntry[] {
+  const own = compactName(componentName);
+  return [...tokens.values()].filter(({ layer, path }) => {
+    if (isBaseLayer(layer)) return false;
+    return !isTopLayer(layer) || compactName(path.split('.', 1)[0] ?? '') === own;
+  });
+}
+
+/** The same for IconButton and icon-button. */
+export const compactName = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '');

@@ -1,0 +1,79 @@
+import type { CanvasSpacingToken } from '../../../common/canvas/protocol.ts';
+import { isRecord } from '../../../common/records.ts';
+import type { TokenLayoutSummary } from '../../../common/token-files.ts';
+import { cascadeOf, layersBelow, type TokenLayers, tokenLayersOf } from '../../../common/token-layers.ts';
+import { tokenPathToCssVar } from '../../../common/token-names.ts';
+import { flattenTokens } from '../../../common/token-tree.ts';
+import { tokenValueText } from '../../../common/token-values.ts';
+import { readTokenFiles } from '../../bridge/tokens.ts';
+import { createStore, createTurns } from '../../store/store.ts';
+import type { CanvasTokenIndex, LayerTests } from './token-tools.ts';
+
+export interface CanvasTokens extends LayerTests {
+  tokens: CanvasTokenIndex;
+}
+
+export type CanvasTokensStore = ReturnType<typeof createCanvasTokens>;
+
+/** The project's tokens, as the canvas finds them behind custom properties. */
+export function createCanvasTokens() {
+  const state = createStore<CanvasTokens>({ tokens: new Map(), ...layerTests({}) });
+  const turn = createTurns();
+  return {
+    state,
+    /** What can't be read leaves those from before. */
+    async reload(): Promise<void> {
+      const isNewest = turn();
+      const files = await readTokenFiles().catch(() => null);
+      if (!files || !isNewest()) return;
+      const layers = tokenLayersOf(files);
+      state.set({ tokens: tokenIndex(layers, files.layout), ...layerTests(layers) });
+    },
+  };
+}
+
+/** A later layer's token takes the place of an earlier one with the same custom property. */
+export function tokenIndex(
+  layers: TokenLayers,
+  layout?: Pick<TokenLayoutSummary, 'layers' | 'cssPrefix'>,
+): CanvasTokenIndex {
+  const labels = new Map(layout?.layers.map(({ id, label }) => [id, label]));
+  const entries = cascadeOf(layers).flatMap((layer) =>
+    flattenTokens(layers[layer]).map(({ path, token }) => {
+      const varName = tokenPathToCssVar(path, layout?.cssPrefix);
+      const layerLabel = labels.get(layer) ?? layer;
+      return { varName, layer, layerLabel, path, value: valueText(token.$value), token };
+    }),
+  );
+  return new Map(entries.map((entry) => [entry.varName, entry]));
+}
+
+/** Of few layers, the last one is no component's own. */
+export function layerTests(layers: TokenLayers): LayerTests {
+  const ids = cascadeOf(layers);
+  return {
+    isBaseLayer: (id) => layersBelow(layers, id).length === 0,
+    isTopLayer: (id) => ids.length > 2 && ids.at(-1) === id,
+  };
+}
+
+/** A length may come with its unit apart. */
+const valueText = (value: unknown) =>
+  isRecord(value) && typeof value.unit === 'string' ? `${value.value}${value.unit}` : tokenValueText(value);
+
+const SPACING_TYPE = /^(?:dimension|spacing|sizing|size)$/i;
+const SPACING_PATH = /(?:^|[._-])(?:spaces?|spacing|spacer|gap|gutter|inset|padding|margin|stack|layout)(?:$|[._-])/i;
+const SPACING_VALUE = /^(?:[-+]?(?:\d+\.?\d*|\.\d+)(?:px|rem|em)$|\{.*\}$|calc\()/i;
+
+/** Those that a distance on the canvas may come from. */
+export function spacingTokensFromIndex(
+  tokens: CanvasTokenIndex,
+  isTopLayer: LayerTests['isTopLayer'],
+): CanvasSpacingToken[] {
+  return [...tokens.values()]
+    .filter(({ path, value, token: { $type } }) => {
+      const isLength = $type === undefined ? SPACING_VALUE.test(value.trim()) : SPACING_TYPE.test(String($type));
+      return isLength && SPACING_PATH.test(path);
+    })
+    .map(({ varName, path, layer }) => ({ varName, path, scale: !isTopLayer(layer) }));
+}

@@ -1,0 +1,64 @@
+import { useEffect, useMemo } from 'react';
+import type { BeforeWork } from '../../../common/edit-intent.ts';
+import { failureText } from '../../../common/failure-text.ts';
+import { useStore } from '../../store/store.ts';
+import { showNotice } from '../../workspace/notice.ts';
+import type { CanvasBridge } from '../frame/canvas-bridge.ts';
+import type { CanvasEdits } from './edits.ts';
+import { type CanvasTokensStore, spacingTokensFromIndex } from './token-index.ts';
+import type { CanvasTokenTools } from './token-tools.ts';
+
+interface Surroundings {
+  bridge: CanvasBridge;
+  tokens: CanvasTokensStore;
+  edits: CanvasEdits;
+  componentName: string;
+  beforeWork: BeforeWork;
+  askAgent: (request: string) => void;
+}
+
+export function useTokenTools(surroundings: Surroundings): CanvasTokenTools {
+  const { bridge, tokens, edits, componentName, beforeWork, askAgent } = surroundings;
+  const known = useStore(tokens.state, (now) => now);
+  const made = useStore(edits.state, (now) => now.edits);
+  useFreshTokens(bridge, tokens);
+  useEffect(() => bridge.setSpacingTokens(spacingTokensFromIndex(known.tokens, known.isTopLayer)), [bridge, known]);
+
+  return useMemo(() => {
+    const gate = <Call extends unknown[]>(edit: (...call: Call) => Promise<void>) => {
+      return (...call: Call) => startWork(beforeWork, componentName, () => edit(...call));
+    };
+    return {
+      ...known,
+      componentName,
+      edits: made,
+      swap: gate(edits.swap),
+      applyTextStyle: gate(edits.applyTextStyle),
+      undo: gate(edits.undo),
+      askAgent,
+    };
+  }, [known, made, edits, componentName, beforeWork, askAgent]);
+}
+
+/** A story that shows may have come with new tokens. */
+function useFreshTokens({ state }: CanvasBridge, tokens: CanvasTokensStore): void {
+  const shownId = useStore(state, (now) => (now.phase === 'ready' ? now.selectedId : null));
+  useEffect(() => {
+    if (shownId !== null || tokens.state.get().tokens.size === 0) void tokens.reload();
+  }, [tokens, shownId]);
+}
+
+/**
+ * Resolves once the work is done. Where the designer is asked something first, which may end with no work at all, nobody
+ * waits for the answer: a failure after it comes as a notice.
+ */
+function startWork(beforeWork: BeforeWork, componentName: string, work: () => Promise<void>): Promise<void> {
+  let started: Promise<void> | null = null;
+  let isAsking = false;
+  beforeWork({ kind: 'change', ...(componentName && { name: componentName }) }, () => {
+    started = work();
+    if (isAsking) started.catch((failure) => showNotice(failureText(failure)));
+  });
+  isAsking = true;
+  return started ?? Promise.resolve();
+}
