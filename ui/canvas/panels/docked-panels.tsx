@@ -8,6 +8,7 @@ import type { CanvasBridgeState } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { readyNotes } from '../frame/notes.ts';
 import type { CanvasPanelId, CanvasPanelProps, CanvasPanels } from './canvas-panels.ts';
+import { PanelBody } from './panel-body.tsx';
 
 interface DockedPanelsProps extends Omit<CanvasPanelProps, 'componentStories' | 'agentBusy'> {
   panels: CanvasPanels;
@@ -46,7 +47,7 @@ function DockedPanel({ id, bridge, children }: DockedPanelProps) {
   const badge = useStore(bridge.state, (now) => BADGES[id]?.(now) || null);
   return (
     <StudioPanel id={id} badge={badge}>
-      {children}
+      <PanelBody bridge={bridge}>{children}</PanelBody>
     </StudioPanel>
   );
 }

@@ -83,6 +83,7 @@ interface HeadLine {
 
 interface RowPlace {
   key: string;
+  level: number;
   /** From 1, among the rows that share a parent. */
   position: number;
   siblings: number;
@@ -118,6 +119,7 @@ export function libraryLines(
     const row: ArtifactRow = {
       type: 'artifact',
       key,
+      level: 1,
       artifact,
       isExpanded,
       position: index + 1,
@@ -129,6 +131,7 @@ export function libraryLines(
       return {
         type: 'leaf',
         key: `${key}/${id}`,
+        level: 2,
         artifact,
         leaf,
         position: place + 1,

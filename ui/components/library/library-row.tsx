@@ -28,7 +28,7 @@ export function ArtifactRowItem({ row, needle, isOpen, onToggle, onDelete, tabIn
   return (
     <div
       {...rest}
-      {...treeItem(row, 1)}
+      {...treeItem(row)}
       role="treeitem"
       tabIndex={tabIndex}
       className={`library-sidebar__row library-sidebar__row--artifact library-sidebar__row--${kind} ${isOpen ? 'library-sidebar__row--open' : ''}`.trim()}
@@ -71,7 +71,7 @@ export function LeafRowItem({ row, needle, isOpen, tabIndex, ...rest }: RowProps
   return (
     <div
       {...rest}
-      {...treeItem(row, 2)}
+      {...treeItem(row)}
       role="treeitem"
       tabIndex={tabIndex}
       className={`library-sidebar__row library-sidebar__row--leaf ${view === 'spec' ? 'library-sidebar__row--spec' : ''}`.trim()}
@@ -89,7 +89,7 @@ export function LeafRowItem({ row, needle, isOpen, tabIndex, ...rest }: RowProps
 }
 
 /** Rows out of sight aren't on the page, so each says where it stands. */
-const treeItem = ({ key, position, siblings }: LibraryRow, level: number) => ({
+const treeItem = ({ key, level, position, siblings }: LibraryRow) => ({
   'data-row': key,
   'aria-level': level,
   'aria-posinset': position,

@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import { Icon, useViewWindow } from '../../kit/kit.ts';
+import { Icon, useTreeKeys, useViewWindow } from '../../kit/kit.ts';
 import type { LibrarySelection } from '../../workspace/documents.ts';
 import {
   type ArtifactKind,
@@ -14,7 +14,6 @@ import {
   tabStop,
 } from './library-lines.ts';
 import { ArtifactRowItem, LeafRowItem } from './library-row.tsx';
-import { useTreeKeys } from './use-tree-keys.ts';
 
 /** Of every line, in pixels. */
 const LINE = 28;

@@ -1,19 +1,31 @@
 import { type FocusEvent, type KeyboardEvent, type RefObject, useState } from 'react';
 import { flushSync } from 'react-dom';
-import type { LibraryRow } from './library-lines.ts';
 
-interface TreeActions {
+/** A row on screen, whose element carries the key as `data-row`. */
+export interface TreeRow {
+  key: string;
+  /** From 1. */
+  level: number;
+  /** Left out where there is nothing to unfold. */
+  isExpanded?: boolean;
+}
+
+interface TreeActions<Row> {
   /** What a click on the row does. */
-  press: (row: LibraryRow) => void;
-  /** Unfolds an artifact's row, or folds it. */
-  toggle: (row: LibraryRow) => void;
+  press: (row: Row) => void;
+  /** Unfolds a row, or folds it. */
+  toggle: (row: Row) => void;
 }
 
 /** Moves the focus from row to row. The row that has it must be drawn, in sight or not. */
-export function useTreeKeys(tree: RefObject<HTMLElement | null>, rows: LibraryRow[], { press, toggle }: TreeActions) {
+export function useTreeKeys<Row extends TreeRow>(
+  tree: RefObject<HTMLElement | null>,
+  rows: readonly Row[],
+  { press, toggle }: TreeActions<Row>,
+) {
   const [focusedKey, setFocusedKey] = useState<string | null>(null);
 
-  const focusRow = (row: LibraryRow | undefined) => {
+  const focusRow = (row: Row | undefined) => {
     if (!row) return;
     flushSync(() => setFocusedKey(row.key));
     const element = tree.current?.querySelector<HTMLElement>(`[data-row="${CSS.escape(row.key)}"]`);
@@ -25,22 +37,23 @@ export function useTreeKeys(tree: RefObject<HTMLElement | null>, rows: LibraryRo
     // The buttons in a row keep their own keys.
     const index = rows.findIndex(({ key }) => key === (event.target as HTMLElement).dataset.row);
     const row = rows[index];
-    if (!row || event.ctrlKey || event.metaKey || event.altKey) return;
-    const isFolded = row.type === 'artifact' && !row.isExpanded;
+    if (!row || event.ctrlKey || event.metaKey) return;
+    const { level, isExpanded } = row;
     const actions: Record<string, (() => void) | undefined> = {
       ArrowDown: () => focusRow(rows[index + 1]),
       ArrowUp: () => focusRow(rows[index - 1]),
       Home: () => focusRow(rows[0]),
       End: () => focusRow(rows.at(-1)),
-      ArrowRight: row.type === 'leaf' ? undefined : () => (isFolded ? toggle(row) : focusRow(rows[index + 1])),
+      ArrowRight: isExpanded === undefined ? undefined : () => (isExpanded ? focusRow(rows[index + 1]) : toggle(row)),
       ArrowLeft: () => {
-        if (row.type === 'leaf') focusRow(rows.findLast(({ type }, place) => type === 'artifact' && place < index));
-        else if (!isFolded) toggle(row);
+        if (isExpanded) toggle(row);
+        else focusRow(rows.slice(0, index).findLast((other) => other.level < level));
       },
       Enter: () => press(row),
       ' ': () => press(row),
     };
-    const act = actions[event.key];
+    // With Alt held, the layers measure while the focus moves.
+    const act = event.altKey && !/^Arrow(Down|Up)$/.test(event.key) ? undefined : actions[event.key];
     if (!act) return;
     event.preventDefault();
     act();
