@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { PlanDialogs } from '../agent/plan-review.tsx';
 import { lazily } from '../store/lazily.tsx';
 import { followWorkOrders } from '../work-orders/work-orders.ts';
+import { watchNode } from '../workspace/node-check.ts';
 import { followStorybookStarts } from '../workspace/platforms.ts';
 import { followAgent } from './flows/follow-agent.ts';
 import { followReplacedFiles } from './flows/replaced-files.ts';
@@ -17,6 +18,7 @@ const UpdateBanner = lazily(async () => (await import('./updates/update-banner.t
 
 /** What stands around the pages once there is a project. */
 export function Frame() {
+  useEffect(watchNode, []);
   useEffect(followStorybookStarts, []);
   useEffect(followReplacedFiles, []);
   useEffect(followWorkOrders, []);

@@ -1,12 +1,12 @@
 import { ArrowLeft, ChevronRight, Cloud, FolderOpen, Plus } from 'lucide-react';
-import { useState } from 'react';
-import { validateNodeNpm } from '../../bridge/settings.ts';
 import { Alert, Button, Icon, type IconComponent, Logo, Spinner } from '../../kit/kit.ts';
+import { isNodeSound } from '../../workspace/node-check.ts';
 import { AccountRow } from './account-row.tsx';
+import { NodeAlert } from './node-alert.tsx';
 import { RecentProjects } from './recent-projects.tsx';
 import { SystemPicture } from './system-picture.tsx';
 import { useRecentProjects } from './use-recent-projects.ts';
-import { isToolchainSound, type useWelcome } from './use-welcome.ts';
+import type { useWelcome } from './use-welcome.ts';
 import type { WelcomeScreenProps } from './welcome-props.ts';
 
 interface StartViewProps extends WelcomeScreenProps {
@@ -14,11 +14,10 @@ interface StartViewProps extends WelcomeScreenProps {
 }
 
 export function StartView({ welcome, ...props }: StartViewProps) {
-  const { onClose, cloudProjectsEnabled = false } = props;
+  const { onClose, cloudProjectsEnabled = false, nodeNpmStatus: toolchain } = props;
   const { opening, error } = welcome;
   const { recent, remove } = useRecentProjects();
-  const { toolchain, checkAgain } = useToolchain(props.nodeNpmStatus);
-  const isBroken = toolchain !== null && !isToolchainSound(toolchain);
+  const isBroken = toolchain !== null && !isNodeSound(toolchain);
   const isOpeningFolder = opening !== null && !recent?.some(({ path }) => path === opening);
   return (
     <div className="welcome__start">
@@ -40,21 +39,7 @@ export function StartView({ welcome, ...props }: StartViewProps) {
           </h1>
           <p className="welcome__subtitle">Multi-platform design system generator</p>
         </header>
-        {isBroken && (
-          <Alert
-            variant="warning"
-            className="welcome__message"
-            action={
-              <Button variant="secondary" size="small" onClick={checkAgain}>
-                Check again
-              </Button>
-            }
-          >
-            {toolchain.errors.map((line) => (
-              <p key={line}>{line}</p>
-            ))}
-          </Alert>
-        )}
+        {isBroken && <NodeAlert check={toolchain} />}
         {error && (
           <Alert variant="error" className="welcome__message">
             {error}
@@ -125,11 +110,3 @@ function ActionCard({ icon, label, description, isMain, isWorking, disabled, onC
     </button>
   );
 }
-
-/** How Node.js and npm stood at the start. A user who has mended them needn't start the studio again. */
-function useToolchain(atStart: NodeStatus) {
-  const [checked, setChecked] = useState<NodeStatus>(null);
-  const checkAgain = () => validateNodeNpm(false).then(setChecked, () => {});
-  return { toolchain: checked ?? atStart, checkAgain };
-}
-type NodeStatus = WelcomeScreenProps['nodeNpmStatus'];

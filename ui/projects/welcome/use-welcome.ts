@@ -5,6 +5,7 @@ import { validateNodeNpm } from '../../bridge/settings.ts';
 import { getBridge } from '../../bridge/shell.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { type FollowedJob, followJob } from '../../workspace/followed-job.ts';
+import { isNodeSound } from '../../workspace/node-check.ts';
 import {
   commitProjectOpen,
   type OpenOutcome,
@@ -33,8 +34,6 @@ const questionView = (pending: PendingOpen): WelcomeView => ({
   phase: pending.status === 'needs-confirm' ? 'open-confirm' : 'token-import',
   pending,
 });
-
-export const isToolchainSound = ({ nodeOk, npmOk }: NodeNpmCheck): boolean => nodeOk && npmOk;
 
 export function useWelcome(initialPhase: WelcomePhase, pendingOpen: PendingOpen | null) {
   const [view, setView] = useState<WelcomeView>(() => firstView(initialPhase, pendingOpen));
@@ -107,5 +106,5 @@ async function requireToolchain(useSystemNode: boolean, failure?: string): Promi
   const check = await validateNodeNpm(useSystemNode).catch((reason: Error) => {
     throw new Error(failure ?? reason.message);
   });
-  if (!isToolchainSound(check)) throw new Error(check.errors.join('\n'));
+  if (!isNodeSound(check)) throw new Error(check.errors.join('\n'));
 }

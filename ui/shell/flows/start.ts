@@ -8,7 +8,6 @@ import { project } from '../../workspace/project.ts';
 import { refreshSettings } from '../../workspace/settings.ts';
 import { firstRun } from './first-run.ts';
 import { gates } from './gates.ts';
-import { checkNode } from './node-check.ts';
 
 /** Reads what the gates and the header need. Once per page load. */
 export async function startStudio(): Promise<void> {
@@ -23,7 +22,6 @@ export async function startStudio(): Promise<void> {
     void loadPlatforms();
     return;
   }
-  void checkNode(read.useSystemNode);
   const root = read.projectRoot;
   if (!root) {
     gates.set({ hasProject: false });
