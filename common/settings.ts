@@ -104,6 +104,8 @@ export interface SettingsView {
   aiProviders: AiProvider[];
   /** As stored: null where the default address applies. */
   controlPlaneUrl: string | null;
+  /** In effect, for links to its pages. */
+  controlPlanePage: string | null;
   corvalenTeamName: string | null;
   corvalenTeamSlug: string | null;
   corvalenUserName: string | null;

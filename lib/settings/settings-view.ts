@@ -1,6 +1,7 @@
 import { type AiProvider, BUILTIN_AI_PROVIDERS, type Settings, type SettingsView } from '../../common/settings.ts';
 import { getCorvalenSessionToken, getProviderSettings } from './provider-settings.ts';
 import { listRecentProjectsForRenderer } from './recent-projects.ts';
+import { controlPlaneAddress } from './service-addresses.ts';
 import { readSettings } from './settings-store.ts';
 
 /** The settings as the interface sees them, with the AI providers that plugins add. */
@@ -19,6 +20,7 @@ export async function settingsView(pluginProviders: AiProvider[]): Promise<Setti
     baseUrl,
     aiProviders: [...BUILTIN_AI_PROVIDERS, ...pluginProviders],
     controlPlaneUrl: text('controlPlaneUrl'),
+    controlPlanePage: controlPlaneAddress(stored),
     corvalenTeamName: text('corvalenTeamName'),
     corvalenTeamSlug: text('corvalenTeamSlug'),
     corvalenUserName: text('corvalenUserName'),

@@ -6,7 +6,7 @@ import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
 import { signOutOfCorvalen } from '../bridge/account.ts';
 import { UserMenu, UserMenuItem, UserMenuProfile, UserMenuSection } from '../kit/kit.ts';
 import { FeedbackDialog } from './feedback-dialog.tsx';
-import { controlPlaneOf } from './hosted-account.ts';
+import { DEFAULT_CONTROL_PLANE_URL } from './hosted-account.ts';
 import { useTeams } from './menu/use-teams.ts';
 
 export interface AccountMenuProps {
@@ -72,7 +72,7 @@ export function AccountMenu({
           </UserMenuItem>
           <UserMenuItem
             leadingIcon={ExternalLink}
-            href={withoutTrailingSlashes(controlPlaneOf({ controlPlaneUrl }))}
+            href={withoutTrailingSlashes(controlPlaneUrl?.trim() || DEFAULT_CONTROL_PLANE_URL)}
             target="_blank"
             rel="noopener noreferrer"
           >

@@ -1,21 +1,14 @@
 import type { AccountSession } from '../../common/account.ts';
 import {
   BUILT_IN_CONTROL_PLANE_URL,
-  BUILT_IN_HOSTED_AI_URL,
   CORVALEN_HOSTED_MODEL,
   type Settings,
   type SettingsView,
 } from '../../common/settings.ts';
 
-/** Fixed when the interface is built. */
+/** For a page without services, which know better: the environment may name another one when they start. */
 export const DEFAULT_CONTROL_PLANE_URL =
   import.meta.env.VITE_CORVALEN_CONTROL_PLANE_URL?.trim() || BUILT_IN_CONTROL_PLANE_URL;
-export const DEFAULT_HOSTED_AI_URL = import.meta.env.VITE_CORVALEN_HOSTED_BASE_URL?.trim() || BUILT_IN_HOSTED_AI_URL;
-
-/** The control plane that the settings name, else the default one. */
-export function controlPlaneOf({ controlPlaneUrl }: { controlPlaneUrl?: string | null | undefined }): string {
-  return controlPlaneUrl?.trim() || DEFAULT_CONTROL_PLANE_URL;
-}
 
 export const HOSTED_DEFAULT_TIER = CORVALEN_HOSTED_MODEL;
 
@@ -33,7 +26,7 @@ export function shouldUseHostedAi(settings?: StoredProvider | null): boolean {
   return !provider.startsWith('plugin:') && !settings?.hasApiKey;
 }
 
-/** What to save once a sign-in has answered its session. */
+/** What to save once a sign-in has answered its session. An empty address stands for the services' own one. */
 export function hostedAccountSettings(
   { sessionToken, team, user }: AccountSession,
   settings: StoredProvider | null | undefined,
@@ -48,7 +41,7 @@ export function hostedAccountSettings(
     corvalenUserName: user?.name ?? '',
     corvalenUserEmail: user?.email ?? '',
     corvalenUserAvatar: user?.avatar ?? '',
-    ...(usesHostedAi && { provider: 'corvalen', model: HOSTED_DEFAULT_TIER, baseUrl: DEFAULT_HOSTED_AI_URL }),
+    ...(usesHostedAi && { provider: 'corvalen', model: HOSTED_DEFAULT_TIER, baseUrl: '' }),
     // For the hosted provider this is where older installations keep a session: another provider's key may not stay.
     ...((usesHostedAi || settings?.provider === 'corvalen') && { apiKey: '' }),
   };

@@ -12,6 +12,7 @@ export const settings = createStore<SettingsView>({
   baseUrl: '',
   aiProviders: [],
   controlPlaneUrl: null,
+  controlPlanePage: null,
   corvalenTeamName: null,
   corvalenTeamSlug: null,
   corvalenUserName: null,

@@ -1,6 +1,6 @@
-import { DEFAULT_CONTROL_PLANE_URL } from '../../account/hosted-account.ts';
 import { signInToCorvalen } from '../../account/sign-in.ts';
-import { Alert, Button } from '../../kit/kit.ts';
+import { SignInButton } from '../../account/sign-in-button.tsx';
+import { Alert } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { TeamPicker } from './team-picker.tsx';
 import type { WelcomeScreenProps } from './welcome-props.ts';
@@ -15,7 +15,7 @@ export function AccountRow(props: AccountRowProps) {
   const signIn = () =>
     attempt(
       async () => {
-        await signInToCorvalen(DEFAULT_CONTROL_PLANE_URL);
+        await signInToCorvalen();
         await onCorvalenSignedIn();
       },
       (message) => message || 'Corvalen sign-in failed.',
@@ -30,9 +30,16 @@ export function AccountRow(props: AccountRowProps) {
       ) : (
         <p className="welcome__account">
           Have a Corvalen account?{' '}
-          <Button className="welcome__log-in" variant="ghost" size="small" disabled={isSigningIn} onClick={signIn}>
-            {isSigningIn ? 'Opening browser…' : 'Log in'}
-          </Button>{' '}
+          <SignInButton
+            className="welcome__log-in"
+            variant="ghost"
+            size="small"
+            isWaiting={isSigningIn}
+            waitingLabel="Opening browser…"
+            onSignIn={signIn}
+          >
+            Log in
+          </SignInButton>{' '}
           to pick up your team's cloud projects.
         </p>
       )}

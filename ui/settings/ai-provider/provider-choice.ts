@@ -5,19 +5,12 @@ import {
   type Settings,
   type SettingsView,
 } from '../../../common/settings.ts';
-import { controlPlaneOf, DEFAULT_HOSTED_AI_URL, normalizeHostedTier } from '../../account/hosted-account.ts';
+import { normalizeHostedTier } from '../../account/hosted-account.ts';
 
 /** What the settings tell about the AI provider and the account that may serve it. */
 export type AiSettings = Pick<
   SettingsView,
-  | 'provider'
-  | 'model'
-  | 'baseUrl'
-  | 'hasApiKey'
-  | 'aiProviders'
-  | 'controlPlaneUrl'
-  | 'corvalenSignedIn'
-  | 'corvalenTeamName'
+  'provider' | 'model' | 'baseUrl' | 'hasApiKey' | 'aiProviders' | 'corvalenSignedIn' | 'corvalenTeamName'
 >;
 
 /** A provider with its options as the user sees and changes them before they are saved. */
@@ -54,13 +47,7 @@ export function settingsFor(
   const dropsKey = provider !== stored.provider && { apiKey: '' };
   if (isPlugin(provider)) return { provider, model, baseUrl: '' };
   if (isHosted(provider)) {
-    return {
-      provider,
-      model: normalizeHostedTier(model),
-      baseUrl: DEFAULT_HOSTED_AI_URL,
-      controlPlaneUrl: controlPlaneOf(stored),
-      ...dropsKey,
-    };
+    return { provider, model: normalizeHostedTier(model), baseUrl: '', ...dropsKey };
   }
   return {
     provider,

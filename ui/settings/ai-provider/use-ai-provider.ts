@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import type { SettingsView } from '../../../common/settings.ts';
-import { controlPlaneOf } from '../../account/hosted-account.ts';
 import { signInToCorvalen } from '../../account/sign-in.ts';
 import { signOutOfCorvalen } from '../../bridge/account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
@@ -81,7 +80,7 @@ export function useAiProvider(
     signIn: (usesHostedAi?: boolean) => {
       clear();
       return signingIn.attempt(async () => {
-        const moved = await signInToCorvalen(controlPlaneOf(settings), usesHostedAi);
+        const moved = await signInToCorvalen(usesHostedAi);
         if (moved.usesHostedAi) await takeOver();
         else await refreshSettings();
       });

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
-import { Badge, Button, Card, Icon } from '../../kit/kit.ts';
+import { SignInButton } from '../../account/sign-in-button.tsx';
+import { Badge, Card, Icon } from '../../kit/kit.ts';
 import type { AiSettings } from '../ai-provider/provider-choice.ts';
 import type { AiProviderForm } from '../ai-provider/use-ai-provider.ts';
 import { FailureLine, Hint, SuccessLine } from '../fields/field.tsx';
@@ -37,9 +38,14 @@ export function HostedOption({ settings, form, onConnect }: HostedOptionProps) {
         ))}
       </ul>
       {isSignedIn && team && <Hint>Using hosted AI for {team}.</Hint>}
-      <Button disabled={form.isSigningIn || form.isSaving} onClick={onConnect}>
-        {form.isSigningIn ? 'Opening browser…' : isSignedIn ? 'Use hosted AI' : 'Log in or create account'}
-      </Button>
+      <SignInButton
+        disabled={form.isSaving}
+        isWaiting={form.isSigningIn}
+        waitingLabel="Opening browser…"
+        onSignIn={onConnect}
+      >
+        {isSignedIn ? 'Use hosted AI' : 'Log in or create account'}
+      </SignInButton>
       {!isSignedIn && <Hint>Opens your browser. New to Corvalen? You create your account there.</Hint>}
       <FailureLine>{form.error}</FailureLine>
       {form.isSaved && <SuccessLine>Hosted AI is connected.</SuccessLine>}

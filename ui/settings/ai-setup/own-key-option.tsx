@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { SignInButton } from '../../account/sign-in-button.tsx';
 import { Button, Radio, RadioGroup } from '../../kit/kit.ts';
 import { ModelField } from '../ai-provider/model-field.tsx';
 import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
@@ -75,9 +76,15 @@ function AccountField({ settings: { corvalenSignedIn, corvalenTeamName }, form }
       state={corvalenSignedIn ? { variant: 'success', text: 'Logged in' } : { variant: 'neutral', text: 'Optional' }}
       action={
         !corvalenSignedIn && (
-          <Button variant="secondary" size="small" disabled={form.isSigningIn} onClick={() => form.signIn(false)}>
-            {form.isSigningIn ? 'Opening browser…' : 'Log in'}
-          </Button>
+          <SignInButton
+            variant="secondary"
+            size="small"
+            isWaiting={form.isSigningIn}
+            waitingLabel="Opening browser…"
+            onSignIn={() => form.signIn(false)}
+          >
+            Log in
+          </SignInButton>
         )
       }
     >

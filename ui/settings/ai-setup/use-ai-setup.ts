@@ -12,7 +12,6 @@ const NEW_INSTALLATION: AiSettings = {
   baseUrl: '',
   hasApiKey: false,
   aiProviders: [],
-  controlPlaneUrl: null,
   corvalenSignedIn: false,
   corvalenTeamName: null,
 };

@@ -1,4 +1,5 @@
 import { CircleUserRound } from 'lucide-react';
+import { SignInButton } from '../../account/sign-in-button.tsx';
 import { Button, Card } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { settings } from '../../workspace/settings.ts';
@@ -26,14 +27,15 @@ function AccountSection({ ai }: SectionProps) {
         label="Corvalen account"
         state={isSignedIn ? { variant: 'success', text: 'Signed in' } : { variant: 'warning', text: 'Signed out' }}
         action={
-          <Button
-            variant={isSignedIn ? 'secondary' : 'primary'}
-            size="small"
-            disabled={ai.isSigningIn || ai.isSaving}
-            onClick={() => (isSignedIn ? ai.signOut() : ai.signIn())}
-          >
-            {ai.isSigningIn ? 'Waiting for approval…' : isSignedIn ? 'Log out' : 'Log in'}
-          </Button>
+          isSignedIn ? (
+            <Button variant="secondary" size="small" disabled={ai.isSaving} onClick={ai.signOut}>
+              Log out
+            </Button>
+          ) : (
+            <SignInButton size="small" disabled={ai.isSaving} isWaiting={ai.isSigningIn} onSignIn={() => ai.signIn()}>
+              Log in
+            </SignInButton>
+          )
         }
       >
         <Hint>

@@ -1,4 +1,5 @@
 import { Sparkles } from 'lucide-react';
+import { SignInButton } from '../../account/sign-in-button.tsx';
 import { Button, Card } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { settings } from '../../workspace/settings.ts';
@@ -63,9 +64,9 @@ function HostedField({
       state={corvalenSignedIn ? { variant: 'success', text: 'Ready' } : { variant: 'warning', text: 'Needs sign-in' }}
       action={
         !corvalenSignedIn && (
-          <Button size="small" disabled={ai.isSigningIn || ai.isSaving} onClick={() => ai.signIn(true)}>
-            {ai.isSigningIn ? 'Waiting for approval…' : 'Log in'}
-          </Button>
+          <SignInButton size="small" disabled={ai.isSaving} isWaiting={ai.isSigningIn} onSignIn={() => ai.signIn(true)}>
+            Log in
+          </SignInButton>
         )
       }
     >

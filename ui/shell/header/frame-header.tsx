@@ -77,7 +77,7 @@ function Account() {
       email={account.corvalenUserEmail}
       avatar={account.corvalenUserAvatar}
       teamName={account.corvalenTeamName}
-      controlPlaneUrl={account.controlPlaneUrl}
+      controlPlaneUrl={account.controlPlanePage}
       projectSlug={root && projectSlug(baseName(root))}
       onAccountChanged={onAccountChanged}
     />
