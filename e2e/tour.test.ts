@@ -58,3 +58,11 @@ test('the tour starts by itself once, and again from the menu and the settings',
   await page.keyboard.press('Escape');
   await page.locator('button:focus', { hasText: 'Replay tour' }).waitFor();
 });
+
+test('a project without tokens is shown around without waiting for them', async () => {
+  const project = await freshProject({ 'specs/button.spec.yaml': 'name: Button\n' });
+  const { page } = await startForTest({ ...ready, projectRoot: project.root }, { withTour: true });
+  await page.getByText('Step 1 of 7').waitFor();
+  for (let number = 1; number < 6; number += 1) await page.keyboard.press('ArrowRight');
+  await page.getByRole('dialog', { name: 'Configure Corvalen' }).waitFor();
+});

@@ -7,6 +7,8 @@ export interface TourStep {
   body: string;
   /** Shown first. */
   page?: PageId;
+  /** The page whose tab it is about. */
+  tab?: PageId;
   /** The selector of what is lit. Without one the card stands in the middle of the window. */
   target?: string;
   /** Where the card stands beside the target, if it has room there. */
@@ -54,6 +56,7 @@ export const TOUR_STEPS: TourStep[] = [
   {
     id: 'tokens-nav',
     page: 'components',
+    tab: 'tokens',
     target: '[data-tour="nav-tokens"]',
     placement: 'bottom',
     title: 'Theming lives in Tokens',

@@ -2,12 +2,20 @@ import { useEffect } from 'react';
 import { useStore } from '../../store/store.ts';
 import { setPage } from '../../workspace/page.ts';
 import { closeTour, offerTour, tour } from '../../workspace/tour.ts';
+import { PAGES } from '../pages/pages.tsx';
+import { useSituation } from '../pages/situation.ts';
 import { ProductTour } from './product-tour.tsx';
 import { TOUR_STEPS } from './tour-steps.ts';
 
 /** The tour of the studio, which starts by itself the first time. */
 export function Tour() {
   const isOpen = useStore(tour, (now) => now.isOpen);
+  const situation = useSituation();
   useEffect(offerTour, []);
-  return <ProductTour open={isOpen} steps={TOUR_STEPS} onNavigate={setPage} onClose={closeTour} />;
+  // What this project doesn't have would be waited for in the dark.
+  const steps = TOUR_STEPS.filter(
+    ({ page, tab }) =>
+      (!page || (PAGES[page].isThere?.(situation) ?? true)) && (!tab || Boolean(PAGES[tab].tab?.(situation))),
+  );
+  return <ProductTour open={isOpen} steps={steps} onNavigate={setPage} onClose={closeTour} />;
 }
