@@ -237,6 +237,9 @@ test('values of several parts are written whole, without a type too, or left out
         ],
       },
       odd: { $value: { depth: 3 } },
+      stack: { $type: 'fontFamily', $value: ['Open Sans, serif'] },
+      // Refers to the token whose custom property it shares.
+      Stack: { $value: '{stack}' },
     },
   });
   const { stderr } = await runStyleDictionaryBuild(project.root);
@@ -247,6 +250,7 @@ test('values of several parts are written whole, without a type too, or left out
     'gap: 4px',
     'fade: 1s cubic-bezier(0, 0, 1, 1)',
     'moves: 1s ease, 2s ease 1s',
+    "stack: 'Open Sans', serif",
     'sky: var(--color-red) 0%, color(srgb 0 0 1 / 1) 100%',
   ]) {
     expect(css).toContain(`  --${declaration};\n`);
@@ -254,7 +258,7 @@ test('values of several parts are written whole, without a type too, or left out
   expect(css).not.toMatch(/undefined|\[object|--odd/);
 });
 
-test.each(['shopify-polaris', 'ibm-carbon', 'microsoft-fluent', 'figma-sds'])(
+test.each(['shopify-polaris', 'ibm-carbon', 'microsoft-fluent', 'figma-sds', 'github-primer'])(
   'published tokens are found, configured and built: %s',
   async (system) => {
     const project = await projectWith({});

@@ -4,6 +4,7 @@ import type { TokenDocument } from '../../common/token-tree.ts';
 import { passOverInvalidJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { tokenFilePath } from '../layout/token-paths.ts';
+import { inFormOf } from './older-form.ts';
 
 /**
  * Gives every other brand the top-level keys that a coming write adds to the active brand's document, and takes those
@@ -35,7 +36,8 @@ export async function syncComponentTokensToOtherBrands(
       const missing = added.filter(([key]) => !Object.hasOwn(document, key));
       const kept = Object.entries(document).filter(([key]) => !removed.includes(key));
       const changed = missing.length > 0 || kept.length < Object.keys(document).length;
-      return changed ? Object.fromEntries([...kept, ...missing]) : undefined;
+      const joined = inFormOf(document, Object.fromEntries(missing));
+      return changed ? { ...Object.fromEntries(kept), ...joined } : undefined;
     }).catch(passOverInvalidJson);
   }
 }

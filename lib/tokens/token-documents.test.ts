@@ -112,6 +112,37 @@ describe('writing', () => {
     expect(Object.keys(await project.json(path)).sort()).toEqual(['blue', 'cyan', 'gold', 'green', 'pink', 'red']);
   });
 
+  it('edits tokens of the older form in that form, and leaves the others as they are', async () => {
+    const path = 'tokens/default/semantic.tokens.json';
+    const color = {
+      text: { value: '{base.ink.value}', type: 'color', comment: 'Body', themeable: true },
+      line: { value: '{base.ink}', description: 'Borders' },
+    };
+    await project.lay({ 'corvalen.yml': MODES, [path]: { color } });
+    const { semantic } = await readTokenLayers(project.root);
+    expect(semantic).toEqual({
+      color: {
+        text: { $value: '{base.ink}', $type: 'color', $description: 'Body', themeable: true },
+        line: { $value: '{base.ink}', $description: 'Borders' },
+      },
+    });
+    const changed = structuredClone(semantic) as { color: Record<string, object> };
+    changed.color.line = { $value: '#eee', $description: 'Hairlines' };
+    changed.color.page = { $value: '#fff', $type: 'color', $description: 'Behind all' };
+    await writeTokenLayer(project.root, 'semantic', changed, undefined, semantic);
+    await writeTokenLayer(project.root, 'semantic', { color: { text: { $value: '#fff' } } }, 'dark');
+    expect(await project.json(path)).toEqual({
+      color: {
+        text: color.text,
+        line: { value: '#eee', description: 'Hairlines' },
+        page: { value: '#fff', type: 'color', comment: 'Behind all' },
+      },
+    });
+    expect(await project.json('tokens/default/semantic.dark.tokens.json')).toEqual({
+      color: { text: { value: '#fff' } },
+    });
+  });
+
   it('carries new and removed groups of components to the other brands', async () => {
     await project.lay({
       'tokens/brands.json': { active: 'a', brands: ['a', 'b', 'broken', 'none'] },

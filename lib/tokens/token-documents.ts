@@ -3,7 +3,7 @@ import type { TokenFiles, TokenLayoutSummary } from '../../common/token-files.ts
 import type { TokenLayer, TokenLayout } from '../../common/token-layout.ts';
 import type { TokenDocument } from '../../common/token-tree.ts';
 import { inTurn } from '../files/atomic-file.ts';
-import { writeJson } from '../files/json-file.ts';
+import { readJsonLeniently, writeJson } from '../files/json-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
@@ -18,6 +18,7 @@ import {
 } from '../layout/token-paths.ts';
 import { readBuiltCssVariables } from './built-css.ts';
 import { ensureBrandFontConfigFromPrimitive } from './font-support.ts';
+import { inFormOf } from './older-form.ts';
 import { readTokenDocument } from './read-document.ts';
 import { syncComponentTokensToOtherBrands } from './shared-keys.ts';
 
@@ -79,7 +80,10 @@ export async function writeTokenLayer(
     if (layer.shareKeys && !isOverlay) {
       await syncComponentTokensToOtherBrands(layout, next, active, brandsJsonPath, layerId);
     }
-    await writeJson(path, next);
+    // A mode's first override takes after its layer.
+    const alike =
+      (await readJsonLeniently(path)) ?? (await readJsonLeniently(tokenFilePath(layout, active, layerId) as string));
+    await writeJson(path, inFormOf(alike, next));
   });
 }
 

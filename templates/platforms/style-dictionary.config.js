@@ -58,7 +58,7 @@ class Whole {
 
 function readDocument({ contents, filePath }) {
   try {
-    const tree = JSON.parse(contents);
+    const tree = JSON.parse(contents.replace(/^\uFEFF/, ''));
     if (!isObject(tree)) throw new Error('it holds no tree of tokens.');
     return withOwnTypes(tree);
   } catch (error) {
@@ -112,6 +112,8 @@ const PARTS = {
 };
 
 function inWords(value, type) {
+  // Some write a whole list as one name, which would be quoted as such.
+  if (type === 'fontFamily') return [value].flat().flatMap((name) => (name.split ? name.split(/\s*,\s*/) : name));
   const parts = PARTS[type];
   if (!parts || typeof value === 'string') return value;
   const write = (one) => (isObject(one) ? parts(one).filter(Boolean).map(partInWords).join(' ') : one);
@@ -125,6 +127,12 @@ function partInWords(part) {
   const { colorSpace, components, alpha = 1 } = part;
   const channels = `${components.join(' ')} / ${alpha}`;
   return /^(hsl|hwb|(ok)?(lab|lch))$/.test(colorSpace) ? `${colorSpace}(${channels})` : `color(${colorSpace} ${channels})`;
+}
+
+/** Another spelling of the token that it refers to. They share a custom property, which would refer to itself. */
+function isOtherSpelling({ path, original }) {
+  const target = /^\{([^{}]+)\}$/.exec(original.$value)?.[1];
+  return target !== undefined && customProperty(target.trim()) === customProperty(path.join('.'));
 }
 
 const leftOut = new Set();
@@ -194,7 +202,7 @@ export default {
           destination: mode ? `variables.${mode}.css` : 'variables.css',
           format: 'css/variables',
           filter: (token) =>
-            (!mode || token.$extensions?.['com.corvalen']?.mode === mode) && canBeWritten(token),
+            (!mode || token.$extensions?.['com.corvalen']?.mode === mode) && !isOtherSpelling(token) && canBeWritten(token),
           options: { outputReferences: true, ...(mode && { selector: modeSelector }) },
         },
       ],

@@ -41,6 +41,13 @@ describe('the folder that a build reads', () => {
     expect(await project.json('tokens/.build/default/base.tokens.json')).toEqual(RED);
   });
 
+  it('holds documents of the older form in the one that builds read', async () => {
+    const older = { red: { value: '#f00' } };
+    const project = await freshProject({ ...DOCUMENTS, 'tokens/default/primitive.tokens.json': older });
+    expect((await inputOf(project, 'default')).dir).toBe('tokens/.build/default');
+    expect(await project.json('tokens/.build/default/primitive.tokens.json')).toEqual(RED);
+  });
+
   it('is a copy where all brands share one folder', async () => {
     const project = await freshProject({
       'corvalen.yml': 'tokens: { brandDir: "", layers: [{ id: base }] }',

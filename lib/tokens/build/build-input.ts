@@ -1,9 +1,8 @@
 import { copyFile, cp, mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord } from '../../../common/records.ts';
 import type { TokenLayout } from '../../../common/token-layout.ts';
 import { passOver } from '../../files/expected-failure.ts';
-import { readJsonLeniently, writeJson } from '../../files/json-file.ts';
+import { writeJson } from '../../files/json-file.ts';
 import { resolveInsideThroughLinks } from '../../files/resolve-inside.ts';
 import {
   brandDirPath,
@@ -16,7 +15,7 @@ import {
   tokenFilePath,
 } from '../../layout/token-paths.ts';
 import { FONT_CONFIG_FILENAME } from '../font-support.ts';
-import { readTokenDocument } from '../read-document.ts';
+import { isDtcgDocument, readTokenDocument, readTokenDocumentLeniently } from '../read-document.ts';
 import { mergeLegacyPrimitivesIntoShared } from './legacy-palette.ts';
 import { applyModeOverlay, type ModeOrphan } from './mode-overlay.ts';
 
@@ -58,7 +57,8 @@ export async function composeBrandBuildDir(layout: TokenLayout, brand: string): 
   for (const id of layerIds(layout)) {
     const path = tokenFilePath(layout, brand, id) as string;
     // A broken document is told here, since the build would name its copy.
-    if (await readTokenDocument(path, `Token layer "${id}"`)) await copyFile(path, join(staged, stagedFileName(id)));
+    const document = await readTokenDocument(path, `Token layer "${id}"`);
+    if (document) await writeJson(join(staged, stagedFileName(id)), document);
   }
   await copyFile(join(own, FONT_CONFIG_FILENAME), join(staged, FONT_CONFIG_FILENAME)).catch(passOver('ENOENT'));
   await cp(join(own, 'fonts'), join(staged, 'fonts'), { recursive: true }).catch(passOver('ENOENT'));
@@ -72,11 +72,11 @@ async function composeModeBuildDir(layout: TokenLayout, brand: string, mode: str
   const orphans: ModeOrphan[] = [];
   let changes = 0;
   for (const layer of layerIds(layout)) {
-    const base = await readJsonLeniently(tokenFilePath(layout, brand, layer) as string);
-    if (!isRecord(base)) continue;
+    const base = await readTokenDocumentLeniently(tokenFilePath(layout, brand, layer) as string);
+    if (!base) continue;
     const overlayPath = modeFilePath(layout, brand, layer, mode);
-    const overlay = overlayPath && (await readJsonLeniently(overlayPath));
-    const merged = applyModeOverlay(base, isRecord(overlay) ? overlay : {}, mode);
+    const overlay = overlayPath && (await readTokenDocumentLeniently(overlayPath));
+    const merged = applyModeOverlay(base, overlay || {}, mode);
     changes += merged.applied.length;
     orphans.push(...merged.orphans.map((path) => ({ mode, layer, path })));
     await writeJson(join(dir, stagedFileName(layer)), merged.tree);
@@ -92,7 +92,9 @@ async function holdsExactlyTheLayers(layout: TokenLayout, folder: string): Promi
   }
   const names = await readdir(folder).catch(() => []);
   const expected = new Set(ids.map(stagedFileName));
-  return names.every((name) => !name.endsWith('.tokens.json') || expected.has(name));
+  const documents = names.filter((name) => name.endsWith('.tokens.json'));
+  if (!documents.every((name) => expected.has(name))) return false;
+  return (await Promise.all(documents.map((name) => isDtcgDocument(join(folder, name))))).every(Boolean);
 }
 
 /** Names of brands and modes come from files, and so may a link on the way. */

@@ -15,6 +15,7 @@ export const TEMPLATE_HASHES = [
   '9417e47baf1871a5f1cf20a1008060fc973613a89361a0f73cf2eed728892fc1',
   'c17ebb90958ff5bbb14708135ab757c5307a71c1a9a5216fcb979899e4d222f3',
   'de316e3f1e8ce81337cae9055071cbca88d8fe0677f1ad6004aa4a66ea70f2e4',
+  '61c3ce176a9a9424cd7fd8419ef3dad4cd3347e6219665928095f9add9a7b406',
 ];
 
 const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;

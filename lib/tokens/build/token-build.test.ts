@@ -51,7 +51,7 @@ it('lets builds of one project wait for each other, after a failed one too', asy
   expect(await project.text('log')).toBe('()()()');
 });
 
-it('warns of tokens that share a custom property, but not of one that a later layer replaces', async () => {
+it('warns of tokens that share a custom property, but not of one that is replaced or spelled in two ways', async () => {
   const library = 'platforms/react/ds-lib';
   const project = await freshProject({
     'platforms/platforms.json': { active: 'react', platforms: ['react'] },
@@ -59,7 +59,11 @@ it('warns of tokens that share a custom property, but not of one that a later la
     [`${library}/node_modules/style-dictionary/package.json`]: { bin: 'build.js' },
     [`${library}/node_modules/style-dictionary/build.js`]: '',
     'tokens/default/primitive.tokens.json': { entityTag: { $value: 'red' }, gap: { $value: '1px' } },
-    'tokens/default/semantic.tokens.json': { 'entity-tag': { $value: '{entityTag}' }, gap: { $value: '2px' } },
+    'tokens/default/semantic.tokens.json': {
+      'entity-tag': { $value: 'blue' },
+      gap: { $value: '2px' },
+      Gap: { $value: '{gap}' },
+    },
   });
   const warning = await rebuildTokensAllPlatforms(project.root);
   expect(warning?.split('\n').slice(1)).toEqual(['  --entity-tag: entityTag, entity-tag']);

@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { TokenLayout } from '../../../common/token-layout.ts';
 import { findNameClashes, formatNameClashes } from '../../../common/token-name-clashes.ts';
-import { flattenTokens } from '../../../common/token-tree.ts';
+import { tokenPathToCssVar } from '../../../common/token-names.ts';
+import { flattenTokens, referenceTarget } from '../../../common/token-tree.ts';
 import { inTurn, readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
 import { readBrandsManifest } from '../../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../../layout/corvalen-config.ts';
@@ -116,8 +117,18 @@ async function warnOfClashes(layout: TokenLayout, brand: string): Promise<string
     // Whoever reads or builds a broken document tells of it.
     layerIds(layout).map((id) => readTokenDocument(tokenFilePath(layout, brand, id) as string, id).catch(() => null)),
   );
-  const paths = documents.flatMap((document) => flattenTokens(document ?? {}).map(({ path }) => path));
-  return formatNameClashes(findNameClashes(paths, layout.cssPrefix));
+  const tokens = documents.flatMap((document) => flattenTokens(document ?? {}));
+  // Another spelling of the token that it refers to has the same value.
+  const own = tokens.filter(({ path, token }) => {
+    const target = referenceTarget(token.$value);
+    return target === null || tokenPathToCssVar(target) !== tokenPathToCssVar(path);
+  });
+  return formatNameClashes(
+    findNameClashes(
+      own.map(({ path }) => path),
+      layout.cssPrefix,
+    ),
+  );
 }
 
 const inParagraphs = (...texts: (string | null)[]) => texts.filter(Boolean).join('\n\n') || null;

@@ -1,0 +1,66 @@
+import { isRecord, isSameValue } from '../../common/records.ts';
+import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../common/token-tree.ts';
+import { collectTokens } from './discovery/imported-tokens.ts';
+
+/**
+ * Many published token packages are in the form that Style Dictionary had before the DTCG's: `value`, `type` and
+ * `comment`, without a "$". Corvalen reads such a document as if it were a DTCG one and writes it back in its own form,
+ * so that the package's own build goes on.
+ */
+
+/** A document is of one form or the other: beside a `$value`, a `value` is a group's name. */
+function isOlderForm(document: unknown): document is TokenDocument {
+  return isRecord(document) && flattenTokens(document).length === 0 && collectTokens(document).length > 0;
+}
+
+/** As a DTCG document, whichever form it is in. */
+export function toDtcg(document: TokenDocument): TokenDocument {
+  return isOlderForm(document) ? read(document) : document;
+}
+
+/** In the form of the document that it replaces or joins. Tokens that didn't change stay as their owner wrote them. */
+export function inFormOf(stored: unknown, next: TokenDocument): TokenDocument {
+  return isOlderForm(stored) ? written(next, stored) : next;
+}
+
+const NAMES: Record<string, string> = { value: '$value', type: '$type', comment: '$description' };
+const OLDER_NAMES: Record<string, string> = { $value: 'value', $type: 'type', $description: 'comment' };
+
+function read(tree: TokenDocument): TokenDocument {
+  if (!Object.hasOwn(tree, 'value')) return mapGroups(tree, read);
+  // Design tools write the comment as a description.
+  const names = 'comment' in tree ? NAMES : { ...NAMES, description: '$description' };
+  return renamed({ ...tree, value: withShortReferences(tree.value) }, names);
+}
+
+function written(tree: TokenDocument, stored: unknown): TokenDocument {
+  const before = isRecord(stored) ? stored : {};
+  if (!isTokenLeaf(tree)) return mapGroups(tree, (group, key) => written(group, before[key]));
+  if (isSameValue(read(before), tree)) return before;
+  return renamed(tree, 'description' in before ? { ...OLDER_NAMES, $description: 'description' } : OLDER_NAMES);
+}
+
+function mapGroups(tree: TokenDocument, change: (group: TokenDocument, key: string) => TokenDocument): TokenDocument {
+  const entries = Object.entries(tree).map(([key, value]) => [
+    key,
+    isRecord(value) && !key.startsWith('$') ? change(value, key) : value,
+  ]);
+  return Object.fromEntries(entries);
+}
+
+function renamed(token: TokenDocument, names: Record<string, string>): TokenDocument {
+  return Object.fromEntries(
+    Object.entries(token).map(([key, value]) => [Object.hasOwn(names, key) ? names[key] : key, value]),
+  );
+}
+
+/** "{color.red.value}" means the token color.red, as "{color.red}" does. */
+function withShortReferences(value: unknown): unknown {
+  if (typeof value === 'string') return value.replace(/\.value\s*\}/g, '}');
+  if (Array.isArray(value)) return value.map(withShortReferences);
+  return isRecord(value) ? mapValues(value, withShortReferences) : value;
+}
+
+function mapValues(record: TokenDocument, change: (value: unknown) => unknown): TokenDocument {
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
+}
