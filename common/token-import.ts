@@ -8,7 +8,7 @@ export interface TokenTreeCandidate {
   /** The documents lie in `dir` itself, or each child directory is a brand with documents of its own. */
   shape: 'flat' | 'brand-per-directory';
   brands: string[];
-  /** File names in cascade order. */
+  /** File names in cascade order; paths below `dir` where a tree has folders of its own. */
   layerFiles: string[];
   /** Those of `layerFiles` that only one brand holds, for all. */
   sharedFiles: string[];
@@ -24,7 +24,9 @@ export interface ProposedConfig {
     dir?: string;
     brandDir?: string;
     defaultBrand?: string;
-    layers?: { id: string; shared?: true }[];
+    layers?: { id: string; file?: string; shared?: true }[];
+    /** `contexts` with the default first. */
+    modes?: { contexts: string[]; layers: string[]; file: string };
     cssPrefix?: string;
     builtCss?: string[];
     build?: TokenBuildCommand;
@@ -66,6 +68,8 @@ export interface TokenConfigDryRun {
   cssPrefix: string;
   notes: string[];
   tokensRead: number;
+  /** References that lead to none of these tokens. */
+  danglingReferences: string[];
 }
 
 export interface CssPrefixInference {

@@ -9,19 +9,21 @@ import type {
   TokenSample,
 } from '../../../common/token-import.ts';
 import type { TokenLayer, TokenLayout } from '../../../common/token-layout.ts';
-import { flattenTokens, type TokenDocument } from '../../../common/token-tree.ts';
+import { parseJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
 import { tokenFilePath } from '../../layout/token-paths.ts';
-import { collectTokens } from './imported-tokens.ts';
+import type { ImportedToken } from './imported-tokens.ts';
+import { contentOf, danglingReferences, tokensOf } from './tree-documents.ts';
 
 /** Reads a project as it would read with a proposed config. Never fails and writes nothing. */
 export async function dryRunConfig(root: string, config: ProposedConfig, brands: string[]): Promise<TokenConfigDryRun> {
   const layout = resolveTokenLayout(root, { ...config }, { configPath: join(root, CORVALEN_CONFIG_FILENAME) });
   const shown = layout.fixedBrands ?? (brands.length > 0 ? brands : [layout.preferredBrand]);
   const brandRead = shown.find((brand) => brand === layout.preferredBrand) ?? shown[0] ?? layout.preferredBrand;
-  const layers = await Promise.all(layout.layers.map((layer) => tryLayer(layout, layer, brandRead)));
+  const documents = await Promise.all(layout.layers.map((layer) => tryLayer(layout, layer, brandRead)));
+  const layers = documents.map(({ report }) => report);
   const relative = (path: string) => portableRelative(layout.projectRoot, path);
   return {
     layers,
@@ -40,40 +42,49 @@ export async function dryRunConfig(root: string, config: ProposedConfig, brands:
     hostOwned: layout.hostOwned,
     brandsManifestPath: relative(layout.brandsManifestPath),
     cssPrefix: layout.cssPrefix,
-    notes: layout.notes,
+    notes: [...layout.notes, ...documents.flatMap(({ note }) => note ?? [])],
     tokensRead: layers.reduce((sum, layer) => sum + layer.tokenCount, 0),
+    danglingReferences: danglingReferences(documents.map(({ tokens }) => contentOf(tokens))),
   };
 }
 
-async function tryLayer(layout: TokenLayout, layer: TokenLayer, brand: string): Promise<DryRunLayerReport> {
+interface TriedLayer {
+  report: DryRunLayerReport;
+  tokens: ImportedToken[];
+  note?: string;
+}
+
+async function tryLayer(layout: TokenLayout, layer: TokenLayer, brand: string): Promise<TriedLayer> {
   const { id, label, shared } = layer;
   const path = documentPath(layout, layer, brand);
-  const report = { id, label, shared, file: '', exists: false, tokenCount: 0, sample: null };
-  if (path instanceof Error) return { ...report, file: layer.file, error: path.message };
+  const report = { id, label, shared, file: layer.file, exists: false, tokenCount: 0, sample: null };
+  const failed = (error: string, exists = false) => ({ report: { ...report, exists, error }, tokens: [] });
+  if (path instanceof Error) return failed(path.message);
 
   report.file = portableRelative(layout.projectRoot, path);
   let text: string;
   try {
     text = await readFile(path, 'utf8');
   } catch {
-    return { ...report, error: 'Not found.' };
+    return failed('Not found.');
   }
-  report.exists = true;
   try {
-    const document = JSON.parse(text);
-    const error = whyNotEditable(document);
-    // Only what the editor will show counts, so that no tree is offered that would open empty.
-    const tokenCount = error === null ? flattenTokens(document).length : 0;
-    return { ...report, ...sampleFromDocument(document), tokenCount, error };
+    const document = parseJson(text);
+    const sample = sampleFromDocument(document);
+    if (!sample.sample) return failed('Read, but it contains no tokens.', true);
+    const note = noteOnTokenSets(document, report.file);
+    return { report: { ...report, exists: true, ...sample, error: null }, tokens: tokensOf(document), note };
   } catch (error) {
-    return { ...report, error: `Not valid JSON: ${(error as Error).message}` };
+    return failed(`Not valid JSON: ${(error as Error).message}`, true);
   }
 }
 
-function whyNotEditable(document: unknown): string | null {
-  if (collectTokens(document).length === 0) return 'Read, but it contains no tokens.';
-  if (flattenTokens(document as TokenDocument).length > 0) return null;
-  return 'Read, but its tokens have a "value" where the editor needs a "$value".';
+/** A design tool's export of all its sets: their names begin the paths, but no reference. */
+function noteOnTokenSets(document: unknown, file: string): string | undefined {
+  const { $metadata } = isRecord(document) ? document : {};
+  const sets = isRecord($metadata) && Array.isArray($metadata.tokenSetOrder) ? $metadata.tokenSetOrder.length : 0;
+  if (sets < 2) return undefined;
+  return `${file} holds ${sets} token sets of a design tool. Export each set to a document of its own, or their references lead nowhere.`;
 }
 
 /** The layer's document, or why it has none: a resolver may name files outside the project. */
@@ -86,7 +97,7 @@ function documentPath(layout: TokenLayout, layer: TokenLayer, brand: string): st
 }
 
 export function sampleFromDocument(document: unknown): { tokenCount: number; sample: TokenSample | null } {
-  const tokens = collectTokens(document);
+  const tokens = tokensOf(document);
   const [first] = tokens;
   return { tokenCount: tokens.length, sample: first ? { path: first.path, value: displayValue(first.value) } : null };
 }

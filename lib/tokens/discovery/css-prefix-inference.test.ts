@@ -5,7 +5,7 @@ import { detectCssPrefix } from './css-prefix-inference.ts';
 import { DEFAULT_SCAN_LIMITS } from './scan-token-trees.ts';
 
 const NAMES = Array.from({ length: 10 }, (_, index) => `size.step${index}`);
-const TREE = { dir: '', shape: 'flat', brands: [] } as unknown as TokenTreeCandidate;
+const TREE = { dir: '', shape: 'flat', brands: [], layerFiles: [] } as unknown as TokenTreeCandidate;
 
 async function infer(definitions: string[]) {
   const { root } = await freshProject({

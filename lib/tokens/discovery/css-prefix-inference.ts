@@ -78,8 +78,8 @@ export async function readTokenPathsForCandidate(root: string, candidate: TokenT
     candidate.shape === 'flat' ? [candidate.dir] : candidate.brands.map((brand) => childPath(candidate.dir, brand));
   const paths = new Set<string>();
   for (const directory of directories) {
-    const names = await readdir(join(root, directory)).catch(() => []);
-    for (const name of names.filter(isTokenDocument)) {
+    const listed = await readdir(join(root, directory)).catch(() => []);
+    for (const name of new Set([...listed.filter(isTokenDocument), ...candidate.layerFiles])) {
       for (const path of collectTokenPaths(await readJsonLeniently(join(root, directory, name)))) paths.add(path);
     }
   }

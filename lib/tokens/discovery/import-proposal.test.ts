@@ -1,6 +1,7 @@
 import { symlink } from 'node:fs/promises';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { freshProject, type Project } from '../../../e2e/harness/project.ts';
+import { readTokenLayers } from '../token-documents.ts';
 import { buildImportProposal } from './import-proposal.ts';
 import { DEFAULT_SCAN_LIMITS } from './scan-token-trees.ts';
 import { writeCorvalenConfig } from './write-config.ts';
@@ -159,45 +160,80 @@ it('takes the brand with most documents of its own for the owner of shared layer
   expect(proposals[0]?.dryRun.tokensRead).toBe(3);
 });
 
-it('prefers a tree that the editor can show', async () => {
+it('prefers a tree whose references lead somewhere, and counts those that do not', async () => {
   await project.lay({
-    'old/a.tokens.json': { red: { value: 'red' } },
-    'old/b.tokens.json': { blue: { value: 'blue' } },
+    'old/a.tokens.json': { red: token('{gone}'), shade: token({ color: '{gone}', blur: '{a.b}' }) },
+    'old/b.tokens.json': { blue: token('blue') },
     'new/a.tokens.json': PALETTE,
   });
   const { proposals } = await buildImportProposal(project.root);
-  expect(proposals.map(({ candidate }) => candidate.dir)).toEqual(['new', '', 'old']);
-});
-
-it('keeps one of several themes, and layers that override a little', async () => {
-  const theme = (value: string) => ({ bg: token(value), text: token(value), line: token(value) });
-  await project.lay({
-    'design/base.tokens.json': { ...PALETTE, gap: token('1px'), size: token('2px') },
-    'design/dark.tokens.json': theme('#000'),
-    'design/light.tokens.json': theme('#fff'),
-    'design/light_ax.tokens.json': theme('#eee'),
-    'design/print.tokens.json': { gap: token('0') },
-  });
-  const { proposals } = await buildImportProposal(project.root);
-  expect(proposals[0]?.config.tokens.layers).toEqual([{ id: 'base' }, { id: 'light' }, { id: 'print' }]);
-  expect(proposals[0]?.dryRun.notes).toEqual([
-    expect.stringMatching(/^dark\.tokens\.json gives the tokens of light\.tokens\.json other values\./),
-    expect.stringMatching(/^light_ax\.tokens\.json /),
+  expect(proposals.map(({ candidate, dryRun }) => [candidate.dir, dryRun.danglingReferences])).toEqual([
+    ['new', []],
+    ['', ['gone', 'a.b']],
+    ['old', ['gone', 'a.b']],
   ]);
 });
 
-it('recommends no tree that would open empty', async () => {
+it('takes folders of folders for one tree where they need each other, and no dark values for a layer', async () => {
+  await project.lay({
+    'src/component/button/button.tokens.json': { button: { bg: token('{role.action}') } },
+    'src/component/card/card.tokens.json': { card: { bg: token('{role.page}') } },
+    'src/theme/role.tokens.json': { role: { action: token('{color.red}'), page: token('#fff') } },
+    'src/palette.tokens.json': PALETTE,
+    'src/dark/all.tokens.json': { role: { page: token('#000') }, card: { bg: token('#111') } },
+  });
+  const { proposals } = await buildImportProposal(project.root);
+  expect(proposals[0]?.config.tokens).toEqual({
+    dir: 'src',
+    brandDir: '',
+    layers: [{ id: 'palette' }, { id: 'theme/role' }, { id: 'component/button/button' }, { id: 'component/card/card' }],
+  });
+  expect(proposals[0]?.dryRun).toMatchObject({
+    tokensRead: 5,
+    danglingReferences: [],
+    notes: ['Not read: dark/all.tokens.json. As layers they would replace tokens of several documents.'],
+  });
+});
+
+it('makes modes of documents that give the same tokens other values, and leaves out what is of another kind', async () => {
+  const theme = (value: string) => ({ bg: token(value), text: token(value), line: token(value) });
+  const size = (value: string) => ({ gap: token(value), row: token(value) });
+  await project.lay({
+    'design/base.tokens.json': PALETTE,
+    'design/dark.tokens.json': theme('#000'),
+    'design/light.tokens.json': theme('#fff'),
+    'design/light_ax.tokens.json': theme('#eee'),
+    'design/print.tokens.json': { line: token('0') },
+    'design/size-l.tokens.json': size('2px'),
+    'design/size-m.tokens.json': size('1px'),
+  });
+  const { proposals } = await buildImportProposal(project.root);
+  expect(proposals[0]?.config.tokens).toMatchObject({
+    layers: [{ id: 'base' }, { id: 'light' }, { id: 'print' }, { id: 'size-l' }],
+    modes: { contexts: ['light', 'light_ax', 'dark'], layers: ['light'], file: '{mode}.tokens.json' },
+  });
+  expect(proposals[0]?.dryRun.notes).toEqual([
+    'Not read: size-m.tokens.json. As layers they would replace the tokens of size-l.tokens.json, and a project has one kind of modes only, here light, light_ax, dark.',
+  ]);
+  await writeCorvalenConfig(project.root, proposals[0]?.yaml ?? '', proposals[0]?.candidate.brands);
+  const { overlays } = await readTokenLayers(project.root);
+  expect(overlays).toEqual({ dark: { light: theme('#000') }, light_ax: { light: theme('#eee') } });
+});
+
+it('recommends a tree of the older form, but none that would open empty', async () => {
+  await project.lay({ 'old/a.tokens.json': { red: {} } });
+  expect((await buildImportProposal(project.root)).recommended).toBe(false);
   await project.lay({ 'old/a.tokens.json': { red: { value: 'red' } } });
   const { proposals, recommended } = await buildImportProposal(project.root);
-  expect(recommended).toBe(false);
-  expect(proposals.map(({ dryRun }) => dryRun.tokensRead)).toEqual([0, 0]);
+  expect(recommended).toBe(true);
+  expect(proposals[0]?.dryRun.layers).toMatchObject([{ tokenCount: 1, sample: { path: 'red', value: 'red' } }]);
 });
 
 it('tells per layer why it cannot be used', async () => {
   await project.lay({
     'design/a.tokens.json': '{',
     'design/b.tokens.json': [PALETTE],
-    'design/c.tokens.json': { color: { red: { value: 'red' } } },
+    'design/c.tokens.json': { color: {} },
     'design/resolver.json': {
       sets: ['a.tokens.json', 'b.tokens.json', 'c.tokens.json', 'd.tokens.json', '../../outside.json'].map((file) => ({
         name: file.slice(0, 1),
@@ -210,7 +246,7 @@ it('tells per layer why it cannot be used', async () => {
   expect(proposals[0]?.dryRun.layers.map((layer) => [layer.tokenCount, layer.error])).toEqual([
     [0, expect.stringMatching(/^Not valid JSON: ./)],
     [0, 'Read, but it contains no tokens.'],
-    [0, 'Read, but its tokens have a "value" where the editor needs a "$value".'],
+    [0, 'Read, but it contains no tokens.'],
     [0, 'Not found.'],
     [0, expect.stringContaining('lies outside this project')],
   ]);

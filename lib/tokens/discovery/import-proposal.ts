@@ -18,6 +18,7 @@ import { detectCssPrefix } from './css-prefix-inference.ts';
 import { collectTokenPaths } from './imported-tokens.ts';
 import { proposeConfigForCandidate, renderCorvalenYaml } from './proposed-config.ts';
 import { DEFAULT_SCAN_LIMITS, type ScanLimits, scanForTokenTrees, type TokenTreeScan } from './scan-token-trees.ts';
+import { soundestFirst } from './soundest-first.ts';
 import { detectTokenBuild, type ScriptSelector } from './token-build-detection.ts';
 import { candidatesFromScan } from './tree-candidates.ts';
 
@@ -34,7 +35,8 @@ interface ProposalOptions {
 /** Looks for token trees in a folder and proposes a `corvalen.yml` for the best of them. Writes nothing. */
 export async function buildImportProposal(root: string, options: ProposalOptions = {}): Promise<TokenImportProposal> {
   const scan = await scanForTokenTrees(root, options.limits ?? DEFAULT_SCAN_LIMITS);
-  const candidates = await editableFirst(root, candidatesFromScan(scan).slice(0, MAX_PROPOSALS));
+  const found = candidatesFromScan(scan).slice(0, MAX_PROPOSALS);
+  const candidates = (await soundestFirst(root, scan, found)).slice(0, MAX_PROPOSALS);
   const [proposals, current, existingConfig] = await Promise.all([
     Promise.all(
       candidates.map((candidate, rank) =>
@@ -55,24 +57,13 @@ export async function buildImportProposal(root: string, options: ProposalOptions
   };
 }
 
-/** A tree whose tokens the editor would not show is no good first choice, however many documents it holds. */
-async function editableFirst(root: string, candidates: TokenTreeCandidate[]): Promise<TokenTreeCandidate[]> {
-  const editable = await Promise.all(
-    candidates.map(async (candidate) => {
-      const { layers } = await dryRunConfig(root, proposeConfigForCandidate(candidate), candidate.brands);
-      return layers.some((layer) => layer.tokenCount > 0 && layer.error === null);
-    }),
-  );
-  return [...candidates.filter((_, index) => editable[index]), ...candidates.filter((_, index) => !editable[index])];
-}
-
 async function propose(
   root: string,
   found: TokenTreeCandidate,
   scan: TokenTreeScan,
   { docsUrl, selectScript }: ProposalOptions,
 ): Promise<TokenConfigProposal> {
-  const { candidate, notes } = await withoutAlternatives(root, found);
+  const { candidate, notes, modes, layerIds } = await withoutAlternatives(root, found);
   const cssPrefix = await detectCssPrefix(root, candidate, scan.cssFiles, scan.limits);
   const { prefix, builtCss } = cssPrefix;
   const build = await detectTokenBuild(root, candidate.dir, { builtCss, selectScript });
@@ -80,6 +71,8 @@ async function propose(
     cssPrefix: prefix ?? '',
     builtCss,
     build: build.build ?? undefined,
+    modes,
+    layerIds,
   });
   const dryRun = await dryRunConfig(root, config, candidate.brands);
   return {

@@ -10,6 +10,9 @@ interface Extras {
   cssPrefix?: string;
   builtCss?: string[];
   build?: TokenBuildCommand;
+  modes?: ProposedConfig['tokens']['modes'];
+  /** By file, where a layer isn't called like its file. */
+  layerIds?: Record<string, string>;
 }
 
 /** The `tokens:` block that would address a candidate, with only the keys that differ from their default. */
@@ -17,7 +20,7 @@ export function proposeConfigForCandidate(candidate: TokenTreeCandidate, extras:
   const { dir, brands, layerFiles, hasResolver } = candidate;
   const defaultBrand = candidate.sharedOwner ?? (brands.length > 0 ? pickDefaultBrand(brands) : DEFAULT_BRAND);
   const layers = layerFiles.map((file) => ({
-    id: file.slice(0, -TOKEN_FILE_SUFFIX.length),
+    ...layerNames(file, extras.layerIds?.[file]),
     ...(candidate.sharedFiles.includes(file) && { shared: true as const }),
   }));
   return {
@@ -28,11 +31,17 @@ export function proposeConfigForCandidate(candidate: TokenTreeCandidate, extras:
       ...(defaultBrand !== DEFAULT_BRAND && { defaultBrand }),
       // Listed layers would win over the resolver.
       ...(!hasResolver && layers.length > 0 && { layers }),
+      ...(extras.modes && { modes: extras.modes }),
       ...(extras.cssPrefix && { cssPrefix: extras.cssPrefix }),
       ...(extras.builtCss?.length && { builtCss: extras.builtCss }),
       ...(extras.build && { build: extras.build }),
     },
   };
+}
+
+function layerNames(file: string, id?: string): { id: string; file?: string } {
+  const usual = file.slice(0, -TOKEN_FILE_SUFFIX.length);
+  return id === undefined || id === usual ? { id: usual } : { id, file };
 }
 
 export function pickDefaultBrand(brands: string[]): string {
@@ -61,7 +70,19 @@ export function renderCorvalenYaml({ tokens }: ProposedConfig, docsUrl?: string)
       '# The layers, in cascade order. `shared: true` marks one document that every',
       '# brand reads — a palette, typically.',
       'layers:',
-      ...tokens.layers.flatMap(({ id, shared }) => [`  - id: ${scalar(id)}`, ...(shared ? ['    shared: true'] : [])]),
+      ...tokens.layers.flatMap(({ id, file, shared }) => [
+        `  - id: ${scalar(id)}`,
+        ...(file ? [`    file: ${scalar(file)}`] : []),
+        ...(shared ? ['    shared: true'] : []),
+      ]),
+    ],
+    tokens.modes && [
+      '# Documents that give the same tokens other values. The first mode is the layers',
+      '# themselves; `file` names the others.',
+      'modes:',
+      `  contexts: ${flowList(tokens.modes.contexts)}`,
+      `  layers: ${flowList(tokens.modes.layers)}`,
+      `  file: ${scalar(tokens.modes.file)}`,
     ],
     tokens.cssPrefix !== undefined && [
       '# The prefix your token build puts on every CSS custom property, without dashes:',

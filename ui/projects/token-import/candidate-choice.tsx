@@ -1,4 +1,4 @@
-import type { TokenConfigProposal } from '../../../common/token-import.ts';
+import type { TokenConfigProposal, TokenTreeCandidate } from '../../../common/token-import.ts';
 
 export interface CandidateChoiceProps {
   /** Best first. */
@@ -14,7 +14,7 @@ export function CandidateChoice({ proposals, selected, onSelect }: CandidateChoi
     <div className="token-import__candidates" role="group" aria-label="Token trees found">
       {proposals.map(({ candidate, dryRun }, index) => (
         <button
-          key={candidate.dir}
+          key={`${candidate.dir} ${candidate.shape}`}
           type="button"
           className={`token-import__candidate ${index === selected ? 'token-import__candidate--active' : ''}`.trim()}
           aria-pressed={index === selected}
@@ -22,10 +22,15 @@ export function CandidateChoice({ proposals, selected, onSelect }: CandidateChoi
         >
           <strong>{candidate.dir || '.'}</strong>
           <span>
-            {candidate.shape === 'flat' ? 'flat' : `${candidate.brands.length} brands`} · {dryRun.tokensRead} tokens
+            {shapeOf(candidate)} · {dryRun.tokensRead} tokens
           </span>
         </button>
       ))}
     </div>
   );
+}
+
+function shapeOf({ shape, brands, layerFiles }: TokenTreeCandidate): string {
+  if (shape !== 'flat') return `${brands.length} brands`;
+  return layerFiles.some((file) => file.includes('/')) ? 'with its folders' : 'flat';
 }

@@ -7,7 +7,7 @@ import { ProposalFacts } from './proposal-facts.tsx';
 /** What Corvalen would read with a proposed configuration, and the file itself. */
 export function ProposalDetails({ proposal }: { proposal: TokenConfigProposal }) {
   const { candidate, dryRun, yaml } = proposal;
-  const { layers, tokensRead, notes } = dryRun;
+  const { layers, tokensRead, danglingReferences, notes } = dryRun;
   return (
     <>
       <p className="token-import__found">
@@ -29,6 +29,13 @@ export function ProposalDetails({ proposal }: { proposal: TokenConfigProposal })
         <Alert variant="success">
           Read <strong>{tokensRead}</strong> tokens across{' '}
           <strong>{layers.filter(({ exists }) => exists).length}</strong> of {layers.length} layers.
+        </Alert>
+      )}
+      {danglingReferences.length > 0 && (
+        <Alert variant="warning">
+          {danglingReferences.length === 1 ? '1 reference leads' : `${danglingReferences.length} references lead`} to no
+          token of this tree, such as <code>{`{${danglingReferences[0]}}`}</code>. Corvalen's token build fails until
+          the tree holds them.
         </Alert>
       )}
       <section>

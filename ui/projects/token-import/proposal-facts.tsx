@@ -2,7 +2,8 @@ import type { ReactNode } from 'react';
 import type { CssPrefixInference, TokenBuildDetection, TokenConfigProposal } from '../../../common/token-import.ts';
 
 /** What else was found out about the project, a labelled row each. */
-export function ProposalFacts({ proposal: { dryRun, cssPrefix, build } }: { proposal: TokenConfigProposal }) {
+export function ProposalFacts({ proposal: { config, dryRun, cssPrefix, build } }: { proposal: TokenConfigProposal }) {
+  const { modes } = config.tokens;
   return (
     <dl className="token-import__facts">
       <Fact label="Brands">
@@ -12,6 +13,15 @@ export function ProposalFacts({ proposal: { dryRun, cssPrefix, build } }: { prop
           </span>
         ))}
       </Fact>
+      {modes && (
+        <Fact label="Modes">
+          {modes.contexts.map((mode, index) => (
+            <span key={mode} className="token-import__brand">
+              {mode} {index === 0 && <em>default</em>}
+            </span>
+          ))}
+        </Fact>
+      )}
       <Fact label="CSS prefix">{prefixText(cssPrefix)}</Fact>
       {cssPrefix.builtCss.length > 0 && (
         <Fact label="Built stylesheets">

@@ -9,13 +9,21 @@ const layer = { id: 'primitive', label: 'Primitive', shared: false, file: 'a.jso
 
 const proposalFor = (dir: string, brands: string[], tokensRead: number) =>
   ({
-    candidate: { dir, brands, shape: brands.length > 0 ? 'brand-per-directory' : 'flat', documentCount: 4 },
+    candidate: {
+      dir,
+      brands,
+      shape: brands.length > 0 ? 'brand-per-directory' : 'flat',
+      layerFiles: [],
+      documentCount: 4,
+    },
+    config: { tokens: {} },
     yaml: `tokens: { dir: ${dir} }`,
     dryRun: {
       layers: [{ ...layer, exists: tokensRead > 0, tokenCount: tokensRead }],
       brands: [],
       notes: [],
       tokensRead,
+      danglingReferences: [],
     },
     cssPrefix: { prefix: '', builtCss: [], matched: 12 },
     build: { build: null, reason: 'No script builds tokens.' },

@@ -1,0 +1,52 @@
+import { join } from 'node:path';
+import { isRecord } from '../../../common/records.ts';
+import type { TokenTreeCandidate } from '../../../common/token-import.ts';
+import { flattenTokens } from '../../../common/token-tree.ts';
+import { readJsonLeniently } from '../../files/json-file.ts';
+import { toDtcg } from '../older-form.ts';
+import type { ImportedToken } from './imported-tokens.ts';
+
+/** One file name of a tree, with the tokens that it has in any brand. */
+export interface TreeDocument {
+  /** Relative to the tree's directory, or to each brand's. */
+  file: string;
+  paths: Set<string>;
+  /** The paths that its values refer to. */
+  references: Set<string>;
+}
+
+type Tree = Pick<TokenTreeCandidate, 'dir' | 'shape' | 'brands' | 'layerFiles'>;
+
+export function readTreeDocuments(root: string, { dir, shape, brands, layerFiles }: Tree): Promise<TreeDocument[]> {
+  const folders = shape === 'flat' ? [dir] : brands.map((brand) => join(dir, brand));
+  return Promise.all(
+    layerFiles.map(async (file) => {
+      const ofBrands = await Promise.all(folders.map((folder) => readJsonLeniently(join(root, folder, file))));
+      return { file, ...contentOf(ofBrands.flatMap(tokensOf)) };
+    }),
+  );
+}
+
+export function contentOf(tokens: ImportedToken[]): Omit<TreeDocument, 'file'> {
+  return {
+    paths: new Set(tokens.map(({ path }) => path)),
+    references: new Set(tokens.flatMap(({ value }) => referencesIn(value))),
+  };
+}
+
+/** References that lead to none of the documents' tokens, so that no build can follow them. */
+export function danglingReferences(documents: Omit<TreeDocument, 'file'>[]): string[] {
+  const references = new Set(documents.flatMap((document) => [...document.references]));
+  return [...references].filter((path) => !documents.some(({ paths }) => paths.has(path)));
+}
+
+/** What the editor would show of a document. */
+export function tokensOf(document: unknown): ImportedToken[] {
+  if (!isRecord(document)) return [];
+  return flattenTokens(toDtcg(document)).map(({ path, token }) => ({ path, value: token.$value }));
+}
+
+function referencesIn(value: unknown): string[] {
+  if (typeof value === 'string') return [...value.matchAll(/\{([^{}]+)\}/g)].map(([, path = '']) => path.trim());
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(referencesIn) : [];
+}
