@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { mount } from '../../kit/foundation/mount.ts';
-import { setPage } from '../../workspace/page.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { ActivePlatform } from './active-platform.tsx';
 
@@ -9,7 +8,6 @@ test('a single platform is offered only while it isn’t set up', async () => {
   const enabled = (initialized: boolean) => [
     { id: 'react', name: 'React', framework: 'react', customElementPrefix: null, initialized, awaitingSetup: false },
   ];
-  setPage('components');
   platforms.set({ active: 'react', enabled: enabled(false) });
   mount(<ActivePlatform />);
   const picker = page.getByRole('button', { name: /React/ });

@@ -1,6 +1,5 @@
 import { useStore } from '../../store/store.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
-import { page } from '../../workspace/page.ts';
 import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
 import { changePlatform, platforms } from '../../workspace/platforms.ts';
 import { PlatformPicker } from '../pickers/platform-picker.tsx';
@@ -13,12 +12,11 @@ const createPlatform = async (id: string, customElementPrefix?: string) => {
 
 /** The platform whose components the studio shows, where the project has several or the one isn't set up. */
 export function ActivePlatform() {
-  const isShown = useStore(page, (now) => now.id === 'components');
   const active = useStore(platforms, (now) => now.active);
   const enabled = useStore(platforms, (now) => now.enabled);
   const isBusy = useStore(platformJob, isSettingUp);
   const isReady = enabled.every(({ id, initialized }) => id !== active || initialized);
-  if (!isShown || (enabled.length < 2 && isReady)) return null;
+  if (enabled.length < 2 && isReady) return null;
   return (
     <PlatformPicker
       activeId={active}

@@ -21,8 +21,7 @@ export function FrameHeader() {
       <OpenProject />
       <PageTabs />
       <div className="app__header-actions">
-        <ActivePlatform />
-        <NewButton />
+        <StudioActions />
         <Account />
         <SettingsButton />
       </div>
@@ -44,10 +43,19 @@ function OpenProject() {
   );
 }
 
-function NewButton() {
+/** They keep their room on every page, or the pages' tabs would move under the pointer that chooses one. */
+function StudioActions() {
   const isShown = useStore(page, (now) => now.id === 'components');
+  return (
+    <div className={`app__studio-actions ${isShown ? '' : 'app__studio-actions--away'}`.trim()}>
+      <ActivePlatform />
+      <NewButton />
+    </div>
+  );
+}
+
+function NewButton() {
   const isRunning = useStore(agentRun, (now) => now.isRunning);
-  if (!isShown) return null;
   return (
     <Button
       variant="secondary"

@@ -20,6 +20,7 @@ test('the labels fold when they have no room, and only then', async () => {
       </header>,
     );
     await expect.poll(() => showsLabel('Guidance')).toBe(hasRoom);
-    expect(showsLabel('Components')).toBe(true);
+    // The chosen one's label would push the others away.
+    expect(showsLabel('Components')).toBe(hasRoom);
   }
 });

@@ -21,7 +21,7 @@ export function ProductTour({ open, ...way }: ProductTourProps) {
 
 function OpenTour(way: TourWay) {
   const { shown, next, back } = useTourSteps(way);
-  const close = way.onClose;
+  const close = () => way.onClose();
   useTourKeys({ next, back, close });
   const step = shown && way.steps[shown.index];
   const target = shown?.target ?? null;

@@ -7,7 +7,7 @@ import { followTarget } from './tour-target.ts';
 export interface TourWay {
   steps: TourStep[];
   onNavigate: (page: PageId) => void;
-  onClose: () => void;
+  onClose: (isAtEnd?: boolean) => void;
 }
 
 type Direction = 1 | -1;
@@ -20,7 +20,7 @@ export function useTourSteps({ steps, onNavigate, onClose }: TourWay) {
 
   const enter = (index: number, direction: Direction) => {
     const step = steps[index];
-    if (!step) return onClose();
+    if (!step) return onClose(true);
     // Together with the step, so that its target is looked up on its own page.
     if (step.page) onNavigate(step.page);
     setPlace({ index, direction });
