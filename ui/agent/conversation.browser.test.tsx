@@ -63,6 +63,12 @@ test('a message is a line or paragraphs, and nothing in it runs or loads', async
   expect(window).toMatchObject({ wasRun: false });
 });
 
+test('a long draft leaves the conversation its room', async () => {
+  show({ messages: ['One', 'Two'].map(says) });
+  await page.getByRole('textbox').fill('A wish for every line.\n'.repeat(60));
+  await expect.poll(() => feed().clientHeight).toBeGreaterThan(564 / 4);
+});
+
 test('a command stands where it was asked about, and only the one that waits can be answered', async () => {
   const { update, onResolveCommand } = show({
     messages: ['One', 'Two', 'Three'].map(says),

@@ -78,10 +78,18 @@ test('the keyboard reaches every tab and its menu, and stays in the list as tabs
 test('names stay whole however many documents are open, and the one in front is in sight', async () => {
   const docs = Array.from({ length: 10 }, (_, index): OpenDoc => ({ name: `Typography ${index}`, kind: 'component' }));
   const rest = { docs, onOpen() {}, onClose() {}, onReveal() {}, onViewChange() {}, view: 'preview' } as const;
-  const { render } = mount(<DocTabs {...rest} active={docs[0] ?? null} />);
+  const tabsOver = (active: OpenDoc | undefined, width: number) => (
+    <div style={{ width }}>
+      <DocTabs {...rest} active={active ?? null} />
+    </div>
+  );
+  const { render } = mount(tabsOver(docs[0], 800));
   const names = [...document.querySelectorAll('.doc-tabs__name')];
   expect(names.filter((name) => name.scrollWidth > name.clientWidth)).toEqual([]);
-  expect(tabs().at(-1)?.getBoundingClientRect().right).toBeGreaterThan(window.innerWidth);
-  render(<DocTabs {...rest} active={docs.at(-1) ?? null} />);
-  await expect.poll(() => tabs().at(-1)?.getBoundingClientRect().right).toBeLessThan(window.innerWidth);
+  const endOf = (index: number) => tabs().at(index)?.getBoundingClientRect().right;
+  expect(endOf(-1)).toBeGreaterThan(800);
+  render(tabsOver(docs.at(-1), 800));
+  await expect.poll(() => endOf(-1)).toBeLessThan(800);
+  render(tabsOver(docs.at(-1), 500));
+  await expect.poll(() => endOf(-1)).toBeLessThan(500);
 });

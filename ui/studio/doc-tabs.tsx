@@ -50,7 +50,12 @@ export function DocTabs({
   const [list, listProps] = useFocusAmongTabs(docs);
   const activeIndex = docs.findIndex((doc) => isSameDoc(doc, active));
   useLayoutEffect(() => {
-    tabButtons(list.current)[activeIndex]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    const show = () => tabButtons(list.current)[activeIndex]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    show();
+    // A narrower window would leave it out of sight.
+    const observer = new ResizeObserver(show);
+    observer.observe(list.current as HTMLElement);
+    return () => observer.disconnect();
   }, [list, activeIndex]);
   const isLocked = (doc: OpenDoc) => disabled && isSameDoc(doc, active);
 
