@@ -13,6 +13,7 @@ import { openCanvasPage } from './harness/canvas-page.ts';
 import { freePort } from './harness/ports.ts';
 import { freshProject, Project } from './harness/project.ts';
 import { sharedProject } from './harness/shared-project.ts';
+import { untrueStyles } from './harness/untrue-styles.ts';
 
 const ready = { termsAcceptedVersion: '2.0', apiKey: 'sk-test' };
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
@@ -78,6 +79,10 @@ test('from the first screen to a project whose Storybook shows nine components',
     await storybook.goto(`http://localhost:${port}/iframe.html?id=${id}&viewMode=story`);
     await storybook.locator('.sb-show-main #storybook-root > *').first().waitFor();
     await expect.poll(() => differentPixels(canvas.page, storybook), { timeout: 10_000, message: name }).toBe(0);
+  }
+  for (const { id } of index.stories) {
+    await canvas.select(id, {}, index.initialGlobals);
+    expect(await untrueStyles(canvas), id).toEqual([]);
   }
 }, 400_000);
 

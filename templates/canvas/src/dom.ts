@@ -41,15 +41,9 @@ export function editable(target: EventTarget | null): boolean {
   return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
 }
 
-/** The selectors of a list. Commas in brackets belong to one of them. */
-export function splitSelectors(list: string): string[] {
-  const selectors = [''];
-  let depth = 0;
-  for (const character of list) {
-    if (character === '(' || character === '[') depth += 1;
-    if (character === ')' || character === ']') depth -= 1;
-    if (character === ',' && depth === 0) selectors.push('');
-    else selectors[selectors.length - 1] += character;
-  }
-  return selectors.map((selector) => selector.trim()).filter(Boolean);
+/** Whether it belongs to a story and is none of what the canvas draws around it. */
+export function isContent(element: Element): boolean {
+  if (!document.body.contains(element) || element === document.body) return false;
+  const isOwn = [...element.classList].some((name) => /^corvalen-(?!highlight$)/.test(name));
+  return !isOwn && !element.closest('.corvalen-board__caption');
 }

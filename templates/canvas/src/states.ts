@@ -2,7 +2,7 @@
  * Shows the hover, focus and pressed looks of a component without a pointer: a copy of each rule that asks for such a
  * state applies inside the board's cell that stands for it.
  */
-import { splitSelectors } from './dom.ts';
+import { splitSelectors } from './css-text.ts';
 import { forcedStateSelector } from './protocol.ts';
 import type { StartTool } from './tool.ts';
 

@@ -1,4 +1,5 @@
 import { annotate } from './annotate.ts';
+import { inspector } from './inspector/inspect.ts';
 import { marks } from './marks.ts';
 import { forcedStates } from './states.ts';
 import type { StartTool } from './tool.ts';
@@ -6,4 +7,4 @@ import { layers } from './tree.ts';
 import { viewport } from './viewport-controls.ts';
 
 /** The design tools of the canvas. A new one joins here. */
-export const tools: readonly StartTool[] = [viewport, marks, annotate, forcedStates, layers];
+export const tools: readonly StartTool[] = [viewport, marks, annotate, inspector, forcedStates, layers];

@@ -120,6 +120,7 @@ function mount(
 ): MountedStory {
   // A container of its own, since React may still be busy with the one before.
   const container = document.createElement('div');
+  container.className = 'corvalen-story';
   container.style.display = 'contents';
   target.replaceChildren(container);
   const root = createRoot(container);

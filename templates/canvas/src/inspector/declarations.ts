@@ -1,0 +1,183 @@
+/** Which declarations style an element, and the custom properties that their values go through. */
+import type { CanvasChainLink, CanvasInspectedDeclaration } from '../protocol.ts';
+import { readStyleRules, type Selector, type StyleRule } from './stylesheets.ts';
+
+const MOST_LINKS = 12;
+/** Their values are choices of a designer, so they are listed without any custom property too. */
+const DESIGNABLE = new RegExp(
+  `^(${[
+    'color|background(-color)?|opacity',
+    'border(-(top|right|bottom|left))?(-color)?|border(-(top|bottom)-(left|right))?-radius|outline(-color)?',
+    '(box|text)-shadow',
+    '(padding|margin)(-(top|right|bottom|left|inline|block))?(-(start|end))?',
+    '(row-|column-)?gap',
+    'font-(size|weight|family)|line-height|letter-spacing',
+  ].join('|')})$`,
+);
+/** Values that say nothing about a design. The browser writes a zero with its unit, and once for every side. */
+const PLAIN = /^(inherit|initial|unset|revert|revert-layer|none|auto|currentcolor|0[a-z%]*( 0[a-z%]*)*)$/i;
+const VARIABLE = /var\(\s*(--[\p{L}\p{N}_-]+)/u;
+const INTERACTION = /(?<!\\):(hover|focus-visible|focus-within|focus|active|visited|target)(?![\w-])/g;
+
+const variableIn = (value: string): string | null => VARIABLE.exec(value)?.[1] ?? null;
+
+interface Definition {
+  base: string;
+  value: string;
+}
+
+/** What is read from the stylesheets, until they change. */
+interface Sheets {
+  rules: StyleRule[];
+  definitions: Map<string, Definition[]>;
+  /** Keeps no removed element alive. */
+  declarations: WeakMap<Element, CanvasInspectedDeclaration[]>;
+}
+let sheets: Sheets | null = null;
+
+/** The stylesheets or the theme are others now. */
+export function invalidateDeclarations(): void {
+  sheets = null;
+}
+
+/** Of the element itself. The measurements ask on every move of the pointer. */
+export function declarationsFor(element: Element): CanvasInspectedDeclaration[] {
+  const { declarations } = readSheets();
+  const known = declarations.get(element) ?? readDeclarations(element);
+  declarations.set(element, known);
+  return known;
+}
+
+function readSheets(): Sheets {
+  if (sheets) return sheets;
+  const rules = readStyleRules();
+  const definitions: Sheets['definitions'] = new Map();
+  for (const { selectors, declarations } of rules) {
+    for (const { property, value } of declarations) {
+      if (!property.startsWith('--')) continue;
+      const all = definitions.get(property) ?? [];
+      definitions.set(property, all);
+      all.push(...selectors.map(({ base }) => ({ base, value })));
+    }
+  }
+  sheets = { rules, definitions, declarations: new WeakMap() };
+  return sheets;
+}
+
+type Found = Pick<CanvasInspectedDeclaration, 'property' | 'rawValue' | 'selector' | 'pseudo' | 'state' | 'source'> & {
+  /** What no later declaration has set otherwise. */
+  sets: Set<string>;
+};
+
+/** Of rules for the same property the last one counts, whatever their weight. */
+function readDeclarations(element: Element): CanvasInspectedDeclaration[] {
+  const found = new Map<string, Found>();
+  for (const { selectors, declarations, source, isInForce } of readSheets().rules) {
+    for (const selector of selectors) {
+      const state = stateOf(selector, element);
+      if (state === undefined) continue;
+      const { text, pseudo } = selector;
+      for (const { property, value } of declarations) {
+        const sets = longhandsOf(property);
+        for (const [key, one] of isInForce ? found : []) {
+          if (one.state !== state || one.pseudo !== pseudo) continue;
+          for (const longhand of sets) one.sets.delete(longhand);
+          if (one.sets.size === 0) found.delete(key);
+        }
+        if (!isListed(property, value)) continue;
+        const key = [pseudo, state, property].join('|');
+        found.set(key, { property, rawValue: value, selector: text, pseudo, state, source, sets: new Set(sets) });
+      }
+    }
+  }
+  const computed = getComputedStyle(element);
+  return [...found.values()]
+    .map(({ sets, ...one }) => {
+      const varName = variableIn(one.rawValue);
+      const resolved = varName ? computed.getPropertyValue(varName).trim() : one.rawValue;
+      return { ...one, varName, chain: varName ? chainOf(varName, element) : [], resolved };
+    })
+    .sort((one, other) => compare(one.state ?? '', other.state ?? '') || compare(one.property, other.property));
+}
+
+const LOGICAL_SIDES: Record<string, string> = {
+  'inline-start': 'left',
+  'inline-end': 'right',
+  'block-start': 'top',
+  'block-end': 'bottom',
+};
+const longhands = new Map<string, string[]>();
+
+/** What a shorthand sets; another property sets itself. */
+function longhandsOf(property: string): string[] {
+  const known = longhands.get(property);
+  if (known) return known;
+  const { style } = document.createElement('i');
+  style.setProperty(property, 'inherit');
+  const names = [...style].map((name) =>
+    name.replace(/(inline|block)-(start|end)/, (side) => LOGICAL_SIDES[side] ?? side),
+  );
+  longhands.set(property, names);
+  return names;
+}
+
+const compare = (one: string, other: string) => (one < other ? -1 : Number(one > other));
+
+function isListed(property: string, value: string): boolean {
+  if (property.startsWith('--')) return false;
+  return variableIn(value) !== null || (DESIGNABLE.test(property) && !PLAIN.test(value));
+}
+
+/** The interaction in which the selector applies to the element, null for none; undefined when it never does. */
+function stateOf({ base }: Selector, element: Element): string | null | undefined {
+  // The canvas's own styles, and its copies of rules that show a state.
+  if (!base || base === ':root' || base === 'html' || base.includes('.corvalen-')) return undefined;
+  const asked = new Set<string>();
+  const atRest = base.replace(INTERACTION, (interaction, _name, place: number) => {
+    // What a rule leaves out isn't there at rest.
+    if (isInsideNot(base, place)) return ':not(*)';
+    asked.add(interaction);
+    return ':is(*)';
+  });
+  if (!finds(() => element.matches(atRest))) return undefined;
+  return [...asked].join('') || null;
+}
+
+function isInsideNot(selector: string, place: number): boolean {
+  const open: boolean[] = [];
+  for (let at = 0; at < place; at += 1) {
+    if (selector[at] === '(') open.push(selector.slice(0, at).endsWith(':not'));
+    if (selector[at] === ')') open.pop();
+  }
+  return open.includes(true);
+}
+
+/** Selectors may be newer than the browser. */
+function finds(test: () => boolean): boolean {
+  try {
+    return test();
+  } catch {
+    return false;
+  }
+}
+
+/** The custom property and those behind it, down to a value, to one that nobody defines, or around in a circle. */
+function chainOf(varName: string, element: Element): CanvasChainLink[] {
+  const chain: CanvasChainLink[] = [];
+  let name: string | null = varName;
+  while (name !== null && chain.length < MOST_LINKS && !chain.some((link) => link.name === name)) {
+    const rawValue = definitionFor(name, element);
+    if (rawValue === undefined) break;
+    chain.push({ name, rawValue });
+    name = variableIn(rawValue);
+  }
+  return chain;
+}
+
+/** A component or a theme that defines it anew goes before the page's own definition. */
+function definitionFor(name: string, element: Element): string | undefined {
+  const all = readSheets().definitions.get(name) ?? [];
+  const isOfPage = ({ base }: Definition) => base === ':root' || base === 'html';
+  const scoped = all.findLast((one) => !isOfPage(one) && finds(() => element.closest(one.base) !== null));
+  return (scoped ?? all.findLast(isOfPage))?.value;
+}

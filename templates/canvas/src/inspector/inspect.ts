@@ -1,0 +1,105 @@
+import { find, isContent, ownClasses, ROOT_ID, selectorFor } from '../dom.ts';
+import type { CanvasAncestor, CanvasBoxMetrics, CanvasInspectResult, CanvasSides } from '../protocol.ts';
+import type { StartTool } from '../tool.ts';
+import { reveal, scale } from '../viewport.ts';
+import { declarationsFor, invalidateDeclarations } from './declarations.ts';
+
+const MOST_SEGMENTS = 5;
+
+/** What styles the element, or the nearest one around it that is styled: a click often lands on a plain wrapper. */
+export function inspect(clicked: Element): CanvasInspectResult {
+  // Styles may have changed in this very frame.
+  invalidateDeclarations();
+  const element = [clicked, ...around(clicked)].find(isStyled) ?? clicked;
+  return {
+    tag: element.localName,
+    className: ownClasses(element).join(' '),
+    path: pathOf(element),
+    selector: selectorFor(element),
+    declarations: declarationsFor(element),
+    ancestors: ancestorsOf(element),
+    climbed: element !== clicked,
+    box: boxOf(element),
+  };
+}
+
+/** The story's elements around this one, the nearest first. */
+function around(element: Element): Element[] {
+  const parent = element.parentElement;
+  if (!parent || parent === document.body || parent.id === ROOT_ID) return [];
+  return isContent(parent) ? [parent, ...around(parent)] : around(parent);
+}
+
+/** A rule for a tag alone styles the whole page, not this element. */
+function isStyled(element: Element): boolean {
+  const classes = ownClasses(element).map((name) => `.${CSS.escape(name)}`);
+  const names = (selector: string) =>
+    classes.some((name) => selector.split(name).some((rest, place) => place > 0 && !/^[\w-]/.test(rest)));
+  return declarationsFor(element).some(({ varName, selector }) => varName !== null || names(selector));
+}
+
+const segmentOf = (element: Element) => [element.localName, ...ownClasses(element)].join('.');
+
+function pathOf(element: Element): string {
+  const segments = [element, ...around(element)].slice(0, MOST_SEGMENTS).map(segmentOf);
+  return segments.reverse().join(' > ');
+}
+
+function ancestorsOf(element: Element): CanvasAncestor[] {
+  return around(element)
+    .filter((one) => ownClasses(one).length > 0)
+    .map((one) => ({ segment: segmentOf(one), selector: selectorFor(one) }))
+    .reverse();
+}
+
+export function boxOf(element: Element): CanvasBoxMetrics {
+  const style = getComputedStyle(element);
+  const { width, height } = element.getBoundingClientRect();
+  const sides = (name: (side: string) => string) =>
+    ['top', 'right', 'bottom', 'left'].map((side) => lengthOf(style.getPropertyValue(name(side)))) as CanvasSides;
+  const gap = (value: string) => (/flex|grid/.test(style.display) && value !== 'normal' ? lengthOf(value) : null);
+  return {
+    width: rounded(width / scale()),
+    height: rounded(height / scale()),
+    margin: sides((side) => `margin-${side}`),
+    border: sides((side) => `border-${side}-width`),
+    padding: sides((side) => `padding-${side}`),
+    rowGap: gap(style.rowGap),
+    columnGap: gap(style.columnGap),
+  };
+}
+
+const rounded = (value: number) => Math.round(value * 100) / 100;
+const lengthOf = (value: string) => rounded(Number.parseFloat(value) || 0);
+
+/** Tells the studio of the element that was clicked here or named there. */
+export const inspector: StartTool = (canvas) => {
+  const show = (element: Element) => {
+    const payload = inspect(element);
+    canvas.inspected = payload.selector;
+    canvas.post({ type: 'inspect', payload });
+    canvas.move();
+  };
+  // The same place in another story is another element.
+  const forget = () => {
+    canvas.inspected = null;
+  };
+  return {
+    messages: {
+      select: forget,
+      board: forget,
+      inspect: ({ selector }) => {
+        const element = find(selector);
+        if (!element) return;
+        if (selector !== canvas.inspected) reveal(element);
+        show(element);
+      },
+    },
+    picks: {
+      inspect: (element) => {
+        if (isContent(element)) show(element);
+      },
+    },
+    restyled: invalidateDeclarations,
+  };
+};
