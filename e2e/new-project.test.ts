@@ -79,10 +79,7 @@ test('from the first screen to a project whose Storybook shows nine components',
     await storybook.goto(`http://localhost:${port}/iframe.html?id=${id}&viewMode=story`);
     await storybook.locator('.sb-show-main #storybook-root > *').first().waitFor();
     await expect.poll(() => differentPixels(canvas.page, storybook), { timeout: 10_000, message: name }).toBe(0);
-  }
-  for (const { id } of index.stories) {
-    await canvas.select(id, {}, index.initialGlobals);
-    expect(await untrueStyles(canvas), id).toEqual([]);
+    expect(await untrueStyles(canvas), name).toEqual([]);
   }
 }, 400_000);
 

@@ -25,7 +25,7 @@ export async function untrueStyles(canvas: CanvasPage): Promise<string[]> {
   return root.evaluate(compareStyles, inspected);
 }
 
-/** Runs in the canvas. */
+/** Runs in the canvas. Nothing moves meanwhile, so what an element says of its transitions can't be tried. */
 function compareStyles(_root: Element, inspected: CanvasInspectResult[]): string[] {
   const still = document.createElement('style');
   still.textContent = '* { transition: none !important }';
@@ -33,14 +33,15 @@ function compareStyles(_root: Element, inspected: CanvasInspectResult[]): string
   const longhandsOf = (property: string) => {
     const { style } = document.createElement('i');
     style.setProperty(property, 'inherit');
-    return [...style];
+    const sides = { 'block-start': 'top', 'block-end': 'bottom', 'inline-start': 'left', 'inline-end': 'right' };
+    return [...style].map((name) => Object.entries(sides).reduce((now, side) => now.replace(...side), name));
   };
   const untrue = inspected.flatMap(({ selector, declarations }) => {
     const element = document.querySelector<HTMLElement>(selector);
     if (!element) return [`${selector} finds nothing`];
     const computed = getComputedStyle(element);
     const written = element.getAttribute('style') ?? '';
-    const atRest = declarations.filter(({ state, pseudo }) => !state && !pseudo);
+    const atRest = declarations.filter((one) => !one.state && !one.pseudo && !one.property.startsWith('transition'));
     return declarations.flatMap((declaration) => {
       const { property, rawValue, varName, resolved, chain } = declaration;
       const name = `${declaration.selector} { ${property}: ${rawValue} }`;

@@ -1,23 +1,19 @@
+/** Where a text can be split, and what has to stay whole. */
+const TELLING = /\\.|"(?:[^"\\]|\\.)*"?|'(?:[^'\\]|\\.)*'?|[()[\]{},;]/gs;
+
 /** The parts between the separators that lie outside brackets and quotes. */
-export function splitOutside(text: string, separator: string): string[] {
-  const parts = [''];
+export function splitOutside(text: string, separator: ',' | ';'): string[] {
+  const parts: string[] = [];
+  let start = 0;
   let depth = 0;
-  let quote = '';
-  let isEscaped = false;
-  for (const character of text) {
-    if (!isEscaped && !quote && depth === 0 && character === separator) {
-      parts.push('');
-      continue;
-    }
-    parts[parts.length - 1] += character;
-    if (isEscaped) isEscaped = false;
-    else if (character === '\\') isEscaped = true;
-    else if (quote) quote = character === quote ? '' : quote;
-    else if (character === '"' || character === "'") quote = character;
-    else if ('([{'.includes(character)) depth += 1;
-    else if (')]}'.includes(character)) depth -= 1;
+  for (const { 0: found, index } of text.matchAll(TELLING)) {
+    if (found === separator && depth === 0) {
+      parts.push(text.slice(start, index));
+      start = index + 1;
+    } else if ('([{'.includes(found)) depth += 1;
+    else if (')]}'.includes(found)) depth -= 1;
   }
-  return parts.map((part) => part.trim()).filter(Boolean);
+  return [...parts, text.slice(start)].map((part) => part.trim()).filter(Boolean);
 }
 
 export const splitSelectors = (list: string): string[] => splitOutside(list, ',');
