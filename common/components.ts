@@ -14,12 +14,12 @@ export interface ComponentFiles {
 
 export type RecipeFiles = Omit<ComponentFiles, 'template' | 'schema'>;
 
-/** An empty or absent text leaves the file as it is. */
+/** An absent text leaves the file as it is, and so does an empty one but for the source. */
 export interface ComponentWrite {
   name: string;
-  tsx: string;
-  css: string;
-  stories: string;
+  tsx?: string;
+  css?: string;
+  stories?: string;
   template?: string;
   schema?: string;
 }
@@ -27,7 +27,7 @@ export interface ComponentWrite {
 /** An absent text leaves the file as it is; an empty one empties it. */
 export interface RecipeWrite {
   name: string;
-  tsx: string;
+  tsx?: string;
   css?: string;
   stories?: string;
   spec?: string;

@@ -25,7 +25,14 @@ export const components = family({
   ),
   writeComponentFiles: operation<ComponentWrite, { ok: true; path: string }>(
     outside.post('/api/write-component', 'fixed', 'Failed to write component files'),
-    record({ name: text, tsx: text, css: text, stories: text, template: optional(text), schema: optional(text) }),
+    record({
+      name: text,
+      tsx: optional(text),
+      css: optional(text),
+      stories: optional(text),
+      template: optional(text),
+      schema: optional(text),
+    }),
   ),
   listRecipes: operation<void, { recipes: string[] }>(
     outside.get('/api/list-recipes', 'fixed', 'Failed to list recipes'),
@@ -36,7 +43,7 @@ export const components = family({
   ),
   writeRecipeFiles: operation<RecipeWrite, { ok: true; path: string; specPath: string }>(
     outside.post('/api/write-recipe', 'readable', 'Failed to write recipe files'),
-    record({ name: text, tsx: text, css: optional(text), stories: optional(text), spec: optional(text) }),
+    record({ name: text, tsx: optional(text), css: optional(text), stories: optional(text), spec: optional(text) }),
   ),
   deleteComponent: operation<{ name: string }, { ok: true; removed: string[] }>(
     outside.post('/api/delete-component', 'readable', 'Failed to delete component'),

@@ -77,6 +77,13 @@ describe('writing', () => {
     expect(await project.text(`${COMPONENTS}/Button/index.ts`)).toBe("export * from './Button';\n");
   });
 
+  test('whoever writes only the styles leaves the source and its index alone', async () => {
+    await lay({ output: { indexExport: true } }, { [`${COMPONENTS}/Button/index.ts`]: '// Ours\n' });
+    await write('Button', { tsx: undefined, css: 'a' });
+    expect(await project.files(`${COMPONENTS}/Button`)).toEqual(['.corvalen.json', 'Button.css', 'index.ts']);
+    expect(await project.text(`${COMPONENTS}/Button/index.ts`)).toBe('// Ours\n');
+  });
+
   test('a source that is the index of its folder is not replaced by one', async () => {
     await lay({ output: { indexExport: true, filePattern: 'index.ts' } });
     await write('Button');

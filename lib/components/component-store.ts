@@ -45,7 +45,8 @@ export async function writeComponentFiles(
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
   const platform = await getActivePlatformContext(projectRoot);
   const files = renderingFiles(platform.conventions, platform.componentsDir, name);
-  const index = ownIndex(platform, files);
+  // Whoever leaves the source alone finds its index as it was, which people may have written.
+  const index = tsx === undefined ? null : ownIndex(platform, files);
   await writeTexts(projectRoot, [
     [files.source, tsx],
     [files.style, css || null],

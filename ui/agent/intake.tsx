@@ -130,7 +130,7 @@ export function IntakePanel({
         {step === 'questions' && <QuestionsStep intake={intake} />}
         {step === 'why' && <WhyStep intake={intake} disabled={disabled} onStart={startWork} />}
       </div>
-      <Attachments references={references} context={context} disabled={disabled} />
+      <Attachments references={references} context={mode === 'change' && context} disabled={disabled} />
     </div>
   );
 }

@@ -11,7 +11,7 @@ export const listComponents = client(
 export const readComponent = client(components.readComponent, named);
 export const writeComponentFiles = client(
   components.writeComponentFiles,
-  (name: string, tsx: string, css: string, stories: string, template?: string, schema?: string) => ({
+  (name: string, tsx?: string, css?: string, stories?: string, template?: string, schema?: string) => ({
     name,
     tsx,
     css,
@@ -28,7 +28,7 @@ export const listRecipes = client(
 export const readRecipe = client(components.readRecipe, named);
 export const writeRecipeFiles = client(
   components.writeRecipeFiles,
-  (name: string, tsx: string, css?: string, stories?: string, spec?: string) => ({ name, tsx, css, stories, spec }),
+  (name: string, tsx?: string, css?: string, stories?: string, spec?: string) => ({ name, tsx, css, stories, spec }),
 );
 export const deleteComponent = client(components.deleteComponent, named);
 export const writeSpec = client(components.writeSpec, (name: string, yaml: string, base?: string) => ({

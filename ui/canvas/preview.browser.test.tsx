@@ -83,6 +83,8 @@ function Studio(props: Partial<PreviewSwitchProps>) {
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const option = (name: string) => page.getByRole('option', { name, exact: true });
 
+const shownStory = () => canvasContext.get().context?.story.id;
+
 /** Lets the canvas list its stories, as soon as it is there. */
 async function list(
   more: Partial<Extract<CanvasRuntimeMessage, { type: 'index' }>> = {},
@@ -110,7 +112,8 @@ test('a component shows its first story, and the one that the library asked for 
   const { render } = mount(<Studio />);
   await list();
   expect(await hears('select')).toMatchObject({ storyId: primary.id });
-  await expect.poll(() => canvasContext.get()).toEqual({ stories: [plain, primary, ghost], storyId: primary.id });
+  await expect.poll(shownStory).toBe(primary.id);
+  expect(canvasContext.get().stories).toEqual([plain, primary, ghost]);
 
   // A page that loads again lists this component's first.
   await list({ hasMore: true }, [primary, ghost]);
@@ -125,7 +128,7 @@ test('a component shows its first story, and the one that the library asked for 
   expect(await hears('select')).toMatchObject({ storyId: primary.id });
   expect(handled).not.toHaveBeenCalled();
   await list({}, [primary, standInStory('New')]);
-  await expect.poll(() => canvasContext.get().storyId).toBe('button--new');
+  await expect.poll(shownStory).toBe('button--new');
   expect(handled).toHaveBeenCalled();
 });
 
@@ -137,7 +140,7 @@ test('a component without stories doesn’t show another one’s, but a board of
   render(<Studio componentName="Chip" onFix={onFix} />);
   await userEvent.click(button('Write stories'));
   expect(onFix.mock.calls).toEqual([[expect.stringContaining('Chip has no Storybook stories')]]);
-  expect(canvasContext.get().storyId).toBeNull();
+  expect(shownStory()).toBeUndefined();
   await expect.element(frame()).not.toBeVisible();
   await userEvent.keyboard('b');
   expect((await hears('board')).board?.rows).toHaveLength(3);
@@ -204,7 +207,7 @@ test('a board lies all stories out, or one by an arg, until a story is picked fr
 
   canvas.say({ type: 'open-story', storyId: ghost.id });
   expect(await hears('board')).toMatchObject({ board: null });
-  await expect.poll(() => canvasContext.get().storyId).toBe(ghost.id);
+  await expect.poll(shownStory).toBe(ghost.id);
   await expect.element(button('View: Single story')).toBeVisible();
 });
 
@@ -284,10 +287,10 @@ test('a look at the Storybook view loses nothing of what was done on the canvas'
   await list();
   await hears('select');
   canvas.say({ type: 'open-story', storyId: ghost.id });
-  await expect.poll(() => canvasContext.get().storyId).toBe(ghost.id);
+  await expect.poll(shownStory).toBe(ghost.id);
   canvas.say({ type: 'annotate', payload: { selector: '.a', label: 'a' } });
   await userEvent.click(button('Storybook'));
-  await expect.poll(() => canvasContext.get()).toEqual({ stories: null, storyId: null });
+  await expect.poll(() => canvasContext.get()).toMatchObject({ stories: null, context: null });
   await userEvent.click(button('Back to Canvas'));
   await list();
   expect(await hears('select')).toMatchObject({ storyId: ghost.id });
@@ -330,7 +333,7 @@ test('the tools leave the studio while it shows something else, and the story st
   await expect.element(button('Backdrop: As styled')).toBeVisible();
   const shown = frame();
   render(<Studio isShown={false} />);
-  expect([button(/^Backdrop/).query(), canvasContext.get().storyId, frame()]).toEqual([null, null, shown]);
+  expect([button(/^Backdrop/).query(), shownStory(), frame()]).toEqual([null, undefined, shown]);
   await expect.element(button('Stage width')).toBeDisabled();
 });
 
@@ -370,6 +373,9 @@ test('a panel that joins is there while the canvas runs, and brings its tool', a
   await expect.poll(() => bridge.state.get().annotations).toHaveLength(1);
   expect(page.getByText('to send').query()).toBeNull();
   flushSync(() => bridge.updateAnnotation(bridge.state.get().activeAnnotationId ?? '', 'Rounder'));
+  // It is still being written, beside its element.
+  expect(button('Notes (1)').query()).toBeNull();
+  await userEvent.click(button('Add to notes'));
   await expect.element(button('Notes (1)')).toBeVisible();
   await userEvent.click(button('1 note to send'));
   await expect.element(page.getByText('All notes')).toBeVisible();

@@ -32,6 +32,8 @@ export interface PreviewSwitchProps {
   onFix: RequestChange;
   /** Asks whether the designer may edit. */
   beforeWork?: BeforeWork;
+  /** Takes the designer to where the agent is asked. */
+  onAsk?: () => void;
 }
 
 /** The open component on the canvas, or in the project's own Storybook: by choice, and where there is no canvas for it. */

@@ -3,8 +3,12 @@ import { ArrowUp, Sparkle, Square } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
 import { Button, Icon, TextInput } from '../kit/kit.ts';
 
-/** Whoever wants the user to ask the agent puts the focus here. */
-export const TASKBAR_INPUT_ID = 'studio-taskbar-input';
+const TASKBAR_INPUT_ID = 'studio-taskbar-input';
+
+/** Takes the designer to where the agent is asked, once the current event is over: it may move the focus itself. */
+export function focusTaskbar(): void {
+  setTimeout(() => document.getElementById(TASKBAR_INPUT_ID)?.focus());
+}
 
 export interface StudioTaskbarProps {
   /** Above the field: what travels with the message. */

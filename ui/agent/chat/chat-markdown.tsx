@@ -1,4 +1,5 @@
 import { useDeferredValue, useMemo, useState } from 'react';
+import { ADDITION, ownWords } from '../../../common/agent/own-words.ts';
 import { Button } from '../../kit/kit.ts';
 import { markdownToHtml } from '../../markdown/markdown.tsx';
 
@@ -30,7 +31,8 @@ export function SentMessage({ text, isDistant = false }: MessageProps) {
   if (beginning === text) return <ChatMarkdown text={text} isDistant={isDistant} />;
   return (
     <>
-      <ChatMarkdown text={isWhole ? text : `${beginning} …`} />
+      {/* Right below a text, the line would make a heading of it. */}
+      <ChatMarkdown text={isWhole ? text.replace(ADDITION, `\n${ADDITION}`) : `${beginning} …`} />
       <Button
         className="agent-chat__more"
         variant="ghost"
@@ -48,6 +50,6 @@ const MOST_LINES = 8;
 const MOST_CHARACTERS = 300;
 
 function beginningOf(text: string): string {
-  const lines = text.split('\n').slice(0, MOST_LINES).join('\n');
+  const lines = ownWords(text).split('\n').slice(0, MOST_LINES).join('\n');
   return lines.length > MOST_CHARACTERS ? lines.slice(0, lines.lastIndexOf(' ', MOST_CHARACTERS)) : lines;
 }

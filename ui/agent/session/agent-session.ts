@@ -1,3 +1,4 @@
+import { ownWords } from '../../../common/agent/own-words.ts';
 import type { trackUsageEvent } from '../../bridge/usage-events.ts';
 import { type Artifact, NOTHING_IN_HAND } from '../../workspace/artifact.ts';
 import type { PlanReviewResult, QuestionnaireAnswer, QuestionnaireValue } from '../tools/questions.ts';
@@ -177,7 +178,7 @@ const LONGEST_REQUEST = 60;
 /** One line, for the history of the project. */
 function summaryOf(kind: RunKind, { artifactKind, componentName }: Artifact, text: string): string {
   if (kind === 'generation') return `Create ${artifactKind === 'recipe' ? 'recipe ' : ''}${componentName}`;
-  const request = text.replace(/\s*\n\s*/g, ' ');
+  const request = ownWords(text).replace(/\s*\n\s*/g, ' ');
   const cut = request.length > LONGEST_REQUEST ? `${request.slice(0, LONGEST_REQUEST)}...` : request;
   return `Update ${componentName}: ${cut}`;
 }

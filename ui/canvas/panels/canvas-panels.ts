@@ -17,7 +17,7 @@ export interface CanvasPanelProps {
   tokenTools: CanvasTokenTools;
   onFix: RequestChange;
   /** Takes the designer to where a request is typed. */
-  onAsk?: () => void;
+  onAsk?: (() => void) | undefined;
   agentBusy: boolean;
   /** The note that is open beside its element, and so not listed. */
   quickFixId: string | null;

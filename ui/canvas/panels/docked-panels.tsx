@@ -16,20 +16,20 @@ interface DockedPanelsProps extends Omit<CanvasPanelProps, 'componentStories' | 
   isGenerating: boolean;
 }
 
-const BADGES: Partial<Record<CanvasPanelId, (now: CanvasBridgeState) => number>> = {
+const BADGES: Partial<Record<CanvasPanelId, (now: CanvasBridgeState, quickFixId: string | null) => number>> = {
   a11y: ({ a11y }) => a11y.results?.reduce((sum, { violations }) => sum + violations.length, 0) ?? 0,
-  notes: ({ annotations }) => readyNotes(annotations).length,
+  notes: ({ annotations }, quickFixId) => readyNotes(annotations, quickFixId).length,
 };
 
 /** Fills the studio's panels as long as the canvas runs. */
 export function DockedPanels({ panels, stories, isGenerating, ...props }: DockedPanelsProps) {
-  const { bridge } = props;
+  const { bridge, quickFixId } = props;
   useTokensPanel(bridge, panels);
   return CANVAS_PANELS.map((id) => {
     const Content = panels[id];
     return (
       Content && (
-        <DockedPanel key={id} id={id} bridge={bridge}>
+        <DockedPanel key={id} id={id} bridge={bridge} quickFixId={quickFixId}>
           <Content {...props} componentStories={stories} agentBusy={isGenerating} />
         </DockedPanel>
       )
@@ -37,14 +37,13 @@ export function DockedPanels({ panels, stories, isGenerating, ...props }: Docked
   });
 }
 
-interface DockedPanelProps {
+interface DockedPanelProps extends Pick<CanvasPanelProps, 'bridge' | 'quickFixId'> {
   id: CanvasPanelId;
-  bridge: CanvasBridge;
   children: React.ReactNode;
 }
 
-function DockedPanel({ id, bridge, children }: DockedPanelProps) {
-  const badge = useStore(bridge.state, (now) => BADGES[id]?.(now) || null);
+function DockedPanel({ id, bridge, quickFixId, children }: DockedPanelProps) {
+  const badge = useStore(bridge.state, (now) => BADGES[id]?.(now, quickFixId) || null);
   return (
     <StudioPanel id={id} badge={badge}>
       <PanelBody bridge={bridge}>{children}</PanelBody>

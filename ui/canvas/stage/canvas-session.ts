@@ -1,6 +1,7 @@
 import type { RefObject } from 'react';
 import type { Store } from '../../store/store.ts';
 import { type CanvasBridge, createCanvasBridge } from '../frame/canvas-bridge.ts';
+import { createQuickFix, type QuickFix } from '../quick-fix/quick-fix.ts';
 import { type CanvasEdits, createCanvasEdits } from '../token-edits/edits.ts';
 import { type CanvasTokensStore, createCanvasTokens } from '../token-edits/token-index.ts';
 import { createStageView, type StageView } from './stage-view.ts';
@@ -12,6 +13,7 @@ export interface CanvasSession {
   view: Store<StageView>;
   tokens: CanvasTokensStore;
   edits: CanvasEdits;
+  quickFix: QuickFix;
 }
 
 let current: { platformKey: string; session: CanvasSession } | null = null;
@@ -23,12 +25,14 @@ let current: { platformKey: string; session: CanvasSession } | null = null;
 export function canvasSession(platformKey: string): CanvasSession {
   if (current?.platformKey !== platformKey) {
     const frame: CanvasSession['frame'] = { current: null };
+    const bridge = createCanvasBridge(frame);
     const session = {
       frame,
-      bridge: createCanvasBridge(frame),
+      bridge,
       view: createStageView(),
       tokens: createCanvasTokens(),
       edits: createCanvasEdits(),
+      quickFix: createQuickFix(bridge),
     };
     current = { platformKey, session };
   }

@@ -1,5 +1,5 @@
 import './canvas-stage.css';
-import { type IframeHTMLAttributes, type RefObject, useMemo, useState } from 'react';
+import { type IframeHTMLAttributes, type RefObject, useMemo, useRef, useState } from 'react';
 import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
 import type { BeforeWork } from '../../../common/edit-intent.ts';
 import { useStore } from '../../store/store.ts';
@@ -10,6 +10,7 @@ import { CanvasIssueBar } from '../issues/issue-bar.tsx';
 import type { CanvasPanels } from '../panels/canvas-panels.ts';
 import { DockedPanels } from '../panels/docked-panels.tsx';
 import { PREVIEW_SANDBOX } from '../preview-sandbox.ts';
+import { QuickFixLayer } from '../quick-fix/quick-fix-layer.tsx';
 import type { RequestChange } from '../request-change.ts';
 import { useTokenTools } from '../token-edits/use-token-tools.ts';
 import type { CanvasSession } from './canvas-session.ts';
@@ -17,7 +18,8 @@ import { CanvasVeil } from './canvas-veil.tsx';
 import { CanvasOptionsBar } from './options-bar.tsx';
 import { CanvasToolRail } from './tool-rail.tsx';
 import { useCanvasKeys } from './use-canvas-keys.ts';
-import { type BoardChoice, useBoard, useComponentStories, useStoryChoice, useStoryReport } from './use-stories.ts';
+import { useContextReport } from './use-context-report.ts';
+import { type BoardChoice, useBoard, useComponentStories, useStoryChoice } from './use-stories.ts';
 
 export interface CanvasStageProps extends CanvasSession {
   /** Of the open component or recipe. */
@@ -32,6 +34,7 @@ export interface CanvasStageProps extends CanvasSession {
   onFix: RequestChange;
   /** Asks whether the designer may edit. */
   beforeWork: BeforeWork;
+  onAsk?: (() => void) | undefined;
   onUseStorybook: () => void;
   /** Starts the server again. */
   restart: () => void;
@@ -53,17 +56,18 @@ export function CanvasStage(props: CanvasStageProps) {
     restart,
     onUseStorybook,
   } = props;
+  const stage = useRef<HTMLElement>(null);
   const stories = useComponentStories(bridge, componentName);
   const board = useBoard(bridge, view, stories);
   useStoryChoice(bridge, view, stories, requestedStoryId, onStoryRequestHandled);
-  useStoryReport(bridge, stories, isShown);
+  useContextReport(bridge, { componentName, stories, isShown, frame });
   const width = useStore(view, (now) => now.width);
   // A component without stories can't put its own in the place of another's.
   const isLeftOver = useStore(bridge.state, selectedStory) !== null && stories.length === 0;
   const isBoard = useStore(view, (now) => now.isBoard);
   const isListed = useStore(bridge.state, (now) => isReady(now) && (stories.length > 0 || !now.hasMoreStories));
   return (
-    <section className="canvas-stage" aria-label="Preview">
+    <section ref={stage} className="canvas-stage" aria-label="Preview">
       {url && (
         <CanvasFrame
           key={url}
@@ -76,6 +80,16 @@ export function CanvasStage(props: CanvasStageProps) {
       )}
       {!isListed && <CanvasVeil isServed={url !== null} onReload={restart} onUseStorybook={onUseStorybook} />}
       <Issues {...props} stories={stories} />
+      {url && (
+        <QuickFixLayer
+          frame={frame}
+          stage={stage}
+          bridge={bridge}
+          quickFix={props.quickFix}
+          agentBusy={props.isGenerating}
+          onFix={props.onFix}
+        />
+      )}
       {isShown && <StudioTools {...props} stories={stories} board={board} />}
     </section>
   );
@@ -102,6 +116,7 @@ interface StoriesProps extends CanvasStageProps {
 function StudioTools(props: StoriesProps & { board: BoardChoice }) {
   const { url, bridge, view, stories, board, panels, onFix, isGenerating, storybookBaseUrl, onUseStorybook, restart } =
     props;
+  const quickFixId = useStore(props.quickFix.state, (now) => now.noteId);
   const { railEl = null, optionsEl = null } = useStudio() ?? {};
   const tokenTools = useTokenTools({ ...props, askAgent: onFix });
   useCanvasKeys({ bridge, view, rail: railEl, panels, hasBoard: board.stories.length > 0 });
@@ -114,6 +129,7 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
           bridge={bridge}
           view={view}
           board={board}
+          quickFixId={quickFixId}
           storybookBaseUrl={storybookBaseUrl}
           onUseStorybook={onUseStorybook}
           onReload={() => (isSound(bridge.state.get()) ? bridge.reload() : restart())}
@@ -126,8 +142,9 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
           stories={stories}
           tokenTools={tokenTools}
           onFix={onFix}
+          onAsk={props.onAsk}
           isGenerating={isGenerating}
-          quickFixId={null}
+          quickFixId={quickFixId}
         />
       )}
     </>

@@ -9,13 +9,13 @@ interface IconButtonProps extends Omit<ButtonProps, 'variant' | 'size' | 'leadin
 export function IconButton({ icon, label, ...rest }: IconButtonProps) {
   return (
     <Button
+      title={label}
       {...rest}
       className="canvas-button"
       variant="ghost"
       size="small"
       leadingIcon={<Icon icon={icon} />}
       aria-label={label}
-      title={label}
     />
   );
 }

@@ -33,6 +33,8 @@ interface OptionsBarProps {
   bridge: CanvasBridge;
   view: Store<StageView>;
   board: BoardChoice;
+  /** The note that is open beside its element. */
+  quickFixId: string | null;
   storybookBaseUrl: string;
   onUseStorybook: () => void;
   onReload: () => void;
@@ -44,6 +46,7 @@ export function CanvasOptionsBar({
   bridge,
   view,
   board,
+  quickFixId,
   storybookBaseUrl,
   onUseStorybook,
   onReload,
@@ -59,7 +62,7 @@ export function CanvasOptionsBar({
         <Icon icon={icon} size="small" />
         {label}
       </span>
-      {mode === 'annotate' && <NotesToSend bridge={bridge} />}
+      {mode === 'annotate' && <NotesToSend bridge={bridge} quickFixId={quickFixId} />}
       {isBoard && board.stories.length > 0 && <BoardOptions bridge={bridge} view={view} board={board} />}
       <span className="canvas-options__end" />
       {hasCanvas && <CanvasZoom zoom={zoom} onZoom={bridge.setZoom} />}
@@ -80,9 +83,9 @@ export function CanvasOptionsBar({
   );
 }
 
-function NotesToSend({ bridge }: Pick<OptionsBarProps, 'bridge'>) {
+function NotesToSend({ bridge, quickFixId }: Pick<OptionsBarProps, 'bridge' | 'quickFixId'>) {
   const studio = useStudio();
-  const count = useStore(bridge.state, (now) => readyNotes(now.annotations).length);
+  const count = useStore(bridge.state, (now) => readyNotes(now.annotations, quickFixId).length);
   if (count === 0) return null;
   return (
     <>

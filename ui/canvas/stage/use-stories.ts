@@ -1,7 +1,6 @@
 import { useEffect, useMemo } from 'react';
 import { type CanvasStoryEntry, matchComponentStories } from '../../../common/canvas/protocol.ts';
 import { type Store, useStore } from '../../store/store.ts';
-import { canvasContext } from '../context.ts';
 import { selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { BOARD_STATES, boardAxes, boardRows } from './board-rows.ts';
@@ -37,16 +36,6 @@ export function useStoryChoice(
     bridge.onOpenStory((id) => showAlone(bridge, view, id));
     return () => bridge.onOpenStory(null);
   }, [bridge, view]);
-}
-
-/** Tells the rest of the studio which of the component's stories is on the canvas. */
-export function useStoryReport({ state }: CanvasBridge, stories: CanvasStoryEntry[], isShown: boolean): void {
-  const selectedId = useStore(state, (now) => now.selectedId);
-  const storyId = isShown && stories.some(({ id }) => id === selectedId) ? selectedId : null;
-  useEffect(() => {
-    canvasContext.set({ storyId });
-    return () => canvasContext.set({ storyId: null });
-  }, [storyId]);
 }
 
 function showAlone(bridge: CanvasBridge, view: Store<StageView>, id: string): void {

@@ -1,15 +1,23 @@
+import { ownWords } from '../../../common/agent/own-words.ts';
 import { type AgentRun, agentRun, generate, iterate } from '../../agent/run.ts';
 import type { ChangeRun } from '../../canvas/request-change.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { artifact } from '../../workspace/artifact.ts';
+import { addCanvasContext } from './canvas-context.ts';
 import { requestWork } from './request-work.ts';
 
 /** What the user typed: a change to what is in hand, an answer to the agent, or the beginning of something new. */
-export function sendRequest(text: string, images: AttachedImage[] = []): void {
+export async function sendRequest(text: string, images: AttachedImage[] = []): Promise<void> {
+  if (artifact.get().component || hasAgentSpoken(agentRun.get())) {
+    // Before the panel opens: it may cover the canvas, of which a picture is taken.
+    const request = await addCanvasContext({ text, images });
+    requestPanel('agent');
+    requestChange(request.text, { images: request.images });
+    return;
+  }
   requestPanel('agent');
-  if (artifact.get().component || hasAgentSpoken(agentRun.get())) requestChange(text, { images });
-  else requestWork({ prompt: text }, () => void generate(text, attachmentsToImageBlocks(images)));
+  requestWork({ prompt: text }, () => void generate(text, attachmentsToImageBlocks(images)));
 }
 
 export const hasAgentSpoken = ({ chatMessages }: AgentRun): boolean =>
@@ -21,7 +29,7 @@ interface ChangeOptions extends ChangeRun {
 
 export function requestChange(text: string, { images = [], onStart, onEnd }: ChangeOptions = {}): void {
   const name = artifact.get().componentName;
-  const intent = { kind: 'change', ...(name && { name }), prompt: text } as const;
+  const intent = { kind: 'change', ...(name && { name }), prompt: ownWords(text) } as const;
   requestWork(intent, async () => {
     if (onStart) await onStart();
     onEnd?.(await iterate(text, attachmentsToImageBlocks(images)));

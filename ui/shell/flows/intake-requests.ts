@@ -1,6 +1,7 @@
 import type { EditIntent } from '../../../common/edit-intent.ts';
 import { generate } from '../../agent/run.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
+import { addCanvasContext } from './canvas-context.ts';
 import { requestWork } from './request-work.ts';
 
 /** What the current run changes, though it began like new work. */
@@ -11,7 +12,8 @@ export function startFromIntake(text: string, kind: EditIntent['kind'], images: 
   requestWork({ ...(kind && { kind }), ...(name && { name }) }, async () => {
     const own = kind === 'change' && name ? { name } : null;
     changed = own;
-    await generate(text, attachmentsToImageBlocks(images));
+    const request = own ? await addCanvasContext({ text, images }) : { text, images };
+    await generate(request.text, attachmentsToImageBlocks(request.images));
     if (changed === own) changed = null;
   });
 }

@@ -16,6 +16,7 @@ import { platformJob } from '../../workspace/platform-job.ts';
 import { hasAgentSpoken, sendRequest } from '../flows/change-requests.ts';
 
 const AgentChat = lazily(async () => (await import('../../agent/conversation.tsx')).AgentChat);
+const CanvasContextChips = lazily(async () => (await import('../../canvas/context-bar.tsx')).CanvasContextChips);
 const ErrorNotice = lazily(async () => (await import('../../agent/error-notice.tsx')).ErrorNotice);
 const PlanProgress = lazily(async () => (await import('../../agent/conversation.tsx')).PlanProgress);
 const Questionnaire = lazily(async () => (await import('../../agent/questionnaire.tsx')).Questionnaire);
@@ -43,7 +44,7 @@ export function AgentPane() {
         contextLabel={isRunning ? (activityLabel ?? 'Agent working...') : inHand ? `Editing ${inHand}` : undefined}
         isRunning={isRunning}
         mode={isFirst ? 'generate' : 'iterate'}
-        notices={<Notices />}
+        notices={<Notices hasContext={!isFirst} />}
         onSend={sendRequest}
         onStop={stop}
         onResolveCommand={submitScriptPermission}
@@ -54,7 +55,7 @@ export function AgentPane() {
   );
 }
 
-function Notices() {
+function Notices({ hasContext }: { hasContext: boolean }) {
   const plan = useStore(agentRun, (now) => now.activePlan);
   const job = useStore(platformJob, (now) => now.job);
   const questionnaire = useStore(agentRun, (now) => now.pendingQuestionnaire);
@@ -64,6 +65,7 @@ function Notices() {
   return (
     <>
       {plan?.phase === 'running' && <PlanProgress plan={plan} onView={viewPlan} />}
+      {hasContext && <CanvasContextChips />}
       {job && <PlatformJobLog job={job} />}
       {questionnaire && (
         <Questionnaire

@@ -9,6 +9,7 @@ import { startFromIntake } from '../flows/intake-requests.ts';
 import { followSystem, knownSystem } from '../flows/known-system.ts';
 import { AgentPane } from './agent-pane.tsx';
 
+const CanvasContextChips = lazily(async () => (await import('../../canvas/context-bar.tsx')).CanvasContextChips);
 const IntakePanel = lazily(async () => (await import('../../agent/intake.tsx')).IntakePanel);
 
 /** The conversation, or what leads to one as long as nothing was said. */
@@ -39,6 +40,7 @@ function Intake() {
         existingRecipes={useStore(knownSystem, (now) => now.recipes)}
         systemPurpose={useStore(knownSystem, (now) => now.purpose)}
         readSpec={readSpec}
+        context={<CanvasContextChips />}
         start={start}
         onDismiss={() => setDismissed(current)}
         onStart={startFromIntake}

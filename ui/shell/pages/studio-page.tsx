@@ -21,6 +21,7 @@ import { RecordingBanner } from './recording-banner.tsx';
 import { Stage } from './studio-stage.tsx';
 
 const AuditChecklist = lazily(async () => (await import('../../agent/checks.tsx')).AuditChecklist);
+const CanvasContextChips = lazily(async () => (await import('../../canvas/context-bar.tsx')).CanvasContextChips);
 
 export function StudioPage() {
   const hasEvents = useStore(agentRun, (now) => now.events.length > 0);
@@ -55,7 +56,7 @@ function Library() {
       selectedName={current?.name ?? null}
       selectedKind={current?.kind ?? 'component'}
       stories={useStore(canvasContext, (now) => now.stories)}
-      selectedStoryId={useStore(canvasContext, (now) => now.storyId)}
+      selectedStoryId={useStore(canvasContext, (now) => now.context?.story.id ?? null)}
       view={useStore(documents, (now) => now.view)}
       locked={useStore(agentRun, (now) => now.isRunning) ? 'Others open once the agent is done.' : null}
       onSelect={selectArtifact}
@@ -94,9 +95,11 @@ function Documents() {
 function Taskbar() {
   const name = useStore(artifact, (now) => now.componentName);
   const isInHand = useStore(artifact, (now) => now.component !== null);
+  const hasContext = useStore(canvasContext, (now) => now.context !== null);
   const change = name ? `Describe a change to ${name}…` : 'Describe a change…';
   return (
     <StudioTaskbar
+      context={hasContext && <CanvasContextChips />}
       placeholder={isInHand ? change : 'Describe a component to build…'}
       action={isInHand ? 'Send' : 'Generate'}
       busy={useStore(agentRun, (now) => now.isRunning)}

@@ -6,6 +6,7 @@ import { PreviewPlaceholder } from '../../canvas/preview-placeholder.tsx';
 import { useUnsavedSpec } from '../../components/spec-saving.ts';
 import { lazily } from '../../store/lazily.tsx';
 import { useStore } from '../../store/store.ts';
+import { focusTaskbar } from '../../studio/studio-taskbar.tsx';
 import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';
@@ -65,6 +66,7 @@ function Preview({ isShown }: { isShown: boolean }) {
       onStoryRequestHandled={forgetStoryRequest}
       onFix={requestChange}
       beforeWork={requestWork}
+      onAsk={focusTaskbar}
     />
   );
 }
