@@ -52,6 +52,11 @@ test.each([
   expect(swap(source, '.btn')).toBe(outcome);
 });
 
+test('passes over a declaration whose value the browser can’t mean', () => {
+  const source = '.a { margin: calc(var(--a) + var(--c)) } .a { margin: calc(var(--a) * $x) }';
+  expect(swap(source, '.a', { property: 'margin', value: 'calc(var(--a) * 2)' })).toBe('a → b');
+});
+
 test('refuses what is no custom property', () => {
   const source = '.a { color: var(--a) }';
   expect(swap(source, '.a', { from: '--a b' })).toBe('not-found');
@@ -63,7 +68,8 @@ test('refuses what is no custom property', () => {
 const whole = { from: null, to: '--to' };
 const part = (kind: 'color' | 'dimension' | 'whole', nth: number, value?: string) => ({
   ...whole,
-  literal: { kind, nth, value },
+  value,
+  literal: { kind, nth },
 });
 
 test.each([
@@ -73,6 +79,7 @@ test.each([
   ['color: var(--a, red)', whole, null],
   ['outline: 2px dashed teal', part('color', 0, 'teal dashed 2px'), 'outline: 2px dashed var(--to)'],
   ['border: $w solid #CCC', part('color', 0, '1px solid rgb(204, 204, 204)'), 'border: $w solid var(--to)'],
+  ['box-shadow: $flat', part('whole', 0, 'rgb(0, 0, 0) 0px 1px'), null],
   ['border: $w solid #CCC', part('dimension', 0, '1px solid rgb(204, 204, 204)'), null],
   ['box-shadow: 0 1px 2px #0008', part('whole', 0, 'rgba(0, 0, 0, 0.53) 0px 1px 2px'), 'box-shadow: var(--to)'],
   // A browser leaves out the sides that repeat another.

@@ -1,5 +1,5 @@
 import { splitSelectorList, withoutImportant } from './css-value-parts.ts';
-import { type Place, placesOfShown, type ShownPart } from './shown-value.ts';
+import { mayShowAs, type Place, placesOfShown, type ShownPart } from './shown-value.ts';
 
 /**
  * Points one declaration of a stylesheet at another token. The browser tells what applies, flattened and tidied; the
@@ -12,6 +12,8 @@ export interface TokenSwap {
   /** The custom property that the value reads now, with its "--"; null when it is hard-coded. */
   from: string | null;
   to: string;
+  /** The whole value as the browser shows it. A declaration that can't show as this isn't meant. */
+  value?: string | undefined;
   /** What to replace of a hard-coded value. */
   literal?: ShownPart | undefined;
 }
@@ -59,11 +61,13 @@ export function swapTokenInStylesheet(source: string, swap: TokenSwap): SwappedT
 }
 
 /** The declarations that the browser may mean. */
-function matches(all: Declaration[], { property, selector, from }: TokenSwap): Declaration[] {
+function matches(all: Declaration[], { property, selector, from, value: shown }: TokenSwap): Declaration[] {
   const target = normalizeSelector(selector);
   const ofProperty = all.filter((one) => one.property === property.toLowerCase());
   const candidates = ofProperty.filter(({ value }) =>
-    from === null ? !value.includes('var(') : referencePlaces(from, value).length > 0,
+    from === null
+      ? !value.includes('var(')
+      : referencePlaces(from, value).length > 0 && mayShowAs(value, shown ?? value),
   );
   const isPinned = ({ selectors }: Declaration) => selectors.some((one) => normalizeSelector(one) === target);
   if (from === null || candidates.length !== 1 || ofProperty.some(isPinned)) return candidates.filter(isPinned);
@@ -78,8 +82,8 @@ function referencePlaces(name: string, value: string): Place[] {
   return found ? [{ start, end: start + name.length }] : [];
 }
 
-function literalPlaces({ property, literal }: TokenSwap, value: string): Place[] {
-  if (literal) return placesOfShown(property, value, literal);
+function literalPlaces({ property, literal, value: shown }: TokenSwap, value: string): Place[] {
+  if (literal) return placesOfShown(property, value, literal, shown);
   const body = withoutImportant(value);
   const isSingle = body !== '' && !/[\s,]/.test(body.replace(/\([^)]*\)/g, ''));
   return isSingle ? [{ start: 0, end: body.length }] : [];
@@ -107,6 +111,7 @@ export function normalizeSelector(selector: string): string {
     .replace(/::?(before|after)\b/g, '::$1')
     .replace(/([~|^$*]?=) ?(['"]?)([^'"\]]*)\2/g, '$1"$3"')
     .replace(/\*(?=[.:#[])/g, '')
+    .replace(/\( ?(?:(even)|odd) ?\)/g, (_, even) => (even ? '(2n)' : '(2n+1)'))
     .trim();
 }
 

@@ -6,10 +6,7 @@ import type { LiteralPart } from './value-part.ts';
  * of `padding: 8px; padding-left: 16px`. This finds what a part of the shown value stands for in the file.
  */
 
-export interface ShownPart extends Pick<LiteralPart, 'kind' | 'nth'> {
-  /** The whole value that the browser shows. Without it, what the browser would make of the one in the file. */
-  value?: string | undefined;
-}
+export type ShownPart = Pick<LiteralPart, 'kind' | 'nth'>;
 
 export type Place = Pick<Slice, 'start' | 'end'>;
 
@@ -19,22 +16,41 @@ const TWO_SIDES =
 /** Which value sets each side or corner, by how many values there are. */
 const VALUE_OF_SIDE: readonly (readonly number[])[] = [[], [0, 0, 0, 0], [0, 1, 0, 1], [0, 1, 2, 1], [0, 1, 2, 3]];
 
-/** Empty when the written value has no such part, or can't be what the browser shows. */
-export function placesOfShown(property: string, written: string, part: ShownPart): Place[] {
+/** Whether the browser may show one value for the other: both read the same custom properties. */
+export function mayShowAs(written: string, shown: string): boolean {
+  return isWorkedOut(written) || customProperties(written) === customProperties(shown);
+}
+
+const customProperties = (value: string) => value.match(/--[\p{L}\p{N}_-]+/gu)?.join() ?? '';
+
+/** It holds a preprocessor's variable. */
+const isWorkedOut = (value: string) => /[$@]/.test(value);
+
+/**
+ * Empty when the written value has no such part, or can't be the one that the browser shows. Without that one it counts
+ * as what the browser would make of the written.
+ */
+export function placesOfShown(property: string, written: string, part: ShownPart, shown?: string): Place[] {
   const sides = FOUR_SIDES.test(property) ? 4 : TWO_SIDES.test(property) ? 2 : 0;
   const components = valueComponents(written);
   // The corners of an ellipse come in two lists.
   const isList = sides > 0 && components.length <= sides && components.every(({ text }) => text !== '/');
-  if (isList) return placesOfSides(property, components, part, sides);
+  if (isList) return placesOfSides(property, components, part, sides, shown);
   const ofKind = (value: string) => locateParts(property, value).filter(({ kind }) => kind === part.kind);
   const inFile = ofKind(written);
-  const shown = part.value === undefined ? inFile : ofKind(part.value);
-  const [place, asShown] = [inFile[part.nth], shown[part.nth]];
-  return place && asShown && inFile.length === shown.length && agree(place.text, asShown.text) ? [place] : [];
+  const inBrowser = shown === undefined ? inFile : ofKind(shown);
+  const [place, asShown] = [inFile[part.nth], inBrowser[part.nth]];
+  if (!place || !asShown || (part.kind === 'whole' && isWorkedOut(place.text))) return [];
+  return inFile.length === inBrowser.length && agree(place.text, asShown.text) ? [place] : [];
 }
 
-function placesOfSides(property: string, written: Slice[], part: ShownPart, sides: number): Place[] {
-  const value = part.value ?? collapsed(written.map(({ text }) => text)).join(' ');
+function placesOfSides(
+  property: string,
+  written: Slice[],
+  part: ShownPart,
+  sides: number,
+  value = collapsed(written.map(({ text }) => text)).join(' '),
+): Place[] {
   const shown = valueComponents(value);
   const chosen = locateParts(property, value).find(({ kind, nth }) => kind === part.kind && nth === part.nth);
   const bySide = Array.from({ length: sides }, (_, side) => ({

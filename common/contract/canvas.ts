@@ -7,12 +7,13 @@ import { anything, nullable, number, oneOf, optional, record, text } from './sha
 
 const failure = 'The canvas server did not respond';
 
-const part = record<ShownPart>({ kind: oneOf('color', 'dimension', 'whole'), nth: number, value: optional(text) });
+const part = record<ShownPart>({ kind: oneOf('color', 'dimension', 'whole'), nth: number });
 const swap = record<TokenSwap>({
   property: text,
   selector: text,
   from: nullable(text),
   to: text,
+  value: optional(text),
   literal: optional(part),
 });
 

@@ -29,7 +29,7 @@ function standInSheet(content = CSS) {
 
 const declaration = (part: Partial<CanvasInspectedDeclaration> = {}): CanvasInspectedDeclaration => ({
   property: 'color',
-  rawValue: 'var(--a)',
+  rawValue: `var(${part.varName ?? '--a'})`,
   selector: '.btn',
   pseudo: null,
   state: null,

@@ -74,18 +74,19 @@ function createStylesheetWriter() {
     const failure = (message: string) =>
       new CanvasEditError(message, declarationChangePrompt(declaration, toVar, part));
     if (!source) throw failure("The canvas couldn't tell which file this rule comes from.");
-    const literal = part && varName === null ? { kind: part.kind, nth: part.nth, value: rawValue } : undefined;
-    const answer = await swapTokenInStylesheet(source, { property, selector, from: varName, to: toVar, literal });
+    const literal = part && varName === null ? { kind: part.kind, nth: part.nth } : undefined;
+    const change = { property, selector, from: varName, to: toVar, value: rawValue, literal };
+    const answer = await swapTokenInStylesheet(source, change);
     if (answer.status !== 'ok') throw failure(answer.reason);
 
     const { file: path, before, after } = answer;
     const file = path.split(/[\\/]/).at(-1) ?? path;
     const history = histories.get(path) ?? createEditHistory();
     histories.set(path, history);
-    const change = history.note(before, after);
+    const noted = history.note(before, after);
     const undo = async () => {
       const changedSince = `${file} has changed since, so it was left as it is.`;
-      const isTakenBack = await history.takeBack(change, async (expected, content) => {
+      const isTakenBack = await history.takeBack(noted, async (expected, content) => {
         const { status } = await restoreStylesheet(path, expected, content);
         if (status === 'refused') throw new Error(`${file} can't be edited from the canvas.`);
         if (status === 'changed') throw new Error(changedSince);
