@@ -244,6 +244,7 @@ test('values of several parts are written whole, without a type too, or left out
   });
   const { stderr } = await runStyleDictionaryBuild(project.root);
   expect(stderr.match(/^Left out.*/gm)).toEqual(['Left out, since CSS has no form for its value: odd']);
+  expect(await rebuildTokensAllPlatforms(project.root)).toMatch(/^Warning: tokens are missing [^\n]*\n {2}odd$/);
   const css = await variables(project);
   for (const declaration of [
     'shadows: 1px 2px 3px #000, inset 1px 2px 3px #000',

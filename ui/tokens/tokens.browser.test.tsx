@@ -99,7 +99,7 @@ test('the search stays in the window beside any number of layers', async () => {
   const search = page.getByRole('searchbox', { name: 'Search tokens' }).element().getBoundingClientRect();
   expect(search.right).toBeLessThanOrEqual(host.getBoundingClientRect().right);
   expect(search.width).toBeGreaterThan(150);
-  await layer('layer-39').click();
+  await page.getByRole('combobox', { name: 'Token layer' }).selectOptions('layer-39');
   await expect.element(layer('layer-39')).toBeInViewport();
 });
 

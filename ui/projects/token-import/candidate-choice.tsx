@@ -31,6 +31,6 @@ export function CandidateChoice({ proposals, selected, onSelect }: CandidateChoi
 }
 
 function shapeOf({ shape, brands, layerFiles }: TokenTreeCandidate): string {
-  if (shape !== 'flat') return `${brands.length} brands`;
+  if (shape !== 'flat') return brands.length === 1 ? '1 brand' : `${brands.length} brands`;
   return layerFiles.some((file) => file.includes('/')) ? 'with its folders' : 'flat';
 }

@@ -40,7 +40,9 @@ export function ProposalDetails({ proposal }: { proposal: TokenConfigProposal })
       )}
       <section>
         <h2 className="token-import__title">Layers</h2>
-        <LayerTable layers={layers} />
+        <div className="token-import__layer-list">
+          <LayerTable layers={layers} />
+        </div>
       </section>
       <ProposalFacts proposal={proposal} />
       {notes.map((note) => (
