@@ -220,6 +220,15 @@ it('makes modes of documents that give the same tokens other values, and leaves 
   expect(overlays).toEqual({ dark: { light: theme('#000') }, light_ax: { light: theme('#eee') } });
 });
 
+it('looks into the built-in location too where its own arrangement reads nothing', async () => {
+  await project.lay({ 'tokens/color/base.tokens.json': PALETTE, 'tokens/size/gap.tokens.json': { gap: token('1px') } });
+  const { proposals, recommended } = await buildImportProposal(project.root);
+  expect(recommended).toBe(true);
+  expect(proposals[0]?.config).toEqual({
+    tokens: { brandDir: '', layers: [{ id: 'color/base' }, { id: 'size/gap' }] },
+  });
+});
+
 it('recommends a tree of the older form, but none that would open empty', async () => {
   await project.lay({ 'old/a.tokens.json': { red: {} } });
   expect((await buildImportProposal(project.root)).recommended).toBe(false);

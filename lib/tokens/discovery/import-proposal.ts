@@ -34,16 +34,20 @@ interface ProposalOptions {
 
 /** Looks for token trees in a folder and proposes a `corvalen.yml` for the best of them. Writes nothing. */
 export async function buildImportProposal(root: string, options: ProposalOptions = {}): Promise<TokenImportProposal> {
-  const scan = await scanForTokenTrees(root, options.limits ?? DEFAULT_SCAN_LIMITS);
-  const found = candidatesFromScan(scan).slice(0, MAX_PROPOSALS);
-  const candidates = (await soundestFirst(root, scan, found)).slice(0, MAX_PROPOSALS);
-  const [proposals, current, existingConfig] = await Promise.all([
+  const [scan, current] = await Promise.all([
+    scanForTokenTrees(root, options.limits ?? DEFAULT_SCAN_LIMITS),
+    describeCurrentLayout(root),
+  ]);
+  // Many systems keep their tokens in `tokens` too, but arranged in another way: the project would open empty.
+  const builtInDir = current.tokensRead > 0 ? 'tokens' : null;
+  const found = candidatesFromScan(scan, builtInDir).slice(0, MAX_PROPOSALS);
+  const candidates = (await soundestFirst(root, scan, found, builtInDir)).slice(0, MAX_PROPOSALS);
+  const [proposals, existingConfig] = await Promise.all([
     Promise.all(
       candidates.map((candidate, rank) =>
         propose(root, candidate, scan, rank === 0 ? options : { ...options, selectScript: null }),
       ),
     ),
-    describeCurrentLayout(root),
     readFile(join(root, CORVALEN_CONFIG_FILENAME), 'utf8').catch(() => null),
   ]);
   return {

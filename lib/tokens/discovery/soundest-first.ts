@@ -8,6 +8,7 @@ export async function soundestFirst(
   root: string,
   scan: TokenTreeScan,
   candidates: TokenTreeCandidate[],
+  builtInDir: string | null,
 ): Promise<TokenTreeCandidate[]> {
   const faults = new Map(
     await Promise.all(candidates.map(async (candidate) => [candidate, await faultOf(root, candidate)] as const)),
@@ -15,7 +16,7 @@ export async function soundestFirst(
   const [best] = candidates;
   if (!best) return [];
   const isPart = faults.get(best) === BROKEN_REFERENCES || hasNoBrands(best, scan);
-  const whole = isPart ? await findWholeTree(root, scan, best.dir) : null;
+  const whole = isPart ? await findWholeTree(root, scan, best.dir, builtInDir) : null;
   const others = candidates.filter(({ dir, shape }) => dir !== whole?.dir || shape !== whole.shape);
   return [...(whole ? [whole] : []), ...others.sort((a, b) => (faults.get(a) ?? 0) - (faults.get(b) ?? 0))];
 }

@@ -23,13 +23,20 @@ const CASCADE_HINTS = [
 
 type Unscored = Omit<TokenTreeCandidate, 'score'>;
 
-/** Every directory that may be a project's token tree, best first. The built-in location is no candidate. */
-export function candidatesFromScan(scan: TokenTreeScan, defaultTokensDir = 'tokens'): TokenTreeCandidate[] {
+/**
+ * Every directory that may be a project's token tree, best first. The built-in location is no candidate, unless null says
+ * that nothing is read there.
+ */
+export function candidatesFromScan(
+  scan: TokenTreeScan,
+  defaultTokensDir: string | null = 'tokens',
+): TokenTreeCandidate[] {
   return [...flatCandidates(scan.directories), ...brandCandidates(scan.directories)]
     .filter((candidate) => candidate.documentCount > 0 || candidate.hasResolver)
     .filter(
       ({ dir, shape }) =>
-        !dir.startsWith(`${defaultTokensDir}/`) && !(dir === defaultTokensDir && shape === 'brand-per-directory'),
+        defaultTokensDir === null ||
+        (!dir.startsWith(`${defaultTokensDir}/`) && !(dir === defaultTokensDir && shape === 'brand-per-directory')),
     )
     .map((candidate) => ({ ...candidate, score: scoreCandidate(candidate) }))
     .sort((a, b) => b.score - a.score || a.dir.localeCompare(b.dir, 'en'));

@@ -14,11 +14,11 @@ export async function findWholeTree(
   root: string,
   scan: TokenTreeScan,
   dir: string,
+  builtInDir: string | null,
 ): Promise<TokenTreeCandidate | null> {
   const documents = scan.directories
     .flatMap((one) => one.tokenDocs.map((name) => childPath(one.dir, name)))
-    // Corvalen's own place.
-    .filter((path) => !path.startsWith('tokens/'));
+    .filter((path) => builtInDir === null || !path.startsWith(`${builtInDir}/`));
   for (const top of selfAndParents(dir)) {
     const inside = top === '' ? '' : `${top}/`;
     const files = documents.filter((path) => path.startsWith(inside)).map((path) => path.slice(inside.length));

@@ -31,10 +31,17 @@ function Offer({ directory, proposal: { proposals, truncated }, onSkip, onWritte
   const { isWorking, error, skip, write } = useOpening(directory, onSkip, onWritten);
   return (
     <div className="token-import">
-      <Header icon={FolderSearch} title="This project keeps its tokens somewhere else">
-        Corvalen looks in <code>tokens/</code> by default. A <code>corvalen.yml</code> points it at the tree this repo
-        actually uses — nothing moves, and nothing is written until you confirm.
-      </Header>
+      {proposals[0]?.candidate.dir.split('/')[0] === 'tokens' ? (
+        <Header icon={FolderSearch} title="This project arranges its tokens in its own way">
+          Corvalen looks for a folder for each brand in <code>tokens/</code>. A <code>corvalen.yml</code> tells it what
+          this repo has there instead — nothing moves, and nothing is written until you confirm.
+        </Header>
+      ) : (
+        <Header icon={FolderSearch} title="This project keeps its tokens somewhere else">
+          Corvalen looks in <code>tokens/</code> by default. A <code>corvalen.yml</code> points it at the tree this repo
+          actually uses — nothing moves, and nothing is written until you confirm.
+        </Header>
+      )}
       {proposals.length === 0 && (
         <p className="token-import__text">
           No token tree was found outside <code>tokens/</code>. You can open the project and write a{' '}
