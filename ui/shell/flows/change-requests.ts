@@ -32,7 +32,8 @@ export function requestChange(text: string, { images = [], onStart, onEnd }: Cha
   const intent = { kind: 'change', ...(name && { name }), prompt: ownWords(text) } as const;
   requestWork(intent, async () => {
     if (onStart) await onStart();
-    onEnd?.(await iterate(text, attachmentsToImageBlocks(images)));
+    const wentWell = await iterate(text, attachmentsToImageBlocks(images));
+    onEnd?.(wentWell);
   });
 }
 

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { agentRun, reset } from '../../agent/run.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { setCanvasContext } from '../../canvas/context.ts';
+import { standInStory } from '../../canvas/frame/stand-in-story.ts';
+import { artifact } from '../../workspace/artifact.ts';
+import { requestChange, sendRequest } from './change-requests.ts';
+
+const said = () => agentRun.get().chatMessages.map(({ text }) => text.split('\n'));
+
+test('a change that is typed goes to the agent with what is on the canvas', async () => {
+  standInDesktop({});
+  artifact.set({ componentName: 'Button', component: { tsx: 'x', css: '', stories: '' }, componentWritten: true });
+  setCanvasContext({
+    componentName: 'Button',
+    story: standInStory('Primary'),
+    args: {},
+    globals: [],
+    selection: null,
+  });
+  await sendRequest('Calmer');
+  expect(agentRun.get().isRunning).toBe(true);
+  expect(said()).toEqual([['Calmer', '---', expect.any(String), expect.stringContaining('Story: "Primary"')]]);
+  reset();
+
+  // What the canvas asks says itself what it is about, and may have to read the files first.
+  let goOn = () => {};
+  const reading = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  requestChange('Bolder', { onStart: () => reading });
+  await Promise.resolve();
+  expect(said()).toEqual([]);
+  goOn();
+  await expect.poll(said).toEqual([['Bolder']]);
+  reset();
+});
