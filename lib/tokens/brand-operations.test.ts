@@ -51,6 +51,15 @@ describe('creating', () => {
     expect((await listBrands(project.root)).brands).toEqual(['default']);
   });
 
+  it('refuses one that would be the same as the others', async () => {
+    const project = await freshProject({
+      'corvalen.yml': 'tokens: { brandDir: "", layers: [{ id: base }] }',
+      'tokens/base.tokens.json': {},
+    });
+    await expect(createBrand(project.root, 'new')).rejects.toThrow('would share all token files');
+    expect((await listBrands(project.root)).brands).toEqual(['default']);
+  });
+
   it('makes each brand once', async () => {
     const project = await freshProject({ 'tokens/default/semantic.tokens.json': {} });
     const outcomes = await Promise.allSettled([createBrand(project.root, 'a'), createBrand(project.root, 'a')]);

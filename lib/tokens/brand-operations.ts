@@ -80,6 +80,12 @@ function requireListed(brands: string[], name: string): void {
 /** Keeps files that are already there. After a failure only those are left. */
 async function copyBrand(layout: TokenLayout, source: string, name: string): Promise<void> {
   const [from, to] = [brandDirPath(layout, source), brandDirPath(layout, name)];
+  const own = layout.layers.filter((layer) => !layer.shared);
+  if (own.length > 0 && own.every(({ id }) => tokenFilePath(layout, source, id) === tokenFilePath(layout, name, id))) {
+    throw new Error(
+      'The new brand would share all token files of the others, so that editing it would change them too. Give each brand a folder (brandDir) or file names of its own in corvalen.yml first.',
+    );
+  }
   const created: string[] = [];
   const makeFolder = async (path: string) => {
     const first = await mkdir(path, { recursive: true });
@@ -87,7 +93,7 @@ async function copyBrand(layout: TokenLayout, source: string, name: string): Pro
   };
   try {
     await makeFolder(to);
-    for (const { id } of layout.layers.filter((layer) => !layer.shared)) {
+    for (const { id } of own) {
       const text = await readTextFile(tokenFilePath(layout, source, id) as string);
       const path = tokenFilePath(layout, name, id) as string;
       if (text === null) continue;
