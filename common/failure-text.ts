@@ -1,4 +1,19 @@
+/** What the system refuses, by its own code, with what the user can do about it. */
+const REFUSALS: Record<string, (path: string) => string> = {
+  EACCES: (path) => `Corvalen may not use ${path}. Change the permissions of it or of its folder, and try again.`,
+  EPERM: (path) => `Corvalen may not use ${path}. Change the permissions of it or of its folder, and try again.`,
+  EROFS: (path) =>
+    `${path} can't be changed: its disk only allows reading. Move the folder, or make the disk writable.`,
+  ENOSPC: (path) => `There is no room left on the disk for ${path}. Free some and try again.`,
+  EDQUOT: (path) => `Your share of the disk is used up, so ${path} can't be written. Free some room and try again.`,
+  EMFILE: () => 'Too many files are open at once. Close other programs and try again.',
+};
+
 /** What a caught value says. Anything can be thrown. */
 export function failureText(reason: unknown): string {
-  return reason instanceof Error ? reason.message : String(reason);
+  if (!(reason instanceof Error)) return String(reason);
+  const { code = '', syscall, path } = reason as Error & { code?: string; syscall?: string; path?: string };
+  // What is written first has a name of its own, which nobody knows.
+  const file = path?.replace(/\.corvalen\.tmp$/, '');
+  return (syscall && REFUSALS[code]?.(file ?? 'a file')) || reason.message;
 }

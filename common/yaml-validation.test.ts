@@ -25,7 +25,7 @@ test.each([
   [
     'a: 0755\n---\nb: 1\nb: 2',
     '2:1 Only one YAML document is allowed per file; remove the extra "---" separator.',
-    '4:1 Map keys must be unique',
+    '4:1 The same key stands here twice.',
   ],
   ['# nothing\n', 'The document is empty; expected a mapping of keys to values.'],
   ['- a', `1:1 ${notMapping}`],

@@ -2,6 +2,7 @@
  * The control plane reads YAML 1.1, this system 1.2. A text that passes here means the same to both.
  */
 import { CST, type Document, isMap, isScalar, Lexer, parseAllDocuments, Scalar, visit } from 'yaml';
+import { yamlHint } from './yaml-mistake.ts';
 
 export interface YamlProblem {
   message: string;
@@ -83,9 +84,9 @@ function severalDocuments([, second]: Document.Parsed[]): Finding[] {
 
 function readerProblems({ errors, warnings }: Document.Parsed): Finding[] {
   // An unknown tag is reported among the foreign syntax, with what to do about it.
-  return [...errors, ...warnings.filter(({ code }) => code !== 'TAG_RESOLVE_FAILED')].map(({ message, pos }) => ({
-    message: (message.split('\n')[0] as string).trim(),
-    offset: pos[0],
+  return [...errors, ...warnings.filter(({ code }) => code !== 'TAG_RESOLVE_FAILED')].map((problem) => ({
+    message: yamlHint(problem),
+    offset: problem.pos[0],
   }));
 }
 

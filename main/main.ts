@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { failureText } from '../common/failure-text.ts';
 import { openDesktopShell } from '../desktop/shell.ts';
 import { closeEverything } from '../lib/process/quitting.ts';
 import { APPLICATION_ROOT, applicationFolders } from './folders.ts';
@@ -36,7 +37,7 @@ try {
   await startApplication(shell);
 } catch (error) {
   if (!isQuitting) {
-    console.error((error as Error).message);
+    console.error(failureText(error));
     await quit(1);
   }
 }

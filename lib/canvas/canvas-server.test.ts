@@ -110,7 +110,7 @@ test.each<[string, string, (project: Project) => Promise<unknown>, Partial<Canva
     'a typing error in the settings',
     SERVES,
     (project) => project.lay({ 'platforms/react/platform.yml': 'name: React\npaths: {' }),
-    { reason: expect.stringContaining('platforms/react/platform.yml has a mistake in line 2: ') },
+    { reason: expect.stringContaining('platforms/react/platform.yml has a mistake in line 2. ') },
   ],
   [
     'a library outside the project',

@@ -71,7 +71,7 @@ test.each<[string, Omit<FakeLibrary, 'port'>, (project: Project) => unknown, sen
     'a typing error in the settings',
     {},
     (project) => project.lay({ 'platforms/react/platform.yml': 'storybook:\n  baseUrl: http://localhost: 7007' }),
-    'platforms/react/platform.yml has a mistake in line 2: Nested mappings are not allowed in compact mappings. Put it right, then press Restart.',
+    'platforms/react/platform.yml has a mistake in line 2. A second key stands in the same line. Give it its own, or put the value with the colon in quotes. Put it right, then press Restart.',
   ],
   [
     'a command that does not exist',

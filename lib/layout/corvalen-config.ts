@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parse } from 'yaml';
 import { isRecord } from '../../common/records.ts';
+import { yamlMistake } from '../../common/yaml-mistake.ts';
 
 export const CORVALEN_CONFIG_FILENAME = 'corvalen.yml';
 
@@ -20,22 +21,21 @@ export function readCorvalenConfig(projectRoot: string): CorvalenConfig {
   const broken = (reason: string) => ({
     config: {},
     path: null,
-    fault: `${path} cannot be read: ${reason}. Fix it first; until then this project's own settings are unknown.`,
+    fault: `${path} cannot be read: ${reason} Fix it first; until then this project's own settings are unknown.`,
   });
   let text: string;
   try {
     text = readFileSync(path, 'utf8');
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
-    return code === 'ENOENT' || code === 'ENOTDIR' ? { config: {}, path: null, fault: null } : broken(message);
+    return code === 'ENOENT' || code === 'ENOTDIR' ? { config: {}, path: null, fault: null } : broken(`${message}.`);
   }
   try {
     const parsed: unknown = parse(text, { logLevel: 'error' });
     if (parsed === null) return { config: {}, path: null, fault: null };
-    return isRecord(parsed) ? { config: parsed, path, fault: null } : broken('its top level is no mapping');
+    return isRecord(parsed) ? { config: parsed, path, fault: null } : broken('its top level is no mapping.');
   } catch (error) {
-    // The parser's first line holds the reason and the place, the others an excerpt.
-    return broken((error as Error).message.split('\n', 1)[0]?.replace(/:$/, '') ?? '');
+    return broken(`it has ${yamlMistake(error)}`);
   }
 }
 

@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
-import { parse, type YAMLParseError } from 'yaml';
+import { parse } from 'yaml';
 import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
 import { isValidPlatformId } from '../../common/platform-ids.ts';
 import { isRecord } from '../../common/records.ts';
+import { yamlMistake } from '../../common/yaml-mistake.ts';
 import { isPlatformInitialized, platformSourceDirs } from './library-root.ts';
 import { readPlatformsManifest } from './platforms-manifest.ts';
 
@@ -35,10 +36,7 @@ export async function readPlatformYaml(
   try {
     parsed = parse(text, { logLevel: 'error' });
   } catch (error) {
-    const { linePos, message } = error as YAMLParseError;
-    const [reason] = message.split(/ at line \d+|:?\n/);
-    const place = linePos ? ` in line ${linePos[0].line}` : '';
-    throw new Error(`platforms/${platformId}/platform.yml has a mistake${place}: ${reason}.`, { cause: error });
+    throw new Error(`platforms/${platformId}/platform.yml has ${yamlMistake(error)}`, { cause: error });
   }
   return { text, conventions: isRecord(parsed) ? parsed : {} };
 }

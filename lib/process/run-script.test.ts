@@ -42,7 +42,12 @@ test.each<[string, ScriptRequest, object]>([
     { args: ['-c', 'echo out; echo why >&2; exit 2'] },
     { stdout: 'out\n', stderr: 'why\n', exitCode: 2 },
   ],
-  ['is not installed', { command: 'no-such-tool' }, { stdout: '', stderr: 'spawn no-such-tool ENOENT', exitCode: 1 }],
+  ['is not installed', { command: 'no-such-tool' }, { stderr: expect.stringMatching(/^"no-such-tool" was not found/) }],
+  [
+    'has no folder to run in',
+    { cwd: 'gone' },
+    { stderr: expect.stringMatching(/^There is no folder .*gone/), exitCode: 1 },
+  ],
   ['is refused before it starts', { args: ['a\0b'] }, { stderr: expect.stringContaining('null bytes'), exitCode: 1 }],
   ['overrides the colour setting', { args: ['-c', 'echo $FORCE_COLOR'], env: { FORCE_COLOR: '1' } }, { stdout: '1\n' }],
 ])('a command that %s gives a result', async (_, request, expected) => {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
 import type { ProjectScript, ScriptRequest, ScriptResult } from '../../common/project-scripts.ts';
 import { isRecord } from '../../common/records.ts';
@@ -66,6 +67,14 @@ async function run(
     if (!(error instanceof ProcessFailure)) return { stdout: '', stderr: (error as Error).message, exitCode: 1 };
     const { stdout, stderr, code, killed, signal, message } = error;
     const neverStarted = typeof code === 'string' && !killed && signal === null;
-    return { stdout, stderr: neverStarted ? message : stderr, exitCode: typeof code === 'number' ? code : 1 };
+    const reason = code === 'ENOENT' ? whatIsMissing(command, options?.cwd) : message;
+    return { stdout, stderr: neverStarted ? reason : stderr, exitCode: typeof code === 'number' ? code : 1 };
   }
+}
+
+/** The system blames the command for a working folder that is missing. */
+function whatIsMissing(command: string, cwd = '.'): string {
+  return existsSync(cwd)
+    ? `"${command}" was not found. Install it, or correct the script's "command".`
+    : `There is no folder ${cwd} to run this in. Create it, or correct the script's "cwd".`;
 }

@@ -47,7 +47,10 @@ test.each([
   ['Just prose.', [NO_MATTER]],
   ['---\n- a\n---\n', ['The front matter is not a YAML map.', NO_VALUES]],
   ['---\n---', ['The front matter is not a YAML map.', NO_VALUES]],
-  ['---\ncolors: {a: [\n---\n', [expect.stringMatching(/^The front matter is not valid YAML: [^\n]+$/), NO_VALUES]],
+  [
+    '---\ncolors: {a: [\n---\n',
+    ['The front matter has a mistake in line 1. A bracket is opened here and never closed.', NO_VALUES],
+  ],
 ])('%j is read with warnings', (text, warnings) => {
   const parsed = parseDesignMd(text);
   expect(parsed.warnings).toEqual(warnings);

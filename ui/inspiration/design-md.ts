@@ -1,6 +1,7 @@
 import { parse } from 'yaml';
 import { filledText } from '../../common/filled-text.ts';
 import { isRecord } from '../../common/records.ts';
+import { yamlMistake } from '../../common/yaml-mistake.ts';
 
 /** A file that describes how a design system looks: exact values in its front matter, how to apply them in its text. */
 export interface DesignMdFile {
@@ -66,8 +67,7 @@ function readFrontMatter(yaml: string | null): { fields: Record<string, unknown>
     const fields: unknown = parse(yaml);
     return isRecord(fields) ? { fields } : { fields: {}, warning: 'The front matter is not a YAML map.' };
   } catch (error) {
-    const [reason] = (error as Error).message.split('\n');
-    return { fields: {}, warning: `The front matter is not valid YAML: ${reason}` };
+    return { fields: {}, warning: `The front matter has ${yamlMistake(error)}` };
   }
 }
 
