@@ -12,8 +12,9 @@ const REFUSALS: Record<string, (path: string) => string> = {
 /** What a caught value says. Anything can be thrown. */
 export function failureText(reason: unknown): string {
   if (!(reason instanceof Error)) return String(reason);
-  const { code = '', syscall, path } = reason as Error & { code?: string; syscall?: string; path?: string };
-  // What is written first has a name of its own, which nobody knows.
-  const file = path?.replace(/\.corvalen\.tmp$/, '');
-  return (syscall && REFUSALS[code]?.(file ?? 'a file')) || reason.message;
+  const { code = '', syscall, path = 'this' } = reason as Error & { code?: string; syscall?: string; path?: string };
+  if (!syscall) return reason.message;
+  // Of a folder with those above it, the system tells no more than that one of them is missing.
+  const refusal = REFUSALS[syscall === 'mkdir' && code === 'ENOENT' ? 'EROFS' : code];
+  return refusal?.(path) ?? reason.message;
 }

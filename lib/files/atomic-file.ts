@@ -95,7 +95,8 @@ async function replace(path: string, content: string | Uint8Array, { mode, folde
     await rename(temporary, target);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});
-    throw error;
+    // A full disk names no file, other failures the temporary one, which nobody knows.
+    throw Object.assign(error as Error, { path });
   }
 }
 
