@@ -6,12 +6,10 @@ import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
-import { useStore } from '../store/store.ts';
 import { StudioShell } from '../studio/studio-shell.tsx';
 import { canvasContext } from './context.ts';
 import { indexOf, standInCanvas } from './frame/stand-in-canvas.ts';
 import { standInStory } from './frame/stand-in-story.ts';
-import { type CanvasPanelProps, type CanvasPanels, PANELS } from './panels/canvas-panels.ts';
 import { PreviewSwitch, type PreviewSwitchProps } from './preview.tsx';
 import { canvasSession } from './stage/canvas-session.ts';
 
@@ -337,15 +335,7 @@ test('the tools leave the studio while it shows something else, and the story st
   await expect.element(button('Stage width')).toBeDisabled();
 });
 
-test('a panel that joins is there while the canvas runs, and brings its tool', async () => {
-  Object.assign(PANELS, {
-    tokens: ({ bridge }: CanvasPanelProps) => <p>{useStore(bridge.state, (now) => now.inspected?.tag) ?? 'Nothing'}</p>,
-    notes: () => <p>All notes</p>,
-  } satisfies CanvasPanels);
-  onTestFinished(() => {
-    delete PANELS.tokens;
-    delete PANELS.notes;
-  });
+test('the panels are there while the canvas runs, and open with their tools', async () => {
   mount(<Studio />);
   await list();
   await hears('select');
@@ -355,14 +345,15 @@ test('a panel that joins is there while the canvas runs, and brings its tool', a
   const payload = {
     tag: 'button',
     className: '',
-    path: '',
+    path: 'div.card > button.card__action',
     selector: 'a',
     declarations: [],
     ancestors: [],
     climbed: false,
   };
   canvas.say({ type: 'inspect', payload });
-  await expect.element(page.getByText('button', { exact: true })).toBeVisible();
+  await expect.element(page.getByText('Button › Action')).toBeVisible();
+  await expect.element(page.getByText(/^Nothing on this element sets/)).toBeVisible();
   // The first one closes the panel that lies over the stage.
   await userEvent.keyboard('{Escape}{Escape}');
   expect(await hears('pointer-mode')).toMatchObject({ mode: 'none' });
@@ -378,7 +369,7 @@ test('a panel that joins is there while the canvas runs, and brings its tool', a
   await userEvent.click(button('Add to notes'));
   await expect.element(button('Notes (1)')).toBeVisible();
   await userEvent.click(button('1 note to send'));
-  await expect.element(page.getByText('All notes')).toBeVisible();
+  await expect.element(button('Send 1 note to the agent')).toBeVisible();
 
   report({ status: 'error', reason: 'It stopped.' });
   expect(button('Tokens').query()).toBeNull();

@@ -82,7 +82,9 @@ export function createCanvasBridge(frame: CanvasFrame) {
         phase,
       });
     },
-    /** Hears of a story that was picked inside the canvas. One function at a time. */
+    /** Shows a story by itself, also where there is a board. */
+    openStory: (id: string) => openStory?.(id),
+    /** Hears of a story that is to be shown, mostly one picked inside the canvas. One function at a time. */
     onOpenStory(open: ((id: string) => void) | null) {
       openStory = open;
     },

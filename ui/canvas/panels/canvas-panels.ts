@@ -4,8 +4,11 @@ import type { CANVAS_PANELS } from '../../studio/panels.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { RequestChange } from '../request-change.ts';
 import type { CanvasTokenTools } from '../token-edits/token-tools.ts';
+import { CanvasA11y } from './accessibility/canvas-a11y.tsx';
 import { CanvasLayers } from './layers/canvas-layers.tsx';
+import { CanvasNotes } from './notes/canvas-notes.tsx';
 import { CanvasControls } from './properties/canvas-controls.tsx';
+import { CanvasTokens } from './tokens/canvas-tokens.tsx';
 
 export type CanvasPanelId = (typeof CANVAS_PANELS)[number];
 
@@ -29,4 +32,10 @@ export type CanvasPanels = Partial<Record<CanvasPanelId, ComponentType<CanvasPan
  * A panel joins here with its content, which the canvas puts into the studio while it runs. Inspecting elements needs the
  * panel of their tokens and pinning notes the one that lists them: the two tools come with these panels.
  */
-export const PANELS: CanvasPanels = { layers: CanvasLayers, properties: CanvasControls };
+export const PANELS: CanvasPanels = {
+  layers: CanvasLayers,
+  properties: CanvasControls,
+  tokens: CanvasTokens,
+  a11y: CanvasA11y,
+  notes: CanvasNotes,
+};

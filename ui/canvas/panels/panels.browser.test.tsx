@@ -1,12 +1,20 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { type CanvasStoryEntry, type CanvasTreeNode, slotArg } from '../../../common/canvas/protocol.ts';
+import {
+  type CanvasInspectedDeclaration,
+  type CanvasInspectResult,
+  type CanvasStoryEntry,
+  type CanvasTreeNode,
+  slotArg,
+} from '../../../common/canvas/protocol.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
-import type { CanvasBridgeState } from '../frame/bridge-state.ts';
+import { A11Y_IDLE, type CanvasBridgeState } from '../frame/bridge-state.ts';
 import { createCanvasBridge } from '../frame/canvas-bridge.ts';
+import { pinnedNote } from '../frame/notes.ts';
 import { standInStory } from '../frame/stand-in-story.ts';
-import type { CanvasTokenTools } from '../token-edits/token-tools.ts';
+import { tokenIndex } from '../token-edits/token-index.ts';
+import { CanvasEditError, type CanvasTokenTools } from '../token-edits/token-tools.ts';
 import { type CanvasPanelId, type CanvasPanelProps, PANELS } from './canvas-panels.ts';
 import { PanelBody } from './panel-body.tsx';
 
@@ -27,6 +35,7 @@ function show(id: CanvasPanelId, state: Partial<CanvasBridgeState>, props: Parti
   const Content = PANELS[id] as NonNullable<(typeof PANELS)[CanvasPanelId]>;
   const bridge = createCanvasBridge({ current: null });
   bridge.state.set({ indexes: 1, ...state });
+  bridge.onOpenStory(bridge.selectStory);
   const { host } = mount(
     <div style={{ width: 300 }}>
       <PanelBody bridge={bridge}>
@@ -158,4 +167,172 @@ test('a story that follows no controls says so, and names one that does', async 
   expect(onFix).toHaveBeenCalledWith(expect.stringContaining('The "All sizes" story'));
   await userEvent.click(button('Open Primary to adjust'));
   expect(bridge.state.get().selectedId).toBe(primary.id);
+});
+
+const VIOLATION = {
+  id: 'button-name',
+  impact: 'critical',
+  help: 'Buttons must have discernible text',
+  helpUrl: 'https://example.com/button-name',
+  description: '',
+  nodes: [{ target: '.tabs > button', html: '<button>', failureSummary: '' }],
+} as const;
+
+test('what fails accessibility is shown by weight, each element in its story, and fixed by the agent', async () => {
+  const [primary, ghost] = [standInStory('Primary'), standInStory('Ghost')];
+  const onFix = vi.fn();
+  const { host, bridge } = show('a11y', { stories: [primary, ghost], selectedId: primary.id }, { onFix });
+  const run = vi.spyOn(bridge, 'runA11y');
+  await userEvent.click(button('Check all 2 stories'));
+  expect(run).toHaveBeenCalledWith([primary.id, ghost.id]);
+  bridge.state.set({ a11y: { ...A11Y_IDLE, running: true, progress: { done: 2, total: 2 } } });
+  await expect.element(page.getByRole('status')).toHaveTextContent('Checking story 2 of 2…');
+
+  const counts = { passCount: 3, incompleteCount: 0 };
+  const minor = { ...VIOLATION, id: 'region', impact: null, help: 'Landmarks', nodes: [] };
+  const results = [
+    { ...counts, storyId: primary.id, storyName: 'Primary', violations: [] },
+    {
+      ...counts,
+      storyId: ghost.id,
+      storyName: 'Ghost',
+      violations: [minor, { ...VIOLATION, nodes: [...VIOLATION.nodes] }],
+    },
+  ];
+  bridge.state.set({ a11y: { ...A11Y_IDLE, results } });
+  await expect.element(page.getByText('2 violations in 1 of 2 stories')).toBeVisible();
+  expect(
+    page
+      .getByRole('link')
+      .elements()
+      .map((link) => link.ariaLabel),
+  ).toEqual(['About button-name', 'About region']);
+
+  const highlight = vi.spyOn(bridge, 'highlight');
+  await userEvent.click(button('.tabs > button'));
+  expect(bridge.state.get()).toMatchObject({ selectedId: ghost.id, phase: 'loading' });
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(highlight).not.toHaveBeenCalled();
+  bridge.state.set({ phase: 'ready' });
+  await expect.poll(() => highlight.mock.lastCall).toEqual(['.tabs > button']);
+  await userEvent.click(button('Fix with AI').first());
+  expect(onFix).toHaveBeenCalledWith(expect.stringContaining('button-name'));
+  expect(highlight.mock.lastCall).toEqual([null]);
+  expect(await accessibilityFaults(host)).toEqual([]);
+});
+
+test('notes go to the agent together, but for blank and open ones, and count as sent once it starts', async () => {
+  const story = standInStory('Primary');
+  const annotations = ['open', 'wider', '', 'redder'].map((text, place) => ({
+    ...pinnedNote({ selector: `.n${place}`, label: `n${place}` }, story),
+    id: String(place),
+    text,
+  }));
+  const onFix = vi.fn<CanvasPanelProps['onFix']>();
+  const { host, bridge } = show('notes', { ...onStory(story), annotations }, { onFix, quickFixId: '0' });
+  expect(
+    page
+      .getByRole('textbox')
+      .elements()
+      .map((field) => field.ariaLabel),
+  ).toEqual(['Note 2', 'Note 3', 'Note 4']);
+  bridge.setActiveAnnotationId('2');
+  await expect.element(page.getByLabelText('Note 3')).toHaveFocus();
+  await userEvent.keyboard('{Tab}');
+  expect(bridge.state.get().activeAnnotationId).toBe('3');
+
+  await userEvent.click(button('Send 2 notes to the agent'));
+  const [request, run] = onFix.mock.lastCall ?? [];
+  expect(request).toMatch(/1\. .*n1[\s\S]*2\. .*n3/);
+  const sent = () => bridge.state.get().annotations.flatMap(({ sentAt, id }) => (sentAt === null ? [] : [id]));
+  expect(sent()).toEqual([]);
+  await run?.onStart?.();
+  expect(sent()).toEqual(['1', '3']);
+  await expect.element(page.getByLabelText('Note 4')).toBeDisabled();
+  await expect.element(button('Send 0 notes to the agent')).toBeDisabled();
+  expect(await accessibilityFaults(host)).toEqual([]);
+});
+
+const declaration = (part: Partial<CanvasInspectedDeclaration>): CanvasInspectedDeclaration => ({
+  property: 'color',
+  rawValue: '#ccc',
+  selector: '.btn',
+  pseudo: null,
+  state: null,
+  source: '/ds/Button.css',
+  varName: null,
+  chain: [],
+  resolved: '#ccc',
+  ...part,
+});
+const inspect = (declarations: CanvasInspectedDeclaration[], selector = '#a'): CanvasInspectResult => ({
+  tag: 'button',
+  className: 'btn',
+  path: 'button.btn',
+  selector,
+  declarations,
+  ancestors: [],
+  climbed: false,
+});
+
+test('a part of a value takes a token by key, and the element is read again unless another one is', async () => {
+  const tokens = tokenIndex({
+    base: {},
+    semantic: { color: { line: { $type: 'color', $value: '#ddd' }, text: { $type: 'color', $value: '#111' } } },
+  });
+  const swap = vi.fn(async () => {});
+  const border = declaration({ property: 'border', rawValue: '1px solid #ccc' });
+  const inspected = inspect([border]);
+  const { host, bridge } = show('tokens', { inspected }, { tokenTools: { ...TOKEN_TOOLS, tokens, swap } });
+  const again = vi.spyOn(bridge, 'inspectSelector');
+  const row = page.getByRole('button', { name: 'border', exact: true });
+  await userEvent.click(row);
+  await userEvent.click(button('#ccc colour'));
+  await expect.element(page.getByText(/^Replace #ccc in 1px solid #ccc with a token/)).toBeVisible();
+  expect(await accessibilityFaults(host)).toEqual([]);
+  await userEvent.keyboard('LINE{ArrowDown}{Enter}');
+  expect(swap.mock.calls).toEqual([[border, '--color-line', { kind: 'color', nth: 0, text: '#ccc' }]]);
+  await expect.element(row).toHaveFocus();
+  await expect.poll(() => again.mock.calls).toEqual([['#a']]);
+
+  await userEvent.keyboard('{Enter}');
+  await userEvent.click(button('#ccc colour'));
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  bridge.state.set({ inspected: inspect([], '#b') });
+  await new Promise((resolve) => setTimeout(resolve, 900));
+  expect(again).toHaveBeenCalledOnce();
+});
+
+test('a change that fails says why where it was made, and what the canvas can’t do goes to the agent', async () => {
+  const askAgent = vi.fn();
+  const fail = async () => {
+    throw new CanvasEditError('2 declarations match.', 'Change it');
+  };
+  const undo = async () => {
+    throw new Error('Button.css has changed since, so it was left as it is.');
+  };
+  const edits = Array.from({ length: 8 }, (_, place) => ({
+    id: String(place),
+    label: `edit ${place}`,
+    undone: place === 0,
+  }));
+  const tokens = tokenIndex({ base: {}, semantic: { shadow: { card: { $type: 'shadow', $value: '0 0 1px' } } } });
+  const tools = { ...TOKEN_TOOLS, tokens, edits, swap: fail, undo, askAgent };
+  const inspected = inspect([declaration({ property: 'box-shadow', rawValue: '0 1px 2px #000' })]);
+  const { host } = show('tokens', { inspected }, { tokenTools: tools });
+  expect(
+    page
+      .getByText(/^edit/)
+      .elements()
+      .map((edit) => edit.textContent),
+  ).toEqual([1, 2, 3, 4, 5, 6].map((place) => `edit ${place}`));
+  await userEvent.click(button('Undo').first());
+  await expect.element(page.getByText(/^Button.css has changed since/)).toBeVisible();
+
+  await userEvent.click(button('box-shadow'));
+  await userEvent.click(page.getByRole('option'));
+  await expect.element(page.getByText('2 declarations match.')).toBeVisible();
+  await userEvent.click(button('Ask the agent to make this change'));
+  expect(askAgent).toHaveBeenCalledWith('Change it');
+  expect(await accessibilityFaults(host)).toEqual([]);
 });

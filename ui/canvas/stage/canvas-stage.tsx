@@ -129,6 +129,7 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
           bridge={bridge}
           view={view}
           board={board}
+          componentName={props.componentName}
           quickFixId={quickFixId}
           storybookBaseUrl={storybookBaseUrl}
           onUseStorybook={onUseStorybook}

@@ -15,6 +15,7 @@ import { useStudio } from '../../studio/studio-context.ts';
 import { isReady, selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { readyNotes } from '../frame/notes.ts';
+import { elementLabel } from '../panels/tokens/selector-labels.ts';
 import { RendererToggle } from '../storybook/renderer-toggle.tsx';
 import { CanvasZoom } from './canvas-zoom.tsx';
 import { IconButton } from './icon-button.tsx';
@@ -33,6 +34,7 @@ interface OptionsBarProps {
   bridge: CanvasBridge;
   view: Store<StageView>;
   board: BoardChoice;
+  componentName: string;
   /** The note that is open beside its element. */
   quickFixId: string | null;
   storybookBaseUrl: string;
@@ -46,6 +48,7 @@ export function CanvasOptionsBar({
   bridge,
   view,
   board,
+  componentName,
   quickFixId,
   storybookBaseUrl,
   onUseStorybook,
@@ -62,6 +65,7 @@ export function CanvasOptionsBar({
         <Icon icon={icon} size="small" />
         {label}
       </span>
+      {mode === 'inspect' && <InspectedCrumb bridge={bridge} componentName={componentName} />}
       {mode === 'annotate' && <NotesToSend bridge={bridge} quickFixId={quickFixId} />}
       {isBoard && board.stories.length > 0 && <BoardOptions bridge={bridge} view={view} board={board} />}
       <span className="canvas-options__end" />
@@ -80,6 +84,21 @@ export function CanvasOptionsBar({
       <IconButton icon={RotateCw} label="Reload the canvas" onClick={onReload} />
     </>,
     bar,
+  );
+}
+
+function InspectedCrumb({ bridge, componentName }: Pick<OptionsBarProps, 'bridge' | 'componentName'>) {
+  const inspected = useStore(bridge.state, (now) => now.inspected);
+  if (!inspected) return null;
+  const { path, tag } = inspected;
+  return (
+    <>
+      <Separator />
+      <span className="canvas-options__crumb" title={path}>
+        {`${componentName} › `}
+        <strong>{elementLabel(path, tag).label}</strong>
+      </span>
+    </>
   );
 }
 

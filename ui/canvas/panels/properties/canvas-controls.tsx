@@ -8,6 +8,7 @@ import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import type { Args } from '../../frame/undo-steps.ts';
 import type { RequestChange } from '../../request-change.ts';
 import { makeAdjustablePrompt } from '../../requests/story-requests.ts';
+import { counted } from '../counted.ts';
 import { ArgControl } from './arg-control.tsx';
 import { ArgRevertButton } from './revert-button.tsx';
 import { SlotControl } from './slot-control.tsx';
@@ -101,7 +102,7 @@ function Changes({ bridge, count }: { bridge: CanvasBridge; count: number }) {
         role="status"
       >
         {count > 0
-          ? `${count} ${count === 1 ? 'change' : 'changes'}, preview only. The component and its stories are unchanged.`
+          ? `${counted(count, 'change', 'changes')}, preview only. The component and its stories are unchanged.`
           : 'Changes here only affect the preview.'}
       </p>
       {(hasUndo || count > 0) && (
@@ -141,7 +142,7 @@ function Showcase({
       </p>
       <div className="canvas-panel__actions">
         {adjustable && (
-          <Button variant="secondary" size="small" onClick={() => bridge.selectStory(adjustable.id)}>
+          <Button variant="secondary" size="small" onClick={() => bridge.openStory(adjustable.id)}>
             {`Open ${adjustable.name} to adjust`}
           </Button>
         )}

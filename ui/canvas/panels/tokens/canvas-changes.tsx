@@ -1,0 +1,48 @@
+import { useState } from 'react';
+import { Button, Heading } from '../../../kit/kit.ts';
+import type { CanvasTokenTools } from '../../token-edits/token-tools.ts';
+import { EditFailureNote } from './edit-failure.tsx';
+import { useEdit } from './use-edit.ts';
+
+const MAX_SHOWN = 6;
+
+interface CanvasChangesProps {
+  tools: CanvasTokenTools;
+  onUndone: () => void;
+}
+
+/** The changes to stylesheets that can be taken back. */
+export function CanvasChanges({ tools, onUndone }: CanvasChangesProps) {
+  const { isBusy, failure, run } = useEdit();
+  const [undoing, setUndoing] = useState<string | null>(null);
+  const edits = tools.edits.filter(({ undone }) => !undone).slice(0, MAX_SHOWN);
+  if (edits.length === 0) return null;
+  const undo = (id: string) => {
+    setUndoing(id);
+    void run(() => tools.undo(id), onUndone);
+  };
+  return (
+    <section className="canvas-changes" aria-label="Changes made here">
+      <Heading level="h3" size="subsection" className="canvas-panel__heading">
+        Changed here
+      </Heading>
+      <ul className="canvas-changes__list">
+        {edits.map(({ id, label }) => (
+          <li key={id} className="canvas-changes__edit">
+            <span>{label}</span>
+            <Button
+              variant="secondary"
+              size="small"
+              loading={isBusy && undoing === id}
+              disabled={isBusy}
+              onClick={() => undo(id)}
+            >
+              Undo
+            </Button>
+          </li>
+        ))}
+      </ul>
+      <EditFailureNote failure={failure} askAgent={tools.askAgent} />
+    </section>
+  );
+}

@@ -1,0 +1,24 @@
+import { Button } from '../../../kit/kit.ts';
+import type { EditFailure } from './use-edit.ts';
+
+interface EditFailureNoteProps {
+  failure: EditFailure | null;
+  askAgent: (request: string) => void;
+}
+
+export function EditFailureNote({ failure, askAgent }: EditFailureNoteProps) {
+  if (!failure) return null;
+  const { message, agentPrompt } = failure;
+  return (
+    <div className="edit-failure">
+      <p className="canvas-panel__failure" role="alert">
+        {message}
+      </p>
+      {agentPrompt !== null && (
+        <Button variant="tertiary" size="small" onClick={() => askAgent(agentPrompt)}>
+          Ask the agent to make this change
+        </Button>
+      )}
+    </div>
+  );
+}

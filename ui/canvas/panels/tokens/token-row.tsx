@@ -1,0 +1,181 @@
+import { Pencil } from 'lucide-react';
+import { type ReactNode, useMemo, useRef, useState } from 'react';
+import { literalParts } from '../../../../common/canvas/css-value-parts.ts';
+import type { CanvasInspectedDeclaration } from '../../../../common/canvas/protocol.ts';
+import type { LiteralPart } from '../../../../common/canvas/value-part.ts';
+import { Badge, Icon } from '../../../kit/kit.ts';
+import { suggestTokensForDeclaration } from '../../token-edits/suggestions.ts';
+import type { CanvasTokenTools } from '../../token-edits/token-tools.ts';
+import { EditFailureNote } from './edit-failure.tsx';
+import { Swatch } from './swatch.tsx';
+import { TokenPicker } from './token-picker.tsx';
+import { useEdit } from './use-edit.ts';
+
+interface CanvasTokenRowProps {
+  declaration: CanvasInspectedDeclaration;
+  tools: CanvasTokenTools;
+  onChanged: () => void;
+}
+
+/** One declaration of the inspected element: where its value comes from, and which token could take its place. */
+export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRowProps) {
+  const { property, rawValue, pseudo, varName, resolved, chain } = declaration;
+  const opener = useRef<HTMLButtonElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const [picked, setPicked] = useState<LiteralPart | null>(null);
+  const { isBusy, failure, run, clearFailure } = useEdit();
+  const parts = varName === null ? literalParts(property, rawValue) : [];
+  const part = parts.length === 1 ? parts[0] : (picked ?? undefined);
+
+  const turn = (next: boolean) => {
+    setIsOpen(next);
+    setPicked(null);
+    clearFailure();
+  };
+  const swap = (toVar: string) =>
+    run(
+      () => tools.swap(declaration, toVar, part),
+      () => {
+        turn(false);
+        onChanged();
+      },
+    );
+  return (
+    <li className="token-row">
+      <div className="token-row__head">
+        <button
+          ref={opener}
+          type="button"
+          className="token-row__property"
+          aria-expanded={isOpen}
+          title={
+            varName === null
+              ? 'Tokenize: replace this hard-coded value with a token, on this element only'
+              : 'Point this element at a different token. Only this element changes; the token itself stays the same.'
+          }
+          onClick={() => turn(!isOpen)}
+        >
+          {pseudo && `${pseudo} `}
+          <code>{property}</code>
+          <Icon icon={Pencil} size="small" />
+        </button>
+        <Swatch value={resolved} />
+        <span className="token-row__value">{resolved}</span>
+        {varName === null && (
+          <Badge size="xx-small" variant="warning">
+            Hard-coded · Tokenize
+          </Badge>
+        )}
+      </div>
+      {isOpen && varName === null && parts.length === 0 && (
+        <p className="canvas-panel__hint">
+          Nothing in <code>{rawValue}</code> is a colour or size a token could stand in for.
+        </p>
+      )}
+      {isOpen && parts.length > 1 && !picked && <PartChooser rawValue={rawValue} parts={parts} onPick={setPicked} />}
+      {isOpen && (varName !== null || part) && (
+        <TokenChoice
+          declaration={declaration}
+          tools={tools}
+          part={part}
+          intro={introFor(declaration, tools.componentName, part, parts.length)}
+          saving={isBusy}
+          opener={opener}
+          onCancel={() => turn(false)}
+          onPick={swap}
+        />
+      )}
+      <EditFailureNote failure={failure} askAgent={tools.askAgent} />
+      {varName !== null && chain.length === 0 && (
+        <p className="canvas-panel__hint">
+          <code>{varName}</code> isn’t defined anywhere — the component references a token that doesn’t exist.
+        </p>
+      )}
+      {chain.length > 0 && <TokenChain chain={chain} tools={tools} />}
+    </li>
+  );
+}
+
+function introFor(
+  { varName, rawValue }: CanvasInspectedDeclaration,
+  componentName: string,
+  part: LiteralPart | undefined,
+  partCount: number,
+): string {
+  if (varName !== null) {
+    return `Pick a different token for this element. This edits ${componentName}'s stylesheet only; the token itself is not redefined.`;
+  }
+  return part && part.kind !== 'whole' && partCount > 1
+    ? `Replace ${part.text} in ${rawValue} with a token, on this element only. The rest stays as written.`
+    : `Tokenize: replace the hard-coded ${rawValue} with an existing token, on this element only.`;
+}
+
+interface PartChooserProps {
+  rawValue: string;
+  parts: LiteralPart[];
+  onPick: (part: LiteralPart) => void;
+}
+
+function PartChooser({ rawValue, parts, onPick }: PartChooserProps) {
+  return (
+    <div className="token-row__parts">
+      <p className="canvas-panel__hint">
+        Which part of <code>{rawValue}</code> should use a token? The rest stays as written.
+      </p>
+      {parts.map((part) => (
+        <button
+          key={`${part.kind} ${part.nth}`}
+          type="button"
+          className="token-picker__token"
+          onClick={() => onPick(part)}
+        >
+          <Swatch value={part.text} />
+          <code>{part.text}</code>
+          <span className="token-value">{part.kind === 'color' ? 'colour' : 'size'}</span>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+type PickerProps = React.ComponentProps<typeof TokenPicker>;
+
+interface TokenChoiceProps extends Omit<PickerProps, 'items'> {
+  declaration: CanvasInspectedDeclaration;
+  tools: CanvasTokenTools;
+  part: LiteralPart | undefined;
+}
+
+function TokenChoice({ declaration, tools, part, ...picker }: TokenChoiceProps) {
+  const items = useMemo(
+    () =>
+      suggestTokensForDeclaration(declaration, tools.tokens, tools, tools.componentName, part).map(
+        ({ varName, path, value }) => ({ id: varName, path, value }),
+      ),
+    [declaration, tools, part],
+  );
+  return <TokenPicker {...picker} items={items} />;
+}
+
+function TokenChain({
+  chain,
+  tools,
+}: Pick<CanvasInspectedDeclaration, 'chain'> & { tools: CanvasTokenTools }): ReactNode {
+  return (
+    <ol className="token-chain" aria-label="Where the value comes from">
+      {chain.map(({ name, rawValue }) => {
+        const token = tools.tokens.get(name);
+        const path = token?.path ?? name;
+        return (
+          <li key={name} className="token-chain__link">
+            <Badge size="xx-small" variant={token ? 'info' : 'neutral'}>
+              {token?.layerLabel ?? 'css'}
+            </Badge>
+            <code title={path}>{path}</code>
+            <span className="token-value">{token?.value ?? rawValue}</span>
+          </li>
+        );
+      })}
+    </ol>
+  );
+}
