@@ -18,7 +18,7 @@ it.each([
     ['valid', 'exists', 'hasTokens', 'hasPlatforms', 'hasBrandsJson', 'tokensConfigured'],
   ],
   ['a configuration that names a missing folder', ['tokens'], 'tokens: { dir: design }', ['exists']],
-  ['a configuration that cannot be read', ['tokens'], 'tokens: [', ['valid', 'exists', 'hasTokens']],
+  ['a configuration that cannot be read', ['tokens'], 'tokens: [', ['valid', 'exists', 'hasTokens', 'hasBrandsJson']],
 ])('recognises %s', async (_, folders, config, expected) => {
   const { root } = await freshProject({
     ...Object.fromEntries(folders.map((folder) => [`${folder}/.keep`, ''])),

@@ -1,6 +1,7 @@
 import { existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ProjectDirectoryCheck } from '../../common/project-directory.ts';
+import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { layerIds } from '../layout/token-paths.ts';
 
@@ -20,7 +21,9 @@ export function validateProjectDirectory(directory: string): ProjectDirectoryChe
     hasTokens,
     hasPlatforms,
     hasSpecs,
-    hasBrandsJson: tokensConfigured || existsSync(layout.brandsManifestPath),
+    // While nobody can tell where the tokens lie, their page is the place that says why.
+    hasBrandsJson:
+      tokensConfigured || existsSync(layout.brandsManifestPath) || readCorvalenConfig(directory).fault !== null,
     tokensConfigured,
     tokensDir: layout.baseDir,
     tokenLayers: layerIds(layout),
