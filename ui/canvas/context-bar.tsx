@@ -17,14 +17,20 @@ interface CanvasContextBarProps {
   chips: CanvasContextChip[];
   leftOut: ReadonlySet<CanvasContextKind>;
   onToggle: (kind: CanvasContextKind) => void;
+  /** For places that must not grow with it. */
+  isOneLine?: boolean | undefined;
 }
 
 /** What goes along with the next request. */
-export function CanvasContextBar({ chips, leftOut, onToggle }: CanvasContextBarProps) {
+export function CanvasContextBar({ chips, leftOut, onToggle, isOneLine = false }: CanvasContextBarProps) {
   if (chips.length === 0) return null;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would lay out its buttons in its own way.
-    <div role="group" aria-label="Context from the canvas" className="canvas-context">
+    <div
+      role="group"
+      aria-label="Context from the canvas"
+      className={`canvas-context ${isOneLine ? 'canvas-context--line' : ''}`.trim()}
+    >
       <span
         className="canvas-context__label"
         title="Sent with your next request. Click a chip to leave it out, or to put it back."
@@ -54,8 +60,9 @@ export function CanvasContextBar({ chips, leftOut, onToggle }: CanvasContextBarP
 }
 CanvasContextBar.displayName = 'CanvasContextBar';
 
-export function CanvasContextChips() {
+export function CanvasContextChips({ isOneLine }: Pick<CanvasContextBarProps, 'isOneLine'>) {
   const context = useStore(canvasContext, (now) => now.context);
   const leftOut = useStore(canvasContext, (now) => now.leftOut);
-  return <CanvasContextBar chips={canvasContextChips(context)} leftOut={leftOut} onToggle={toggleContextKind} />;
+  const chips = canvasContextChips(context);
+  return <CanvasContextBar chips={chips} leftOut={leftOut} onToggle={toggleContextKind} isOneLine={isOneLine} />;
 }

@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { CanvasHostMessage, CanvasRuntimeMessage } from '../../common/canvas/protocol.ts';
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
+import type { Rectangle } from '../../common/desktop-shell.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
@@ -128,6 +129,30 @@ test('a component shows its first story, and the one that the library asked for 
   await list({}, [primary, standInStory('New')]);
   await expect.poll(shownStory).toBe('button--new');
   expect(handled).toHaveBeenCalled();
+});
+
+test('a request gets a picture of the canvas without the panel that lies over it', async () => {
+  let pictured: Rectangle | null = null;
+  answers.captureCanvas = (area: Rectangle) => {
+    pictured = area;
+    return 'data:image/png;base64,AA';
+  };
+  mount(<Studio />);
+  await list();
+  await expect.poll(shownStory).toBe(primary.id);
+  const take = () => canvasContext.get().context?.capture?.();
+  const seen = (end: Element | null) => {
+    const { x, y, right, height } = (frame() as Element).getBoundingClientRect();
+    return { x, y, width: (end?.getBoundingClientRect().x ?? right) - x, height };
+  };
+  expect(await take()).toEqual({ dataUrl: 'data:image/png;base64,AA', name: 'canvas.png' });
+  expect(pictured).toEqual(seen(null));
+  await userEvent.click(button('Agent'));
+  // The panel moves in.
+  await vi.waitFor(async () => {
+    await take();
+    expect(pictured).toEqual(seen(page.getByRole('region', { name: 'Panel', exact: true }).element()));
+  });
 });
 
 test('a component without stories doesn’t show another one’s, but a board of all', async () => {

@@ -51,5 +51,9 @@ const MOST_CHARACTERS = 300;
 
 function beginningOf(text: string): string {
   const lines = ownWords(text).split('\n').slice(0, MOST_LINES).join('\n');
-  return lines.length > MOST_CHARACTERS ? lines.slice(0, lines.lastIndexOf(' ', MOST_CHARACTERS)) : lines;
+  if (lines.length <= MOST_CHARACTERS) return lines;
+  // The designer's own words may stand in the line that is cut.
+  const end = lines.indexOf('\n', MOST_CHARACTERS);
+  const isNear = end !== -1 && end < 2 * MOST_CHARACTERS;
+  return lines.slice(0, isNear ? end : lines.lastIndexOf(' ', MOST_CHARACTERS));
 }

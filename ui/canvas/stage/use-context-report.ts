@@ -4,6 +4,7 @@ import { captureCanvas } from '../../bridge/canvas.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import type { AttachedImage } from '../../inspiration/attached-images.ts';
 import { useStore } from '../../store/store.ts';
+import { seenArea } from '../../studio/seen-area.ts';
 import { type CanvasContext, setCanvasContext } from '../context.ts';
 import type { CanvasBridgeState } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
@@ -53,8 +54,8 @@ function changedGlobals({
 }
 
 async function captureCanvasRect(frame: HTMLElement | null): Promise<AttachedImage | null> {
-  const { x = 0, y = 0, width = 0, height = 0 } = frame?.getBoundingClientRect() ?? {};
-  if (width < 1 || height < 1) return null;
-  const dataUrl = await captureCanvas({ x, y, width, height }).catch(() => null);
+  const area = frame && seenArea(frame);
+  if (!area || area.width < 1 || area.height < 1) return null;
+  const dataUrl = await captureCanvas(area).catch(() => null);
   return dataUrl ? { dataUrl, name: 'canvas.png' } : null;
 }

@@ -99,7 +99,7 @@ function Taskbar() {
   const change = name ? `Describe a change to ${name}…` : 'Describe a change…';
   return (
     <StudioTaskbar
-      context={hasContext && <CanvasContextChips />}
+      context={hasContext && <CanvasContextChips isOneLine />}
       placeholder={isInHand ? change : 'Describe a component to build…'}
       action={isInHand ? 'Send' : 'Generate'}
       busy={useStore(agentRun, (now) => now.isRunning)}
