@@ -237,6 +237,7 @@ test('values of several parts are written whole, without a type too, or left out
         ],
       },
       odd: { $value: { depth: 3 } },
+      steps: [{ $value: '1px' }, { $value: '{steps.0}' }],
       stack: { $type: 'fontFamily', $value: ['Open Sans, serif'] },
       // Refers to the token whose custom property it shares.
       Stack: { $value: '{stack}' },
@@ -252,6 +253,7 @@ test('values of several parts are written whole, without a type too, or left out
     'fade: 1s cubic-bezier(0, 0, 1, 1)',
     'moves: 1s ease, 2s ease 1s',
     "stack: 'Open Sans', serif",
+    'steps-1: var(--steps-0)',
     'sky: var(--color-red) 0%, color(srgb 0 0 1 / 1) 100%',
   ]) {
     expect(css).toContain(`  --${declaration};\n`);

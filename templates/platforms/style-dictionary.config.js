@@ -82,7 +82,9 @@ function withOwnTypes(tree, inherited, path = '') {
     const told = $type ?? typeOf(tree.$value);
     return { ...tree, $value, ...(told && { $type: told }), ...($description && { $description }) };
   }
-  const children = Object.entries(tree).filter(([key, value]) => !key.startsWith('$') && isObject(value));
+  // A list is a group too, whose keys are numbers.
+  const isGroup = (value) => typeof value === 'object' && value !== null;
+  const children = Object.entries(tree).filter(([key, value]) => !key.startsWith('$') && isGroup(value));
   return Object.fromEntries(children.map(([key, value]) => [key, withOwnTypes(value, $type, `${path}.${key}`)]));
 }
 

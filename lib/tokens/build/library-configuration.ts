@@ -16,6 +16,7 @@ export const TEMPLATE_HASHES = [
   'c17ebb90958ff5bbb14708135ab757c5307a71c1a9a5216fcb979899e4d222f3',
   'de316e3f1e8ce81337cae9055071cbca88d8fe0677f1ad6004aa4a66ea70f2e4',
   '61c3ce176a9a9424cd7fd8419ef3dad4cd3347e6219665928095f9add9a7b406',
+  'e6a7eaed5254da62e2788bf2a76280b50da410e53f6585958f091d1c03f62e70',
 ];
 
 const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;
