@@ -73,9 +73,14 @@ function groupAlternatives(documents: TreeDocument[]): Group[] {
     });
 }
 
-/** A layer that overrides a few tokens of a large one is none, unless it is named after it as `roles.dark` is. */
+/**
+ * A layer that overrides a few tokens of a large one is none, unless it is named after it as `roles.dark` is. Nor is a
+ * document that only repeats tokens, as one of all tokens does beside its parts.
+ */
 function areAlternatives(one: TreeDocument, other: TreeDocument): boolean {
-  const common = [...one.paths].filter((path) => other.paths.has(path)).length;
+  const shared = [...one.paths].filter((path) => other.paths.has(path));
+  if (shared.every((path) => one.values.get(path) === other.values.get(path))) return false;
+  const common = shared.length;
   if (common > Math.max(1, one.paths.size / 2, other.paths.size / 2)) return true;
   const [base, variant] = one.file.length < other.file.length ? [one, other] : [other, one];
   const isNamedAfter = ['-', '_', '.'].some((separator) => variant.file.startsWith(nameOf(base) + separator));

@@ -220,6 +220,17 @@ it('makes modes of documents that give the same tokens other values, and leaves 
   expect(overlays).toEqual({ dark: { light: theme('#000') }, light_ax: { light: theme('#eee') } });
 });
 
+it('takes no document for another mode that only repeats tokens', async () => {
+  const colors = { red: token('#f00'), blue: token('#00f') };
+  await project.lay({
+    'design/all.tokens.json': { ...colors, gap: token('1px') },
+    'design/colors.tokens.json': colors,
+  });
+  const { proposals } = await buildImportProposal(project.root);
+  expect(proposals[0]?.config.tokens).toMatchObject({ layers: [{ id: 'all' }, { id: 'colors' }] });
+  expect(proposals[0]?.config.tokens.modes).toBeUndefined();
+});
+
 it('looks into the built-in location too where its own arrangement reads nothing', async () => {
   await project.lay({ 'tokens/color/base.tokens.json': PALETTE, 'tokens/size/gap.tokens.json': { gap: token('1px') } });
   const { proposals, recommended } = await buildImportProposal(project.root);

@@ -11,6 +11,8 @@ export interface TreeDocument {
   /** Relative to the tree's directory, or to each brand's. */
   file: string;
   paths: Set<string>;
+  /** By path, as JSON. */
+  values: Map<string, string>;
   /** The paths that its values refer to. */
   references: Set<string>;
 }
@@ -30,6 +32,7 @@ export function readTreeDocuments(root: string, { dir, shape, brands, layerFiles
 export function contentOf(tokens: ImportedToken[]): Omit<TreeDocument, 'file'> {
   return {
     paths: new Set(tokens.map(({ path }) => path)),
+    values: new Map(tokens.map(({ path, value }) => [path, JSON.stringify(value)])),
     references: new Set(tokens.flatMap(({ value }) => referencesIn(value))),
   };
 }
