@@ -47,10 +47,10 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its field and its options hand their keys on.
-    <div ref={picker} className="token-picker" onKeyDown={onKeyDown}>
+    <div ref={picker} className="canvas-token-picker" onKeyDown={onKeyDown}>
       <p className="canvas-panel__hint">{intro}</p>
       {items.length === 0 && <p className="canvas-panel__hint">No other tokens of this kind to use here.</p>}
-      <div className="token-picker__search">
+      <div className="canvas-token-picker__search">
         <TextInput
           size="small"
           type="search"
@@ -66,13 +66,13 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
       </div>
       {saving && <Busy label="Saving and rebuilding…" />}
       {items.length > 0 && (
-        <div className="token-picker__list" role="listbox" aria-label="Tokens">
+        <div className="canvas-token-picker__list" role="listbox" aria-label="Tokens">
           {listed.map(({ id, path, value }, place) => (
             <button
               key={id}
               type="button"
               role="option"
-              className="token-picker__token"
+              className="canvas-token-picker__token"
               aria-selected={false}
               // Disabled in earnest, it would lose the focus.
               aria-disabled={saving}
@@ -82,7 +82,7 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
             >
               <Swatch value={value} />
               <code>{path}</code>
-              <span className="token-value">{value}</span>
+              <span className="canvas-token-value">{value}</span>
             </button>
           ))}
         </div>

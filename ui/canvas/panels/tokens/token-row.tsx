@@ -41,12 +41,12 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
       },
     );
   return (
-    <li className="token-row">
-      <div className="token-row__head">
+    <li className="canvas-token-row">
+      <div className="canvas-token-row__head">
         <button
           ref={opener}
           type="button"
-          className="token-row__property"
+          className="canvas-token-row__property"
           aria-expanded={isOpen}
           title={
             varName === null
@@ -60,7 +60,7 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
           <Icon icon={Pencil} size="small" />
         </button>
         <Swatch value={resolved} />
-        <span className="token-row__value">{resolved}</span>
+        <span className="canvas-token-row__value">{resolved}</span>
         {varName === null && (
           <Badge size="xx-small" variant="warning">
             Hard-coded · Tokenize
@@ -118,7 +118,7 @@ interface PartChooserProps {
 
 function PartChooser({ rawValue, parts, onPick }: PartChooserProps) {
   return (
-    <div className="token-row__parts">
+    <div className="canvas-token-row__parts">
       <p className="canvas-panel__hint">
         Which part of <code>{rawValue}</code> should use a token? The rest stays as written.
       </p>
@@ -126,12 +126,12 @@ function PartChooser({ rawValue, parts, onPick }: PartChooserProps) {
         <button
           key={`${part.kind} ${part.nth}`}
           type="button"
-          className="token-picker__token"
+          className="canvas-token-picker__token"
           onClick={() => onPick(part)}
         >
           <Swatch value={part.text} />
           <code>{part.text}</code>
-          <span className="token-value">{part.kind === 'color' ? 'colour' : 'size'}</span>
+          <span className="canvas-token-value">{part.kind === 'color' ? 'colour' : 'size'}</span>
         </button>
       ))}
     </div>
@@ -162,17 +162,17 @@ function TokenChain({
   tools,
 }: Pick<CanvasInspectedDeclaration, 'chain'> & { tools: CanvasTokenTools }): ReactNode {
   return (
-    <ol className="token-chain" aria-label="Where the value comes from">
+    <ol className="canvas-token-chain" aria-label="Where the value comes from">
       {chain.map(({ name, rawValue }) => {
         const token = tools.tokens.get(name);
         const path = token?.path ?? name;
         return (
-          <li key={name} className="token-chain__link">
+          <li key={name} className="canvas-token-chain__link">
             <Badge size="xx-small" variant={token ? 'info' : 'neutral'}>
               {token?.layerLabel ?? 'css'}
             </Badge>
             <code title={path}>{path}</code>
-            <span className="token-value">{token?.value ?? rawValue}</span>
+            <span className="canvas-token-value">{token?.value ?? rawValue}</span>
           </li>
         );
       })}
