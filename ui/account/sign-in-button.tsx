@@ -20,7 +20,7 @@ export function SignInButton({
     <>
       <Button {...rest} disabled={disabled || isWaiting} onClick={onSignIn}>
         {isWaiting ? waitingLabel : children}
-      </Button>
+      </Button>{' '}
       {isWaiting && (
         <Button {...rest} variant={rest.variant ?? 'secondary'} disabled={disabled} onClick={onSignIn}>
           Open the browser again
