@@ -3,7 +3,7 @@ import { type ClipboardEvent, type DragEvent, useId } from 'react';
 import { isAcceptedImage } from '../../inspiration/attached-images.ts';
 import { isMarkdownFile } from '../../inspiration/design-md.ts';
 import { pastedImages } from '../../inspiration/use-image-attachments.ts';
-import { Label, TextArea, TextInput } from '../../kit/kit.ts';
+import { Alert, Label, TextArea, TextInput } from '../../kit/kit.ts';
 import { TokenSketch } from '../sketches/token-sketch.tsx';
 import { SingleChoice } from './choice-cards.tsx';
 import { LookReferences } from './look-references.tsx';
@@ -64,11 +64,17 @@ function TokenStartChoice({ value, onChange }: { value: TokenStart; onChange: (s
 TokenStartChoice.displayName = 'TokenStartChoice';
 
 function LookBriefForm({ wizard }: { wizard: Wizard }) {
-  const { draft, change, canContinue } = wizard;
+  const { draft, change, canContinue, hasAi } = wizard;
   const { purposes, moods, references, description } = draft.brief;
   const id = useId();
   return (
     <section className="onboarding-look__brief" aria-label="Describe the look">
+      {!hasAi && (
+        <Alert variant="info">
+          There is no AI provider yet. The project opens with the default tokens, and takes on this look as soon as you
+          have set one up in the settings.
+        </Alert>
+      )}
       <OptionChips
         label="What is it for?"
         options={SYSTEM_PURPOSES}

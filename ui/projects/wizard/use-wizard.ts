@@ -83,6 +83,7 @@ function useDesignMdImport(change: Change) {
 
 function useCreation(draft: WizardDraft, images: Parameters<typeof scaffoldOptionsOf>[1], onCreate: CreateProject) {
   const [useSystemNode, setUseSystemNode] = useState(false);
+  const [hasAi, setHasAi] = useState(true);
   const { error, isBusy: isCreating, attempt } = useAttempt();
   const [turn] = useState(createTurns);
 
@@ -90,6 +91,7 @@ function useCreation(draft: WizardDraft, images: Parameters<typeof scaffoldOptio
     const isNewest = turn();
     getSettings().then(
       (stored) => {
+        setHasAi(stored.hasApiKey);
         if (isNewest()) setUseSystemNode(stored.useSystemNode);
       },
       () => {},
@@ -104,6 +106,7 @@ function useCreation(draft: WizardDraft, images: Parameters<typeof scaffoldOptio
       await onCreate({ projectName: draft.name.trim(), scaffoldOptions, useSystemNode });
     });
   return {
+    hasAi,
     useSystemNode,
     chooseSystemNode: (chosen: boolean) => {
       turn();

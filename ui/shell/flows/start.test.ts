@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { page, setPage } from '../../workspace/page.ts';
+import { mirrorSettings } from '../../workspace/settings.ts';
 import { firstRun } from './first-run.ts';
 import { startStudio } from './start.ts';
 
@@ -11,7 +12,7 @@ test.each([
   const inspiration = { prompt: 'Calm', images: [] };
   let left: object | null = inspiration;
   standInDesktop({
-    getSettings: () => ({ hasApiKey: true, projectRoot: '/project' }),
+    getSettings: () => ({ hasApiKey: true, model: 'a-model', projectRoot: '/project' }),
     validateProjectDirectory: () => ({ exists: true, hasBrandsJson, tokenLayers: null }),
     listPlatforms: () => ({ active: 'react', platforms: [] }),
     takePendingInspiration: () => {
@@ -26,4 +27,21 @@ test.each([
   expect([page.get().id, firstRun.get().inspiration, left]).toEqual(
     hasBrandsJson ? [shown, inspiration, null] : [shown, null, inspiration],
   );
+});
+
+test('the look of a new project waits for a model that can match it', async () => {
+  const inspiration = { prompt: 'Calm', images: [] };
+  standInDesktop({
+    getSettings: () => ({ hasApiKey: false, aiSetupCompleted: true, model: '', projectRoot: '/project' }),
+    validateProjectDirectory: () => ({ exists: true, hasBrandsJson: true, tokenLayers: null }),
+    listPlatforms: () => ({ active: 'react', platforms: [] }),
+    takePendingInspiration: () => inspiration,
+  });
+  firstRun.set({ inspiration: null });
+  await startStudio();
+  expect([page.get().id, firstRun.get().inspiration]).toEqual(['settings', null]);
+  mirrorSettings({ hasApiKey: true });
+  mirrorSettings({ model: 'a-model' });
+  await expect.poll(() => firstRun.get().inspiration).toEqual(inspiration);
+  expect(page.get().id).toBe('tokens');
 });

@@ -5,7 +5,7 @@ import { TERMS_VERSION } from '../../terms/terms-version.ts';
 import { setPage } from '../../workspace/page.ts';
 import { loadPlatforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
-import { refreshSettings } from '../../workspace/settings.ts';
+import { refreshSettings, settings } from '../../workspace/settings.ts';
 import { firstRun } from './first-run.ts';
 import { gates } from './gates.ts';
 
@@ -38,8 +38,17 @@ export async function startStudio(): Promise<void> {
   gates.set({ hasProject });
 }
 
-/** The wizard left it behind for the page that opens the new project. */
+/** The wizard left it behind for the page that opens the new project. It waits until there is a model to do it. */
 async function beginFirstRun(): Promise<void> {
+  const hasModel = () => settings.get().hasApiKey && settings.get().model !== '';
+  if (!hasModel()) {
+    const stop = settings.subscribe(() => {
+      if (!hasModel()) return;
+      stop();
+      void beginFirstRun();
+    });
+    return;
+  }
   const inspiration = await takePendingInspiration().catch(() => null);
   if (!inspiration) return;
   firstRun.set({ inspiration });
