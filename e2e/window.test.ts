@@ -21,7 +21,8 @@ function start(home: string, desktop: VirtualDesktop, settings: NodeJS.ProcessEn
   onTestFinished(() => void application.kill('SIGKILL'));
   let output = '';
   for (const stream of [application.stdout, application.stderr]) stream.on('data', (text) => (output += text));
-  return { application, output: () => output };
+  // On a busy machine the browser takes long enough for a word about it.
+  return { application, output: () => output.replace(/^Waiting for .+\n/m, '') };
 }
 
 async function endsCleanly(application: ChildProcess, home: string): Promise<void> {
