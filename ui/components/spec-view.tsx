@@ -9,6 +9,7 @@ import { SpecDocument } from './spec/spec-document.tsx';
 import { InvalidYamlNotice, SpecNotice, UnsavedNotice } from './spec/spec-notices.tsx';
 import { SpecViewHeader, type SpecViewMode } from './spec/spec-view-header.tsx';
 import { SpecYamlView } from './spec/spec-yaml-view.tsx';
+import { UnsavedTexts, unsavedTexts } from './spec/unsaved-texts.ts';
 import type { UnsavedSpec } from './spec-saving.ts';
 
 export const SPEC_EMPTY_DESCRIPTION =
@@ -26,7 +27,7 @@ export interface SpecViewProps {
   onAiEdit?: (request: string) => void;
   editingDisabled?: boolean;
   /** Why the file doesn't hold all of `spec`. */
-  unsaved?: Pick<UnsavedSpec, 'reason' | 'hasClash'> | null;
+  unsaved?: Omit<UnsavedSpec, 'text'> | null;
   onSaveAgain?: () => void;
   /** Gives up what couldn't be saved. */
   onDropEdits?: () => void;
@@ -66,6 +67,7 @@ function FilledSpecView({
   if (!isTyping && spec !== newest) setSpec(newest);
   const parsed = useMemo(() => parseSpecForDisplay(spec), [spec]);
   const problems = useMemo(() => validateYaml(spec, { requireMapping: true }), [spec]);
+  const whyUnsaved = useMemo(() => (unsaved ? unsavedTexts(spec, unsaved) : {}), [spec, unsaved]);
   const { onSpecChange, editingDisabled = false } = editing;
   // A save refuses such a spec with the same list.
   const isExplained = unsaved && problems.every(({ message }) => unsaved.reason.includes(message));
@@ -79,7 +81,13 @@ function FilledSpecView({
         isUnsaved={unsaved !== null}
       />
       {unsaved && (
-        <UnsavedNotice {...unsaved} isDisabled={editingDisabled} onSaveAgain={onSaveAgain} onDropEdits={onDropEdits} />
+        <UnsavedNotice
+          reason={unsaved.reason}
+          hasClash={unsaved.hasClash}
+          isDisabled={editingDisabled}
+          onSaveAgain={onSaveAgain}
+          onDropEdits={onDropEdits}
+        />
       )}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll the region that has the focus. */}
       <section className="spec-view__body" aria-label="Spec" tabIndex={0}>
@@ -88,7 +96,9 @@ function FilledSpecView({
         {mode === 'doc' && parsed.ok && (
           // What was begun for one component doesn't go to the next.
           <HoldText value={setIsTyping}>
-            <SpecDocument key={componentName} {...editing} spec={parsed.spec} source={spec} />
+            <UnsavedTexts value={whyUnsaved}>
+              <SpecDocument key={componentName} {...editing} spec={parsed.spec} source={spec} />
+            </UnsavedTexts>
           </HoldText>
         )}
         {mode === 'doc' && !parsed.ok && (

@@ -5,6 +5,7 @@ import { commandKey } from '../../bridge/shell.ts';
 import { Button, Icon, TextArea, TextInput } from '../../kit/kit.ts';
 import { useBeforeLeaving } from '../../store/before-leaving.ts';
 import { reflow } from './reflow.ts';
+import { UnsavedTexts } from './unsaved-texts.ts';
 
 /** Called with true while somebody types: the document around the field must not change under their hands. */
 export const HoldText = createContext<(isTyping: boolean) => void>(() => {});
@@ -23,6 +24,7 @@ export interface EditableTextProps {
 /** A text of the document that turns into a field where it stands. Leaving the field saves it; Escape leaves it as it was. */
 export function EditableText({ disabled = false, ...props }: EditableTextProps) {
   const { value, ariaLabel, placeholder } = props;
+  const whyUnsaved = useContext(UnsavedTexts)[ariaLabel];
   const [caret, setCaret] = useState<number | null>(null);
   // The keyboard comes back to where it opened the field.
   const [returnsFocus, setReturnsFocus] = useState(false);
@@ -64,6 +66,7 @@ export function EditableText({ disabled = false, ...props }: EditableTextProps) 
           onClick={() => setCaret(value.length)}
         />
       )}
+      {whyUnsaved && <p className="editable-text__unsaved">Not saved. {whyUnsaved}</p>}
     </div>
   );
 }

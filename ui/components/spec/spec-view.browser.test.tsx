@@ -106,10 +106,21 @@ test('an edit that didn’t reach the file says so until it has', async () => {
   await expect.element(page.getByRole('alert')).toMatchTextContent('No space is left on the disk.');
   await expect.element(page.getByText('Unsaved', { exact: true })).toBeVisible();
   await expect.element(page.getByText('Switches views. More.')).toBeVisible();
+  await expect.element(page.getByText('Not saved. No space is left on the disk.')).toBeVisible();
+
+  const newer = TABS.replace('One row', 'Two rows');
+  standInDesktop({ writeSpec: () => ({ ok: false, reason: 'The decision was changed too.', yaml: newer }) });
+  await userEvent.click(button('Edit decision 1'));
+  await userEvent.keyboard(' at most{Control>}{Enter}{/Control}');
+  const sayTheirs = page.getByText(/^Not saved\. In the file it says: /);
+  await expect
+    .poll(() => sayTheirs.elements().map((element) => element.textContent))
+    .toEqual(['Not saved. In the file it says: "Switches views."', 'Not saved. In the file it says: "Two rows"']);
 
   standInDesktop({ writeSpec: () => ({ ok: true }) });
-  await userEvent.click(button('Try again'));
+  await userEvent.click(button('Save mine instead'));
   await expect.poll(() => page.getByRole('alert').query()).toBeNull();
+  expect(page.getByText(/^Not saved/).query()).toBeNull();
   expect(page.getByText('Unsaved', { exact: true }).query()).toBeNull();
 });
 
