@@ -2,12 +2,15 @@ import { join } from 'node:path';
 import type { Browser } from 'playwright-core';
 import type { BuiltinPlatformId } from '../../common/platform-ids.ts';
 import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import { browserOrExplain } from '../../desktop/find-browser.ts';
+import { interpretVitestStorybookOutput } from '../../lib/checks/storybook-tests.ts';
 import { writeFileAtomic } from '../../lib/files/atomic-file.ts';
 import { barrelSource } from '../../lib/platforms/library-package.ts';
 import { startPlatformJob } from '../../lib/platforms/platform-job.ts';
 import { scaffoldPlatform } from '../../lib/platforms/scaffold-platform.ts';
+import { CORVALEN_TEST_BROWSER_ENV } from '../../lib/platforms/storybook-vitest.ts';
 import { endChild } from '../../lib/process/children.ts';
-import { execNode, execNpm, spawnNpx } from '../../lib/process/spawn-utils.ts';
+import { execNode, execNpm, execNpx, spawnNpx } from '../../lib/process/spawn-utils.ts';
 import { jobEvents } from './job-events.ts';
 import { freePort } from './ports.ts';
 import { SAMPLE_COMPONENTS } from './sample-component.ts';
@@ -50,9 +53,10 @@ export function setUpPlatform(
 export const SOUND_LIBRARY = {
   offers: ['Sample', 'style.css', 'tokens.css', 'variables.css', 'fonts.css'],
   darkColors: ['rgb(191, 219, 254)', 'rgb(17, 24, 39)'],
+  tests: { numPassedTests: 1, numTotalTests: 1 },
 };
 
-/** Adds a component, builds the package and shows the component's story in dark mode. */
+/** Adds a component, builds the package, shows the component's story in dark mode and runs it as a test. */
 export async function inspectLibrary(
   libraryDir: string,
   platformId: BuiltinPlatformId,
@@ -62,6 +66,7 @@ export async function inspectLibrary(
   return {
     offers: await buildPackage(libraryDir, platformId),
     darkColors: await showStory(libraryDir, browser, screenshot),
+    tests: await testStory(libraryDir),
   };
 }
 
@@ -119,4 +124,12 @@ async function showStory(libraryDir: string, browser: Browser, screenshot?: stri
     await page.close();
     await endChild(storybook);
   }
+}
+
+async function testStory(libraryDir: string) {
+  const args = ['vitest', 'run', '--project', 'storybook', '--reporter=json', 'src/components/Sample'];
+  const env = { ...process.env, STORYBOOK_DISABLE_TELEMETRY: '1', [CORVALEN_TEST_BROWSER_ENV]: browserOrExplain() };
+  const { stdout, stderr } = await execNpx(args, { cwd: libraryDir, env });
+  const report = interpretVitestStorybookOutput(stdout, stderr, 'storybook') as Record<string, unknown>;
+  return { numPassedTests: report.numPassedTests, numTotalTests: report.numTotalTests };
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../common/records.ts';
-import { writeFileAtomic } from '../files/atomic-file.ts';
+import { readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 
 /** Set to "1" in an audit: accessibility violations are then collected and don't fail the stories. */
@@ -26,9 +26,14 @@ export async function hasStorybookVitestProject(libraryDir: string): Promise<boo
   return (await Promise.all(texts)).some((text) => text.includes('storybookTest'));
 }
 
-/** Gives a library without one the Vitest project "storybook". Answers whether it was missing. */
+/**
+ * Gives a library without one the Vitest project "storybook", and brings one up to date that nobody has changed since.
+ * Answers whether it was missing.
+ */
 export async function ensureStorybookVitestConfig(libraryDir: string): Promise<boolean> {
-  if (await hasStorybookVitestProject(libraryDir)) return false;
+  const path = join(libraryDir, 'vitest.config.ts');
+  const isMissing = !(await hasStorybookVitestProject(libraryDir));
+  if (!isMissing && !existsSync(path)) return false;
   const viteConfig = (await readdir(libraryDir)).find((name) => VITE_CONFIG.test(name)) ?? null;
   const manifest = await readJsonLeniently(join(libraryDir, 'package.json'));
   const text = renderVitestConfig({
@@ -36,9 +41,24 @@ export async function ensureStorybookVitestConfig(libraryDir: string): Promise<b
     hasSetup: existsSync(join(libraryDir, SETUP_FILE)),
     usesVue: isRecord(manifest) && Object.values(manifest).some((part) => isRecord(part) && Object.hasOwn(part, 'vue')),
   });
-  await writeFileAtomic(join(libraryDir, 'vitest.config.ts'), text);
-  return true;
+  const former = text.replace(ANY_FOLDER, '').replace(', anyFolder]', ']');
+  if (isMissing || (await readTextFile(path)) === former) await writeFileAtomic(path, text);
+  return isMissing;
 }
+
+/** Part of the generated configuration. */
+const ANY_FOLDER = `// Storybook takes accents in this folder's path for another file's, and Vitest stumbles over an apostrophe there.
+const anyFolder = {
+  name: 'any-folder',
+  transform: (code: string, id: string) => ({
+    code: code
+      .replace('convertToFilePath(import.meta.url)', () => JSON.stringify(id))
+      .replace(/ from '(\\/@fs\\/.*)'$/gm, (_, path) => \` from \${JSON.stringify(path)}\`),
+    map: null,
+  }),
+};
+
+`;
 
 interface VitestSetting {
   /** The name of the library's own Vite configuration. */
@@ -61,12 +81,12 @@ const library = viteConfig as UserConfigExport;
 `
     : ''
 }
-const tests = defineConfig({
+${ANY_FOLDER}const tests = defineConfig({
   test: {
     projects: [
       {
         extends: true,
-        plugins: [storybookTest({ configDir: join(import.meta.dirname, '.storybook') })],${
+        plugins: [storybookTest({ configDir: join(import.meta.dirname, '.storybook') }), anyFolder],${
           usesVue
             ? `
         // Found only while the first stories run, it would reload the page under them.
