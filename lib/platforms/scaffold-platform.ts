@@ -3,6 +3,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
 import { isBuiltinPlatform } from '../../common/platform-ids.ts';
+import type { TokenLayout } from '../../common/token-layout.ts';
 import { inTurn, readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { declaredLibraryRoot, isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
 import { readConventionsLeniently } from '../layout/platform-context.ts';
@@ -19,6 +20,7 @@ import { ensurePackageScriptsAndDeps, ensureStorybookDependencies } from './libr
 import { ensurePreviewTokenImport, hasStorybookConfig, writeStorybookConfig } from './library-storybook.ts';
 import { copyStyleDictionaryConfig, ensureAppTokenImports, ensureTokensFile } from './library-tokens.ts';
 import { pushJobEvent, type RunningJob, runCommand, setJobStatus } from './platform-job.ts';
+import { connectProjectStylesheets } from './project-stylesheets.ts';
 import { rollupRepairArgs } from './rollup-binding.ts';
 import { ensureStorybookVitestConfig } from './storybook-vitest.ts';
 
@@ -63,7 +65,7 @@ export async function scaffoldPlatform(
     await ensureTokensFile(dsLibDir);
     await ensurePreviewTokenImport(dsLibDir);
     await ensureAppTokenImports(dsLibDir);
-    await buildTokens(job, projectRoot, dsLibDir);
+    await buildTokens(job, tokenLayout, dsLibDir);
   });
 
   await updatePlatformsManifest(platformsManifestPath, (manifest) => ({
@@ -132,14 +134,16 @@ async function ensureRollupNativeBinding(job: RunningJob, libraryDir: string): P
   }
 }
 
-async function buildTokens(job: RunningJob, projectRoot: string, libraryDir: string): Promise<void> {
+async function buildTokens(job: RunningJob, layout: TokenLayout, libraryDir: string): Promise<void> {
   pushJobEvent(job, { type: 'step', step: 'build_tokens' });
   try {
-    await runStyleDictionaryBuild(projectRoot, undefined, libraryDir);
+    await runStyleDictionaryBuild(layout.projectRoot, undefined, libraryDir);
   } catch (error) {
     warn(job, 'Warning: token build failed — variables.css will be empty');
     warn(job, (error as Error).message);
   }
+  const gap = layout.build ? await connectProjectStylesheets(layout, libraryDir) : null;
+  if (gap !== null) warn(job, gap);
 }
 
 function warn(job: RunningJob, message: string): void {
