@@ -87,7 +87,8 @@ it('lets the agent mend one of two faults, and neither add one nor call them sou
   );
   expect((await write('color.main')).is_error).toBeUndefined();
   expect((await write('button.face', '{color.main}', 'component')).is_error).toBeUndefined();
-  expect((await run('rebuild_tokens')).content).toBe('Token build completed successfully.');
+  // There is no library to build for.
+  expect((await run('rebuild_tokens')).content).toMatch(/^Token build completed successfully\.\n\nNo stylesheet /);
 });
 
 it('keeps the tokens of a system that gets a new theme', async () => {
