@@ -41,13 +41,14 @@ interface Declaration {
 
 const CUSTOM_PROPERTY = /^--[\p{L}\p{N}_-]+$/u;
 
-export function swapTokenInStylesheet(source: string, swap: TokenSwap): SwappedText {
+/** Unless it is to be left out, what a mixin holds counts where nothing else in the file can be meant. */
+export function swapTokenInStylesheet(source: string, swap: TokenSwap, withMixins = true): SwappedText {
   const { from, to } = swap;
   if (![from ?? to, to].every((name) => typeof name === 'string' && CUSTOM_PROPERTY.test(name))) {
     return { status: 'not-found' };
   }
   const places = (value: string) => (from === null ? literalPlaces(swap, value) : referencePlaces(from, value));
-  const matched = matches(declarations(source), swap);
+  const matched = matches(declarations(source), swap, withMixins);
   const [found] = matched;
   if (matched.length > 1) return { status: 'ambiguous', matches: matched.length };
   const changed = found ? places(found.value) : [];
@@ -61,7 +62,11 @@ export function swapTokenInStylesheet(source: string, swap: TokenSwap): SwappedT
 }
 
 /** The declarations that the browser may mean. */
-function matches(all: Declaration[], { property, selector, from, value: shown }: TokenSwap): Declaration[] {
+function matches(
+  all: Declaration[],
+  { property, selector, from, value: shown }: TokenSwap,
+  withMixins: boolean,
+): Declaration[] {
   const target = normalizeSelector(selector);
   const ofProperty = all.filter((one) => one.property === property.toLowerCase());
   const candidates = ofProperty.filter(({ value }) =>
@@ -70,8 +75,9 @@ function matches(all: Declaration[], { property, selector, from, value: shown }:
       : referencePlaces(from, value).length > 0 && mayShowAs(value, shown ?? value),
   );
   const isPinned = ({ selectors }: Declaration) => selectors.some((one) => normalizeSelector(one) === target);
-  if (from === null || candidates.length !== 1 || ofProperty.some(isPinned)) return candidates.filter(isPinned);
   // A mixin's content arrives under the selectors of those who use it.
+  const mayBeMixin = withMixins && from !== null && candidates.length === 1 && !ofProperty.some(isPinned);
+  if (!mayBeMixin) return candidates.filter(isPinned);
   return candidates.filter(({ selectors }) => selectors.some((one) => canBecome(one, target)));
 }
 
@@ -143,9 +149,13 @@ const COMMENT = /\/\*[\s\S]*?(?:\*\/|$)|\/\/.*/.source;
 const COMMENTS = new RegExp([QUOTED, ADDRESS, COMMENT].join('|'), 'gi');
 const PUNCTUATION = new RegExp([QUOTED, ADDRESS, INTERPOLATION.source, '[{};]'].join('|'), 'gi');
 
+/** Blanks stand in their place. */
+export const withoutComments = (source: string) =>
+  source.replace(COMMENTS, (found) => (/^\/[*/]/.test(found) ? ' '.repeat(found.length) : found));
+
 /** Every declaration with what it applies to. */
 export function declarations(source: string): Declaration[] {
-  const text = source.replace(COMMENTS, (found) => (/^\/[*/]/.test(found) ? ' '.repeat(found.length) : found));
+  const text = withoutComments(source);
   const found: Declaration[] = [];
   const blocks = [['']];
   let start = 0;

@@ -71,6 +71,27 @@ test('keeps to the stylesheets of the project, wherever links lead', async () =>
   expect(await swap(links.at('ds'), project.at('lib/btn.css'))).toBe('ok');
 });
 
+test('finds what a stylesheet imports, which the browser calls by its name', async () => {
+  const rule = '.btn { color: var(--a) }';
+  const project = await freshProject({
+    'Card.css': `/* @import "x.css"; */ @import url("../Card.css"); @import url(btn/Btn.css) screen;`,
+    'btn/Btn.css': `@import '../Card.css'; ${rule}`,
+    'Card.scss': `@use "sass:math"; @use 'parts'; @use './tone' as *; @mixin m { color: var(--a) } .card { @include m }`,
+    'parts/_index.scss': `@forward "btn"; @mixin n { width: var(--w) }`,
+    'parts/_btn.scss': rule,
+    'tone.scss': '',
+  });
+  const swap = (file: string, change = {}) => applyTokenSwap(project.root, project.at(file), { ...SWAP, ...change });
+  expect(await swap('Card.css')).toMatchObject({ status: 'ok', file: project.at('btn/Btn.css') });
+  expect(await swap('Card.scss')).toMatchObject({ status: 'ok', file: project.at('parts/_btn.scss') });
+  // A mixin of its own it may change, one that others use as well it may not.
+  expect(await swap('Card.scss', { selector: '.card' })).toMatchObject({ status: 'ok', file: project.at('Card.scss') });
+  expect(await swap('Card.scss', { property: 'width', from: '--w' })).toMatchObject({ status: 'not-found' });
+
+  await project.lay({ 'parts/_btn.scss': rule, 'tone.scss': rule });
+  expect(await swap('Card.scss')).toMatchObject({ status: 'ambiguous', reason: expect.stringMatching(/^2 decl/) });
+});
+
 test('leaves a file that is not in UTF-8 as it is', async () => {
   const project = await freshProject();
   const latin1 = Buffer.from('/* Größe */ .btn { color: var(--a) }', 'latin1');

@@ -1,4 +1,4 @@
-import { realpath } from 'node:fs/promises';
+import { readFile, realpath } from 'node:fs/promises';
 import { basename, relative, resolve, sep } from 'node:path';
 import {
   type RestoredStylesheet,
@@ -9,8 +9,12 @@ import {
 } from '../../common/canvas/css-token-swap.ts';
 import { updateBytes } from '../files/atomic-file.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
+import { importedStylesheets } from './stylesheet-imports.ts';
 
-/** Changes one declaration of a project's stylesheet, or nothing. The file may have come with a query, as modules do. */
+/**
+ * Changes one declaration of a project's stylesheet, or of one that it imports, or nothing. The file may have come with a
+ * query, as modules do.
+ */
 export async function applyTokenSwap(projectRoot: string, file: string, swap: TokenSwap): Promise<TokenSwapResult> {
   const path = await locateStylesheet(projectRoot, file);
   if (!path) {
@@ -20,10 +24,22 @@ export async function applyTokenSwap(projectRoot: string, file: string, swap: To
       reason: 'Only stylesheets inside the open project can be edited from the canvas.',
     };
   }
+  const own = await swapInFile(path, swap, false);
+  if (own.status !== 'not-found') return own;
+  const [imported, ...others] = await findImported(projectRoot, path, swap);
+  if (others.length > 0) {
+    const matches = others.length + 1;
+    return { status: 'ambiguous', file: path, reason: reasonFor({ status: 'ambiguous', matches }, swap) };
+  }
+  // What an imported mixin holds is not for one component to change.
+  return imported ? swapInFile(imported, swap, false) : swapInFile(path, swap, true);
+}
+
+async function swapInFile(path: string, swap: TokenSwap, withMixins: boolean): Promise<TokenSwapResult> {
   let result: TokenSwapResult | undefined;
   await updateBytes(path, (current) => {
     const before = textOf(path, current);
-    const swapped = swapTokenInStylesheet(before, swap);
+    const swapped = swapTokenInStylesheet(before, swap, withMixins);
     if (swapped.status !== 'ok') {
       result = { status: swapped.status, file: path, reason: reasonFor(swapped, swap) };
       return null;
@@ -32,6 +48,17 @@ export async function applyTokenSwap(projectRoot: string, file: string, swap: To
     return Buffer.from(swapped.content);
   });
   return result as unknown as TokenSwapResult;
+}
+
+/** The project's stylesheets behind this one that hold the declaration. */
+async function findImported(projectRoot: string, path: string, swap: TokenSwap): Promise<string[]> {
+  const found: string[] = [];
+  for (const file of await importedStylesheets(path)) {
+    const imported = await locateStylesheet(projectRoot, file);
+    const text = imported && (await readFile(imported, 'utf8'));
+    if (text && swapTokenInStylesheet(text, swap, false).status !== 'not-found') found.push(imported);
+  }
+  return found;
 }
 
 /** Takes a swap back, unless somebody has changed the file since. */
