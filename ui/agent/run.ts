@@ -46,8 +46,8 @@ export function generate(text: string, images?: RunImages): Promise<boolean> {
 }
 
 /** Changes what is in hand, and goes on with the conversation. */
-export function iterate(text: string, images?: RunImages): Promise<boolean> {
-  requestPanel('agent');
+export function iterate(text: string, images?: RunImages, { isQuiet = false } = {}): Promise<boolean> {
+  if (!isQuiet) requestPanel('agent');
   return session.iterate(text, images);
 }
 

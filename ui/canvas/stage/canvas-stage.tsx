@@ -56,7 +56,7 @@ export function CanvasStage(props: CanvasStageProps) {
     restart,
     onUseStorybook,
   } = props;
-  const stage = useRef<HTMLElement>(null);
+  const over = useRef<HTMLDivElement>(null);
   const stories = useComponentStories(bridge, componentName);
   const board = useBoard(bridge, view, stories);
   useStoryChoice(bridge, view, stories, requestedStoryId, onStoryRequestHandled);
@@ -67,7 +67,7 @@ export function CanvasStage(props: CanvasStageProps) {
   const isBoard = useStore(view, (now) => now.isBoard);
   const isListed = useStore(bridge.state, (now) => isReady(now) && (stories.length > 0 || !now.hasMoreStories));
   return (
-    <section ref={stage} className="canvas-stage" aria-label="Preview">
+    <section className="canvas-stage" aria-label="Preview">
       {url && (
         <CanvasFrame
           key={url}
@@ -79,17 +79,19 @@ export function CanvasStage(props: CanvasStageProps) {
         />
       )}
       {!isListed && <CanvasVeil isServed={url !== null} onReload={restart} onUseStorybook={onUseStorybook} />}
-      <Issues {...props} stories={stories} />
-      {url && (
-        <QuickFixLayer
-          frame={frame}
-          stage={stage}
-          bridge={bridge}
-          quickFix={props.quickFix}
-          agentBusy={props.isGenerating}
-          onFix={props.onFix}
-        />
-      )}
+      <div ref={over} className="canvas-stage__over">
+        <Issues {...props} stories={stories} />
+        {url && (
+          <QuickFixLayer
+            frame={frame}
+            stage={over}
+            bridge={bridge}
+            quickFix={props.quickFix}
+            agentBusy={props.isGenerating}
+            onFix={props.onFix}
+          />
+        )}
+      </div>
       {isShown && <StudioTools {...props} stories={stories} board={board} />}
     </section>
   );
