@@ -10,6 +10,7 @@ import {
 import { updateBytes } from '../files/atomic-file.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { importedStylesheets } from './stylesheet-imports.ts';
+import { announceWrite } from './watchers.ts';
 
 /**
  * Changes one declaration of a project's stylesheet, or of one that it imports, or nothing. The file may have come with a
@@ -47,6 +48,7 @@ async function swapInFile(path: string, swap: TokenSwap, withMixins: boolean): P
     result = { status: 'ok', file: path, before, after: swapped.content };
     return Buffer.from(swapped.content);
   });
+  if (result?.status === 'ok') announceWrite(path);
   return result as unknown as TokenSwapResult;
 }
 
@@ -70,12 +72,13 @@ export async function restoreStylesheet(
 ): Promise<RestoredStylesheet> {
   const path = await locateStylesheet(projectRoot, file);
   if (!path) return { status: 'refused' };
-  let status: RestoredStylesheet['status'] = 'changed';
+  let status = 'changed' as RestoredStylesheet['status'];
   await updateBytes(path, (current) => {
     if (!current?.equals(Buffer.from(expected))) return null;
     status = 'ok';
     return Buffer.from(content);
   });
+  if (status === 'ok') announceWrite(path);
   return { status };
 }
 
