@@ -91,7 +91,10 @@ it('writes the tokens of one layer at once, reads side by side, and answers in t
       done.push(`${name} ends`);
       return answer;
     };
-  const files = { layers: { primitive: { color: { blue: { $value: '#00f' } } }, semantic: {} }, layout: {} };
+  const files = {
+    layers: { primitive: { color: { blue: { $value: '#00f' } } }, semantic: {} },
+    layout: { layers: [] },
+  };
   const { results, asked } = await run(
     [
       turn(
