@@ -29,7 +29,7 @@ export function CanvasChanges({ tools, onUndone }: CanvasChangesProps) {
       <ul className="canvas-changes__list">
         {edits.map(({ id, label }) => (
           <li key={id} className="canvas-changes__edit">
-            <span>{label}</span>
+            <span>{inWholeWords(label)}</span>
             <Button
               variant="secondary"
               size="small"
@@ -46,3 +46,13 @@ export function CanvasChanges({ tools, onUndone }: CanvasChangesProps) {
     </section>
   );
 }
+
+/** The lines would otherwise break after the dashes of a custom property. */
+const inWholeWords = (label: string) =>
+  label.split(' ').flatMap((word, place) => [
+    ' ',
+    // biome-ignore lint/suspicious/noArrayIndexKey: a label never changes.
+    <span key={place} className="canvas-changes__word">
+      {word}
+    </span>,
+  ]);

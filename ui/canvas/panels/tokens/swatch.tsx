@@ -1,9 +1,13 @@
 const COLOR_VALUE_PATTERN = /^(?:#|rgb|hsl|oklch|oklab|lab|lch|color\()/i;
 
+interface SwatchProps {
+  value: string;
+  isColor?: boolean;
+}
+
 /** Nothing for a value that is no colour. */
-export function Swatch({ value }: { value: string }) {
-  if (!COLOR_VALUE_PATTERN.test(value)) return null;
-  return (
-    <span className="canvas-swatch" style={{ '--canvas-swatch': value } as React.CSSProperties} aria-hidden="true" />
-  );
+export function Swatch({ value, isColor = COLOR_VALUE_PATTERN.test(value) }: SwatchProps) {
+  if (!isColor) return null;
+  const color = { '--canvas-swatch': value } as React.CSSProperties;
+  return <span className="canvas-swatch" style={color} aria-hidden="true" />;
 }

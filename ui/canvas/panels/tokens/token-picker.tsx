@@ -7,6 +7,8 @@ export interface TokenPickerItem {
   id: string;
   path: string;
   value: string;
+  /** What the value comes to where it refers to other tokens. */
+  resolved: string;
 }
 
 interface TokenPickerProps {
@@ -67,7 +69,7 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
       {saving && <Busy label="Saving and rebuilding…" />}
       {items.length > 0 && (
         <div className="canvas-token-picker__list" role="listbox" aria-label="Tokens">
-          {listed.map(({ id, path, value }, place) => (
+          {listed.map(({ id, path, value, resolved }, place) => (
             <button
               key={id}
               type="button"
@@ -80,7 +82,7 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
               title={`${path}: ${value}`}
               onClick={() => !saving && onPick(id)}
             >
-              <Swatch value={value} />
+              <Swatch value={resolved} />
               <code>{path}</code>
               <span className="canvas-token-value">{value}</span>
             </button>

@@ -3,6 +3,7 @@ import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { literalParts } from '../../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../../common/canvas/protocol.ts';
 import type { LiteralPart } from '../../../../common/canvas/value-part.ts';
+import { referenceTarget } from '../../../../common/token-tree.ts';
 import { Badge, Icon } from '../../../kit/kit.ts';
 import { suggestTokensForDeclaration } from '../../token-edits/suggestions.ts';
 import type { CanvasTokenTools } from '../../token-edits/token-tools.ts';
@@ -59,10 +60,12 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
           <code>{property}</code>
           <Icon icon={Pencil} size="small" />
         </button>
-        <Swatch value={resolved} />
-        <span className="canvas-token-row__value">{resolved}</span>
+        <span className="canvas-token-row__value">
+          <Swatch value={resolved} />
+          <span>{resolved}</span>
+        </span>
         {varName === null && (
-          <Badge size="xx-small" variant="warning">
+          <Badge size="xx-small" variant="warning" className="canvas-token-row__literal">
             Hard-coded · Tokenize
           </Badge>
         )}
@@ -129,7 +132,7 @@ function PartChooser({ rawValue, parts, onPick }: PartChooserProps) {
           className="canvas-token-picker__token"
           onClick={() => onPick(part)}
         >
-          <Swatch value={part.text} />
+          <Swatch value={part.text} isColor={part.kind === 'color'} />
           <code>{part.text}</code>
           <span className="canvas-token-value">{part.kind === 'color' ? 'colour' : 'size'}</span>
         </button>
@@ -147,14 +150,21 @@ interface TokenChoiceProps extends Omit<PickerProps, 'items'> {
 }
 
 function TokenChoice({ declaration, tools, part, ...picker }: TokenChoiceProps) {
-  const items = useMemo(
-    () =>
-      suggestTokensForDeclaration(declaration, tools.tokens, tools, tools.componentName, part).map(
-        ({ varName, path, value }) => ({ id: varName, path, value }),
-      ),
-    [declaration, tools, part],
-  );
+  const items = useMemo(() => {
+    const values = new Map([...tools.tokens.values()].map(({ path, value }) => [path, value]));
+    return suggestTokensForDeclaration(declaration, tools.tokens, tools, tools.componentName, part).map(
+      ({ varName, path, value }) => ({ id: varName, path, value, resolved: resolvedValue(value, values) }),
+    );
+  }, [declaration, tools, part]);
   return <TokenPicker {...picker} items={items} />;
+}
+
+const MAX_REFERENCES = 12;
+
+function resolvedValue(value: string, values: ReadonlyMap<string, string>): string {
+  let last = value;
+  for (let step = 0; step < MAX_REFERENCES; step += 1) last = values.get(referenceTarget(last) ?? '') ?? last;
+  return last;
 }
 
 function TokenChain({
