@@ -3,7 +3,6 @@ import { type BeforeWork, proceedImmediately } from '../../common/edit-intent.ts
 import { canvasContext } from './context.ts';
 import { useCanvasServer } from './frame/use-canvas-server.ts';
 import { LivePreview } from './live-preview.tsx';
-import { PANELS } from './panels/canvas-panels.ts';
 import type { RequestChange } from './request-change.ts';
 import { CanvasPreview } from './stage/canvas-preview.tsx';
 
@@ -75,7 +74,6 @@ export function PreviewSwitch({
       platformKey={platformKey}
       restart={restart}
       onUseStorybook={() => setPrefersStorybook(true)}
-      panels={PANELS}
     />
   );
 }

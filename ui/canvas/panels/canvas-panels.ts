@@ -26,13 +26,8 @@ export interface CanvasPanelProps {
   quickFixId: string | null;
 }
 
-export type CanvasPanels = Partial<Record<CanvasPanelId, ComponentType<CanvasPanelProps>>>;
-
-/**
- * A panel joins here with its content, which the canvas puts into the studio while it runs. Inspecting elements needs the
- * panel of their tokens and pinning notes the one that lists them: the two tools come with these panels.
- */
-export const PANELS: CanvasPanels = {
+/** What the canvas puts into the studio's panels while it runs. */
+export const PANELS: Record<CanvasPanelId, ComponentType<CanvasPanelProps>> = {
   layers: CanvasLayers,
   properties: CanvasControls,
   tokens: CanvasTokens,

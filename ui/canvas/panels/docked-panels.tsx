@@ -7,11 +7,10 @@ import { StudioPanel } from '../../studio/studio-panel.tsx';
 import type { CanvasBridgeState } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { readyNotes } from '../frame/notes.ts';
-import type { CanvasPanelId, CanvasPanelProps, CanvasPanels } from './canvas-panels.ts';
+import { type CanvasPanelId, type CanvasPanelProps, PANELS } from './canvas-panels.ts';
 import { PanelBody } from './panel-body.tsx';
 
 interface DockedPanelsProps extends Omit<CanvasPanelProps, 'componentStories' | 'agentBusy'> {
-  panels: CanvasPanels;
   stories: CanvasStoryEntry[];
   isGenerating: boolean;
 }
@@ -22,17 +21,15 @@ const BADGES: Partial<Record<CanvasPanelId, (now: CanvasBridgeState, quickFixId:
 };
 
 /** Fills the studio's panels as long as the canvas runs. */
-export function DockedPanels({ panels, stories, isGenerating, ...props }: DockedPanelsProps) {
+export function DockedPanels({ stories, isGenerating, ...props }: DockedPanelsProps) {
   const { bridge, quickFixId } = props;
-  useTokensPanel(bridge, panels);
+  useTokensPanel(bridge);
   return CANVAS_PANELS.map((id) => {
-    const Content = panels[id];
+    const Content = PANELS[id];
     return (
-      Content && (
-        <DockedPanel key={id} id={id} bridge={bridge} quickFixId={quickFixId}>
-          <Content {...props} componentStories={stories} agentBusy={isGenerating} />
-        </DockedPanel>
-      )
+      <DockedPanel key={id} id={id} bridge={bridge} quickFixId={quickFixId}>
+        <Content {...props} componentStories={stories} agentBusy={isGenerating} />
+      </DockedPanel>
     );
   });
 }
@@ -52,12 +49,12 @@ function DockedPanel({ id, bridge, quickFixId, children }: DockedPanelProps) {
 }
 
 /** Who inspects wants to see the tokens, unless the layers are being read: a press on one of them inspects too. */
-function useTokensPanel({ state }: CanvasBridge, panels: CanvasPanels): void {
+function useTokensPanel({ state }: CanvasBridge): void {
   const studio = useStudio();
   const isInspecting = useStore(state, (now) => now.pointerMode === 'inspect');
   const inspected = useStore(state, (now) => now.inspected);
   const open = useEffectEvent((onlyWide: boolean) => {
-    if (!studio || !panels.tokens || studio.visible.includes('layers')) return;
+    if (!studio || studio.visible.includes('layers')) return;
     if (!onlyWide || studio.size === 'wide') studio.openPanel('tokens');
   });
   useEffect(() => {

@@ -32,7 +32,7 @@ const TOKEN_TOOLS: CanvasTokenTools = {
 
 /** One panel, with a canvas that has told that much. */
 function show(id: CanvasPanelId, state: Partial<CanvasBridgeState>, props: Partial<CanvasPanelProps> = {}) {
-  const Content = PANELS[id] as NonNullable<(typeof PANELS)[CanvasPanelId]>;
+  const Content = PANELS[id];
   const bridge = createCanvasBridge({ current: null });
   bridge.state.set({ indexes: 1, ...state });
   bridge.onOpenStory(bridge.selectStory);

@@ -7,7 +7,6 @@ import { useStudio } from '../../studio/studio-context.ts';
 import { type CanvasBridgeState, isReady, selectedStory } from '../frame/bridge-state.ts';
 import { canvasIssues } from '../issues/canvas-issues.ts';
 import { CanvasIssueBar } from '../issues/issue-bar.tsx';
-import type { CanvasPanels } from '../panels/canvas-panels.ts';
 import { DockedPanels } from '../panels/docked-panels.tsx';
 import { PREVIEW_SANDBOX } from '../preview-sandbox.ts';
 import { QuickFixLayer } from '../quick-fix/quick-fix-layer.tsx';
@@ -38,7 +37,6 @@ export interface CanvasStageProps extends CanvasSession {
   onUseStorybook: () => void;
   /** Starts the server again. */
   restart: () => void;
-  panels: CanvasPanels;
   /** Null until the canvas is served. */
   url: string | null;
 }
@@ -116,15 +114,14 @@ interface StoriesProps extends CanvasStageProps {
 
 /** What the canvas puts into the studio around the stage. */
 function StudioTools(props: StoriesProps & { board: BoardChoice }) {
-  const { url, bridge, view, stories, board, panels, onFix, isGenerating, storybookBaseUrl, onUseStorybook, restart } =
-    props;
+  const { url, bridge, view, stories, board, onFix, isGenerating, storybookBaseUrl, onUseStorybook, restart } = props;
   const quickFixId = useStore(props.quickFix.state, (now) => now.noteId);
   const { railEl = null, optionsEl = null } = useStudio() ?? {};
   const tokenTools = useTokenTools({ ...props, askAgent: onFix });
-  useCanvasKeys({ bridge, view, rail: railEl, panels, hasBoard: board.stories.length > 0 });
+  useCanvasKeys({ bridge, view, rail: railEl, hasBoard: board.stories.length > 0 });
   return (
     <>
-      {railEl && url && <CanvasToolRail rail={railEl} bridge={bridge} view={view} board={board} panels={panels} />}
+      {railEl && url && <CanvasToolRail rail={railEl} bridge={bridge} view={view} board={board} />}
       {optionsEl && (
         <CanvasOptionsBar
           bar={optionsEl}
@@ -140,7 +137,6 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
       )}
       {url && (
         <DockedPanels
-          panels={panels}
           bridge={bridge}
           stories={stories}
           tokenTools={tokenTools}

@@ -15,7 +15,6 @@ import { type Store, useStore } from '../../store/store.ts';
 import { RailButton, RailSeparator } from '../../studio/rail.tsx';
 import { isReady, selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
-import type { CanvasPanels } from '../panels/canvas-panels.ts';
 import { RailSelectMenu } from './rail-select-menu.tsx';
 import { STAGE_WIDTHS, type StageView } from './stage-view.ts';
 import { otherTheme, themeGlobal, themeScheme } from './theme-global.ts';
@@ -34,14 +33,13 @@ interface ToolRailProps {
   bridge: CanvasBridge;
   view: Store<StageView>;
   board: BoardChoice;
-  panels: CanvasPanels;
 }
 
 /** The canvas's tools, in the studio's rail. */
-export function CanvasToolRail({ rail, bridge, view, board, panels }: ToolRailProps) {
+export function CanvasToolRail({ rail, bridge, view, board }: ToolRailProps) {
   return createPortal(
     <>
-      <PointerTools bridge={bridge} panels={panels} />
+      <PointerTools bridge={bridge} />
       <RailSeparator />
       {board.stories.length > 0 && <ViewMenu bridge={bridge} view={view} board={board} />}
       <WidthMenu view={view} />
@@ -54,7 +52,7 @@ export function CanvasToolRail({ rail, bridge, view, board, panels }: ToolRailPr
   );
 }
 
-function PointerTools({ bridge, panels }: Pick<ToolRailProps, 'bridge' | 'panels'>) {
+function PointerTools({ bridge }: Pick<ToolRailProps, 'bridge'>) {
   const mode = useStore(bridge.state, (now) => now.pointerMode);
   const canPick = useStore(bridge.state, (now) => isReady(now) && selectedStory(now) !== null);
   return (
@@ -67,28 +65,24 @@ function PointerTools({ bridge, panels }: Pick<ToolRailProps, 'bridge' | 'panels
         title="Select (V). Use the story as it is: click, type, hover"
         onClick={bridge.exitPointerMode}
       />
-      {panels.tokens && (
-        <RailButton
-          icon={SquareDashedMousePointer}
-          pressed={mode === 'inspect'}
-          aria-label="Inspect"
-          aria-keyshortcuts="I"
-          title="Inspect (I). Click an element to see its tokens, size, padding and margin; hover another to measure the distance. Any time: hold Alt to measure, Alt+Shift for padding and gaps"
-          disabled={!canPick}
-          onClick={() => bridge.togglePointerMode('inspect')}
-        />
-      )}
-      {panels.notes && (
-        <RailButton
-          icon={MessageSquarePlus}
-          pressed={mode === 'annotate'}
-          aria-label="Pin feedback"
-          aria-keyshortcuts="C"
-          title="Pin feedback (C). Click an element and say what should change: Enter fixes it now, or keep notes and send them together"
-          disabled={!canPick}
-          onClick={() => bridge.togglePointerMode('annotate')}
-        />
-      )}
+      <RailButton
+        icon={SquareDashedMousePointer}
+        pressed={mode === 'inspect'}
+        aria-label="Inspect"
+        aria-keyshortcuts="I"
+        title="Inspect (I). Click an element to see its tokens, size, padding and margin; hover another to measure the distance. Any time: hold Alt to measure, Alt+Shift for padding and gaps"
+        disabled={!canPick}
+        onClick={() => bridge.togglePointerMode('inspect')}
+      />
+      <RailButton
+        icon={MessageSquarePlus}
+        pressed={mode === 'annotate'}
+        aria-label="Pin feedback"
+        aria-keyshortcuts="C"
+        title="Pin feedback (C). Click an element and say what should change: Enter fixes it now, or keep notes and send them together"
+        disabled={!canPick}
+        onClick={() => bridge.togglePointerMode('annotate')}
+      />
     </>
   );
 }

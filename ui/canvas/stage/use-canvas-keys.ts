@@ -3,7 +3,6 @@ import { type Store, useStore } from '../../store/store.ts';
 import { isStudioCovered, shouldIgnoreShortcut } from '../../studio/shortcuts.ts';
 import { selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
-import type { CanvasPanels } from '../panels/canvas-panels.ts';
 import type { StageView } from './stage-view.ts';
 import { otherTheme, themeGlobal } from './theme-global.ts';
 
@@ -11,21 +10,20 @@ interface CanvasKeysOptions {
   bridge: CanvasBridge;
   view: Store<StageView>;
   rail: HTMLElement | null;
-  panels: CanvasPanels;
   /** There are stories for a board. */
   hasBoard: boolean;
 }
 
 /** A key for each tool, while the studio has the focus. The canvas reports those that it hears itself. */
-export function useCanvasKeys({ bridge, view, rail, panels, hasBoard }: CanvasKeysOptions): void {
+export function useCanvasKeys({ bridge, view, rail, hasBoard }: CanvasKeysOptions): void {
   const press = useEffectEvent((key: string): boolean => {
     const now = bridge.state.get();
     const theme = themeGlobal(now.toolbar);
     const pressTool = (id: string) => () => rail?.querySelector<HTMLElement>(`[data-tool="${id}"]`)?.click();
     const tools: Record<string, false | null | undefined | (() => void)> = {
       v: bridge.exitPointerMode,
-      i: panels.tokens && (() => bridge.togglePointerMode('inspect')),
-      c: panels.notes && (() => bridge.togglePointerMode('annotate')),
+      i: () => bridge.togglePointerMode('inspect'),
+      c: () => bridge.togglePointerMode('annotate'),
       b: hasBoard && (() => view.set({ isBoard: !view.get().isBoard })),
       p: selectedStory(now)?.hasPlay && !now.play.running && bridge.runPlay,
       x: theme && (() => bridge.setGlobal(theme.name, otherTheme(theme, now.globals))),
