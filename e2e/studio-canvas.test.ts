@@ -19,7 +19,7 @@ export const Loud = { args: { children: 'Loud tag', tone: 'loud' } };
 `;
 
 /** A project that lies within the shared library, whose packages its own library then finds. */
-async function projectWithCanvas(port: number): Promise<Project> {
+async function projectWithCanvas(port: number, files: Record<string, string | object> = {}): Promise<Project> {
   const { project: shared } = await sharedProject();
   const project = new Project(shared.at('platforms/react/ds-lib/studio-canvas'));
   onTestFinished(() => rm(project.root, { recursive: true, force: true }));
@@ -33,6 +33,7 @@ async function projectWithCanvas(port: number): Promise<Project> {
     'library/package.json': { name: 'studio-canvas', version: '1.0.0', type: 'module' },
     'library/src/components/Tag/Tag.tsx': TAG,
     'library/src/components/Tag/Tag.stories.tsx': STORIES,
+    ...files,
   });
   return project;
 }
@@ -89,4 +90,66 @@ test('a component lives on the canvas: its stories in the library, its edits on 
 
   await quit();
   expect(await isListening(port)).toBe(false);
+}, 300_000);
+
+const color = ($value: string) => ({ $type: 'color', $value });
+const size = ($value: string) => ({ $type: 'dimension', $value });
+const TAG_STYLES = `.tag {
+  padding: 8px 16px 8px 16px;
+  color: var(--color-text);
+  border: 0;
+}
+`;
+
+test('a token is changed on the canvas: in one place of the stylesheet, at once, and back again', async () => {
+  const port = await freePort();
+  const project = await projectWithCanvas(port, {
+    'tokens/default/primitive.tokens.json': { color: { red: color('#f00'), blue: color('#00f') } },
+    'tokens/default/semantic.tokens.json': {
+      color: { text: color('{color.red}'), accent: color('{color.blue}') },
+      space: { wide: size('24px') },
+    },
+    'library/src/tokens.css': ':root { --color-text: #f00; --color-accent: #00f; --space-wide: 24px }',
+    'library/src/components/Tag/Tag.css': TAG_STYLES,
+    'library/src/components/Tag/Hint.module.css': '.hint { color: var(--color-text); }',
+    'library/src/components/Tag/Tag.tsx': `import '../../tokens.css';
+import './Tag.css';
+import styles from './Hint.module.css';
+export const Tag = ({ children }) => <><button type="button" className="tag">{children}</button><p className={styles.hint}>Hint</p></>;
+`,
+  });
+  const { page } = await startForTest({ termsAcceptedVersion: '2.0', apiKey: 'sk-test', projectRoot: project.root });
+  const canvas = page.frameLocator('[title="Component canvas"]');
+  const tag = canvas.getByText('Plain tag');
+  const styleOf = (name: 'color' | 'padding') => tag.evaluate((element, of) => getComputedStyle(element)[of], name);
+  const styles = () => project.text('library/src/components/Tag/Tag.css');
+  const button = (name: string | RegExp) => page.getByRole('button', { name }).first();
+  await page.getByRole('treeitem', { name: 'Tag', exact: true }).click();
+  await tag.waitFor();
+  await button(/^Inspect/).click();
+  await tag.click();
+
+  await button(/^color/).click();
+  await page.getByRole('option', { name: 'color.accent' }).click();
+  await expect.poll(() => styleOf('color')).toBe('rgb(0, 0, 255)');
+  expect(await styles()).toBe(TAG_STYLES.replace('--color-text', '--color-accent'));
+
+  await button(/^padding/).click();
+  await button(/^16px/).click();
+  await page.getByRole('option', { name: 'space.wide' }).click();
+  await expect.poll(() => styleOf('padding')).toBe('8px 24px');
+
+  // The older one first.
+  const changes = page.getByRole('region', { name: 'Changes made here' });
+  const change = (label: string) => changes.getByRole('listitem').filter({ hasText: label });
+  await change('color in Tag.css').getByText('Undo').click();
+  await expect.poll(() => styleOf('color')).toBe('rgb(255, 0, 0)');
+  await change('padding in Tag.css: 16px → --space-wide').getByText('Undo').click();
+  await expect.poll(styles).toBe(TAG_STYLES);
+
+  await canvas.getByText('Hint').click();
+  await button(/^color/).click();
+  await page.getByRole('option', { name: 'color.accent' }).click();
+  await page.getByText('Only stylesheets inside the open project can be edited from the canvas.').waitFor();
+  await button('Ask the agent to make this change').waitFor();
 }, 300_000);
