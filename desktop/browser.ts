@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { type BrowserContext, chromium, errors, type Page } from 'playwright-core';
 import { prepareProfile } from './browser-profile.ts';
+import { displayOrExplain, NO_DISPLAY } from './display.ts';
 import { browserOrExplain, notABrowser } from './find-browser.ts';
 
 /** A busy machine takes its time. Until then the user reads why there is no window yet. */
@@ -14,8 +15,6 @@ const PATIENCE_MS = 5000;
 const WINDOW_LIMIT_MS = 30_000;
 /** For a page to go by itself. One that hangs must not hold up quitting. */
 const LEAVING_LIMIT_MS = 2000;
-const NO_DISPLAY =
-  'Corvalen needs a graphical desktop to show its windows. Start it from a desktop session. Without a screen, put xvfb-run before the command.';
 
 /** The browser behind the shell: it opens one page per window. */
 export interface Browser {
@@ -41,16 +40,13 @@ export interface BrowserOptions {
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const executablePath = browserOrExplain();
-  const { env } = process;
-  if (!options.headless && process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
-    throw new Error(NO_DISPLAY);
-  }
+  if (!options.headless) displayOrExplain();
   prepareProfile(options.profileFolder);
 
   // Chromium refuses to run as root inside its sandbox.
   const chromiumSandbox = process.getuid?.() !== 0;
   // A Wayland window can't bring itself back, so the browser is kept on X as long as there is one.
-  const hasX = process.platform === 'linux' && Boolean(env.DISPLAY);
+  const hasX = process.platform === 'linux' && Boolean(process.env.DISPLAY);
   const everyStart = [
     // Keeps the browser from warning about the host rules in a bar above the page.
     '--test-type',

@@ -14,11 +14,12 @@ import { FigmaToolServer } from '../stand-ins/figma-tools.ts';
 import { ModelProvider } from '../stand-ins/model-provider.ts';
 import { withPublications } from '../stand-ins/publications.ts';
 import { figmaPluginRoutes } from './figma-plugin-routes.ts';
-import { ensureBrowser, ensureNodeRuntime, root } from './prepare.ts';
+import { ensureBrowser, ensureDisplay, ensureNodeRuntime, root } from './prepare.ts';
 
 const home = join(root, 'build', 'dev');
 const sample = join(home, 'Northwind');
 
+ensureDisplay();
 ensureBrowser();
 ensureNodeRuntime();
 moveInto(home);

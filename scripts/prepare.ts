@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { build } from 'vite';
+import { displayOrExplain } from '../desktop/display.ts';
 import { browserOrExplain, findBrowser, namedBrowser } from '../desktop/find-browser.ts';
 import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
 import { sourceFingerprint } from './source-fingerprint.ts';
@@ -11,12 +12,12 @@ export const root = resolve(import.meta.dirname, '..');
 
 export function ensureBrowser(): void {
   if (!findBrowser() && !namedBrowser()) installDebianPackages('a browser for the windows', ['chromium']);
-  try {
-    browserOrExplain();
-  } catch (error) {
-    console.error((error as Error).message);
-    process.exit(1);
-  }
+  orExit(browserOrExplain);
+}
+
+/** Asked for before all the work, which would be for nothing. */
+export function ensureDisplay(): void {
+  orExit(displayOrExplain);
 }
 
 /** A desktop without a screen, for tests that open real windows. Those are skipped where it can't be had. */
@@ -76,6 +77,15 @@ function installDebianPackages(purpose: string, names: string[]): void {
   };
   apt('update');
   apt('install', '-y', '--no-install-recommends', ...names);
+}
+
+function orExit(check: () => unknown): void {
+  try {
+    check();
+  } catch (error) {
+    console.error((error as Error).message);
+    process.exit(1);
+  }
 }
 
 function onPath(command: string): boolean {

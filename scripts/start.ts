@@ -1,5 +1,6 @@
-import { ensureBrowser, ensureInterface, ensureNodeRuntime } from './prepare.ts';
+import { ensureBrowser, ensureDisplay, ensureInterface, ensureNodeRuntime } from './prepare.ts';
 
+ensureDisplay();
 ensureBrowser();
 ensureNodeRuntime();
 await ensureInterface();
