@@ -11,3 +11,6 @@ export interface CanvasServerState {
   /** The newest lines of its output. */
   logs: string[];
 }
+
+/** The reason in a clone whose packages were never installed. */
+export const CANVAS_LACKS_VITE = "The canvas runs on the library's own Vite, and this library has none installed.";

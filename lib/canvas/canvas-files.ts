@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { CANVAS_LACKS_VITE } from '../../common/canvas/server-state.ts';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { storybookCwd } from '../layout/library-root.ts';
@@ -38,7 +39,7 @@ export async function writeCanvasRuntime(
   if (unsupported) throw new Error(unsupported);
   if (!existsSync(join(libraryDir, 'package.json'))) throw new Error(`No component library at ${libraryDir}.`);
   const viteDir = findPackageDir(libraryDir, 'vite');
-  if (!viteDir) throw new Error("The canvas runs on the library's own Vite, and this library has none installed.");
+  if (!viteDir) throw new Error(CANVAS_LACKS_VITE);
   const frameworkPackage = resolveFrameworkPackage(libraryDir, conventions);
   if (!frameworkPackage) {
     throw new Error(

@@ -2,12 +2,14 @@ import { flushSync } from 'react-dom';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { CanvasHostMessage, CanvasRuntimeMessage } from '../../common/canvas/protocol.ts';
-import type { CanvasServerState } from '../../common/canvas/server-state.ts';
+import { CANVAS_LACKS_VITE, type CanvasServerState } from '../../common/canvas/server-state.ts';
 import type { Rectangle } from '../../common/desktop-shell.ts';
+import type { PlatformJobNews } from '../../common/platform-job.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { StudioShell } from '../studio/studio-shell.tsx';
+import { platforms } from '../workspace/platforms.ts';
 import { canvasContext } from './context.ts';
 import { indexOf, standInCanvas } from './frame/stand-in-canvas.ts';
 import { standInStory } from './frame/stand-in-story.ts';
@@ -252,6 +254,34 @@ test('a canvas that can’t start says why and starts again', async () => {
   report({ status: 'error', reason: 'The canvas server stopped.' });
   await expect.element(page.getByText('The canvas server stopped.')).toBeVisible();
   expect(frame()).toBeNull();
+});
+
+test('a canvas without the library’s packages has them installed, and then starts', async () => {
+  const react = {
+    id: 'react',
+    name: 'React',
+    framework: 'react',
+    initialized: true,
+    awaitingSetup: false,
+    customElementPrefix: null,
+  };
+  platforms.set({ all: [react], conventions: {} });
+  onTestFinished(() => platforms.set({ all: [] }));
+  let report: (event: PlatformJobNews) => void = () => {};
+  const onPlatformJobEvent = (_: string, listener: typeof report) => {
+    report = (event) => flushSync(() => listener(event));
+    return () => {};
+  };
+  answers.createPlatform = () => ({ ok: true, jobId: 'one' });
+  answers.listPlatforms = () => ({ active: 'react', platforms: [react], enabled: [], enabledDeclared: false });
+  standInDesktop(answers, { onPlatformJobEvent, onCanvasEvent: () => () => {}, onStorybookEvent: () => () => {} });
+  start = () => ({ ...STATE, status: 'error', reason: CANVAS_LACKS_VITE });
+  mount(<Studio />);
+  await userEvent.click(button('Install packages'));
+  await expect.element(page.getByText('Setting up the library…')).toBeVisible();
+  start = () => ({ ...STATE, url: canvas.url });
+  report({ type: 'status', status: 'success' });
+  await list();
 });
 
 test('a canvas page that stays silent lets the server speak, and starts anew', async () => {

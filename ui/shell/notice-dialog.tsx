@@ -2,14 +2,14 @@ import { Button, ModalDialog } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { notice } from '../workspace/notice.ts';
 
-/** Tells of a failure that no screen of its own shows. */
+/** Tells what no screen of its own shows, mostly a failure. */
 export function NoticeDialog() {
-  const text = useStore(notice, (now) => now.text);
+  const { text, title } = useStore(notice, (now) => now);
   const close = () => notice.set({ text: null });
   if (text === null) return null;
   return (
     <ModalDialog
-      title="That didn’t work"
+      title={title}
       width={480}
       onClose={close}
       footer={

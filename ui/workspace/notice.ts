@@ -2,10 +2,10 @@ import { failureText } from '../../common/failure-text.ts';
 import { createStore } from '../store/store.ts';
 
 /** A sentence that waits for the user to have read it. */
-export const notice = createStore<{ text: string | null }>({ text: null });
+export const notice = createStore<{ text: string | null; title: string }>({ text: null, title: '' });
 
-export function showNotice(text: string): void {
-  notice.set({ text });
+export function showNotice(text: string, title = 'That didn’t work'): void {
+  notice.set({ text, title });
 }
 
 /** For a `catch`: tells what couldn't be done, and why. */

@@ -4,6 +4,7 @@ import type { PlatformList, PlatformSummary } from '../../common/platforms.ts';
 import type { StorybookEvent } from '../../common/storybook.ts';
 import { storybookPort } from '../../common/storybook-address.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
+import { notice } from './notice.ts';
 import { platformJob, setUpPlatform } from './platform-job.ts';
 import { changePlatform, followStorybookStarts, knownStorybookUrl, loadPlatforms, platforms } from './platforms.ts';
 
@@ -112,4 +113,13 @@ test('a failed set-up is followed until it has told why', async () => {
   expect(platformJob.get().job).toMatchObject({ status: 'failed', error: 'npm is missing', events: { length: 3 } });
   expect(isFollowed).toBe(false);
   await vi.waitFor(() => expect(platforms.get().active).toBe('lit'));
+});
+
+test('what a set-up warns of is told when it has ended', async () => {
+  await setUpPlatform('react');
+  report({ ts: 1, type: 'log', stream: 'stderr', message: 'npm warn deprecated' });
+  report({ ts: 2, type: 'log', stream: 'stderr', message: 'Warning: no tokens.' });
+  expect(notice.get().text).toBeNull();
+  report({ ts: 3, type: 'status', status: 'success' });
+  expect(notice.get().text).toBe('Warning: no tokens.');
 });

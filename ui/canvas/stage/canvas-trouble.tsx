@@ -1,7 +1,14 @@
 import '../states/preview-state.css';
 import { TriangleAlert } from 'lucide-react';
-import type { CanvasServerState } from '../../../common/canvas/server-state.ts';
+import { useEffect, useRef } from 'react';
+import { CANVAS_LACKS_VITE, type CanvasServerState } from '../../../common/canvas/server-state.ts';
 import { Button, EmptyState } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
+import { useStore } from '../../store/store.ts';
+import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
+import { Waiting } from '../states/waiting.tsx';
+import { useLibrarySetUp } from '../storybook/use-library-set-up.ts';
+import { useStorybookStatus } from '../storybook/use-storybook-status.ts';
 import { ServerOutput } from './server-output.tsx';
 
 interface CanvasTroubleProps {
@@ -13,19 +20,35 @@ interface CanvasTroubleProps {
 /** In place of a canvas that has no server. */
 export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTroubleProps) {
   const { status, reason, logs } = server;
+  const setUp = useLibrarySetUp(useStorybookStatus(), reason === CANVAS_LACKS_VITE);
+  const { error: refusal, attempt } = useAttempt();
+  useSetUpEnd(onRetry);
+  if (setUp?.isUnderWay) return <Waiting label="Setting up the library…" />;
+  const problem = setUp && (refusal ?? setUp.failure);
   return (
     <div className="preview-state">
       <EmptyState
         size="large"
         icon={TriangleAlert}
         title={status === 'error' ? 'The canvas couldn’t start' : 'The canvas isn’t running'}
-        description={reason}
+        description={
+          <>
+            {setUp?.reason ?? reason}
+            {problem && <pre className="live-preview__reason">{problem}</pre>}
+          </>
+        }
         announce
         actions={
           <>
-            <Button variant="secondary" onClick={onRetry}>
-              Try again
-            </Button>
+            {setUp ? (
+              <Button variant="secondary" onClick={() => attempt(setUp.begin)}>
+                {setUp.label}
+              </Button>
+            ) : (
+              <Button variant="secondary" onClick={onRetry}>
+                Try again
+              </Button>
+            )}
             <Button variant="tertiary" onClick={onUseStorybook}>
               Use the Storybook view
             </Button>
@@ -35,4 +58,14 @@ export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTrouble
       <ServerOutput lines={logs} />
     </div>
   );
+}
+
+/** Wherever the set-up was begun. */
+function useSetUpEnd(onEnd: () => void): void {
+  const isUnderWay = useStore(platformJob, isSettingUp);
+  const wasUnderWay = useRef(isUnderWay);
+  useEffect(() => {
+    if (wasUnderWay.current && !isUnderWay) onEnd();
+    wasUnderWay.current = isUnderWay;
+  }, [isUnderWay, onEnd]);
 }

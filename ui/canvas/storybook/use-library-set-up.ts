@@ -18,9 +18,13 @@ export interface LibrarySetUp {
 
 /**
  * What keeps Storybook from starting and the studio can mend itself: a library that was never set up, or a clone
- * without its packages. Null otherwise, and where the library's place is its owner's choice.
+ * without its packages, which others than Storybook may notice too. Null otherwise, and where the library's place is
+ * its owner's choice.
  */
-export function useLibrarySetUp({ status, logs }: FollowedStorybook): LibrarySetUp | null {
+export function useLibrarySetUp(
+  { status, logs }: FollowedStorybook,
+  hasNoPackages = lacksPackages(logs),
+): LibrarySetUp | null {
   const { active, all, conventions } = useStore(platforms, (now) => now);
   const job = useStore(platformJob, (now) => now.job);
   const isUnderWay = useStore(platformJob, isSettingUp);
@@ -31,7 +35,7 @@ export function useLibrarySetUp({ status, logs }: FollowedStorybook): LibrarySet
 
   const { id, name, initialized, customElementPrefix } = platform;
   // The platform picker asks for the prefix.
-  if (initialized ? !lacksPackages(logs) : customElementPrefix) return null;
+  if (initialized ? !hasNoPackages : customElementPrefix) return null;
   return {
     label: initialized ? 'Install packages' : `Set up ${name}`,
     reason: initialized
