@@ -33,7 +33,7 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
 
   const needle = query.trim().toLowerCase();
   const listed = items
-    .filter(({ path, value }) => `${path}\n${value}`.toLowerCase().includes(needle))
+    .filter(({ path, value, resolved }) => `${path}\n${value}\n${resolved}`.toLowerCase().includes(needle))
     .slice(0, MAX_LISTED);
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
@@ -84,7 +84,8 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
             >
               <Swatch value={resolved} />
               <code>{path}</code>
-              <span className="canvas-token-value">{value}</span>
+              {/* Who replaces 16px looks for 16px, whatever stands behind the token. */}
+              <span className="canvas-token-value">{resolved}</span>
             </button>
           ))}
         </div>
