@@ -320,12 +320,8 @@ test('a change that fails says why where it was made, and what the canvas can’
   const tools = { ...TOKEN_TOOLS, tokens, edits, swap: fail, undo, askAgent };
   const inspected = inspect([declaration({ property: 'box-shadow', rawValue: '0 1px 2px #000' })]);
   const { host } = show('tokens', { inspected }, { tokenTools: tools });
-  expect(
-    page
-      .getByText(/^edit/)
-      .elements()
-      .map((edit) => edit.textContent),
-  ).toEqual([1, 2, 3, 4, 5, 6].map((place) => `edit ${place}`));
+  expect(page.getByRole('region', { name: 'Changes made here' }).element().textContent).toMatch(/edit 1.*edit 6/);
+  expect(button('Undo').elements()).toHaveLength(6);
   await userEvent.click(button('Undo').first());
   await expect.element(page.getByText(/^Button.css has changed since/)).toBeVisible();
 
