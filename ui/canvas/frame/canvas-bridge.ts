@@ -153,6 +153,8 @@ function editNotes(state: Store<CanvasBridgeState>) {
     setActiveAnnotationId: (activeAnnotationId: string | null) => state.set({ activeAnnotationId }),
     updateAnnotation: (id: string, text: string) => change([id], { text }),
     markAnnotationsSent: (ids: string[]) => change(ids, { sentAt: Date.now() }),
+    /** The agent got nowhere with them: they can be sent again. */
+    takeBackAnnotations: (ids: string[]) => change(ids, { sentAt: null }),
     removeAnnotation(id: string) {
       const { annotations, activeAnnotationId } = state.get();
       state.set({

@@ -251,6 +251,8 @@ test('notes go to the agent together, but for blank and open ones, and count as 
   await expect.element(page.getByLabelText('Note 4')).toBeDisabled();
   await expect.element(button('Send 0 notes to the agent')).toBeDisabled();
   expect(await accessibilityFaults(host)).toEqual([]);
+  run?.onEnd?.(false);
+  expect(sent()).toEqual([]);
 });
 
 const declaration = (part: Partial<CanvasInspectedDeclaration>): CanvasInspectedDeclaration => ({

@@ -166,12 +166,13 @@ test('a component that the fix created is not emptied', async () => {
   expect([files, written]).toMatchObject([{ Button: { tsx: 'new' } }, []]);
 });
 
-test('a fix without changed files is soon forgotten', async () => {
+test('a fix that got nowhere is soon forgotten, and its note can be sent again', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   const studio = setUp();
   studio.pin('day', 'Bolder');
   await fix(studio, () => {}, false);
   expect(studio.run()).toMatchObject({ phase: 'done', isUnfinished: true, changes: [] });
+  expect(studio.notes()).toEqual(['Bolder']);
   vi.advanceTimersByTime(2500);
   expect(studio.run()).toBeNull();
   vi.useRealTimers();

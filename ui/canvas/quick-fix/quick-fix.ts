@@ -97,6 +97,7 @@ export function createQuickFix(bridge: CanvasBridge) {
           const changes = componentChanges(run.before, after);
           change({ after, changes });
           if (changes.length > 0) return;
+          if (!wentWell) bridge.takeBackAnnotations([note.id]);
           setTimeout(() => {
             if (state.get().run?.note === note) state.set(CLOSED);
           }, QUICK_FIX_NOTICE_MS);

@@ -130,7 +130,12 @@ function SendNotes({ bridge, notes, onFix, agentBusy }: SendNotesProps) {
   const send = () => {
     const ids = ready.map(({ id }) => id);
     // The designer may be asked something first, and leave it at that.
-    onFix(pinnedNotesPrompt(notes), { onStart: () => bridge.markAnnotationsSent(ids) });
+    onFix(pinnedNotesPrompt(notes), {
+      onStart: () => bridge.markAnnotationsSent(ids),
+      onEnd: (wentWell) => {
+        if (!wentWell) bridge.takeBackAnnotations(ids);
+      },
+    });
   };
   return (
     <div className="canvas-panel__foot">

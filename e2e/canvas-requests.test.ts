@@ -1,0 +1,108 @@
+import { rm } from 'node:fs/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { ModelProvider } from '../stand-ins/model-provider.ts';
+import { startForTest } from './harness/application.ts';
+import { freePort } from './harness/ports.ts';
+import { Project } from './harness/project.ts';
+import { sharedProject } from './harness/shared-project.ts';
+
+const LIBRARY = 'library';
+const STYLES = `${LIBRARY}/src/components/Tag/Tag.css`;
+const FILES = {
+  [`${LIBRARY}/package.json`]: { name: 'canvas-requests', version: '1.0.0', type: 'module' },
+  [STYLES]: '.tag {\n  color: red;\n}\n',
+  [`${LIBRARY}/src/components/Tag/Tag.tsx`]: `import './Tag.css';
+export const Tag = ({ children }: { children: string }) => <button type="button" className="tag">{children}</button>;
+`,
+  [`${LIBRARY}/src/components/Tag/Tag.stories.tsx`]: `import { Tag } from './Tag';
+export default { title: 'Parts/Tag', component: Tag };
+export const Plain = { args: { children: 'Plain tag' } };
+`,
+};
+
+test('what is pinned on the canvas is fixed, reviewed and reverted, and a request says what was looked at', async () => {
+  const { project: shared } = await sharedProject();
+  // Within the shared library, whose packages its own library then finds.
+  const project = new Project(shared.at('platforms/react/ds-lib/canvas-requests'));
+  onTestFinished(() => rm(project.root, { recursive: true, force: true }));
+  await project.lay({
+    ...FILES,
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    'platforms/react/platform.yml': {
+      paths: { libraryRoot: 'library' },
+      canvas: { baseUrl: `http://localhost:${await freePort()}` },
+      features: { disabled: ['token-management'] },
+    },
+  });
+  const model = await new ModelProvider().start();
+  onTestFinished(() => model.stop());
+  const { page } = await startForTest({
+    termsAcceptedVersion: '2.0',
+    projectRoot: project.root,
+    provider: 'corvalen',
+    corvalenSessionToken: 'token',
+    controlPlaneUrl: model.address,
+    baseUrl: model.address,
+  });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const tag = page.frameLocator('[title="Component canvas"]').getByText('Plain tag');
+  const color = () => tag.evaluate((element) => getComputedStyle(element).color);
+  const repaint = (from: string, to: string) => {
+    const patch = { file: 'css', operations: [{ search: from, replace: to }] };
+    return { calls: [{ name: 'patch_component', input: { name: 'Tag', patches: [patch] } }] };
+  };
+  /** The last message that the model got from the designer. */
+  const asked = () => {
+    const messages = model.questions.at(-1)?.body.messages as { role: string; content: Record<string, unknown>[] }[];
+    return messages.findLast(({ content }) => content.some(({ type }) => type === 'text'))?.content ?? [];
+  };
+  const pin = async (text: string) => {
+    await tag.click();
+    await page.getByRole('textbox', { name: 'What should change' }).waitFor();
+    await page.keyboard.type(text);
+  };
+
+  await page.getByRole('treeitem', { name: 'Tag', exact: true }).click();
+  await tag.waitFor();
+  await button('Pin feedback').click();
+  model.script.push(repaint('red', 'blue'), { text: 'It is blue.' });
+  await pin('Blue');
+  await page.keyboard.press('Enter');
+  await button('Review 1 change').waitFor();
+  await vi.waitFor(async () => expect(await color()).toBe('rgb(0, 0, 255)'));
+  expect(await project.text(STYLES)).toContain('blue');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await page.getByText('+   color: blue;').waitFor();
+  await button('Revert').click();
+  await vi.waitFor(async () => expect(await color()).toBe('rgb(255, 0, 0)'));
+  expect(await project.text(STYLES)).toBe(FILES[STYLES]);
+
+  // Notes go together.
+  await button('Pin feedback').click();
+  for (const text of ['Rounder', 'Wider']) {
+    await pin(text);
+    await button('Add to notes').click();
+  }
+  model.script.push({ text: 'Both are done.' });
+  await button('Send 2 notes to the agent').click();
+  await page.getByText('Both are done.').waitFor();
+  expect(asked()).toMatchObject([{ text: expect.stringMatching(/1\. Tag [\s\S]*Rounder[\s\S]*2\. Tag [\s\S]*Wider/) }]);
+
+  // What is typed takes along what is inspected, but for what is left out.
+  await button('Inspect').click();
+  await tag.click();
+  const bar = page.getByRole('form', { name: 'Ask the agent' });
+  await bar.getByRole('button', { name: '.tag', exact: true }).waitFor();
+  await bar.getByRole('button', { name: 'Story: Plain' }).click();
+  model.script.push({ text: 'It is calmer.' });
+  await bar.getByRole('textbox').fill('Calmer');
+  await bar.getByRole('textbox').press('Enter');
+  await page.getByText('It is calmer.').waitFor();
+  const [image, request] = asked();
+  expect(image).toMatchObject({ type: 'image', source: { media_type: 'image/png' } });
+  expect(request?.text).toMatch(
+    /^Calmer\n---\n.*\n- Selected element: [\s\S]*color in `\.tag`: hard-coded red[\s\S]*attached/,
+  );
+  expect(request?.text).not.toContain('- Story');
+}, 300_000);
