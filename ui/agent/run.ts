@@ -45,10 +45,10 @@ export function generate(text: string, images?: RunImages): Promise<boolean> {
   return session.generate(text, images);
 }
 
-/** Changes what is in hand, and goes on with the conversation. */
+/** Changes what is in hand, and goes on with the conversation. A quiet run brings nothing else up on the screen. */
 export function iterate(text: string, images?: RunImages, { isQuiet = false } = {}): Promise<boolean> {
   if (!isQuiet) requestPanel('agent');
-  return session.iterate(text, images);
+  return session.iterate(text, images, isQuiet);
 }
 
 export const {

@@ -3,10 +3,13 @@ export type RequestChange = (request: string, run?: ChangeRun) => void;
 
 /** What happens along with the agent's work. */
 export interface ChangeRun {
-  /** Whoever asks shows how the work stands: the conversation comes up only if it fails. */
+  /** Whoever asks shows how the work stands: the canvas stays as it is, and the conversation comes up only if it fails. */
   isQuiet?: boolean | undefined;
-  /** Awaited before the agent starts. It never comes when the designer thinks better of it. */
-  onStart?: () => void | Promise<void>;
+  /**
+   * Awaited before the agent starts, which can be later or never: the designer may be asked something first. Where
+   * it answers false, the agent doesn't.
+   */
+  onStart?: () => unknown;
   /** Hears whether it went well. */
   onEnd?: (wentWell: boolean) => void;
 }

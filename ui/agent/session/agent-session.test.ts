@@ -459,6 +459,20 @@ test('what is written of one component is never held as another’s', async () =
   expect(artifact.get().component?.css).toBe('style');
 });
 
+test('a quiet run keeps in hand what it was asked about', async () => {
+  const work: Script = ({ tools }) => {
+    tools.onComponentWritten('Card', 'better', '', '');
+    tools.onComponentWritten('Button', 'button', '', '');
+    return 'Done.';
+  };
+  const { session, artifact } = sessionOn([work, work]);
+  session.restoreSession(card);
+  await session.iterate('Bolder', [], true);
+  expect(artifact.get()).toMatchObject({ componentName: 'Card', component: { tsx: 'better' } });
+  await session.iterate('Bolder');
+  expect(artifact.get().componentName).toBe('Button');
+});
+
 test('a run counts as running before the services were asked anything', async () => {
   const { session, state } = sessionOn([() => 'Done.']);
   const generation = session.generate('A card');

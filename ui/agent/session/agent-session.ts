@@ -61,7 +61,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     artifact.set(NOTHING_IN_HAND);
   }
 
-  async function run(kind: RunKind, text: string, images?: RunImages): Promise<boolean> {
+  async function run(kind: RunKind, text: string, images?: RunImages, isQuiet = false): Promise<boolean> {
     release();
     const controller = new AbortController();
     current = controller;
@@ -88,6 +88,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
         kind,
         text,
         images,
+        isQuiet,
         options,
         history,
         known,
@@ -127,7 +128,8 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     /** Makes something new. */
     generate: (text: string, images?: RunImages): Promise<boolean> => run('generation', text, images),
     /** Changes what is in hand, and goes on with the conversation. */
-    iterate: (text: string, images?: RunImages): Promise<boolean> => run('iteration', text, images),
+    iterate: (text: string, images?: RunImages, isQuiet?: boolean): Promise<boolean> =>
+      run('iteration', text, images, isQuiet),
     stop(): void {
       release();
       const { events, error, chatMessages, commandRequests, answer } = state.get();

@@ -16,6 +16,8 @@ export interface CurrentRun {
   kind: RunKind;
   text: string;
   images: RunImages;
+  /** Leaves on the screen what is there, whatever else it writes. */
+  isQuiet: boolean;
   options: AgentSessionOptions;
   /** The conversation with the model, as the run before left it. */
   history: readonly ModelMessage[];

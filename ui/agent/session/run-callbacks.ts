@@ -51,6 +51,7 @@ function inHand(run: CurrentRun) {
     const { component = before.component, spec = before.spec, componentWritten } = change;
     const texts = { component: component && withUnchanged(component, before.component), spec };
     written.set(key, texts);
+    if (run.isQuiet && !isInHand) return;
     run.artifact.set({
       artifactKind: kind,
       // A spec is named in PascalCase, whatever its component's folder is called.

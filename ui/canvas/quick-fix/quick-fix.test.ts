@@ -91,7 +91,7 @@ test('the newest pin is open as long as its story is there, and leaves no empty 
   expect(notes()).toEqual(['Bolder', 'Wider', 'Later']);
 });
 
-test('a fix that the designer thinks better of leaves the note as it was', () => {
+test('a fix that the designer thinks better of leaves the note as it was', async () => {
   const { quickFix, notes, pin, isOpen, run } = setUp();
   const requestChange = vi.fn<RequestChange>();
   pin('day', ' ');
@@ -101,6 +101,11 @@ test('a fix that the designer thinks better of leaves the note as it was', () =>
   quickFix.fixNow(requestChange);
   expect(requestChange.mock.calls[0]?.[0]).toContain('Bolder');
   expect([isOpen(), run(), notes()]).toEqual([true, null, ['Bolder']]);
+
+  // The question took its time, and Enter was pressed twice.
+  quickFix.fixNow(requestChange);
+  const starts = requestChange.mock.calls.map(([, options]) => options?.onStart?.());
+  expect(await Promise.all(starts)).toEqual([true, false]);
 });
 
 test('a fix is reviewed, and taken back only where it changed something', async () => {

@@ -31,7 +31,7 @@ export function requestChange(text: string, { images = [], isQuiet, onStart, onE
   const name = artifact.get().componentName;
   const intent = { kind: 'change', ...(name && { name }), prompt: ownWords(text) } as const;
   requestWork(intent, async () => {
-    if (onStart) await onStart();
+    if (onStart && (await onStart()) === false) return;
     const wentWell = await iterate(text, attachmentsToImageBlocks(images), { isQuiet });
     if (agentRun.get().error) requestPanel('agent');
     onEnd?.(wentWell);
