@@ -2,7 +2,9 @@ import { chmod } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { commitAll, freshRepository, type TestRepository } from '../../e2e/harness/repository.ts';
 import { branches, checkout, createBranch } from './branches.ts';
+import { commit } from './commits.ts';
 import { finishMerged } from './github.ts';
+import { readProjectMode, writeProjectMode } from './project-mode.ts';
 
 const changes = ({ run }: TestRepository) => run('status', '--porcelain', '--branch');
 
@@ -58,6 +60,33 @@ test.each<[string, Record<string, string>]>([
   expect(await changes(here)).toBe(before);
   for (const [path, text] of Object.entries(files)) expect(await here.project.text(path)).toBe(text);
   expect(await here.run('stash', 'list')).toBe('');
+});
+
+test('changes find their way back also where an older git noted only the last part of their branch', async () => {
+  const here = await twoBranches();
+  await here.run('checkout', '-b', 'component/card');
+  await here.project.lay({ 'a.json': 'mine' });
+  expect(await checkout(here.repository, 'side', true)).toMatchObject({ stashKept: true });
+  const entry = await here.run('rev-parse', 'stash');
+  await here.run('stash', 'drop');
+  await here.run('stash', 'store', '-m', 'On card: corvalen: auto-stash before switching to side', entry);
+  await here.run('branch', 'card');
+  expect(await checkout(here.repository, 'component/card'), 'they may be of "card"').toEqual({ ok: true });
+  await here.run('branch', '-D', 'card');
+  await here.run('checkout', 'main');
+  expect(await checkout(here.repository, 'component/card')).toEqual({ ok: true, stashReturned: true });
+});
+
+test('a branch from before the studio leaves its own files alone', async () => {
+  const here = await freshRepository({ 'a.json': '' });
+  await here.run('branch', 'old');
+  expect(await writeProjectMode(here.repository, 'enabled')).toEqual({ ok: true });
+  await commit(here.repository, 'Use git');
+  await checkout(here.repository, 'old');
+  await here.project.lay({ 'a.json': '1' });
+  await commit(here.repository, 'Change');
+  await checkout(here.repository, 'main');
+  expect(await readProjectMode(here.project.root)).toBe('enabled');
 });
 
 test('a clean tree has nothing to stash, and a stash of the user stays theirs', async () => {

@@ -70,6 +70,18 @@ test('excluded files stay out, whatever their folder and the state of the others
   });
 });
 
+test('a repository within the project keeps its files, and no commit pretends to hold them', async () => {
+  const here = await freshRepository();
+  await here.project.lay({ 'a.json': '', 'assets/icons/a.svg': '', 'assets/b.svg': '' });
+  await here.run('init', 'assets/icons');
+  expect(await init(here.repository)).toEqual({ ok: true });
+  expect(await lastFiles(here)).toBe('.gitignore\na.json\nassets/b.svg');
+  expect(await commit(here.repository, 'Icons')).toEqual({
+    ok: false,
+    error: expect.stringMatching(/^assets\/icons\/ is a git repository of its own/),
+  });
+});
+
 test('more files can be named than fit into one command', async () => {
   const here = await freshRepository({ 'a.json': '' });
   const names = Array.from({ length: 1_500 }, (_, index) => `${'long/'.repeat(300)}${index}.svg`);

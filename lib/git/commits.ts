@@ -1,12 +1,12 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { GitAnswer, GitCommitted } from '../../common/git.ts';
 import { updateFile } from '../files/atomic-file.ts';
-import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
+import { ensureCorvalenIgnored, withLines } from '../layout/ignored-folders.ts';
 import { attempt, failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
+import { keepOwnFilesOut } from './own-files.ts';
+import { isRepository, projectPrefix, stageChanges } from './staging.ts';
 import { unfinishedWork } from './unfinished-work.ts';
-import { type Change, isUnmerged, readWorkTree } from './work-tree.ts';
+import { isUnmerged, readWorkTree } from './work-tree.ts';
 
 const NEVER_COMMITTED = ['node_modules/', 'dist/', 'storybook-static/', '.env*'];
 const NOTHING: GitCommitted = { ok: true, sha: '', message: 'nothing to commit' };
@@ -17,7 +17,8 @@ export function init(repository: Repository): Promise<GitAnswer> {
     await git(repository, ['init']);
     await ensureCorvalenIgnored(repository.folder);
     await ignoreOutputAndSecrets(repository.folder);
-    await git(repository, ['add', '-A']);
+    await keepOwnFilesOut(repository);
+    await stageChanges(repository, (await readWorkTree(repository, 'all')).changes);
     await git(repository, ['commit', '-m', 'Initial commit']);
     return { ok: true };
   });
@@ -29,14 +30,20 @@ export function init(repository: Repository): Promise<GitAnswer> {
  */
 export function commit(repository: Repository, message: string, excluded: string[] = []): Promise<GitCommitted> {
   return attempt(async () => {
-    const { changes } = await readWorkTree(repository, excluded.length > 0 ? 'all' : 'normal');
+    await keepOwnFilesOut(repository);
+    const { changes } = await readWorkTree(repository, 'all');
     if (changes.length === 0) return NOTHING;
     const unmerged = changes.find(isUnmerged);
     // Staging would call it settled, conflict markers and all.
-    if (unmerged) return refused(`A merge isn't finished: settle the two versions of ${unmerged.path} first.`);
-    if (excluded.length > 0) await stageAllBut(repository, changes, excluded);
-    else await git(repository, ['add', '-A', '--', '.']);
-    if ((await git(repository, ['diff', '--cached', '--name-only'])) === '') return NOTHING;
+    if (unmerged) {
+      const { path } = unmerged;
+      return refused(`A merge isn't finished: settle the two versions of ${path}, then mark it with "git add".`);
+    }
+    await stageChanges(repository, changes, excluded);
+    if ((await git(repository, ['diff', '--cached', '--name-only'])) === '') {
+      const other = changes.find(isRepository);
+      return other ? refused(`${other.path} is a git repository of its own: its files are committed there.`) : NOTHING;
+    }
     await git(repository, ['commit', '-m', message]);
     return { ok: true, sha: await git(repository, ['rev-parse', '--short', 'HEAD']), message };
   });
@@ -60,39 +67,11 @@ export async function revert(repository: Repository): Promise<GitAnswer> {
 async function ignoreOutputAndSecrets(folder: string): Promise<void> {
   await updateFile(join(folder, '.gitignore'), (text) => {
     const present = (text ?? '').split('\n').map((line) => line.trim());
-    const missing = NEVER_COMMITTED.filter((line) => !present.includes(line));
-    if (missing.length === 0) return null;
-    const gap = !text || text.endsWith('\n') ? '' : '\n';
-    return `${text ?? ''}${gap}${missing.join('\n')}\n`;
+    return withLines(
+      text,
+      NEVER_COMMITTED.filter((line) => !present.includes(line)),
+    );
   });
-}
-
-async function stageAllBut(repository: Repository, changes: Change[], excluded: string[]): Promise<void> {
-  const patterns = excluded.map((text) => ({ text, expression: new RegExp(text) }));
-  const prefix = await projectPrefix(repository);
-  const paths = changes
-    // A deletion that is staged already: git no longer knows the path.
-    .filter(({ state }) => state !== 'D ')
-    .map(({ path }) => path.slice(prefix.length))
-    .filter((path) => !patterns.some(({ text, expression }) => path.startsWith(text) || expression.test(path)));
-  if (paths.length > 0) await stage(repository, paths);
-}
-
-/** The project's folder within the repository, with a "/" at its end; empty for the top folder. */
-function projectPrefix(repository: Repository): Promise<string> {
-  return git(repository, ['rev-parse', '--show-prefix']);
-}
-
-/** By a file that lists them: thousands don't fit into a command. */
-async function stage(repository: Repository, paths: string[]): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'corvalen-git-'));
-  try {
-    const list = join(folder, 'paths');
-    await writeFile(list, paths.join('\0'));
-    await git(repository, ['--literal-pathspecs', 'add', `--pathspec-from-file=${list}`, '--pathspec-file-nul']);
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
 }
 
 /** Why the last commit isn't what a designer means to undo, or null. */

@@ -1,5 +1,5 @@
 import type { GitAnswer } from '../../common/git.ts';
-import { attempt, git, NETWORK_TIMEOUT, otherwise, type Repository, refused } from './git-command.ts';
+import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from './git-command.ts';
 import { mainRemote } from './remotes.ts';
 import { currentBranch } from './status.ts';
 
@@ -24,7 +24,8 @@ export function push(repository: Repository): Promise<GitAnswer> {
     }
     const branch = await currentBranch(repository);
     if (branch === '' || branch === 'HEAD') return refused('Cannot push without a current branch.');
-    await git(repository, ['push', '-u', remote.name, branch], NETWORK_TIMEOUT);
+    // The whole name, since a tag may have the short one too.
+    await git(repository, ['push', '-u', remote.name, `refs/heads/${branch}`], NETWORK_TIMEOUT);
     return { ok: true };
   });
 }
@@ -33,11 +34,13 @@ export function push(repository: Repository): Promise<GitAnswer> {
 export function pull(repository: Repository): Promise<GitAnswer> {
   return attempt(async () => {
     if (!(await hasUpstream(repository))) return refused('This branch has no upstream to pull from.');
-    await git(repository, ['pull', '--ff-only'], NETWORK_TIMEOUT);
+    await git(repository, ['fetch'], NETWORK_TIMEOUT);
+    // What is left takes as long as the files do, and the hooks that install packages after a merge.
+    await git(repository, ['pull', '--ff-only']);
     return { ok: true };
   });
 }
 
 async function hasUpstream(repository: Repository): Promise<boolean> {
-  return (await git(repository, ['rev-parse', '--verify', '--quiet', '@{upstream}']).catch(otherwise(''))) !== '';
+  return (await tipOf(repository, '@{upstream}')) !== '';
 }

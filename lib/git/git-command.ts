@@ -9,7 +9,7 @@ export const NETWORK_TIMEOUT = 60_000;
  * mixture of two branches on the disk.
  */
 const WRITE_TIMEOUT = 300_000;
-const WRITING = ['add', 'checkout', 'commit', 'reset', 'revert', 'stash'];
+const WRITING = ['add', 'checkout', 'commit', 'pull', 'reset', 'revert', 'stash'];
 const MAX_BUFFER = 10 * 1024 * 1024;
 
 /** Where git and `gh` run. */
@@ -52,6 +52,11 @@ export const otherwise =
   <Value>(value: Value) =>
   () =>
     value;
+
+/** The commit that a ref points to; empty when there is no such ref. */
+export function tipOf(repository: Repository, ref: string): Promise<string> {
+  return git(repository, ['rev-parse', '--verify', '--quiet', ref]).catch(otherwise(''));
+}
 
 export function refused(error: string): GitRefusal {
   return { ok: false, error };

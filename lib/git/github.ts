@@ -12,7 +12,7 @@ import { isRecord } from '../../common/records.ts';
 import { leaveBranch, switchTo } from './branch-change.ts';
 import { refusedName } from './branches.ts';
 import { pull, push } from './exchange.ts';
-import { attempt, gh, git, NETWORK_TIMEOUT, otherwise, type Repository, refused } from './git-command.ts';
+import { attempt, gh, git, NETWORK_TIMEOUT, otherwise, type Repository, refused, tipOf } from './git-command.ts';
 import { buildCompareUrl } from './pull-request-draft.ts';
 import { mainRemote } from './remotes.ts';
 import { changesWaitingFor, returnWaitingChanges } from './stash.ts';
@@ -101,12 +101,11 @@ async function pullRequestHere(repository: Repository): Promise<PullRequest | nu
 }
 
 async function deleteMerged(repository: Repository, branch: string, remote: GitRemote | null): Promise<void> {
-  const tip = (ref: string) => git(repository, ['rev-parse', '--verify', '--quiet', ref]).catch(otherwise(null));
   const [local, shared] = await Promise.all([
-    tip(`refs/heads/${branch}`),
-    remote && tip(`refs/remotes/${remote.name}/${branch}`),
+    tipOf(repository, `refs/heads/${branch}`),
+    remote && tipOf(repository, `refs/remotes/${remote.name}/${branch}`),
   ]);
   // GitHub may have merged it as one new commit, in which git doesn't recognise the branch.
-  const isShared = local !== null && local === shared;
+  const isShared = local !== '' && local === shared;
   await git(repository, ['branch', isShared ? '-D' : '-d', branch]).catch(otherwise(''));
 }

@@ -6,6 +6,7 @@ import { readJsonLeniently, writeJson } from '../files/json-file.ts';
 import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
 import { readSettings } from '../settings/settings-store.ts';
 import { attempt, type Repository } from './git-command.ts';
+import { keepOwnFilesOut } from './own-files.ts';
 import { isInWorkTree } from './status.ts';
 
 export async function readProjectMode(projectRoot: string): Promise<GitMode | null> {
@@ -22,7 +23,10 @@ export async function projectMode(projectRoot: string): Promise<GitMode | null> 
 
 export function writeProjectMode(repository: Repository, mode: GitMode): Promise<GitAnswer> {
   return attempt(async () => {
-    if (mode === 'enabled' && (await isInWorkTree(repository))) await ensureCorvalenIgnored(repository.folder);
+    if (mode === 'enabled' && (await isInWorkTree(repository))) {
+      await ensureCorvalenIgnored(repository.folder);
+      await keepOwnFilesOut(repository);
+    }
     await writeJson(modeFile(repository.folder), { mode });
     return { ok: true };
   });

@@ -1,12 +1,12 @@
 import type { GitSwitched } from '../../common/git.ts';
-import { git, otherwise, type Repository } from './git-command.ts';
+import { git, otherwise, type Repository, tipOf } from './git-command.ts';
 
 const MESSAGE = 'corvalen: auto-stash before switching to ';
 const LEFTOVERS = 'corvalen: what was left of restoring a stash';
 
 /** Empty when there is none. */
 export function newestStash(repository: Repository): Promise<string> {
-  return git(repository, ['rev-parse', '--verify', '--quiet', 'refs/stash']).catch(otherwise(''));
+  return tipOf(repository, 'refs/stash');
 }
 
 /** Takes the uncommitted changes off the disk, new files included. A clean tree makes no entry. */
@@ -31,8 +31,14 @@ export async function restoreStash(repository: Repository, entry = 0): Promise<b
 /** The stash's place of changes that didn't fit when this branch was left, or null. */
 export async function changesWaitingFor(repository: Repository, branch: string): Promise<number | null> {
   const subjects = (await git(repository, ['stash', 'list', '--format=%gs']).catch(otherwise(''))).split('\n');
-  const place = subjects.findIndex((subject) => subject.startsWith(`On ${branch}: ${MESSAGE}`));
-  return place === -1 ? null : place;
+  const placeOf = (name: string) => subjects.findIndex((subject) => subject.startsWith(`On ${name}: ${MESSAGE}`));
+  const place = placeOf(branch);
+  if (place !== -1) return place;
+  // Before 2.36, git noted "card" for "component/card".
+  const lastPart = branch.slice(branch.lastIndexOf('/') + 1);
+  const shortPlace = placeOf(lastPart);
+  const isOther = shortPlace === -1 || (await tipOf(repository, `refs/heads/${lastPart}`)) !== '';
+  return isOther ? null : shortPlace;
 }
 
 /** Brings back what didn't fit when this branch was left, once nothing else is uncommitted. */

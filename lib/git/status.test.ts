@@ -9,6 +9,7 @@ import {
   type TestRepository,
   withRemote,
 } from '../../e2e/harness/repository.ts';
+import { push } from './exchange.ts';
 import { openRepository } from './git-command.ts';
 import { parseRemoteUrl } from './remotes.ts';
 import { status } from './status.ts';
@@ -62,7 +63,7 @@ test('a branch is compared with its upstream, or with all that remotes hold', as
   // Git calls a branch "heads/…" where a tag bears its name.
   await here.run('tag', 'component/card');
   expect(await told(here)).toMatchObject({ branch: 'component/card', upstream: null, distance: '+1 -0' });
-  await here.run('push', '-u', 'origin', 'refs/heads/component/card');
+  expect(await push(here.repository)).toEqual({ ok: true });
   await here.run('update-ref', '-d', 'refs/remotes/origin/component/card');
   expect(await told(here), 'deleted on the remote').toMatchObject({ upstream: null, distance: '+1 -0' });
   await here.run('checkout', '--detach');

@@ -16,8 +16,16 @@ export async function ensureCorvalenIgnored(projectRoot: string): Promise<void> 
   await updateFile(path, (text) => {
     const present = (text ?? '').split('\n').map((line) => line.trim().replace(/\/$/, ''));
     const missing = ['.corvalen', ...(isOwnFolder ? [staging] : [])].filter((folder) => !present.includes(folder));
-    if (missing.length === 0) return null;
-    const gap = !text || text.endsWith('\n') ? '' : '\n';
-    return `${text ?? ''}${gap}${missing.map((folder) => `${folder}/\n`).join('')}`;
+    return withLines(
+      text,
+      missing.map((folder) => `${folder}/`),
+    );
   });
+}
+
+/** The text of an ignore file with these lines at its end; null when there are none to add. */
+export function withLines(text: string | null, missing: string[]): string | null {
+  if (missing.length === 0) return null;
+  const gap = !text || text.endsWith('\n') ? '' : '\n';
+  return `${text ?? ''}${gap}${missing.join('\n')}\n`;
 }

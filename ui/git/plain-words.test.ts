@@ -38,6 +38,29 @@ test.each<[string, () => Promise<GitAnswer>, string]>([
     'You and the remote each have new commits',
   ],
   [
+    'a pull onto changes in the same file',
+    async () => {
+      const here = await freshRepository({ 'a.json': '' });
+      await withRemote(here);
+      await here.project.lay({ 'a.json': 'theirs' });
+      await here.run('commit', '--all', '-m', 'Theirs');
+      await here.run('push');
+      await here.run('reset', '--hard', 'HEAD^');
+      await here.project.lay({ 'a.json': 'mine' });
+      return pull(here.repository);
+    },
+    'The remote has changed the same files as you',
+  ],
+  [
+    'a branch called like the folder of others',
+    async () => {
+      const { repository, run } = await freshRepository({ 'a.json': '' });
+      await run('branch', 'component/card');
+      return createBranch(repository, 'component');
+    },
+    'Another branch is in the way of that name',
+  ],
+  [
     'a branch called like a sentence',
     async () => createBranch((await freshRepository({ 'a.json': '' })).repository, 'my new card'),
     'That can’t be the name of a branch',

@@ -22,8 +22,23 @@ git config --global user.email "you@example.com"`,
     isAll: true,
   },
   {
+    said: /would be overwritten by merge/,
+    means:
+      'The remote has changed the same files as you. Start a new branch and commit your changes there, then switch back here and pull.',
+  },
+  {
+    said: /protected branch|through a pull request/i,
+    means: 'This branch takes no commits directly. Start a new branch, push that, and open a pull request.',
+  },
+  {
     said: /is not a valid branch name/i,
     means: 'That can’t be the name of a branch. Use letters, digits, “-” and “/”, without blanks.',
+    isAll: true,
+  },
+  {
+    said: /cannot lock ref .* exists; cannot create/,
+    means:
+      'Another branch is in the way of that name: git can’t have both “card” and “card/small”. Choose another one.',
     isAll: true,
   },
   {
@@ -34,7 +49,19 @@ git config --global user.email "you@example.com"`,
     said: /could not read (username|password)|authentication failed|permission denied \(|terminal prompts disabled/i,
     means: 'The remote didn’t let you in: git has no valid sign-in for it on this computer.',
   },
-  { said: /could not resolve host|failed to connect|connection timed out/i, means: 'The remote can’t be reached.' },
+  {
+    said: /host key verification failed/i,
+    means:
+      'Git doesn’t know yet whether it can trust the remote’s server. Run “git fetch” in a terminal once and answer its question, then try again.',
+  },
+  {
+    said: /repository not found|does not appear to be a git repository/i,
+    means: 'The remote has no such repository, or doesn’t show it to you. Ask its owner for access.',
+  },
+  {
+    said: /could not resolve host|failed to connect|connect to host|connection timed out/i,
+    means: 'The remote can’t be reached.',
+  },
   {
     said: /gpg failed to sign/,
     means:
@@ -47,7 +74,7 @@ git config --global user.email "you@example.com"`,
 export function inPlainWords(failure: string): string {
   const known = MEANINGS.find(({ said }) => said.test(failure));
   if (known?.isAll) return known.means;
-  // Hints are for a terminal, and often tell to do what has just been undone.
-  const words = failure.replace(/^hint:.*\n?/gm, '').trim() || failure;
+  // Hints are for a terminal, and often tell to do what has just been undone. A commit would end every later pull.
+  const words = failure.replace(/^(hint:.*|Please commit .* before you merge\.|Aborting)\n?/gm, '').trim() || failure;
   return known ? `${known.means}\n\n${words}` : words;
 }
