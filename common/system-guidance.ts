@@ -23,12 +23,17 @@ export interface GuidanceReadResult {
   /** As the agent gets it, in Markdown. */
   summary: string | null;
   tokenEstimate: number;
+  /** Why a file that holds something can't be read. */
+  fault?: string;
 }
 
 export type GuidanceSaved =
   /** With the document when others' changes have joined what was sent. */
   | { ok: true; guidance?: SystemGuidance }
-  /** Nothing was written: the file has other texts in the same places. `merged` has the sender's there. */
+  /**
+   * Nothing was written: the file has other texts in the same places, or can't be read any more, and then there are no
+   * places. `merged` has the sender's there.
+   */
   | { ok: false; clashes: string[]; merged: SystemGuidance; stored: SystemGuidance | null };
 
 /** In the project's root. */

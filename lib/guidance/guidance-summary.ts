@@ -1,5 +1,5 @@
 import type { GuidanceReadResult, SystemGuidance } from '../../common/system-guidance.ts';
-import { readSystemGuidance } from './system-guidance.ts';
+import { openGuidance } from './system-guidance.ts';
 
 /** In every summary, so that whoever sees nothing else knows how conflicts resolve. */
 const PRECEDENCE =
@@ -42,8 +42,8 @@ export function estimateGuidanceTokens(guidance: SystemGuidance): number {
 }
 
 export async function readGuidanceResult(projectRoot: string): Promise<GuidanceReadResult> {
-  const guidance = await readSystemGuidance(projectRoot);
-  if (!guidance) return { guidance: null, summary: null, tokenEstimate: 0 };
+  const { guidance, ...fault } = await openGuidance(projectRoot);
+  if (!guidance) return { guidance, summary: null, tokenEstimate: 0, ...fault };
   const summary = summarizeGuidanceForAgent(guidance);
   return { guidance, summary, tokenEstimate: estimateGuidanceTokens(guidance) };
 }

@@ -66,12 +66,20 @@ Dense tools.
 - **No shadows** —`);
 });
 
-test.each(['a: [', '', '# nothing yet\n', 'text'])('%j is no guidance, and can be replaced', async (text) => {
+test.each([
+  ['<<<<<<< HEAD\nintent: Calm\n=======\nintent: Loud\n', expect.stringMatching(/line \d+, column \d+$/)],
+  ['text', 'It has no fields'],
+  ['', undefined],
+  ['# nothing yet\n', undefined],
+])('%j is no guidance, and can be replaced', async (text, fault) => {
   const project = await freshProject();
   await project.lay({ 'system-guidance.yaml': text });
-  expect(await readGuidanceResult(project.root)).toEqual(nothing);
-  await writeSystemGuidance(project.root, { intent: 'Calm' }, null);
-  expect(await readSystemGuidance(project.root)).toEqual({ specVersion: 1, intent: 'Calm' });
+  expect(await readGuidanceResult(project.root)).toEqual({ ...nothing, fault });
+  const sent = { specVersion: 1, intent: 'Dense' };
+  const answer = await writeSystemGuidance(project.root, sent, { specVersion: 1, intent: 'Calm' });
+  expect(answer).toEqual(fault ? { ok: false, clashes: [], merged: sent, stored: null } : { ok: true });
+  await writeSystemGuidance(project.root, sent, null);
+  expect(await readSystemGuidance(project.root)).toEqual(sent);
 });
 
 test('a save leaves what others have changed since the document was read', async () => {

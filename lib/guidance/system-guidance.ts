@@ -8,6 +8,13 @@ import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 
 const HEADING = '# System guidance — authored in Corvalen (Guidance page). Read by agents, never written by them.\n';
 
+interface OpenedGuidance {
+  /** Null when there is no usable file. */
+  guidance: SystemGuidance | null;
+  /** Why one that holds something can't be used. */
+  fault?: string;
+}
+
 /** Never fails: a file that somebody has edited by hand keeps what it got right. */
 export function normalizeGuidance(value: unknown): SystemGuidance {
   const { specVersion, intent, principles, conventions, accessibility, decisions } = membersOf(value);
@@ -28,6 +35,10 @@ export function normalizeGuidance(value: unknown): SystemGuidance {
 
 /** Null when there is no usable file. */
 export async function readSystemGuidance(projectRoot: string): Promise<SystemGuidance | null> {
+  return (await openGuidance(projectRoot)).guidance;
+}
+
+export async function openGuidance(projectRoot: string): Promise<OpenedGuidance> {
   return parseGuidance(await readTextFile(guidancePath(projectRoot)).catch(() => null));
 }
 
@@ -48,9 +59,13 @@ export async function writeSystemGuidance(
   let saved: GuidanceSaved = { ok: true };
   await updateFile(guidancePath(projectRoot), (text) => {
     const sent = normalizeGuidance(guidance);
-    const stored = parseGuidance(text);
-    if (base === undefined || stored === null) return stringifyGuidance(sent);
+    const { guidance: stored, fault } = parseGuidance(text);
     const clashes: string[] = [];
+    if (base && fault) {
+      saved = { ok: false, clashes, merged: sent, stored };
+      return null;
+    }
+    if (base === undefined || stored === null) return stringifyGuidance(sent);
     const before = base === null ? { specVersion: sent.specVersion } : normalizeGuidance(base);
     const merged = normalizeGuidance(mergeChange(before, sent, stored, (place) => clashes.push(place)));
     if (clashes.length > 0) {
@@ -73,12 +88,14 @@ function guidancePath(projectRoot: string): string {
   return join(projectRoot, SYSTEM_GUIDANCE_FILENAME);
 }
 
-function parseGuidance(text: string | null): SystemGuidance | null {
+function parseGuidance(text: string | null): OpenedGuidance {
   try {
     const parsed: unknown = parse(text ?? '', { logLevel: 'error' });
-    return isCollection(parsed) ? normalizeGuidance(parsed) : null;
-  } catch {
-    return null;
+    if (isCollection(parsed)) return { guidance: normalizeGuidance(parsed) };
+    return { guidance: null, ...(parsed !== null && { fault: 'It has no fields' }) };
+  } catch (error) {
+    // An excerpt follows.
+    return { guidance: null, fault: (error as Error).message.split(/:?\n/, 1)[0] as string };
   }
 }
 

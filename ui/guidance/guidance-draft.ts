@@ -10,11 +10,13 @@ export const guidanceDraft = createStore<{
   draft: SystemGuidance | null;
   /** What the file held when it was last read or saved. */
   stored: SystemGuidance | null;
+  /** Why a file that is there can't be read. */
+  fault: string | null;
   isLoading: boolean;
   isSaving: boolean;
   isDirty: boolean;
   error: string | null;
-}>({ draft: null, stored: null, isLoading: true, isSaving: false, isDirty: false, error: null });
+}>({ draft: null, stored: null, fault: null, isLoading: true, isSaving: false, isDirty: false, error: null });
 
 const STARTING_DOCUMENT: SystemGuidance = {
   specVersion: 1,
@@ -38,11 +40,11 @@ export async function refreshGuidance(): Promise<void> {
   const before = guidanceDraft.get().draft;
   guidanceDraft.set({ isLoading: true, error: null });
   try {
-    const { guidance } = await readSystemGuidance();
+    const { guidance, fault = null } = await readSystemGuidance();
     if (!isNewest()) return;
     // What was typed meanwhile stays, and is compared with the newer file.
     const isUntouched = guidanceDraft.get().draft === before;
-    guidanceDraft.set({ stored: guidance, ...(isUntouched && { draft: guidance, isDirty: false }) });
+    guidanceDraft.set({ stored: guidance, fault, ...(isUntouched && { draft: guidance, isDirty: false }) });
   } catch (reason) {
     if (isNewest()) guidanceDraft.set({ error: failureText(reason) });
   }
@@ -78,7 +80,7 @@ export async function saveGuidance(): Promise<void> {
       guidanceDraft.set({
         stored: answer.stored,
         draft: joined(answer.merged),
-        error: `${SYSTEM_GUIDANCE_FILENAME} was changed elsewhere in the same place (${answer.clashes.map(placeName).join(', ')}). Nothing was saved. Save again to replace what stands there, or discard to take it over.`,
+        error: `${SYSTEM_GUIDANCE_FILENAME} was changed elsewhere${placesOf(answer.clashes)}. Nothing was saved. Save again to replace what stands there, or discard to take it over.`,
       });
     }
   } catch (reason) {
@@ -91,7 +93,7 @@ export async function removeGuidance(): Promise<void> {
   guidanceDraft.set({ error: null });
   try {
     await deleteSystemGuidance();
-    guidanceDraft.set({ draft: null, stored: null, isDirty: false });
+    guidanceDraft.set({ draft: null, stored: null, fault: null, isDirty: false });
   } catch (reason) {
     guidanceDraft.set({ error: failureText(reason) });
   }
@@ -110,6 +112,13 @@ export function estimateDraftGuidanceTokens(draft: SystemGuidance): number {
     ...decisions.flatMap((item) => [item.decision, item.rationale]),
   ];
   return 60 + Math.ceil(texts.join(' ').length / 4);
+}
+
+/** None when the file can't be read any more. */
+function placesOf(clashes: string[]): string {
+  return clashes.length > 0
+    ? ` in the same place (${clashes.map(placeName).join(', ')})`
+    : ' and can’t be read any more, as after a merge with conflicts';
 }
 
 /** "conventions.sizes" as the page calls it. */

@@ -1,9 +1,10 @@
 import './guidance-page.css';
 import { BookOpenText } from 'lucide-react';
 import { useEffect } from 'react';
-import { GUIDANCE_TOKEN_BUDGET } from '../../common/system-guidance.ts';
+import { GUIDANCE_TOKEN_BUDGET, SYSTEM_GUIDANCE_FILENAME } from '../../common/system-guidance.ts';
 import { Alert, Button, EmptyState, Spinner } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
+import { replacedFiles } from '../workspace/library-files.ts';
 import {
   createGuidance,
   estimateDraftGuidanceTokens,
@@ -18,10 +19,15 @@ import { GuidanceHeader } from './page/guidance-header.tsx';
 
 /** Where the designer writes down what the agent reads before everything else. */
 export function GuidancePage({ visible }: { visible: boolean }) {
-  const { draft, isLoading, isSaving, isDirty, error } = useStore(guidanceDraft, (now) => now);
-  // The file may have been changed elsewhere.
+  const { draft, fault, isLoading, isSaving, isDirty, error } = useStore(guidanceDraft, (now) => now);
   useEffect(() => {
-    if (visible && !guidanceDraft.get().isDirty) void refreshGuidance();
+    if (!visible) return;
+    const read = () => {
+      if (!guidanceDraft.get().isDirty) void refreshGuidance();
+    };
+    // The file may have been changed elsewhere.
+    read();
+    return replacedFiles.subscribe(read);
   }, [visible]);
 
   const failure = error && <Alert variant="error">{error}</Alert>;
@@ -37,6 +43,11 @@ export function GuidancePage({ visible }: { visible: boolean }) {
     return (
       <div className="guidance-page__empty">
         {failure}
+        {fault && (
+          <Alert variant="warning">
+            {`${SYSTEM_GUIDANCE_FILENAME} is there, but can’t be read. ${fault}. Correct it in an editor to keep what it says: guidance that you create here replaces it.`}
+          </Alert>
+        )}
         <EmptyState
           icon={BookOpenText}
           headingLevel="h1"

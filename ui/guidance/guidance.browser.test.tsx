@@ -5,6 +5,7 @@ import type { GuidanceSaved, SystemGuidance } from '../../common/system-guidance
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { tellReplacedFiles } from '../workspace/library-files.ts';
 import { estimateDraftGuidanceTokens, guidanceDraft } from './guidance-draft.ts';
 import { GuidancePage } from './guidance-page.tsx';
 
@@ -38,7 +39,15 @@ beforeEach(() => {
     },
   };
   standInDesktop(answers);
-  guidanceDraft.set({ draft: null, stored: null, isLoading: true, isSaving: false, isDirty: false, error: null });
+  guidanceDraft.set({
+    draft: null,
+    stored: null,
+    fault: null,
+    isLoading: true,
+    isSaving: false,
+    isDirty: false,
+    error: null,
+  });
 });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -58,6 +67,12 @@ test('guidance begins with a document that only a save writes', async () => {
   await button('Discard').click();
   await expect.element(page.getByText('No system guidance yet')).toBeVisible();
   expect(written).toEqual([]);
+});
+
+test('a file that can’t be read is told before anybody replaces it', async () => {
+  answers.readSystemGuidance = () => ({ guidance: null, summary: null, tokenEstimate: 0, fault: 'Line 3 is odd' });
+  mount(<GuidancePage visible />);
+  await expect.element(page.getByText(/is there, but can’t be read. Line 3 is odd. Correct it/)).toBeVisible();
 });
 
 test('the size scale keeps what is typed, and rows leave one by one', async () => {
@@ -129,7 +144,7 @@ test('a text that others have changed as well is replaced by a second save only'
   expect(bases).toEqual([CALM, theirs]);
 });
 
-test('an edit elsewhere shows on the next visit, unless something is unsaved here', async () => {
+test('an edit elsewhere shows on the next visit, another branch at once, unless something is unsaved here', async () => {
   const { render } = mount(<GuidancePage visible />);
   const leaveAndReturn = () => {
     render(<GuidancePage visible={false} />);
@@ -139,10 +154,13 @@ test('an edit elsewhere shows on the next visit, unless something is unsaved her
   await expect.element(intent).toHaveValue('Calm');
   leaveAndReturn();
   await expect.element(intent).toHaveValue('Calm, dense');
+  stored = CALM;
+  tellReplacedFiles();
+  await expect.element(intent).toHaveValue('Calm');
   await intent.fill('Mine');
   leaveAndReturn();
   await button('Discard').click();
-  await expect.element(intent).toHaveValue('Calm, dense, dense');
+  await expect.element(intent).toHaveValue('Calm, dense');
 });
 
 test.each([

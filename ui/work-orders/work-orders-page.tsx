@@ -19,18 +19,18 @@ export interface WorkOrdersPageProps
 export function WorkOrdersPage(props: WorkOrdersPageProps) {
   const { activeOrder, activeOrderId, boundOrderId, loading, error, onExport, onRetry } = props;
   const [exported, setExported] = useState<Pick<AuditExport, 'format' | 'savedTo'> | null>(null);
-  const [exportError, setExportError] = useState<string | null>(null);
+  const [failedExport, setFailedExport] = useState<{ id: string; reason: string } | null>(null);
   const exportOrder = async (id: string, format: AuditFormat) => {
     setExported(null);
-    setExportError(null);
+    setFailedExport(null);
     try {
       const { savedTo } = await onExport(id, { format });
       setExported({ format, savedTo });
     } catch (reason) {
-      setExportError(failureText(reason));
+      setFailedExport({ id, reason: failureText(reason) });
     }
   };
-  const failure = error ?? exportError;
+  const failure = error ?? (failedExport?.id === activeOrderId && failedExport?.reason);
   return (
     <div className="work-orders">
       <OrderList {...props} />
