@@ -39,20 +39,20 @@ export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTrouble
         }
         announce
         actions={
-          <>
-            {setUp ? (
-              <Button variant="secondary" onClick={() => attempt(setUp.begin)}>
-                {setUp.label}
-              </Button>
-            ) : (
+          setUp ? (
+            <Button variant="secondary" onClick={() => attempt(setUp.begin)}>
+              {setUp.label}
+            </Button>
+          ) : (
+            <>
               <Button variant="secondary" onClick={onRetry}>
                 Try again
               </Button>
-            )}
-            <Button variant="tertiary" onClick={onUseStorybook}>
-              Use the Storybook view
-            </Button>
-          </>
+              <Button variant="tertiary" onClick={onUseStorybook}>
+                Use the Storybook view
+              </Button>
+            </>
+          )
         }
       />
       <ServerOutput lines={logs} />
