@@ -23,3 +23,6 @@ export const MAX_STORYBOOK_LOGS = 500;
 
 /** Begins the log's last sentence where the library's packages are missing, as in a fresh clone. */
 export const STORYBOOK_MISSING = 'Storybook is not installed in ';
+
+/** Begins the log's last sentence where another Node.js has to run the library's tools. */
+export const NODE_UNFIT = "This library's tools need Node.js ";

@@ -1,10 +1,14 @@
 import type { ChildProcess } from 'node:child_process';
 import { findPackageJSON } from 'node:module';
 import { join } from 'node:path';
+import { satisfies, validRange } from 'semver';
+import { isRecord } from '../../common/records.ts';
+import { NODE_UNFIT } from '../../common/storybook.ts';
+import { readJsonLeniently } from '../files/json-file.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { startProcess } from '../process/run-process.ts';
 import { findOnPath } from '../process/search-path.ts';
-import { INSTALLED_ONLY, spawnNpx } from '../process/spawn-utils.ts';
+import { execNode, INSTALLED_ONLY, spawnNpx } from '../process/spawn-utils.ts';
 import { STUDIO_MARK } from './port-reaping.ts';
 
 const ENVIRONMENT = { FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1', ...STUDIO_MARK };
@@ -33,4 +37,17 @@ export function isInstalled(cwd: string): boolean {
   } catch {
     return false;
   }
+}
+
+/** Why the Node.js in use can't run the library's tools, as far as the library says what they need. */
+export async function nodeProblem(cwd: string): Promise<string | null> {
+  const manifest = await readJsonLeniently(join(cwd, 'package.json'));
+  const needed = isRecord(manifest) && isRecord(manifest.engines) ? manifest.engines.node : null;
+  if (typeof needed !== 'string' || !validRange(needed)) return null;
+  const version = await execNode(['--version'], { timeout: 10_000 }).then(
+    ({ stdout }) => stdout.trim(),
+    () => null,
+  );
+  if (version === null || satisfies(version, needed)) return null;
+  return `${NODE_UNFIT}${needed}, and ${version} runs them. Choose another under Runtime in Settings, then press Restart.`;
 }

@@ -62,6 +62,12 @@ test.each<[string, Omit<FakeLibrary, 'port'>, (project: Project) => unknown, sen
     `Storybook is not installed in {project}/${LIBRARY}. Run "npm install" there, then press Restart.`,
   ],
   [
+    'a Node.js that is too old',
+    { exitCode: 1 },
+    (project) => project.lay({ [`${LIBRARY}/package.json`]: { engines: { node: '>=99' } } }),
+    `This library's tools need Node.js >=99, and ${process.version} runs them. Choose another under Runtime in Settings, then press Restart.`,
+  ],
+  [
     'no configuration',
     {},
     (project) => rm(project.at(`${LIBRARY}/.storybook`), { recursive: true }),

@@ -20,7 +20,7 @@ import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
 import { LastRequest } from './last-request.ts';
 import { killPort } from './port-reaping.ts';
 import { watchBanner } from './storybook-banner.ts';
-import { isInstalled, spawnStorybook } from './storybook-command.ts';
+import { isInstalled, nodeProblem, spawnStorybook } from './storybook-command.ts';
 import { plainTextReader } from './terminal-text.ts';
 
 interface Served {
@@ -134,13 +134,15 @@ class StorybookServer {
       const child = spawnStorybook(cwd, port, declaredCommand);
       this.#child = child;
       this.#followOutput(child, port, settings);
-      child.once('close', (code) => {
+      child.once('close', async (code) => {
+        const unfit = declaredCommand === null && isInstalled(cwd) ? await nodeProblem(cwd) : null;
         if (this.#child !== child) return;
         this.#forgetChild();
         this.#say(`Storybook exited with code ${code}`);
         if (declaredCommand === null && !isInstalled(cwd)) {
           this.#say(`${STORYBOOK_MISSING}${cwd}. Run "npm install" there, then press Restart.`);
         }
+        if (unfit) this.#say(unfit);
         this.#setStatus('error');
       });
       await once(child, 'spawn');

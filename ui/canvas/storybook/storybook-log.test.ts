@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { NODE_UNFIT } from '../../../common/storybook.ts';
 import { failureReason } from './storybook-log.ts';
 
 const START = 'npm warn Unknown env config "x"\n\n┌  storybook v10.6.10\n│\n';
@@ -13,6 +14,11 @@ test.each([
     'a command that fails',
     `${START}sh: 1: vite: not found\n\nStorybook exited with code 127`,
     'sh: 1: vite: not found\nStorybook exited with code 127',
+  ],
+  [
+    'a Node.js that is too old',
+    `${START}■  TypeError: di.union is not a function\nStorybook exited with code 1\n${NODE_UNFIT}>=22.`,
+    `${NODE_UNFIT}>=22.`,
   ],
   [
     'a sentence of the studio',

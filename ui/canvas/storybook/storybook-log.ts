@@ -1,4 +1,4 @@
-import { STORYBOOK_MISSING } from '../../../common/storybook.ts';
+import { NODE_UNFIT, STORYBOOK_MISSING } from '../../../common/storybook.ts';
 
 /** Of a reason; the status bar has the whole log. */
 const REASON_LINES = 6;
@@ -16,9 +16,11 @@ export function endedAtWork(logs: string[]): boolean {
   return /Local:\s+http[\s\S]*\nStorybook exited with .*$/i.test(logs.join(''));
 }
 
-/** The first error that Storybook tells, without the way there through its code; else how the log ends. */
+/** What the studio makes of the failure, or the first error that Storybook tells, without the way there through its code; else how the log ends. */
 export function failureReason(logs: string[]): string {
   const lines = linesOf(logs);
+  const last = lines.at(-1) ?? '';
+  if (last.startsWith(NODE_UNFIT)) return last;
   const error = lines.findIndex((line) => /Error\b/.test(line));
   if (error === -1) return lines.slice(lines.at(-1)?.startsWith('Storybook exited') ? -2 : -1).join('\n');
   // The line before may name the file.
