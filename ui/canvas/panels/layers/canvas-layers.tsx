@@ -1,7 +1,7 @@
 import './canvas-layers.css';
 import { ChevronRight, Component } from 'lucide-react';
-import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { Icon, useTreeKeys } from '../../../kit/kit.ts';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { Icon, useTreeKeys, useViewWindow } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import { useStudio } from '../../../studio/studio-context.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
@@ -14,10 +14,6 @@ export function CanvasLayers({ bridge }: { bridge: CanvasBridge }) {
   const [isOpen, setIsOpen] = useState(true);
   const [folds, setFolds] = useState(NO_FOLDS);
   const rows = useMemo(() => layerRows(nodes, folds, inspected), [nodes, folds, inspected]);
-  const toggle = useCallback(
-    (row: LayerRow) => setFolds((now) => withToggled(now, row, bridge.state.get().inspected)),
-    [bridge],
-  );
   if (nodes.length === 0) {
     return (
       <p className="canvas-panel__hint canvas-layers__nothing">
@@ -32,7 +28,14 @@ export function CanvasLayers({ bridge }: { bridge: CanvasBridge }) {
         Layers
         <span className="canvas-layers__count">{countLayers(nodes)}</span>
       </button>
-      {isOpen && <LayersTree bridge={bridge} rows={rows} selected={inspected?.selector} onToggle={toggle} />}
+      {isOpen && (
+        <LayersTree
+          bridge={bridge}
+          rows={rows}
+          selected={inspected?.selector}
+          onToggle={(row) => setFolds(withToggled(folds, row, inspected))}
+        />
+      )}
     </section>
   );
 }
@@ -42,79 +45,100 @@ interface LayersTreeProps {
   rows: LayerRow[];
   /** The selector of the inspected element. */
   selected: string | undefined;
-  /** Stays the same function. */
   onToggle: (row: LayerRow) => void;
 }
 
+/** Of every row, in pixels. */
+const LINE = 28;
+
+/** Draws the rows in sight, and those that the keyboard needs: a board has many hundreds. */
 function LayersTree({ bridge, rows, selected, onToggle }: LayersTreeProps) {
-  const tree = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
+  const { from, to } = useViewWindow(scroller);
   const press = ({ key }: LayerRow) => bridge.inspectSelector(key);
-  const { focusedKey, treeProps } = useTreeKeys(tree, rows, { press, toggle: onToggle });
+  const { focusedKey, treeProps } = useTreeKeys(scroller, rows, { press, toggle: onToggle });
   const isShown = useStudio()?.visible.includes('layers') ?? true;
   useEffect(() => {
-    if (selected && isShown)
-      tree.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
+    if (selected && isShown) bringIntoView(scroller.current?.querySelector('[aria-selected="true"]'));
   }, [selected, isShown]);
 
   const stop = [focusedKey, selected].find((key) => rows.some((row) => row.key === key)) ?? rows[0]?.key;
+  const isDrawn = (key: string, top: number) =>
+    (top + LINE > from && top < to) || key === stop || key === focusedKey || key === selected;
   return (
-    <div
-      {...treeProps}
-      ref={tree}
-      className="canvas-layers__tree"
-      role="tree"
-      aria-label="Layers in the canvas"
-      tabIndex={-1}
-      onKeyDown={(event) => {
-        // Released after nothing else, it would open the application's menu.
-        if (event.key === 'Alt') event.preventDefault();
-        treeProps.onKeyDown(event);
-      }}
-    >
-      {rows.map(({ key, ...row }) => (
-        <LayerItem
-          {...row}
-          key={key}
-          selector={key}
-          bridge={bridge}
-          isSelected={key === selected}
-          isStop={key === stop}
-          onToggle={onToggle}
-        />
-      ))}
+    <div ref={scroller} className="canvas-layers__scroller">
+      <div
+        {...treeProps}
+        className="canvas-layers__tree"
+        style={{ height: rows.length * LINE }}
+        role="tree"
+        aria-label="Layers in the canvas"
+        tabIndex={-1}
+        onKeyDown={(event) => {
+          // Released after nothing else, it would open the application's menu.
+          if (event.key === 'Alt') event.preventDefault();
+          treeProps.onKeyDown(event);
+        }}
+      >
+        {rows.map(
+          (row, index) =>
+            isDrawn(row.key, index * LINE) && (
+              <LayerItem
+                key={row.key}
+                row={row}
+                top={index * LINE}
+                bridge={bridge}
+                isSelected={row.key === selected}
+                isStop={row.key === stop}
+                onToggle={() => onToggle(row)}
+              />
+            ),
+        )}
+      </div>
     </div>
   );
 }
 
-interface LayerItemProps extends Omit<LayerRow, 'key'>, Pick<LayersTreeProps, 'bridge' | 'onToggle'> {
-  selector: string;
+/** A deep row begins far to the right. */
+const bringIntoView = (row: Element | null | undefined) =>
+  row?.querySelector('.canvas-layers__label')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+
+interface LayerItemProps {
+  row: LayerRow;
+  top: number;
+  bridge: CanvasBridge;
   isSelected: boolean;
   /** The Tab key leads to it. */
   isStop: boolean;
+  onToggle: () => void;
 }
 
-/** Every change of the story brings the whole outline anew, with most rows as they were. */
-const LayerItem = memo(({ selector, bridge, isSelected, isStop, onToggle, ...row }: LayerItemProps) => {
-  const { level, isExpanded, kind, label, detail } = row;
-  const outline = () => bridge.hover(selector);
+function LayerItem({ row, top, bridge, isSelected, isStop, onToggle }: LayerItemProps) {
+  const { key, level, isExpanded, kind, label, detail, position, siblings } = row;
+  const outline = () => bridge.hover(key);
   const clear = () => bridge.hover(null);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the tree has the keys of all its rows.
     <div
       className={`canvas-layers__row canvas-layers__row--${kind}`}
-      style={{ '--canvas-layer-indent': `${12 * (level - 1)}px` } as React.CSSProperties}
+      style={{ top, '--canvas-layer-indent': `${12 * (level - 1)}px` } as React.CSSProperties}
       role="treeitem"
-      data-row={selector}
+      data-row={key}
       aria-level={level}
+      aria-posinset={position}
+      aria-setsize={siblings}
       aria-expanded={isExpanded}
       aria-selected={isSelected}
       title={detail || label}
       tabIndex={isStop ? 0 : -1}
       onPointerEnter={outline}
-      onFocus={outline}
+      onFocus={({ currentTarget }) => {
+        outline();
+        bringIntoView(currentTarget);
+      }}
       onPointerLeave={clear}
       onBlur={clear}
-      onClick={() => bridge.inspectSelector(selector)}
+      onClick={() => bridge.inspectSelector(key)}
     >
       {isExpanded !== undefined && (
         <button
@@ -124,7 +148,7 @@ const LayerItem = memo(({ selector, bridge, isSelected, isStop, onToggle, ...row
           aria-label={`${isExpanded ? 'Collapse' : 'Expand'} ${label}`}
           onClick={(event) => {
             event.stopPropagation();
-            onToggle({ ...row, key: selector });
+            onToggle();
           }}
         >
           <Icon icon={ChevronRight} size="small" />
@@ -135,4 +159,4 @@ const LayerItem = memo(({ selector, bridge, isSelected, isStop, onToggle, ...row
       {detail && kind !== 'cell' && <span className="canvas-layers__detail">{detail}</span>}
     </div>
   );
-});
+}

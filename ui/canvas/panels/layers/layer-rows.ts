@@ -6,6 +6,9 @@ export interface LayerRow extends TreeRow {
   kind: CanvasTreeNode['kind'];
   label: string;
   detail: string;
+  /** From 1, among the rows that share a parent. */
+  position: number;
+  siblings: number;
 }
 
 /** What the designer has folded and unfolded. */
@@ -32,8 +35,8 @@ export function layerRows(
     return folds.expanded.has(selector) || holdsInspected || level <= LEVELS_OPEN;
   };
   const rowsOf = (all: readonly CanvasTreeNode[], level: number): LayerRow[] =>
-    all.flatMap(({ selector, kind, label, detail, children }) => {
-      const row = { key: selector, level, kind, label, detail };
+    all.flatMap(({ selector, kind, label, detail, children }, place) => {
+      const row = { key: selector, level, kind, label, detail, position: place + 1, siblings: all.length };
       if (children.length === 0) return [row];
       const isOpen = isExpanded(selector, level);
       return [{ ...row, isExpanded: isOpen }, ...(isOpen ? rowsOf(children, level + 1) : [])];
