@@ -54,7 +54,9 @@ export function CanvasContextBar({ chips, leftOut, onToggle, isOneLine = false }
           </button>
         );
       })}
-      <span className="canvas-context__help">Sent with your next request. Click a chip to leave it out.</span>
+      <span className="canvas-context__help">
+        <span>Sent with your next request. Click a chip to leave it out.</span>
+      </span>
     </div>
   );
 }
