@@ -1,6 +1,6 @@
 import type { ModelMessage } from '../../common/agent/model-messages.ts';
 import type { AgentRunOptions } from './loop/run-agent.ts';
-import { withoutRefusedImages } from './session/refused-images.ts';
+import { historyAfterFailure } from './session/after-failure.ts';
 
 export type { QuestionnaireAnswer, QuestionnaireRequest, QuestionnaireValue } from './tools/questions.ts';
 
@@ -12,14 +12,14 @@ export async function runOnTokens(options: TokenRunOptions): Promise<ModelMessag
     import('./loop/run-agent.ts'),
     import('./tools/catalogue.ts'),
   ]);
-  let hasFailed = false;
+  let error: string | null = null;
   const messages = await runAgent({
     ...options,
     tools: tokenAgentTools,
     onEvent(event) {
-      if (event.type === 'error') hasFailed = true;
+      if (event.type === 'error') error = event.error;
       options.onEvent(event);
     },
   });
-  return hasFailed ? withoutRefusedImages(messages) : messages;
+  return error === null ? messages : historyAfterFailure(messages, error);
 }

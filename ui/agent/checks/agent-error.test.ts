@@ -12,6 +12,7 @@ test.each([
   ['Request failed with status 502', 'The AI service is temporarily unavailable.'],
   ['API error 404: network of models unknown', "Couldn't reach the AI service."],
   ['API error 404: no such model\nat line 1', 'API error 404: no such model'],
+  ["This model's maximum context length is 128000 tokens", 'The conversation has become too long for the model.'],
   ['Error rebuilding tokens: exit 1', 'The token build failed.'],
   ['Style Dictionary gave up', 'The token build failed.'],
   ['API error: connect ECONNREFUSED 127.0.0.1:1', "Couldn't reach the AI service."],

@@ -30,6 +30,11 @@ const REFUSALS: readonly (ClassifiedError & { fits: (status: number) => boolean 
 const UNREACHABLE =
   /fetch failed|network|socket hang up|timed out|\bE(?:CONNREFUSED|CONNRESET|NOTFOUND|TIMEDOUT|AI_AGAIN|PIPE|HOSTUNREACH)\b/i;
 
+/** The providers' words for a conversation that doesn't fit into the model any more. */
+const TOO_LONG = /prompt is too long|maximum context length|context.length.exceeded|context window/i;
+
+export const isTooLong = (error: string): boolean => TOO_LONG.test(error);
+
 /** What a run's failure means to the designer, in a sentence and what helps. */
 export function classifyAgentError(raw: string): ClassifiedError {
   const text = raw.trim();
@@ -37,6 +42,12 @@ export function classifyAgentError(raw: string): ClassifiedError {
   const status = statusIn(text);
   const refusal = REFUSALS.find(({ fits }) => fits(status));
   if (refusal) return { headline: refusal.headline, hint: refusal.hint };
+  if (isTooLong(text)) {
+    return {
+      headline: 'The conversation has become too long for the model.',
+      hint: 'Send your request again: the agent goes on from the files as they are now.',
+    };
+  }
   if (/error rebuilding tokens|reference errors|style.?dictionary/i.test(text)) {
     return { headline: 'The token build failed.', hint: 'Full build output is in the activity log.' };
   }

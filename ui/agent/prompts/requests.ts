@@ -33,10 +33,13 @@ export function restatedChange(request: string, artifact: Artifact): string {
   return parts.join('\n\n');
 }
 
-/** For a conversation that was broken off before anything was written. The last message is the new request. */
-export function resumedRequest(conversation: readonly ChatMessage[]): string {
-  const said = conversation.map(({ role, text }) => `${role === 'user' ? 'User' : 'You'}: ${text}`);
-  return `Nothing has been written yet: the conversation so far was broken off. Take it up again where the user's last message leaves it.
+/** `missed` is what was said before, in runs that were broken off. */
+export function withMissed(request: string, missed: readonly ChatMessage[]): string {
+  if (missed.length === 0) return request;
+  const said = missed.map(({ role, text }) => `${role === 'user' ? 'User' : 'You'}: ${text}`);
+  return `${request}
+
+This goes on from what was said before it. Your work on that was broken off, and may have left changes in the files:
 
 ${said.join('\n\n')}`;
 }

@@ -5,6 +5,7 @@ import { createStore } from '../../store/store.ts';
 import { NOTHING_IN_HAND } from '../../workspace/artifact.ts';
 import type { AgentRunOptions } from '../loop/run-agent.ts';
 import { abortFailure } from '../stream/stream-failures.ts';
+import { knownOf, remember } from '../tools/known-files.ts';
 import type { PlanReviewResult } from '../tools/questions.ts';
 import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 import { type AgentSession, createAgentSession } from './agent-session.ts';
@@ -51,7 +52,7 @@ function sessionOn(scripts: Script[], around: { provider?: string; options?: Age
     listScripts: async () => [{ id: 'lint' }],
     figmaAuthStatus: async () => ({ mcp: { available: true } }),
     getSettings: async () => ({ provider: around.provider ?? 'anthropic' }),
-    readComponent: async () => ({ ...files, css: 'style, edited elsewhere', spec: 'name: Card' }),
+    readComponent: async () => ({ ...onDisk, css: 'style, edited elsewhere' }),
     readRecipe: () => Promise.reject(new Error('No such recipe')),
     runAgent,
     sleep: () => new Promise(() => {}),
@@ -72,6 +73,7 @@ const result = (name: string, text = '', more: Partial<AgentEvent> = {}) =>
 const start = (name: string): AgentEvent => ({ type: 'tool_use_start', id: 'call', name });
 const usage: AgentEvent = { type: 'usage_unavailable', durationMs: 1 };
 const files = { tsx: 'source', css: 'style', stories: 'stories' };
+const onDisk = { ...files, name: 'Card', spec: 'name: Card', template: '', schema: '' };
 const card: SessionSnapshot = {
   artifactKind: 'component',
   componentName: 'Card',
@@ -188,8 +190,37 @@ test('a conversation that was broken off before anything was written is taken up
   await vi.waitFor(() => expect(state.get().chatMessages).toHaveLength(2));
   session.stop();
   await session.iterate('Just blue');
-  expect(runs[1]?.userMessage).toMatch(/User: A badge\n\nYou: Which colors\?\n\nUser: Just blue$/);
+  expect(runs[1]?.userMessage).toMatch(/recipe for: Just blue\n.*\n\nUser: A badge\n\nYou: Which colors\?\n/s);
   expect(runs[1]?.system).toBe(runs[0]?.system);
+});
+
+test('the model hears of what was broken off, and knows nothing of the files that it has seen there', async () => {
+  const image = { media_type: 'image/png', data: 'AAAA' };
+  const component = ['component', 'Card'] as const;
+  const seen: unknown[] = [];
+  const see =
+    (tsx?: string): Script =>
+    ({ tools }) => {
+      seen.push((knownOf({ callbacks: tools }, component) as { tsx: string } | undefined)?.tsx);
+      if (tsx) remember({ callbacks: tools }, component, { tsx });
+      return 'Done.';
+    };
+  const breakOff: Script = (turn) => {
+    see('wide')(turn);
+    turn.tell({ type: 'text_delta', text: 'I begin' });
+    session.stop();
+    return null;
+  };
+  const { session, runs } = sessionOn([see('tall'), breakOff, see(), see()]);
+  session.restoreSession(card);
+  await session.iterate('Taller');
+  await session.iterate('Like this', [image]);
+  await session.iterate('But softer');
+  await session.iterate('Softer');
+  expect(seen).toEqual(['source', 'tall', 'tall', 'tall']);
+  expect(runs[2]?.userMessage).toMatch(/^But softer\n.*\n\nUser: Like this\n\nYou: I begin$/s);
+  expect(runs.map(({ images }) => images?.length)).toEqual([0, 1, 1, 0]);
+  expect(runs[3]?.userMessage).toBe('Softer');
 });
 
 test('images that a provider refused are not sent again with every later request', async () => {
@@ -213,6 +244,20 @@ test('images that a provider refused are not sent again with every later request
   expect(ends()).toEqual(['started', 'completed', 'started', 'failed', 'started', 'completed']);
 });
 
+test('a conversation that no longer fits into the model begins anew, from the files and from what was said', async () => {
+  const overflow: Script = ({ tell }) => {
+    tell({ type: 'error', error: 'API error 400: prompt is too long: 210000 tokens > 200000 maximum' });
+    return null;
+  };
+  const { session, runs } = sessionOn([() => 'Wider.', overflow, () => 'Done.']);
+  session.restoreSession(card);
+  await session.iterate('Wider');
+  await session.iterate('Softer');
+  await session.iterate('Once more');
+  expect(runs[2]?.existingMessages).toEqual([]);
+  expect(runs[2]?.userMessage).toMatch(/Apply this change: Once more\n.*User: Softer\n.*=== Current Card.tsx ===/s);
+});
+
 const plan = { title: 'A card', steps: ['Spec', 'Files'].map((title) => ({ title, detail: `${title} first` })) };
 const present = ({ tools }: Turn) =>
   new Promise<PlanReviewResult>((answer) => tools.onPlanPresented(plan, answer)).then(({ status }) => status);
@@ -230,6 +275,7 @@ test('a rejected plan ends the run', async () => {
   session.submitPlan({ status: 'cancelled' });
   expect(await generation).toBe(false);
   expect(state.get()).toMatchObject({ activePlan: null, isRunning: false, activityLabel: null, error: null });
+  expect(state.get().chatMessages.at(-1)?.text).toMatch(/\*\*A card\*\*\n\n1\. Spec\n2\. Files\n/);
   expect(ends()).toEqual(['started', 'cancelled']);
   expect(onAgentComplete).not.toHaveBeenCalled();
 });
@@ -311,6 +357,7 @@ test('a questionnaire is for new work only; the work order hears how it went', a
     session.submitQuestionnaire(given);
     await generation;
   }
+  session.restoreSession(card);
   await session.iterate('Wider');
   expect(answers).toEqual([
     { status: 'submitted', answers: { size: 'small' } },
@@ -425,6 +472,7 @@ test.each<[string, (session: AgentSession) => Promise<unknown>, string]>([
     return 'Done.';
   };
   const { session } = sessionOn([script], { options: { onAgentComplete } });
+  session.restoreSession(card);
   await run(session);
   expect(onAgentComplete.mock.calls).toEqual([[line]]);
 });

@@ -6,7 +6,14 @@ import type { RunKind } from '../tools/tool.ts';
 import type { CurrentRun, Questions, RunImages, RunOutcome, StateOf } from './current-run.ts';
 import { openQuestion } from './open-question.ts';
 import type { AgentSessionOptions } from './session-options.ts';
-import { type AgentRun, type ChatMessage, failedWith, IDLE, type SessionSnapshot } from './session-state.ts';
+import {
+  type AgentPlan,
+  type AgentRun,
+  type ChatMessage,
+  failedWith,
+  IDLE,
+  type SessionSnapshot,
+} from './session-state.ts';
 
 export interface SessionSurroundings {
   state: StateOf<AgentRun>;
@@ -22,6 +29,14 @@ export interface SessionSurroundings {
 
 export type AgentSession = ReturnType<typeof createAgentSession>;
 
+/** What the model knows when it is asked next. A run that is broken off leaves it as it was. */
+interface Memory extends Pick<CurrentRun, 'history' | 'known'> {
+  /** How many messages of the conversation the history covers. */
+  heard: number;
+}
+
+const emptyMemory = (heard = 0): Memory => ({ history: [], known: new Map(), heard });
+
 /**
  * The studio's hold on the agent: one run at a time, on one component or recipe. A run that was stopped or replaced may
  * still end a tool that it had started, but nothing of it reaches the screens any more.
@@ -32,8 +47,9 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     plan: openQuestion({ status: 'cancelled' }),
     permission: openQuestion({ status: 'denied' }),
   };
-  let history: CurrentRun['history'] = [];
-  let known: CurrentRun['known'] = new Map();
+  let memory = emptyMemory();
+  /** Came with requests that were broken off since. */
+  let unseenImages: NonNullable<RunImages> = [];
   /** Of the run that has hold of the session. */
   let current: AbortController | null = null;
   let recorder: AgentSessionOptions['recorder'];
@@ -48,7 +64,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
 
   /** The screens start no second run from here on. */
   function begin(kind: RunKind, request: ChatMessage): void {
-    const { chatMessages, commandRequests } = kind === 'generation' ? IDLE : state.get();
+    const { chatMessages, commandRequests } = state.get();
     state.set({
       ...IDLE,
       isRunning: true,
@@ -56,13 +72,12 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       chatMessages: [...chatMessages, request],
       commandRequests,
     });
-    if (kind === 'iteration') return;
-    history = [];
-    artifact.set(NOTHING_IN_HAND);
   }
 
-  async function run(kind: RunKind, text: string, images?: RunImages, isQuiet = false): Promise<boolean> {
+  async function run(text: string, images: RunImages = [], isQuiet = false): Promise<boolean> {
     release();
+    // A conversation that has come to nothing yet is still about something new.
+    const kind = artifact.get().componentWritten ? 'iteration' : 'generation';
     const controller = new AbortController();
     current = controller;
     const isCurrent = () => current === controller;
@@ -79,18 +94,22 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
 
     const options = around.options();
     const request: ChatMessage = { role: 'user', text };
+    const missed = state.get().chatMessages.slice(memory.heard);
     begin(kind, request);
     recorder = options.recorder;
-    recorder?.onUserTurn?.({ text, ...(images?.length && { imageCount: images.length }) });
+    recorder?.onUserTurn?.({ text, ...(images.length > 0 && { imageCount: images.length }) });
     recorder?.onChatMessage?.(request);
+    const known = new Map(memory.known);
+    unseenImages = [...unseenImages, ...images];
     try {
       const outcome = await around.conduct({
         kind,
         text,
-        images,
+        missed,
+        images: unseenImages,
         isQuiet,
         options,
-        history,
+        history: memory.history,
         known,
         signal: controller.signal,
         isCurrent,
@@ -100,7 +119,9 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
         nextCommandId: () => `cmd-${++commandCount}`,
       });
       controller.signal.throwIfAborted();
-      history = outcome.history;
+      const { history } = outcome;
+      memory = history.length > 0 ? { history, known, heard: state.get().chatMessages.length } : emptyMemory();
+      unseenImages = [];
       state.set({ isRunning: false, activityLabel: null });
       report(outcome.hasFailed ? 'failed' : 'completed');
       const inHand = artifact.get();
@@ -117,8 +138,8 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
 
   function open(inHand: Artifact, chatMessages: AgentRun['chatMessages']): void {
     release();
-    history = [];
-    known = new Map();
+    memory = emptyMemory(chatMessages.length);
+    unseenImages = [];
     state.set({ ...IDLE, chatMessages });
     artifact.set(inHand);
   }
@@ -126,10 +147,12 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
   return {
     // Both answer, when the run is over, whether it went well.
     /** Makes something new. */
-    generate: (text: string, images?: RunImages): Promise<boolean> => run('generation', text, images),
-    /** Changes what is in hand, and goes on with the conversation. */
-    iterate: (text: string, images?: RunImages, isQuiet?: boolean): Promise<boolean> =>
-      run('iteration', text, images, isQuiet),
+    generate(text: string, images?: RunImages): Promise<boolean> {
+      open(NOTHING_IN_HAND, []);
+      return run(text, images);
+    },
+    /** Goes on with the conversation, and changes what is in hand. */
+    iterate: run,
     stop(): void {
       release();
       const { events, error, chatMessages, commandRequests, answer } = state.get();
@@ -150,11 +173,18 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     },
     submitPlan(result: PlanReviewResult): void {
       if (!questions.plan.answer(result)) return;
-      const { activePlan } = state.get();
+      const { activePlan, chatMessages } = state.get();
       if (result.status === 'cancelled') {
         // The model gets no further turn: it could only go on without the designer's consent.
         current?.abort();
-        state.set({ activePlan: null, isRunning: false, activityLabel: null });
+        const said: ChatMessage[] = activePlan ? [{ role: 'assistant', text: rejectionOf(activePlan) }] : [];
+        for (const message of said) recorder?.onChatMessage?.(message);
+        state.set({
+          activePlan: null,
+          isRunning: false,
+          activityLabel: null,
+          chatMessages: [...chatMessages, ...said],
+        });
       } else if (activePlan) {
         state.set({ activePlan: { ...activePlan, phase: 'running' } });
       }
@@ -173,6 +203,12 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     /** A request that waits already still wants its answer. */
     setAutoApproveCommands: (autoApproveCommands: boolean): void => state.set({ autoApproveCommands }),
   };
+}
+
+/** Asks in the model's place, and tells it later what it had planned. */
+function rejectionOf({ title, steps }: AgentPlan): string {
+  const listed = steps.map((step, index) => `${index + 1}. ${step.title}`);
+  return [`You rejected this plan: **${title}**`, '', ...listed, '', 'What should be different?'].join('\n');
 }
 
 const LONGEST_REQUEST = 60;

@@ -1,11 +1,12 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
+import { withMissed } from '../prompts/requests.ts';
 import { toolsOfRun } from '../tools/run-tools.ts';
+import { historyAfterFailure } from './after-failure.ts';
 import type { CurrentRun, RunOutcome } from './current-run.ts';
 import { runExplorationPrepass } from './exploration.ts';
 import { createNarrator } from './narration.ts';
 import { openingOf } from './opening.ts';
-import { withoutRefusedImages } from './refused-images.ts';
 import { callbacksOf } from './run-callbacks.ts';
 import type { RunLists } from './run-lists.ts';
 import { progressAfter } from './run-progress.ts';
@@ -28,10 +29,12 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
   const narrator = createNarrator(state, (message) => recorder?.onChatMessage?.(message));
   // A generation begins with nothing in hand.
   const hasBuilt = () => kind === 'generation' && artifact.get().component !== null;
-  let hasFailed = false;
+  let error: string | null = null;
 
-  const brief = kind === 'generation' ? await explore(run, exploring, show, services) : null;
-  const opening = await openingOf(run, lists.skills, brief, services);
+  const request = withMissed(run.text, run.missed);
+  const isFirst = kind === 'generation' && history.length === 0;
+  const brief = isFirst ? await explore(run, request, exploring, show, services) : null;
+  const opening = await openingOf(run, request, lists.skills, brief, services);
   try {
     const messages = await services.runAgent({
       ...opening,
@@ -44,15 +47,14 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
         recorder?.onAgentEvent?.(event);
         narrator.hear(event);
         show(event, { hindrance: null, ...progressAfter(event, kind) });
-        if (event.type === 'error') hasFailed = true;
+        if (event.type === 'error') error = event.error;
         if (event.type !== 'turn_complete' || narrator.hasSpoken() || hasBuilt()) return;
         narrator.sayInstead(summarizeToolResults(state.get().events));
       },
     });
-    if (!hasFailed && hasBuilt() && !narrator.endedWithWords()) {
-      narrator.sayInstead(buildCompletionMessage(artifact.get()));
-    }
-    return { history: hasFailed ? withoutRefusedImages(messages) : messages, hasFailed };
+    if (error !== null) return { history: historyAfterFailure(messages, error), hasFailed: true };
+    if (hasBuilt() && !narrator.endedWithWords()) narrator.sayInstead(buildCompletionMessage(artifact.get()));
+    return { history: messages, hasFailed: false };
   } finally {
     narrator.end();
   }
@@ -73,6 +75,7 @@ function eventLog({ state }: CurrentRun): Show {
 /** Only the hosted provider has a model that is fast enough to be worth the wait. */
 async function explore(
   run: CurrentRun,
+  description: string,
   tools: readonly ToolDefinition[],
   show: Show,
   services: RunServices,
@@ -84,5 +87,5 @@ async function explore(
     run.options.recorder?.onAgentEvent?.(event);
     show(event, event.type === 'tool_use_start' ? { activityLabel: `Exploring: ${event.name}...` } : {});
   };
-  return runExplorationPrepass({ description: run.text, tools, signal: run.signal, onEvent }, services);
+  return runExplorationPrepass({ description, tools, signal: run.signal, onEvent }, services);
 }

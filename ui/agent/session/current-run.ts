@@ -7,7 +7,7 @@ import type { RunKind } from '../tools/tool.ts';
 import type { KnownFiles } from '../tools/tool-callbacks.ts';
 import type { OpenQuestion } from './open-question.ts';
 import type { AgentSessionOptions } from './session-options.ts';
-import type { AgentRun } from './session-state.ts';
+import type { AgentRun, ChatMessage } from './session-state.ts';
 
 export type RunImages = AgentRunOptions['images'];
 
@@ -15,6 +15,9 @@ export type RunImages = AgentRunOptions['images'];
 export interface CurrentRun {
   kind: RunKind;
   text: string;
+  /** What was said since the model was last heard out: requests that were broken off, and how far they came. */
+  missed: readonly ChatMessage[];
+  /** Also those of what it missed. */
   images: RunImages;
   /** Leaves on the screen what is there, whatever else it writes. */
   isQuiet: boolean;

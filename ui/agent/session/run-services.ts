@@ -1,18 +1,16 @@
 import type { ModelMessage, ToolDefinition } from '../../../common/agent/model-messages.ts';
-import type { RecipeFiles } from '../../../common/components.ts';
+import type { ComponentFiles, RecipeFiles } from '../../../common/components.ts';
 import type { ProjectScript } from '../../../common/project-scripts.ts';
 import type { SettingsView } from '../../../common/settings.ts';
 import type { EnabledSkill } from '../../../common/skills.ts';
 import type { AgentRunOptions } from '../loop/run-agent.ts';
 
-type ArtifactTexts = Omit<RecipeFiles, 'name'>;
-
 /** What runs reach beyond the session. */
 export interface RunServices {
   runAgent(options: AgentRunOptions): Promise<ModelMessage[]>;
   getSettings(): Promise<Pick<SettingsView, 'provider'>>;
-  readComponent(name: string): Promise<ArtifactTexts>;
-  readRecipe(name: string): Promise<ArtifactTexts>;
+  readComponent(name: string): Promise<ComponentFiles>;
+  readRecipe(name: string): Promise<RecipeFiles>;
   listPluginTools(): Promise<ToolDefinition[]>;
   listEnabledSkills(): Promise<EnabledSkill[]>;
   listScripts(): Promise<ProjectScript[]>;

@@ -2,7 +2,9 @@
 import type { ComponentFiles, RecipeFiles } from '../../../common/components.ts';
 import { conventionText, type PlatformConventions } from '../../../common/platform-conventions.ts';
 import { readYamlRecord } from '../../../common/yaml-record.ts';
+import { remember } from './known-files.ts';
 import type { ToolServices } from './services.ts';
+import type { ToolContext } from './tool.ts';
 
 const PATTERNS = {
   filePattern: '{ComponentName}.tsx',
@@ -13,6 +15,16 @@ const PATTERNS = {
 /** Those of its own folder: the spec is all platforms'. */
 export function componentTexts({ tsx, css, stories, template, schema }: ComponentFiles) {
   return { tsx, css, stories, template, schema };
+}
+
+/** The model has seen them all. */
+export function rememberComponent(
+  context: Pick<ToolContext, 'callbacks'>,
+  name: string,
+  files: ComponentFiles | null,
+): void {
+  remember(context, ['component', name], files && componentTexts(files));
+  remember(context, ['spec', name], files?.spec);
 }
 
 /** Without a readable `platform.yml` nothing is declared. */

@@ -2,7 +2,7 @@
 import { listExportedComponents } from '../../../common/generated-code/exported-components.ts';
 import { summarizeSpec } from '../../../common/spec-summary.ts';
 import { formatYamlProblems, validateYaml } from '../../../common/yaml-validation.ts';
-import { componentText, componentTexts, readConventions, recipeText } from './component-files.ts';
+import { componentText, componentTexts, readConventions, recipeText, rememberComponent } from './component-files.ts';
 import { changedMeanwhile, knownOf, remember, replaceKnown } from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import { refused, tool } from './tool.ts';
@@ -75,8 +75,7 @@ export const readComponent = tool({
       services.readComponent(name).catch(() => null),
       readConventions(services),
     ]);
-    remember(context, ['component', name], files && componentTexts(files));
-    remember(context, ['spec', name], files?.spec);
+    rememberComponent(context, name, files);
     return files ? componentText(files, conventions) : refused(`Error: component "${name}" not found`);
   },
 });

@@ -2,15 +2,17 @@ import { specSpelling } from '../../../common/component-spec.ts';
 import { isSameValue } from '../../../common/records.ts';
 import { Refusal, type ToolContext } from './tool.ts';
 
+type Remembering = Pick<ToolContext, 'callbacks'>;
+
 export type KnownThing = readonly [kind: 'component' | 'recipe' | 'spec' | 'token layer' | 'file', name: string];
 
 /** Undefined for what the model never saw. */
-export function knownOf({ callbacks }: ToolContext, thing: KnownThing): unknown {
+export function knownOf({ callbacks }: Remembering, thing: KnownThing): unknown {
   return callbacks.known?.get(keyOf(thing));
 }
 
 /** Without content, it isn't there any more. */
-export function remember({ callbacks }: ToolContext, thing: KnownThing, content: unknown): void {
+export function remember({ callbacks }: Remembering, thing: KnownThing, content: unknown): void {
   if (content === null || content === undefined) callbacks.known?.delete(keyOf(thing));
   else callbacks.known?.set(keyOf(thing), content);
 }

@@ -9,7 +9,8 @@ import { requestWork } from './request-work.ts';
 
 /** What the user typed: a change to what is in hand, an answer to the agent, or the beginning of something new. */
 export async function sendRequest(text: string, images: AttachedImage[] = []): Promise<void> {
-  if (artifact.get().component || hasAgentSpoken(agentRun.get())) {
+  // What was stopped, or refused, before the agent said a word is still what this is about.
+  if (artifact.get().component || agentRun.get().chatMessages.length > 0) {
     // Before the panel opens: it may cover the canvas, of which a picture is taken.
     const request = await addCanvasContext({ text, images });
     requestPanel('agent');

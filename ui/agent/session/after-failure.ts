@@ -1,10 +1,13 @@
 import type { ModelMessage } from '../../../common/agent/model-messages.ts';
+import { isTooLong } from '../checks/agent-error.ts';
 
 /**
- * The conversation after a run that failed. A request that the model never answered stays, so that it can be repeated;
- * its images go, since they may be why the provider refused it, and would be sent again with every later request.
+ * The conversation with the model after a run that failed with this error, to go on from. A request that the model never
+ * answered stays, so that it can be repeated. What may be why the provider refused it goes, since it would be sent again
+ * with every later request: its images, or a conversation that doesn't fit into the model any more.
  */
-export function withoutRefusedImages(messages: readonly ModelMessage[]): ModelMessage[] {
+export function historyAfterFailure(messages: readonly ModelMessage[], error: string): ModelMessage[] {
+  if (isTooLong(error)) return [];
   const last = messages.at(-1);
   if (last?.role !== 'user' || typeof last.content === 'string') return [...messages];
   const kept = last.content.filter(({ type }) => type !== 'image');
