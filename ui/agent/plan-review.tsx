@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { readFileAsDataUrl } from '../inspiration/attached-images.ts';
 import { Modal, Plan, type PlanProps } from '../kit/kit.ts';
 import { createStore, useStore } from '../store/store.ts';
-import { agentRun, submitPlan } from './run.ts';
+import { agentRun, iterate, submitPlan } from './run.ts';
 import type { AgentPlan } from './session/session-state.ts';
 import type { PlanReviewResult } from './tools/questions.ts';
 
@@ -80,9 +80,14 @@ export function PlanDialogs() {
   const review = usePlanReview(plan, submitPlan);
   if (!review) return null;
   if (plan?.phase === 'review') {
+    const { onReject } = review;
+    const reject = () => {
+      onReject?.();
+      void sendComment(review);
+    };
     return (
       <Modal open size="large" dismissible={false} title="Review the agent's plan" onOpenChange={() => {}}>
-        <Plan {...review} className="plan-review" headingLevel="h3" />
+        <Plan {...review} {...(onReject && { onReject: reject })} className="plan-review" headingLevel="h3" />
       </Modal>
     );
   }
@@ -91,4 +96,11 @@ export function PlanDialogs() {
       <Plan {...review} className={`plan-review ${isRunning ? '' : 'plan-review--over'}`} headingLevel="h3" />
     </Modal>
   );
+}
+
+/** What was written for the agent along with a rejection says what it shall do instead. */
+async function sendComment({ comment = '', attachment }: PlanProps): Promise<void> {
+  if (!comment.trim()) return;
+  const image = attachment && (await fileToImage(attachment).catch(() => null));
+  await iterate(comment.trim(), image ? [image] : []);
 }
