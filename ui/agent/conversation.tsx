@@ -1,6 +1,6 @@
 import './chat/agent-chat.css';
 import { Frame } from 'lucide-react';
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { AttachedImage } from '../inspiration/attached-images.ts';
 import { ImageAttachments } from '../inspiration/image-attachments.tsx';
 import { useImageAttachments } from '../inspiration/use-image-attachments.ts';
@@ -37,6 +37,9 @@ export interface AgentChatProps {
   onAutoApproveCommandsChange: (autoApprove: boolean) => void;
 }
 
+/** What is half typed, by the beginning of its conversation: the designer may look something up on another page. */
+const drafts = new WeakMap<ChatMessage, string>();
+
 /** The conversation with the agent. */
 export function AgentChat({
   messages,
@@ -53,7 +56,11 @@ export function AgentChat({
   autoApproveCommands,
   onAutoApproveCommandsChange,
 }: AgentChatProps) {
-  const [draft, setDraft] = useState('');
+  const [first] = messages;
+  const [draft, setDraft] = useState(() => (first && drafts.get(first)) ?? '');
+  useEffect(() => {
+    if (first) drafts.set(first, draft);
+  }, [first, draft]);
   const attachments = useImageAttachments();
   const awaiting = commandAwaitingApproval ? commandRequests.findLast(({ status }) => status === 'pending') : undefined;
   const said = useMemo(() => feedOf(messages, commandRequests, awaiting), [messages, commandRequests, awaiting]);

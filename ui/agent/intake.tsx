@@ -137,7 +137,7 @@ export function IntakePanel({
 IntakePanel.displayName = 'IntakePanel';
 
 function QuestionsStep({ intake }: { intake: Intake }) {
-  const { subject, isThinking, questionnaire, answers } = useStore(intake.state, (now) => now);
+  const { subject, isThinking, questionnaire } = useStore(intake.state, (now) => now);
   return (
     <div className="intake__step intake__step--form">
       {isThinking && (
@@ -149,7 +149,6 @@ function QuestionsStep({ intake }: { intake: Intake }) {
       {questionnaire && (
         <Questionnaire
           questionnaire={questionnaire}
-          answers={answers ?? null}
           onSubmit={intake.takeAnswers}
           onSkip={() => intake.takeAnswers(null)}
         />

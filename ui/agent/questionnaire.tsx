@@ -10,11 +10,12 @@ export type { QuestionnaireRequest } from './tools/questions.ts';
 
 export interface QuestionnaireProps {
   questionnaire: QuestionnaireRequest;
-  /** What was answered before, for whoever comes back to it. */
-  answers?: Answers | null;
   onSubmit: (answers: Answers) => void;
   onSkip: () => void;
 }
+
+/** As far as they are given, for whoever comes back to the form. */
+const given = new WeakMap<QuestionnaireRequest, Answers>();
 
 /** Questions a few at a time, each with an answer to begin with. */
 export function Questionnaire(props: QuestionnaireProps) {
@@ -27,8 +28,9 @@ export function Questionnaire(props: QuestionnaireProps) {
 }
 Questionnaire.displayName = 'Questionnaire';
 
-function Form({ questionnaire, answers: before, onSubmit, onSkip }: QuestionnaireProps) {
-  const [answers, setAnswers] = useState<Answers>(() => ({ ...questionnaireDefaults(questionnaire), ...before }));
+function Form({ questionnaire, onSubmit, onSkip }: QuestionnaireProps) {
+  const [answers, setAnswers] = useState(() => given.get(questionnaire) ?? questionnaireDefaults(questionnaire));
+  useEffect(() => void given.set(questionnaire, answers), [questionnaire, answers]);
   const [index, setIndex] = useState(0);
   const form = useRef<HTMLFormElement>(null);
   const pages = questionnairePages(questionnaire);

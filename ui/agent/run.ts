@@ -16,6 +16,10 @@ export type { AgentRun, SessionSnapshot } from './session/session-state.ts';
 
 export const agentRun = createStore<AgentRun>({ ...IDLE, autoApproveCommands: false });
 
+/** Waits for the designer. */
+export const isAsking = ({ pendingQuestionnaire, pendingScriptPermission, activePlan }: AgentRun): boolean =>
+  pendingQuestionnaire !== null || pendingScriptPermission !== null || activePlan?.phase === 'review';
+
 let followers: RunFollowers = {};
 
 /** Joins what happens along with every run. From the next run on, it takes the place of what was there under its name. */

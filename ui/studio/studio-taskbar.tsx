@@ -1,7 +1,8 @@
 import './studio-taskbar.css';
 import { ArrowUp, Sparkle, Square } from 'lucide-react';
-import { type FormEvent, type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
+import { type FormEvent, type KeyboardEvent, type ReactNode, useRef } from 'react';
 import { Button, Icon, TextInput } from '../kit/kit.ts';
+import { createStore, useStore } from '../store/store.ts';
 
 const TASKBAR_INPUT_ID = 'studio-taskbar-input';
 
@@ -9,6 +10,10 @@ const TASKBAR_INPUT_ID = 'studio-taskbar-input';
 export function focusTaskbar(): void {
   setTimeout(() => document.getElementById(TASKBAR_INPUT_ID)?.focus());
 }
+
+/** Outlives the bar: the designer may look something up on another page. */
+const typed = createStore({ draft: '' });
+const setDraft = (draft: string) => typed.set({ draft });
 
 export interface StudioTaskbarProps {
   /** Above the field: what travels with the message. */
@@ -32,7 +37,7 @@ export function StudioTaskbar({
   onSubmit,
   onStop,
 }: StudioTaskbarProps) {
-  const [draft, setDraft] = useState('');
+  const draft = useStore(typed, (now) => now.draft);
   const field = useRef<HTMLInputElement>(null);
   const text = draft.trim();
 

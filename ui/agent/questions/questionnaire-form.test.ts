@@ -42,6 +42,7 @@ test('whatever a model asks becomes questions that have an answer to begin with'
           { type: 'text', label: 'Anything else?', default: 'No' },
           { id: 'unnamed', type: 'text' },
           { type: 'text' },
+          { id: 'tone', type: 'text', label: 'Tone of voice' },
         ],
       },
     ],
@@ -56,6 +57,7 @@ test('whatever a model asks becomes questions that have an answer to begin with'
     icon: false,
     'Anything else?': 'No',
     unnamed: '',
+    'Tone of voice': '',
   });
 });
 

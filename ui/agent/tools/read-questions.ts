@@ -10,6 +10,15 @@ type Loose = Readonly<Record<string, unknown>>;
 type Option = NonNullable<QuestionnaireField['options']>[number];
 
 export function readQuestionnaire({ title, description, sections }: Loose): QuestionnaireRequest {
+  const taken = new Set<string>();
+  // Models number the questions of each section anew. Under one id, the answer to one would be the other's too.
+  const withOwnId = (field: QuestionnaireField) => {
+    let { id } = field;
+    if (taken.has(id)) id = field.label;
+    while (taken.has(id)) id += '*';
+    taken.add(id);
+    return { ...field, id };
+  };
   return {
     title: filledText(title) ?? 'A few questions',
     ...member('description', description),
@@ -17,7 +26,9 @@ export function readQuestionnaire({ title, description, sections }: Loose): Ques
       .filter(isRecord)
       .map(({ heading, fields }) => ({
         ...member('heading', heading),
-        fields: listOf(fields).flatMap((field) => (isRecord(field) && readField(field)) || []),
+        fields: listOf(fields)
+          .flatMap((field) => (isRecord(field) && readField(field)) || [])
+          .map(withOwnId),
       })),
   };
 }

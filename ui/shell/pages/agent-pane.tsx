@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { viewPlan } from '../../agent/plan-review.tsx';
 import {
   agentRun,
+  isAsking,
   setAutoApproveCommands,
   stop,
   submitQuestionnaire,
@@ -26,14 +27,10 @@ export function AgentPane() {
   const activityLabel = useStore(agentRun, (now) => now.activityLabel);
   const inHand = useStore(artifact, (now) => now.component && now.componentName);
   const isFirst = !useStore(agentRun, hasAgentSpoken) && inHand === null;
-  const isAsking = useStore(
-    agentRun,
-    (now) =>
-      now.pendingQuestionnaire !== null || now.pendingScriptPermission !== null || now.activePlan?.phase === 'review',
-  );
+  const waits = useStore(agentRun, isAsking);
   useEffect(() => {
-    if (isAsking) requestPanel('agent');
-  }, [isAsking]);
+    if (waits) requestPanel('agent');
+  }, [waits]);
   return (
     <div className="app__agent-panel" data-tour="chat-pane">
       <AgentChat

@@ -22,6 +22,7 @@ export interface Page {
 export interface PageTab {
   label: string;
   icon: IconComponent;
+  title?: string;
   'data-tour'?: string;
   /** A dot on the icon: all is well, or something waits. */
   'data-dot'?: 'active' | 'warn';
@@ -30,7 +31,11 @@ export interface PageTab {
 /** All pages, in the order of their tabs. */
 export const PAGES: Record<PageId, Page> = {
   components: {
-    tab: () => ({ label: 'Components', icon: Component }),
+    tab: ({ isAgentAsking }) => ({
+      label: 'Components',
+      icon: Component,
+      ...(isAgentAsking && { 'data-dot': 'warn', title: 'The agent waits for your answer.' }),
+    }),
     Screen: StudioPage,
   },
   tokens: {

@@ -1,4 +1,5 @@
 import { managesTokens } from '../../../common/platform-conventions.ts';
+import { agentRun, isAsking } from '../../agent/run.ts';
 import { useStore } from '../../store/store.ts';
 import { workOrders } from '../../work-orders/work-orders.ts';
 import { platforms } from '../../workspace/platforms.ts';
@@ -15,6 +16,8 @@ export interface Situation {
   hasWorkOrders: boolean;
   /** What the agent does is written down in a work order. */
   isRecording: boolean;
+  /** The agent waits for an answer of the designer's. */
+  isAgentAsking: boolean;
 }
 
 export function useSituation(): Situation {
@@ -26,5 +29,6 @@ export function useSituation(): Situation {
     isMultiPlatform: useStore(platforms, (now) => now.enabled.length > 1),
     hasWorkOrders: useStore(settings, (now) => now.workOrdersEnabled),
     isRecording: useStore(workOrders, (now) => now.boundOrderId !== null),
+    isAgentAsking: useStore(agentRun, isAsking),
   };
 }
