@@ -26,6 +26,10 @@ button { opacity: 0.9; }
 .chip--flat { font-size: inherit; }
 .box { margin: 10px; padding: 12px; width: 100px; box-sizing: border-box; }
 .box > * { color: #333; }
+:root { --space-sm: 8px; --space-lg: 1.5rem; --tile-inset: 24px; --tone: red; }
+.tile { display: flex; gap: var(--space-sm); width: max-content; margin: 0 auto 0 0; padding: 24px 11px var(--tile-inset) 0; }
+.tile > * { width: 60px; height: 40px; }
+.far { margin-top: 1000px; }
 `;
 const STORIES = `import './parts.css';
 export default { title: 'Parts' };
@@ -38,6 +42,10 @@ export const All = {
     </main>
   ),
 };
+export const Tile = {
+  render: () => <div className="tile"><b onClick={() => { document.title = 'pressed'; }} /><b /><b /></div>,
+};
+export const Far = { render: () => <button className="box far">Far</button> };
 `;
 
 let browser: Browser;
@@ -60,10 +68,10 @@ afterAll(async () => {
   await browser.close();
 });
 
-async function openParts(): Promise<CanvasPage> {
+async function openParts(storyId = 'parts--all'): Promise<CanvasPage> {
   const canvas = await openCanvasPage(browser, url);
   await canvas.hears('index', { hasMore: false });
-  await canvas.select('parts--all');
+  await canvas.select(storyId);
   return canvas;
 }
 
@@ -128,4 +136,115 @@ test('measures in CSS pixels at every zoom', async () => {
     rowGap: null,
     columnGap: null,
   });
+});
+
+const TILE = '#corvalen-canvas-root .tile';
+const TOKENS = [
+  { varName: '--space-sm', path: 'space.sm', scale: true },
+  { varName: '--space-lg', path: 'space.lg', scale: true },
+  { varName: '--tile-inset', path: 'tile.inset', scale: false },
+  { varName: '--tone', path: 'tone', scale: true },
+];
+
+test('names every distance by the token that sets it or has its value, at every zoom and for either key', async () => {
+  const canvas = await openParts('parts--tile');
+  const labels = () => canvas.canvas.locator('.corvalen-measure-layer > :not(:empty)').allTextContents();
+  const spacing = ['24 ≈ space.lg', '11 · off-scale', '24 · tile.inset', '8 · space.sm', '8 · space.sm', '207 × 88'];
+  await canvas.send({ type: 'spacing-tokens', tokens: TOKENS }, { type: 'hover', selector: TILE });
+  for (const zoom of [1, 2]) {
+    await canvas.send({ type: 'zoom', zoom }, { type: 'modifiers', alt: true, shift: true });
+    // The margin is what was left beside the tile, and on no scale.
+    await expect.poll(async () => (await labels()).filter((text) => /[^\d.]/.test(text))).toEqual(spacing);
+    const top = canvas.canvas.locator('.corvalen-measure-padding').first();
+    expect((await top.boundingBox())?.height).toBeCloseTo(24 * zoom, 0);
+  }
+  await canvas.send({ type: 'zoom', zoom: 1 }, { type: 'hover', selector: `${TILE} > :last-child` });
+  await canvas.send({ type: 'modifiers', alt: true, shift: false });
+  await expect.poll(labels).toEqual(['136 · off-scale', '11 · off-scale', '24 ≈ space.lg', '24 ≈ space.lg', '60 × 40']);
+  await canvas.send({ type: 'modifiers', alt: false, shift: false });
+  await expect.poll(labels).toEqual([]);
+});
+
+test('Alt measures what is under the pointer, and is no key for the application’s menu meanwhile', async () => {
+  const canvas = await openParts('parts--tile');
+  const { keyboard, mouse } = canvas.page;
+  const size = canvas.canvas.locator('.corvalen-measure-size');
+  await canvas.canvas.locator('html').evaluate(() => {
+    window.addEventListener('keydown', (event) => {
+      document.title = String(event.defaultPrevented);
+    });
+  });
+  const title = () => canvas.canvas.locator('title').textContent();
+  await mouse.click(5, 600);
+  await keyboard.press('Alt');
+  await expect.poll(title).toBe('false');
+  await canvas.canvas.locator('.tile b').first().hover();
+  await keyboard.down('Alt');
+  await size.getByText('60 × 40').waitFor();
+  expect(await title()).toBe('true');
+  await canvas.canvas.locator('html').evaluate(() => window.dispatchEvent(new Event('blur')));
+  await size.waitFor({ state: 'detached' });
+});
+
+test('what is drawn stays on its element while that moves, and its page scrolls, zooms and gets smaller', async () => {
+  const canvas = await openParts('parts--far');
+  const selector = '#corvalen-canvas-root .far';
+  await canvas.send(
+    { type: 'inspect', selector },
+    { type: 'pins', pins: [{ id: 'a', selector, number: 3, active: false }] },
+  );
+  const far = canvas.canvas.locator('.far');
+  /** The largest distance in any frame of half a second, after the frame was drawn. */
+  const strays = () =>
+    far.evaluate(async (element) => {
+      let most = 0;
+      const end = performance.now() + 500;
+      while (performance.now() < end) {
+        await new Promise(requestAnimationFrame);
+        await new Promise((drawn) => setTimeout(drawn));
+        const own = element.getBoundingClientRect();
+        for (const name of ['selected-box', 'pin-halo']) {
+          const box = document.querySelector(`.corvalen-${name}`)?.getBoundingClientRect();
+          most = Math.max(most, Math.abs((box?.x ?? 1e9) - own.x), Math.abs((box?.y ?? 1e9) - own.y));
+        }
+      }
+      return most;
+    });
+  const isThere = () => expect.poll(strays).toBeLessThan(1);
+  await isThere();
+  await far.evaluate((element) => {
+    element.style.marginTop = '0';
+  });
+  await isThere();
+  expect(await canvas.canvas.locator('html').evaluate((html) => html.scrollHeight)).toBe(700);
+  await far.evaluate((element) => {
+    element.style.marginTop = '';
+    element.animate({ translate: ['0 0', '300px -200px'] }, { duration: 400, iterations: Infinity });
+  });
+  await isThere();
+  await canvas.page.mouse.move(600, 300);
+  await canvas.page.mouse.wheel(0, -200);
+  await isThere();
+  await canvas.send({ type: 'zoom', zoom: 1.5 });
+  await isThere();
+  await canvas.page.setViewportSize({ width: 700, height: 500 });
+  await isThere();
+});
+
+test('a note’s marker opens the note and leaves the story alone, also by keyboard', async () => {
+  const canvas = await openParts('parts--tile');
+  const pin = { id: 'a', selector: `${TILE} > b`, number: 3, active: false };
+  await canvas.send({ type: 'pins', pins: [{ ...pin, id: 'gone', selector: '.gone' }, pin] });
+  const marker = canvas.canvas.getByRole('button', { name: 'Note 3' });
+  await marker.click();
+  await canvas.hears('pin-click', { id: 'a' });
+  expect(await canvas.canvas.locator('title').textContent()).not.toBe('pressed');
+  expect(await canvas.canvas.locator('.corvalen-pin').count()).toBe(1);
+
+  await canvas.forget();
+  await marker.focus();
+  await canvas.send({ type: 'pins', pins: [{ ...pin, active: true }] });
+  await canvas.canvas.locator('.corvalen-pin--active').waitFor();
+  await canvas.page.keyboard.press('Enter');
+  await canvas.hears('pin-click', { id: 'a' });
 });

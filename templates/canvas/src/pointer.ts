@@ -28,8 +28,8 @@ export function installPointerModes(pick: (mode: PickingMode, element: Element) 
         if (mode === 'none' || !(target instanceof Element) || target.closest('button[class^="corvalen-"]')) return;
         event.preventDefault();
         event.stopPropagation();
-        // Disabled controls get no clicks.
-        if (type === (target.matches(':disabled') ? 'pointerup' : 'click')) pick(mode, target);
+        // Disabled controls get no clicks, nor does what is in them.
+        if (type === (target.closest(':disabled') ? 'pointerup' : 'click')) pick(mode, target);
       },
       { capture: true, passive: false },
     );

@@ -152,4 +152,12 @@ test('a held Alt measures in the canvas although the studio has the focus', asyn
   press('keydown', { key: 'a', altKey: true });
   window.dispatchEvent(new Event('blur'));
   await expect.poll(() => canvas.heard().length).toBe(2);
+
+  // Otherwise a short press opens the application's menu.
+  const opensMenu = () => press('keydown', { key: 'Alt', altKey: true, cancelable: true });
+  expect(opensMenu()).toBe(true);
+  bridge.hover('.tag');
+  expect(opensMenu()).toBe(false);
+  bridge.hover(null);
+  expect(opensMenu()).toBe(true);
 });

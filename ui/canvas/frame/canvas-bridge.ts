@@ -33,6 +33,8 @@ export function createCanvasBridge(frame: CanvasFrame) {
   const notes = editNotes(state);
   let link: CanvasLink | null = null;
   let openStory: ((id: string) => void) | null = null;
+  /** An element that the canvas shows as if the pointer were over it. */
+  let pointedAt: string | null = null;
   const send = (message: CanvasHostMessage) => link?.send(message);
   const tell = createTeller(send);
   state.subscribe(() => tell(state.get()));
@@ -60,7 +62,10 @@ export function createCanvasBridge(frame: CanvasFrame) {
     connect(url: string | null): () => void {
       if (!url || !URL.canParse(url)) return () => {};
       link = linkToCanvas(frame, url, receive);
-      const stopKeys = forwardModifiers((message) => isReady(state.get()) && send(message));
+      const stopKeys = forwardModifiers(
+        (message) => isReady(state.get()) && send(message),
+        () => isReady(state.get()) && (pointedAt !== null || frame.current?.matches(':hover') === true),
+      );
       return () => {
         stopKeys();
         link?.close();
@@ -138,7 +143,10 @@ export function createCanvasBridge(frame: CanvasFrame) {
     /** The state follows once the canvas has done it. */
     setZoom: (zoom: number | 'fit') => send({ type: 'zoom', zoom }),
     highlight: (selector: string | null) => send({ type: 'highlight', selector }),
-    hover: (selector: string | null) => send({ type: 'hover', selector }),
+    hover(selector: string | null) {
+      pointedAt = selector;
+      send({ type: 'hover', selector });
+    },
     inspectSelector: (selector: string) => send({ type: 'inspect', selector }),
     reload: () => send({ type: 'reload' }),
   };
@@ -167,10 +175,12 @@ function editNotes(state: Store<CanvasBridgeState>) {
 }
 
 /** The canvas measures while Alt is held, but hears keys only when it has the focus. */
-function forwardModifiers(send: (message: CanvasHostMessage) => void): () => void {
+function forwardModifiers(send: (message: CanvasHostMessage) => void, isMeasuring: () => boolean): () => void {
   const tell = ({ altKey, shiftKey }: Pick<KeyboardEvent, 'altKey' | 'shiftKey'>) =>
     send({ type: 'modifiers', alt: altKey, shift: shiftKey });
   const onKey = (event: KeyboardEvent) => {
+    // A short press of Alt opens the application's menu.
+    if (event.key === 'Alt' && isMeasuring()) event.preventDefault();
     if (!event.repeat && (event.key === 'Alt' || event.key === 'Shift')) tell(event);
   };
   const onBlur = () => tell({ altKey: false, shiftKey: false });
