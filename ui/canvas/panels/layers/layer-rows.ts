@@ -1,5 +1,6 @@
 import type { CanvasInspectResult, CanvasTreeNode } from '../../../../common/canvas/protocol.ts';
 import type { TreeRow } from '../../../kit/kit.ts';
+import { withoutScopes } from '../module-classes.ts';
 
 /** Its key is the selector of its element. */
 export interface LayerRow extends TreeRow {
@@ -36,7 +37,15 @@ export function layerRows(
   };
   const rowsOf = (all: readonly CanvasTreeNode[], level: number): LayerRow[] =>
     all.flatMap(({ selector, kind, label, detail, children }, place) => {
-      const row = { key: selector, level, kind, label, detail, position: place + 1, siblings: all.length };
+      const row = {
+        key: selector,
+        level,
+        kind,
+        label: withoutScopes(label),
+        detail: withoutScopes(detail),
+        position: place + 1,
+        siblings: all.length,
+      };
       if (children.length === 0) return [row];
       const isOpen = isExpanded(selector, level);
       return [{ ...row, isExpanded: isOpen }, ...(isOpen ? rowsOf(children, level + 1) : [])];

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { Button } from '../../../kit/kit.ts';
 import type { EditFailure } from './use-edit.ts';
 
@@ -7,10 +8,15 @@ interface EditFailureNoteProps {
 }
 
 export function EditFailureNote({ failure, askAgent }: EditFailureNoteProps) {
+  const note = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // Below a long list of tokens it would go unseen.
+    if (failure) void note.current?.scrollIntoView({ block: 'nearest' });
+  }, [failure]);
   if (!failure) return null;
   const { message, agentPrompt } = failure;
   return (
-    <div className="edit-failure">
+    <div ref={note} className="edit-failure">
       <p className="canvas-panel__failure" role="alert">
         {message}
       </p>

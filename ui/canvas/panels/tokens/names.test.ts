@@ -7,6 +7,7 @@ test.each([
   ['div.accordion > div.accordion__item.accordion__item--open', ['Item', 'div', 'Open']],
   ['div.card > span', ['Card', 'div']],
   ['button.btn--primary.iconButton.btn--full-width', ['Icon button', 'button', 'Primary', 'Full width']],
+  ['span._close-button_1omkl_3._big_5_1omkl_12', ['Close button', 'span']],
   ['div > span.is--open', ['<span>', 'span']],
 ])('%s is %j', (path, expected) => {
   const { label, tag, modifiers } = elementLabel(path, 'span');

@@ -1,4 +1,5 @@
 import { labelFromName } from '../../token-edits/text-styles.ts';
+import { withoutScopes } from '../module-classes.ts';
 
 /** An element as people would name it. */
 export interface ElementLabel {
@@ -16,7 +17,7 @@ export function elementLabel(path: string, tag: string): ElementLabel {
 
 /** Null for an element whose classes don't name it. */
 export function segmentLabel(segment: string): ElementLabel | null {
-  const [tag = '', ...classes] = segment.trim().split('.');
+  const [tag = '', ...classes] = withoutScopes(segment).trim().split('.');
   const base = classes.find((name) => !name.includes('--'));
   if (!base) return null;
   return {
