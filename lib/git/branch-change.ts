@@ -1,5 +1,6 @@
 import type { GitSwitched } from '../../common/git.ts';
 import { attempt, failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
+import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
 import { newestStash, restoreStash, stashChanges } from './stash.ts';
 import { currentBranch } from './status.ts';
 import { unfinishedWork } from './unfinished-work.ts';
@@ -20,6 +21,8 @@ export async function leaveBranch(
 
   const before = await newestStash(repository);
   const left = await attempt(async () => {
+    // They would not come back: the files are there already.
+    await stageSharedChanges(repository, target).catch(otherwise([]));
     await stashChanges(repository, target);
     return go();
   });
@@ -34,7 +37,7 @@ export async function leaveBranch(
 export async function switchTo(repository: Repository, branch: string): Promise<GitSwitched> {
   try {
     // Without the dashes, git takes the name of a file for just that, and discards its changes.
-    await runCheckout(repository, [branch, '--'], branch);
+    await pastSharedChanges(repository, branch, () => runCheckout(repository, [branch, '--'], branch));
     return { ok: true };
   } catch (failure) {
     const error = failureText(failure);

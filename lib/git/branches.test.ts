@@ -34,6 +34,23 @@ test('a switch is refused where changes are in the way, and with the stash they 
   expect(await changes(here)).toBe('## side\n M a.json\nM  b.json\n?? mine/');
 });
 
+test('changes that the other branch holds too are in nobody’s way', async () => {
+  const here = await twoBranches();
+  const theirs = { 'a.json': 'ONE\ntwo\nthree\nfour\n', 'new.json': 'theirs' };
+  await here.project.lay({ ...theirs, 'b.json': 'mine' });
+  expect(await checkout(here.repository, 'side')).toEqual({ ok: true });
+  expect(await changes(here)).toBe('## side\n M b.json');
+  await here.run('stash');
+
+  await here.run('checkout', 'main');
+  await here.project.lay({ ...theirs, 'a.json': 'one\ntwo\nthree\nFOUR\n' });
+  const before = await changes(here);
+  expect(await checkout(here.repository, 'side')).toMatchObject({ ok: false, dirty: true });
+  expect(await changes(here)).toBe(before);
+  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true });
+  expect(await changes(here)).toBe('## side\n M a.json');
+});
+
 test.each(['de', 'en'])('git may say in %s that changes are in the way', async (language) => {
   const here = await twoBranches();
   const repository = { ...here.repository, env: { ...here.repository.env, LANGUAGE: language, LC_ALL: 'C.UTF-8' } };

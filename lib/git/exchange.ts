@@ -1,6 +1,7 @@
 import type { GitAnswer } from '../../common/git.ts';
 import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from './git-command.ts';
 import { mainRemote } from './remotes.ts';
+import { pastSharedChanges } from './shared-changes.ts';
 import { currentBranch } from './status.ts';
 
 const NO_REMOTE = 'This repository has no remote.';
@@ -36,7 +37,7 @@ export function pull(repository: Repository): Promise<GitAnswer> {
     if (!(await hasUpstream(repository))) return refused('This branch has no upstream to pull from.');
     await git(repository, ['fetch'], NETWORK_TIMEOUT);
     // What is left takes as long as the files do, and the hooks that install packages after a merge.
-    await git(repository, ['pull', '--ff-only']);
+    await pastSharedChanges(repository, '@{upstream}', () => git(repository, ['pull', '--ff-only']));
     return { ok: true };
   });
 }

@@ -37,7 +37,7 @@ export function projectPrefix(repository: Repository): Promise<string> {
 }
 
 /** By a file that lists them: thousands don't fit into a command. */
-async function stage(repository: Repository, paths: string[]): Promise<void> {
+export async function stage(repository: Repository, paths: string[]): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), 'corvalen-git-'));
   try {
     const list = join(folder, 'paths');

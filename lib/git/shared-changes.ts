@@ -1,0 +1,65 @@
+import { git, gitFields, otherwise, type Repository } from './git-command.ts';
+import { projectPrefix, stage } from './staging.ts';
+import { readWorkTree } from './work-tree.ts';
+
+/** What one command has room for. Where more files changed alike, somebody has copied a branch by hand. */
+const MOST = 100;
+
+/**
+ * Does what git refuses while changes are in the way, also where `target` holds the very same ones: the studio makes a
+ * few files in every project that lacks them, whatever the branch and on every colleague's machine.
+ */
+export async function pastSharedChanges(
+  repository: Repository,
+  target: string,
+  work: () => Promise<unknown>,
+): Promise<void> {
+  try {
+    await work();
+  } catch (failure) {
+    const shared = await stageSharedChanges(repository, target).catch(otherwise<string[]>([]));
+    if (shared.length === 0) throw failure;
+    try {
+      await work();
+    } catch (other) {
+      await git(repository, ['--literal-pathspecs', 'reset', '--quiet', '--', ...shared]);
+      throw other;
+    }
+  }
+}
+
+/** Git minds none of them once they are staged. Answers their paths in the project. */
+export async function stageSharedChanges(repository: Repository, target: string): Promise<string[]> {
+  const { changes } = await readWorkTree(repository, 'all');
+  // What is staged already may differ from the file.
+  const loose = changes.filter(({ state }) => state === ' M' || state === '??');
+  const theirs = loose.length > 0 ? await differingFiles(repository, target) : new Map<string, string>();
+  const both = loose.filter(({ path }) => theirs.has(path));
+  if (both.length === 0 || both.length > MOST) return [];
+  const prefix = await projectPrefix(repository);
+  const paths = both.map(({ path }) => path.slice(prefix.length));
+  const ours = (await git(repository, ['hash-object', '--', ...paths])).split('\n');
+  const shared = paths.filter((_, index) => ours[index] === theirs.get(both[index]?.path ?? ''));
+  if (shared.length > 0) await stage(repository, shared);
+  return shared;
+}
+
+/** What `target` holds in place of the files here, by path. */
+async function differingFiles(repository: Repository, target: string): Promise<Map<string, string>> {
+  const fields = await gitFields(repository, [
+    'diff',
+    '--raw',
+    '--no-abbrev',
+    '--no-renames',
+    '-z',
+    'HEAD',
+    target,
+    '--',
+  ]);
+  const files = new Map<string, string>();
+  // ":100644 100644 <here> <there> M", then the path.
+  for (let index = 0; index < fields.length; index += 2) {
+    files.set(fields[index + 1] as string, fields[index]?.split(' ')[3] as string);
+  }
+  return files;
+}
