@@ -23,7 +23,7 @@ export interface GuidanceReadResult {
   /** As the agent gets it, in Markdown. */
   summary: string | null;
   tokenEstimate: number;
-  /** Why a file that holds something can't be read. */
+  /** Why a file that holds something can't be read, in sentences. */
   fault?: string;
 }
 

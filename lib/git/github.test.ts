@@ -97,6 +97,28 @@ test('a merged branch goes once the remote has all of it, however it was merged'
   expect(await here.run('log', '-1', '--format=%s')).toBe('Card (#7)');
 });
 
+test('the default branch follows the remote where the merged work had begun on it', async () => {
+  const here = await cardBranch();
+  await here.run('branch', '--force', 'main', 'HEAD');
+  await here.run('push', '-u', 'origin', 'component/card');
+  await here.run('checkout', '-b', 'theirs', 'HEAD^');
+  await here.run('merge', '--squash', 'component/card');
+  await here.run('commit', '-m', 'Card (#7)');
+  await here.run('push', 'origin', 'theirs:main');
+  await here.run('checkout', 'component/card');
+  await here.run('branch', '-D', 'theirs');
+  expect(await finishMerged(here.repository, 'component/card')).toEqual({ ok: true });
+  expect(await here.run('status', '--branch', '--porcelain')).toBe('## main...origin/main');
+  expect(await here.run('log', '-1', '--format=%s')).toBe('Card (#7)');
+  expect((await branches(here.repository)).branches).toEqual(['main']);
+
+  await here.run('checkout', '-b', 'component/more', 'HEAD^');
+  await commitAll(await changed(here, 'more.json'), 'Never pushed');
+  await here.run('branch', '--force', 'main', 'HEAD');
+  expect(await finishMerged(here.repository, 'component/more')).toMatchObject({ ok: false });
+  expect(await here.run('log', '-1', '--format=%s', 'main')).toBe('Never pushed');
+});
+
 test('changes that lie on a merged branch come along once its work has arrived', async () => {
   const here = await cardBranch();
   await here.run('push', '-u', 'origin', 'component/card');

@@ -44,7 +44,7 @@ export async function defaultBranch(repository: Repository): Promise<string | nu
 }
 
 /** Commits of this branch that no remote holds. */
-async function countUnshared(repository: Repository): Promise<number> {
+export async function countUnshared(repository: Repository): Promise<number> {
   const count = ['rev-list', '--count', 'HEAD', '--not', '--remotes'];
   return Number(await git(repository, count).catch(otherwise('0')));
 }

@@ -67,8 +67,9 @@ Dense tools.
 });
 
 test.each([
-  ['<<<<<<< HEAD\nintent: Calm\n=======\nintent: Loud\n', expect.stringMatching(/line \d+, column \d+$/)],
-  ['text', 'It has no fields'],
+  ['<<<<<<< HEAD\nintent: Calm\n=======\nintent: Loud\n', expect.stringContaining('A merge has left')],
+  ['intent: "Calm', expect.stringMatching(/^It has a mistake in line 1\. /)],
+  ['text', 'It has no fields.'],
   ['', undefined],
   ['# nothing yet\n', undefined],
 ])('%j is no guidance, and can be replaced', async (text, fault) => {

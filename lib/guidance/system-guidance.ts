@@ -4,6 +4,7 @@ import { parse, stringify } from 'yaml';
 import { filledText } from '../../common/filled-text.ts';
 import { mergeChange } from '../../common/merge-change.ts';
 import { type GuidanceSaved, SYSTEM_GUIDANCE_FILENAME, type SystemGuidance } from '../../common/system-guidance.ts';
+import { yamlMistake } from '../../common/yaml-mistake.ts';
 import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 
 const HEADING = '# System guidance — authored in Corvalen (Guidance page). Read by agents, never written by them.\n';
@@ -11,7 +12,7 @@ const HEADING = '# System guidance — authored in Corvalen (Guidance page). Rea
 interface OpenedGuidance {
   /** Null when there is no usable file. */
   guidance: SystemGuidance | null;
-  /** Why one that holds something can't be used. */
+  /** Why one that holds something can't be used, in sentences. */
   fault?: string;
 }
 
@@ -92,10 +93,13 @@ function parseGuidance(text: string | null): OpenedGuidance {
   try {
     const parsed: unknown = parse(text ?? '', { logLevel: 'error' });
     if (isCollection(parsed)) return { guidance: normalizeGuidance(parsed) };
-    return { guidance: null, ...(parsed !== null && { fault: 'It has no fields' }) };
+    return { guidance: null, ...(parsed !== null && { fault: 'It has no fields.' }) };
   } catch (error) {
-    // An excerpt follows.
-    return { guidance: null, fault: (error as Error).message.split(/:?\n/, 1)[0] as string };
+    const isMerging = /^<{7} /m.test(text ?? '');
+    return {
+      guidance: null,
+      fault: isMerging ? 'A merge has left two versions in it, to be settled by hand.' : `It has ${yamlMistake(error)}`,
+    };
   }
 }
 

@@ -45,7 +45,7 @@ export function GuidancePage({ visible }: { visible: boolean }) {
         {failure}
         {fault && (
           <Alert variant="warning">
-            {`${SYSTEM_GUIDANCE_FILENAME} is there, but can’t be read. ${fault}. Correct it in an editor to keep what it says: guidance that you create here replaces it.`}
+            {`${SYSTEM_GUIDANCE_FILENAME} is there, but can’t be read. ${fault} Correct it in an editor to keep what it says: guidance that you create here replaces it.`}
           </Alert>
         )}
         <EmptyState

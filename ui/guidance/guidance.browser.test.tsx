@@ -70,7 +70,7 @@ test('guidance begins with a document that only a save writes', async () => {
 });
 
 test('a file that can’t be read is told before anybody replaces it', async () => {
-  answers.readSystemGuidance = () => ({ guidance: null, summary: null, tokenEstimate: 0, fault: 'Line 3 is odd' });
+  answers.readSystemGuidance = () => ({ guidance: null, summary: null, tokenEstimate: 0, fault: 'Line 3 is odd.' });
   mount(<GuidancePage visible />);
   await expect.element(page.getByText(/is there, but can’t be read. Line 3 is odd. Correct it/)).toBeVisible();
 });
