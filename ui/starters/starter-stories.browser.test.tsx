@@ -2,6 +2,7 @@
 import type { ComponentType, ReactElement } from 'react';
 import { beforeAll, expect, test } from 'vitest';
 import { tokenPathToCssVar } from '../../common/token-names.ts';
+import { valueText } from '../../common/token-notation.ts';
 import { flattenTokens, type TokenDocument } from '../../common/token-tree.ts';
 import { validateTokenLayers } from '../../common/token-validation.ts';
 import { Button } from '../../templates/components/react/Button/Button.tsx';
@@ -10,7 +11,6 @@ import { Input } from '../../templates/components/react/Input/Input.tsx';
 import { Select } from '../../templates/components/react/Select/Select.tsx';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
-import { valueText } from '../tokens/values/value-notation.ts';
 
 type Args = Record<string, unknown>;
 interface Story {

@@ -1,10 +1,9 @@
 import type { CanvasSpacingToken } from '../../../common/canvas/protocol.ts';
-import { isRecord } from '../../../common/records.ts';
 import type { TokenLayoutSummary } from '../../../common/token-files.ts';
 import { cascadeOf, layersBelow, type TokenLayers, tokenLayersOf } from '../../../common/token-layers.ts';
 import { tokenPathToCssVar } from '../../../common/token-names.ts';
+import { valueText } from '../../../common/token-notation.ts';
 import { flattenTokens } from '../../../common/token-tree.ts';
-import { tokenValueText } from '../../../common/token-values.ts';
 import { readTokenFiles } from '../../bridge/tokens.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 import type { CanvasTokenIndex, LayerTests } from './token-tools.ts';
@@ -56,10 +55,6 @@ export function layerTests(layers: TokenLayers): LayerTests {
     isTopLayer: (id) => ids.length > 2 && ids.at(-1) === id,
   };
 }
-
-/** A length may come with its unit apart. */
-const valueText = (value: unknown) =>
-  isRecord(value) && typeof value.unit === 'string' ? `${value.value}${value.unit}` : tokenValueText(value);
 
 const SPACING_TYPE = /^(?:dimension|spacing|sizing|size)$/i;
 const SPACING_PATH = /(?:^|[._-])(?:spaces?|spacing|spacer|gap|gutter|inset|padding|margin|stack|layout)(?:$|[._-])/i;

@@ -1,10 +1,11 @@
 import './token-preview.css';
 import type { CSSProperties } from 'react';
 import { isRecord } from '../../../common/records.ts';
+import { valueText } from '../../../common/token-notation.ts';
 import type { TokenLeaf } from '../../../common/token-tree.ts';
 import { CurveGraph } from '../values/curve-graph.tsx';
 import { type ValueKind, valueKind } from '../values/value-kind.ts';
-import { curveFromText, valueText } from '../values/value-notation.ts';
+import { curveFromText } from '../values/value-notation.ts';
 
 interface TokenPreviewProps {
   token: TokenLeaf;

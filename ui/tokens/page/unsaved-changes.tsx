@@ -2,12 +2,12 @@ import './unsaved-changes.css';
 import { Undo2 } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import type { TokenLayoutSummary } from '../../../common/token-files.ts';
+import { valueText } from '../../../common/token-notation.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import type { PendingChanges } from '../state/editor-state.ts';
 import type { PendingTokenEdit } from '../state/pending-edits.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
-import { valueText } from '../values/value-notation.ts';
 
 interface Change {
   key: string;

@@ -1,6 +1,7 @@
 import { mergeChange } from '../../../common/merge-change.ts';
 import type { TokenLayoutSummary } from '../../../common/token-files.ts';
 import type { TokenLayers } from '../../../common/token-layers.ts';
+import { valueText } from '../../../common/token-notation.ts';
 import {
   deleteByDotPath,
   flattenTokens,
@@ -12,7 +13,6 @@ import {
   type TokenDocument,
   type TokenLeaf,
 } from '../../../common/token-tree.ts';
-import { valueText } from '../values/value-notation.ts';
 
 /** A change of one token that isn't saved yet. */
 export interface PendingTokenEdit {

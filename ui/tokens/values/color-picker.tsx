@@ -1,4 +1,5 @@
-import { hexByte, rgbToHex } from './value-notation.ts';
+import { hexByte } from '../../../common/token-notation.ts';
+import { rgbToHex } from './value-notation.ts';
 
 interface ColorPickerProps {
   text: string;

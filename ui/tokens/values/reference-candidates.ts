@@ -1,7 +1,7 @@
 import { layersBelow, resolveReferenceChain, type TokenLayers } from '../../../common/token-layers.ts';
+import { valueText } from '../../../common/token-notation.ts';
 import { flattenTokens } from '../../../common/token-tree.ts';
 import { type ValueKind, valueKind } from './value-kind.ts';
-import { valueText } from './value-notation.ts';
 
 export interface ReferenceCandidate {
   path: string;

@@ -1,11 +1,11 @@
 import './token-value-editor.css';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import type { TokenLayers } from '../../../common/token-layers.ts';
+import { isComposite, valueText } from '../../../common/token-notation.ts';
 import type { TokenLeaf } from '../../../common/token-tree.ts';
 import { Checkbox, useFocusReturn, useOutsidePress } from '../../kit/kit.ts';
 import { ValueField } from './value-field.tsx';
 import { valueKind } from './value-kind.ts';
-import { isComposite, valueText } from './value-notation.ts';
 import { ValuePopover } from './value-popover.tsx';
 
 interface TokenValueEditorProps {

@@ -1,8 +1,9 @@
 import './token-value-editor.css';
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { TokenLayers } from '../../../common/token-layers.ts';
+import { valueText } from '../../../common/token-notation.ts';
 import { ValueInput } from './value-input.tsx';
-import { valueFromText, valueText } from './value-notation.ts';
+import { valueFromText } from './value-notation.ts';
 
 export interface ValueFieldProps {
   /** What the value belongs to: the token's path, or one part of its value. */

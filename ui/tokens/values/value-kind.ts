@@ -1,7 +1,7 @@
 import { isRecord } from '../../../common/records.ts';
+import { valueText } from '../../../common/token-notation.ts';
 import type { TokenLeaf } from '../../../common/token-tree.ts';
 import { type TokenKind, tokenKind } from '../engine/token-kind.ts';
-import { valueText } from './value-notation.ts';
 
 export type ValueKind = TokenKind | 'radius' | 'stroke' | 'leading' | 'duration' | 'curve' | 'opacity';
 

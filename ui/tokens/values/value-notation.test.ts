@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { valueFromText, valueText } from './value-notation.ts';
+import { valueText } from '../../../common/token-notation.ts';
+import { valueFromText } from './value-notation.ts';
 
 const srgb = { colorSpace: 'srgb', components: [0.1451, 0.3882, 0.9216], hex: '#2563eb' };
 

@@ -1,26 +1,8 @@
-import { isRecord } from '../../../common/records.ts';
+import { hexByte, hexDigits, isCurve, isMeasure, type Measure } from '../../../common/token-notation.ts';
 import { referenceTarget } from '../../../common/token-tree.ts';
-import { formatTokenValue, isScalarTokenValue, parseColorValue, tokenValueText } from '../../../common/token-values.ts';
+import { parseColorValue } from '../../../common/token-values.ts';
 
-/**
- * Values as one line of text, the way a stylesheet has them. What is typed goes back into the form that the token had:
- * a colour object stays one, as does a length with its unit apart.
- */
-export function valueText(value: unknown): string {
-  if (parseColorValue(value)) return colorText(value);
-  if (isMeasure(value)) return `${value.value}${value.unit}`;
-  if (isCurve(value)) return `cubic-bezier(${value.join(', ')})`;
-  if (Array.isArray(value)) return value.map(valueText).join(', ');
-  if (isRecord(value)) return compositeText(value);
-  return tokenValueText(value);
-}
-
-/** A value of several parts (a shadow, a text style) or a list of such values. Each part is edited by itself. */
-export function isComposite(value: unknown): value is Record<string, unknown> | Record<string, unknown>[] {
-  if (Array.isArray(value)) return value.length > 0 && value.every((one) => isRecord(one) && isComposite(one));
-  return isRecord(value) && !parseColorValue(value) && !isMeasure(value);
-}
-
+/** What is typed goes back into the form that the token had: a colour object stays one, as does a length with its unit apart. */
 export function valueFromText(text: string, before: unknown): unknown {
   if (referenceTarget(text) !== null) return text;
   if (parseColorValue(before)) return colorFromText(text) ?? text;
@@ -36,19 +18,6 @@ export function curveFromText(text: string): number[] | null {
   return isCurve(numbers) && text.includes(',') ? numbers : null;
 }
 
-interface Measure {
-  value: number | string;
-  unit: string;
-}
-
-function isMeasure(value: unknown): value is Measure & Record<string, unknown> {
-  return isRecord(value) && isScalarTokenValue(value.value) && typeof value.unit === 'string';
-}
-
-function isCurve(value: unknown): value is number[] {
-  return Array.isArray(value) && value.length === 4 && value.every((one) => Number.isFinite(one));
-}
-
 function isTextList(value: unknown): value is string[] {
   return Array.isArray(value) && value.length > 0 && value.every((one) => typeof one === 'string');
 }
@@ -56,15 +25,6 @@ function isTextList(value: unknown): value is string[] {
 function measureFromText(text: string, unitBefore: string): Measure | null {
   const [, number, unit] = /^([+-]?(?:\d+\.?\d*|\.\d+))\s*([a-z%]*)$/i.exec(text.trim()) ?? [];
   return number === undefined ? null : { value: Number(number), unit: unit || unitBefore };
-}
-
-function colorText(value: unknown): string {
-  const { colorSpace, hex, alpha = 1 } = parseColorValue(value) ?? {};
-  // The format keeps the opacity apart from the digits.
-  if (colorSpace === 'srgb' && hex && /^#(?:.{3}|.{6})$/.test(hex) && alpha < 1) {
-    return `#${hexDigits(hex)}${hexByte(alpha * 255)}`;
-  }
-  return formatTokenValue(value);
 }
 
 const HEX_COLOR = /^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
@@ -85,30 +45,7 @@ function colorFromText(text: string) {
   return { colorSpace: space ?? name, components, ...(alpha && { alpha: Number(alpha) }) };
 }
 
-/** Two for each channel. */
-function hexDigits(hex: string): string {
-  return hex.length < 6 ? hex.slice(1).replace(/./g, '$&$&') : hex.slice(1);
-}
-
-export function hexByte(channel: number): string {
-  return Math.round(channel).toString(16).padStart(2, '0');
-}
-
 /** Channels from 0 to 255. */
 export function rgbToHex(channels: readonly number[]): string {
   return `#${channels.map(hexByte).join('')}`;
-}
-
-function compositeText(value: Record<string, unknown>): string {
-  const part = (name: string) => valueText(value[name]);
-  const joined = (parts: string[]) => parts.filter(Boolean).join(' ');
-  if ('offsetX' in value) {
-    const lengths = ['offsetX', 'offsetY', 'blur', 'spread'].map(part);
-    return joined([value.inset === true ? 'inset' : '', ...lengths, part('color')]);
-  }
-  if ('fontFamily' in value) {
-    const size = [part('fontSize'), part('lineHeight')].filter(Boolean).join('/');
-    return joined([part('fontWeight'), size, part('fontFamily')]);
-  }
-  return joined(Object.values(value).map(valueText));
 }
