@@ -73,12 +73,8 @@ test('the layers are walked, folded, measured against and inspected by key', asy
   await userEvent.keyboard('{Enter}{Tab}{ArrowDown}');
   expect(hover.mock.lastCall).toEqual(['#a > b']);
 
-  // The application's menu opens when Alt is released and nobody has taken it.
-  const taken: boolean[] = [];
-  host.addEventListener('keydown', (event) => taken.push(event.defaultPrevented));
   await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
   expect(hover.mock.lastCall).toEqual(['#a > c']);
-  expect(taken).toEqual([true, true]);
 
   await userEvent.keyboard('{Enter}');
   expect(inspect.mock.calls).toEqual([['#a > c']]);
@@ -95,7 +91,7 @@ test('args keep their own types, and the undo keys take them back where no text 
     args: { columns: 2, label: 'Save', busy: false, data: { a: 1 }, odd: 'xl' },
     argTypes: {
       columns: { control: 'inline-radio', options: [1, 2, 3] },
-      size: { options: ['s'], defaultValue: 's' },
+      size: { options: ['s'], defaultValue: "'s'" },
       odd: { options: ['s'] },
       weight: { control: 'number' },
     },

@@ -57,6 +57,8 @@ function LayersTree({ bridge, rows, selected, onToggle }: LayersTreeProps) {
   const { from, to } = useViewWindow(scroller);
   const press = ({ key }: LayerRow) => bridge.inspectSelector(key);
   const { focusedKey, treeProps } = useTreeKeys(scroller, rows, { press, toggle: onToggle });
+  // Rows that go away while the pointer or the focus is on them don't tell.
+  useEffect(() => () => bridge.hover(null), [bridge]);
   const isShown = useStudio()?.visible.includes('layers') ?? true;
   useEffect(() => {
     if (selected && isShown) bringIntoView(scroller.current?.querySelector('[aria-selected="true"]'));
@@ -74,11 +76,6 @@ function LayersTree({ bridge, rows, selected, onToggle }: LayersTreeProps) {
         role="tree"
         aria-label="Layers in the canvas"
         tabIndex={-1}
-        onKeyDown={(event) => {
-          // Released after nothing else, it would open the application's menu.
-          if (event.key === 'Alt') event.preventDefault();
-          treeProps.onKeyDown(event);
-        }}
       >
         {rows.map(
           (row, index) =>

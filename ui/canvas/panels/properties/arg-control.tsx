@@ -82,7 +82,9 @@ function OptionSelect({ id, argType, options, value, onChange }: OptionSelectPro
   const text = formatArgValue(value);
   // A story may hold what isn't offered. Without an option of its own the select would show the first one.
   const missing = offered.has(text) ? null : isUnset(value) ? '' : text;
-  const byDefault = argType.defaultValue ? `${argType.defaultValue} (default)` : 'Component default';
+  // Texts come as they stand in the code, with their quotes.
+  const initial = argType.defaultValue?.replace(/^(['"`])(.*)\1$/, '$2');
+  const byDefault = initial ? `${initial} (default)` : 'Component default';
   return (
     <Select
       id={id}
