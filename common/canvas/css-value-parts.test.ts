@@ -28,6 +28,11 @@ test.each([
   expect(replaced && `${property}: ${replaced}`).toBe(declaration);
 });
 
-test('a comma inside brackets belongs to its selector', () => {
-  expect(splitSelectorList('.a:not(.b, .c) , [title="d, e"],,')).toEqual(['.a:not(.b, .c)', '[title="d, e"]']);
+test('a comma inside brackets, or one that is part of a name, belongs to its selector', () => {
+  expect(splitSelectorList('.a:not(.b, .c) , [title="d, e"],, .f\\(\\,, i')).toEqual([
+    '.a:not(.b, .c)',
+    '[title="d, e"]',
+    '.f\\(\\,',
+    'i',
+  ]);
 });

@@ -54,9 +54,9 @@ export function splitTopLevel(value: string, separator: RegExp): Slice[] {
       continue;
     }
     if (start < 0) start = at;
-    if (quote) {
-      if (character === '\\') at += 1;
-      else if (character === quote) quote = '';
+    if (character === '\\') at += 1;
+    else if (quote) {
+      if (character === quote) quote = '';
     } else if (character === '"' || character === "'") quote = character;
     else if (character === '(' || character === '[') depth += 1;
     else if (character === ')' || character === ']') depth = Math.max(0, depth - 1);
