@@ -1,4 +1,5 @@
 /** The request that the intake's answers add up to. */
+import { ADDITION } from '../../common/agent/own-words.ts';
 import type { DesignMdFile } from '../inspiration/design-md.ts';
 import { designMdReferencePrompt } from '../inspiration/design-md-prompts.ts';
 import type { Artifact } from '../workspace/artifact.ts';
@@ -53,15 +54,12 @@ export function buildIntakePrompt(mode: IntakeMode, name: string, answers: Intak
       'Record this reasoning in the spec, as the rationale behind the decision. It is not a build instruction.',
     );
   }
-  if (figmaSelection) lines.push('', figmaClosing(mode));
-  else if (given.length > 0 || focus) {
-    lines.push(
-      '',
-      'These answers come from an intake that the user has filled in already: do not call present_questionnaire.',
-    );
-  }
-  return lines.join('\n');
+  const closing = figmaSelection ? figmaClosing(mode) : given.length > 0 || focus ? FILLED_IN : null;
+  return lines.join('\n') + (closing ? `\n${ADDITION}${closing}` : '');
 }
+
+const FILLED_IN =
+  'These answers come from an intake that the user has filled in already: do not call present_questionnaire.';
 
 function openingOf(mode: IntakeMode, name: string, { artifactKind, figmaSelection }: IntakeAnswers): string[] {
   const fromFigma = figmaSelection ? ` from the user's current Figma selection ("${figmaSelection}")` : '';

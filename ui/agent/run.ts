@@ -5,7 +5,7 @@
 import { trackUsageEvent } from '../bridge/usage-events.ts';
 import { createStore } from '../store/store.ts';
 import { requestPanel } from '../studio/panel-request.ts';
-import { artifact } from '../workspace/artifact.ts';
+import { type Artifact, artifact } from '../workspace/artifact.ts';
 import { createAgentSession } from './session/agent-session.ts';
 import type { RunImages } from './session/current-run.ts';
 import { type AgentRun, IDLE } from './session/session-state.ts';
@@ -43,10 +43,13 @@ export async function prepareAgent(): Promise<void> {
   await (await readConductor()).prepare();
 }
 
-/** Makes something new. Answers, when the run is over, whether it went well, as the next one does. */
-export function generate(text: string, images?: RunImages): Promise<boolean> {
+/**
+ * Begins a conversation, and makes something new unless there is something that it is about. Answers, when the run is
+ * over, whether it went well, as the next one does.
+ */
+export function generate(text: string, images?: RunImages, about?: Artifact): Promise<boolean> {
   requestPanel('agent');
-  return session.generate(text, images);
+  return session.generate(text, images, about);
 }
 
 /** Changes what is in hand, and goes on with the conversation. A quiet run brings nothing else up on the screen. */

@@ -81,6 +81,8 @@ const card: SessionSnapshot = {
   spec: 'name: Card',
   chatMessages: [{ role: 'assistant', text: 'Here is the card.' }],
 };
+const { chatMessages: _, ...rest } = card;
+const inHand = { ...rest, componentWritten: true };
 const writeButton = ({ tools }: Turn) => tools.onComponentWritten('Button', files.tsx, files.css, files.stories);
 
 const replacements: [string, (session: AgentSession) => void][] = [
@@ -462,6 +464,7 @@ test.each<{
 test.each<[string, (session: AgentSession) => Promise<unknown>, string]>([
   ['a component', (session) => session.generate('A button'), 'Create Button'],
   ['a recipe', (session) => session.generate('A form'), 'Create recipe Form'],
+  ['a change from the intake', (session) => session.generate('A calm button', [], inHand), 'Update Button'],
   ['a change', (session) => session.iterate(`Wider\n\n${'x'.repeat(54)}`), `Update Button: Wider ${'x'.repeat(54)}`],
   ['a long change', (session) => session.iterate('x'.repeat(61)), `Update Button: ${'x'.repeat(60)}...`],
 ])('%s is summed up in one line', async (what, run, line) => {
@@ -505,6 +508,18 @@ test('what is written of one component is never held as another’s', async () =
     ['nav-item', 'better item', 'name: NavItem # 2'],
   ]);
   expect(artifact.get().component?.css).toBe('style');
+});
+
+test('what a conversation begins to change stays in hand, also when nothing comes of it', async () => {
+  const { session, state, artifact } = sessionOn([
+    ({ tell }) => {
+      tell(result('read_file', 'body {}'));
+      return '';
+    },
+  ]);
+  await session.generate('A calmer card', [], inHand);
+  expect(artifact.get()).toEqual(inHand);
+  expect(state.get().chatMessages.at(-1)?.text).toBe('body {}');
 });
 
 test('a quiet run keeps in hand what it was asked about', async () => {

@@ -74,10 +74,9 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     });
   }
 
-  async function run(text: string, images: RunImages = [], isQuiet = false): Promise<boolean> {
+  async function run(kind: RunKind, text: string, images: RunImages = [], isQuiet = false): Promise<boolean> {
     release();
-    // A conversation that has come to nothing yet is still about something new.
-    const kind = artifact.get().componentWritten ? 'iteration' : 'generation';
+    const isNew = !artifact.get().componentWritten;
     const controller = new AbortController();
     current = controller;
     const isCurrent = () => current === controller;
@@ -125,7 +124,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       state.set({ isRunning: false, activityLabel: null });
       report(outcome.hasFailed ? 'failed' : 'completed');
       const inHand = artifact.get();
-      if (!outcome.hasFailed && inHand.componentName) options.onAgentComplete?.(summaryOf(kind, inHand, text));
+      if (!outcome.hasFailed && inHand.componentName) options.onAgentComplete?.(summaryOf(kind, isNew, inHand, text));
       return !outcome.hasFailed;
     } catch (failure) {
       const wasCancelled = controller.signal.aborted;
@@ -146,13 +145,16 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
 
   return {
     // Both answer, when the run is over, whether it went well.
-    /** Makes something new. */
-    generate(text: string, images?: RunImages): Promise<boolean> {
-      open(NOTHING_IN_HAND, []);
-      return run(text, images);
+    /** Begins a conversation, and makes something new unless there is something that it is about. */
+    generate(text: string, images?: RunImages, about = NOTHING_IN_HAND): Promise<boolean> {
+      open(about, []);
+      return run('generation', text, images);
     },
     /** Goes on with the conversation, and changes what is in hand. */
-    iterate: run,
+    iterate(text: string, images?: RunImages, isQuiet?: boolean): Promise<boolean> {
+      // What has come to nothing yet is still about something new.
+      return run(artifact.get().componentWritten ? 'iteration' : 'generation', text, images, isQuiet);
+    },
     stop(): void {
       release();
       const { events, error, chatMessages, commandRequests, answer } = state.get();
@@ -214,8 +216,10 @@ function rejectionOf({ title, steps }: AgentPlan): string {
 const LONGEST_REQUEST = 60;
 
 /** One line, for the history of the project. */
-function summaryOf(kind: RunKind, { artifactKind, componentName }: Artifact, text: string): string {
-  if (kind === 'generation') return `Create ${artifactKind === 'recipe' ? 'recipe ' : ''}${componentName}`;
+function summaryOf(kind: RunKind, isNew: boolean, { artifactKind, componentName }: Artifact, text: string): string {
+  if (isNew) return `Create ${artifactKind === 'recipe' ? 'recipe ' : ''}${componentName}`;
+  // The request is worded by the studio then.
+  if (kind === 'generation') return `Update ${componentName}`;
   const request = ownWords(text).replace(/\s*\n\s*/g, ' ');
   const cut = request.length > LONGEST_REQUEST ? `${request.slice(0, LONGEST_REQUEST)}...` : request;
   return `Update ${componentName}: ${cut}`;

@@ -27,8 +27,8 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
   });
   const show = eventLog(run);
   const narrator = createNarrator(state, (message) => recorder?.onChatMessage?.(message));
-  // A generation begins with nothing in hand.
-  const hasBuilt = () => kind === 'generation' && artifact.get().component !== null;
+  const { component: before } = artifact.get();
+  const hasBuilt = () => kind === 'generation' && artifact.get().component !== before;
   let error: string | null = null;
 
   const request = withMissed(run.text, run.missed);
