@@ -3,6 +3,7 @@ import { attempt, failureText, git, gitFields, otherwise, type Repository, refus
 import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
 import { newestStash, restoreStash, stashChanges } from './stash.ts';
 import { currentBranch } from './status.ts';
+import { withSubmodules } from './submodules.ts';
 import { unfinishedWork } from './unfinished-work.ts';
 
 /**
@@ -37,7 +38,9 @@ export async function leaveBranch(
 export async function switchTo(repository: Repository, branch: string): Promise<GitSwitched> {
   try {
     // Without the dashes, git takes the name of a file for just that, and discards its changes.
-    await pastSharedChanges(repository, branch, () => runCheckout(repository, [branch, '--'], branch));
+    await withSubmodules(repository, () =>
+      pastSharedChanges(repository, branch, () => runCheckout(repository, [branch, '--'], branch)),
+    );
     return { ok: true };
   } catch (failure) {
     const error = failureText(failure);

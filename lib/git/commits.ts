@@ -5,6 +5,7 @@ import { ensureCorvalenIgnored, withLines } from '../layout/ignored-folders.ts';
 import { attempt, failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
 import { keepOwnFilesOut } from './own-files.ts';
 import { isRepository, projectPrefix, stageChanges } from './staging.ts';
+import { withSubmodules } from './submodules.ts';
 import { unfinishedWork } from './unfinished-work.ts';
 import { isUnmerged, readWorkTree } from './work-tree.ts';
 
@@ -56,7 +57,7 @@ export async function revert(repository: Repository): Promise<GitAnswer> {
   const obstacle = (await unfinishedWork(repository)) ?? (await reasonToKeepLast(repository));
   if (obstacle) return refused(obstacle);
   try {
-    await git(repository, ['revert', 'HEAD', '--no-edit']);
+    await withSubmodules(repository, () => git(repository, ['revert', 'HEAD', '--no-edit']));
     return { ok: true };
   } catch (failure) {
     await git(repository, ['revert', '--abort']).catch(otherwise(''));

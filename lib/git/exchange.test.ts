@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { commitAll, freshRepository, withRemote } from '../../e2e/harness/repository.ts';
+import { revert } from './commits.ts';
 import { pull } from './exchange.ts';
 
 test('a pull brings a file that the studio has made here as well', async () => {
@@ -17,4 +18,30 @@ test('a pull brings a file that the studio has made here as well', async () => {
   await here.run('reset', '--hard', 'HEAD^');
   await here.project.lay({ 'platforms/platforms.json': '{ "active": "lit" }' });
   expect(await pull(here.repository)).toEqual({ ok: false, error: expect.stringContaining('platforms.json') });
+});
+
+test('a submodule follows a pull and its undoing, unless it is somewhere else already', async () => {
+  const icons = await freshRepository({ 'icon.svg': 'old' });
+  const here = await freshRepository({ 'a.json': '' });
+  await here.run('submodule', 'add', '--quiet', icons.project.root, 'icons & more');
+  await commitAll(here, 'Icons');
+  await withRemote(here);
+  await icons.project.lay({ 'icon.svg': 'new' });
+  await commitAll(icons, 'New icon');
+  await here.run('submodule', 'update', '--remote');
+  await commitAll(here, 'Theirs');
+  await here.run('push');
+  await here.run('reset', '--hard', 'HEAD^');
+  await here.run('submodule', 'update');
+
+  expect(await pull(here.repository)).toEqual({ ok: true });
+  expect(await here.project.text('icons & more/icon.svg')).toBe('new');
+  expect(await revert(here.repository)).toEqual({ ok: true });
+  expect(await here.run('status', '--porcelain')).toBe('');
+  expect(await here.project.text('icons & more/icon.svg')).toBe('old');
+
+  await here.run('reset', '--hard', 'HEAD^^');
+  await here.run('-C', 'icons & more', 'commit', '--allow-empty', '-m', 'Mine');
+  expect(await pull(here.repository)).toEqual({ ok: true });
+  expect(await here.run('-C', 'icons & more', 'log', '-1', '--format=%s')).toBe('Mine');
 });

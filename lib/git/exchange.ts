@@ -3,6 +3,7 @@ import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from '
 import { mainRemote } from './remotes.ts';
 import { pastSharedChanges } from './shared-changes.ts';
 import { currentBranch } from './status.ts';
+import { withSubmodules } from './submodules.ts';
 
 const NO_REMOTE = 'This repository has no remote.';
 
@@ -37,7 +38,9 @@ export function pull(repository: Repository): Promise<GitAnswer> {
     if (!(await hasUpstream(repository))) return refused('This branch has no upstream to pull from.');
     await git(repository, ['fetch'], NETWORK_TIMEOUT);
     // What is left takes as long as the files do, and the hooks that install packages after a merge.
-    await pastSharedChanges(repository, '@{upstream}', () => git(repository, ['pull', '--ff-only']));
+    await withSubmodules(repository, () =>
+      pastSharedChanges(repository, '@{upstream}', () => git(repository, ['pull', '--ff-only'])),
+    );
     return { ok: true };
   });
 }

@@ -17,6 +17,7 @@ import { buildCompareUrl } from './pull-request-draft.ts';
 import { mainRemote } from './remotes.ts';
 import { changesWaitingFor, returnWaitingChanges } from './stash.ts';
 import { countUnshared, currentBranch, defaultBranch } from './status.ts';
+import { withSubmodules } from './submodules.ts';
 import { readWorkTree } from './work-tree.ts';
 
 const WITHOUT_GH: GitHubStatus = { ghInstalled: false, ghVersion: null, ghAuthed: false, ghUser: null, pr: null };
@@ -111,7 +112,7 @@ async function pullMerged(repository: Repository): Promise<GitAnswer> {
   const { ahead, behind } = await readWorkTree(repository);
   if (ahead === 0 || behind === 0) return pulled;
   return attempt(async () => {
-    await git(repository, ['reset', '--keep', '@{upstream}']);
+    await withSubmodules(repository, () => git(repository, ['reset', '--keep', '@{upstream}']));
     return { ok: true };
   });
 }
