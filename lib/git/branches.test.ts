@@ -94,16 +94,18 @@ test('changes find their way back also where an older git noted only the last pa
   expect(await checkout(here.repository, 'component/card')).toEqual({ ok: true, stashReturned: true });
 });
 
-test('a branch from before the studio leaves its own files alone', async () => {
+test('a branch from before the studio leaves its own files and installed packages alone', async () => {
   const here = await freshRepository({ 'a.json': '' });
   await here.run('branch', 'old');
   expect(await writeProjectMode(here.repository, 'enabled')).toEqual({ ok: true });
+  await here.project.lay({ 'lib/.gitignore': 'node_modules', 'lib/node_modules/react/index.js': '' });
   await commit(here.repository, 'Use git');
   await checkout(here.repository, 'old');
   await here.project.lay({ 'a.json': '1' });
   await commit(here.repository, 'Change');
   await checkout(here.repository, 'main');
   expect(await readProjectMode(here.project.root)).toBe('enabled');
+  expect(await here.project.files('lib')).toContain('node_modules/react/index.js');
 });
 
 test('a clean tree has nothing to stash, and a stash of the user stays theirs', async () => {

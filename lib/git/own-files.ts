@@ -3,7 +3,8 @@ import { updateFile } from '../files/atomic-file.ts';
 import { withLines } from '../layout/ignored-folders.ts';
 import { git, type Repository } from './git-command.ts';
 
-const OWN_FILES = '.corvalen/';
+/** What the studio keeps for itself, and what npm puts into its libraries. */
+const OWN_FILES = ['.corvalen/', 'node_modules/'];
 
 /**
  * A branch from before the studio has no `.gitignore` that names these files. A commit there would take them in, and the
@@ -11,7 +12,11 @@ const OWN_FILES = '.corvalen/';
  */
 export async function keepOwnFilesOut(repository: Repository): Promise<void> {
   const path = await git(repository, ['rev-parse', '--git-path', 'info/exclude']);
-  await updateFile(resolve(repository.folder, path), (text) =>
-    withLines(text, text?.split(/\r?\n/).includes(OWN_FILES) ? [] : [OWN_FILES]),
-  );
+  await updateFile(resolve(repository.folder, path), (text) => {
+    const present = text?.split(/\r?\n/) ?? [];
+    return withLines(
+      text,
+      OWN_FILES.filter((line) => !present.includes(line)),
+    );
+  });
 }
