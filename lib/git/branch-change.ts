@@ -1,7 +1,7 @@
 import type { GitSwitched } from '../../common/git.ts';
 import { attempt, failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
 import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
-import { newestStash, restoreStash, stashChanges } from './stash.ts';
+import { isClean, newestStash, restoreStash, stashChanges } from './stash.ts';
 import { currentBranch } from './status.ts';
 import { withSubmodules } from './submodules.ts';
 import { unfinishedWork } from './unfinished-work.ts';
@@ -37,15 +37,19 @@ export async function leaveBranch(
 
 export async function switchTo(repository: Repository, branch: string): Promise<GitSwitched> {
   try {
-    // Without the dashes, git takes the name of a file for just that, and discards its changes.
+    // Without the dashes, git takes the name of a file for just that, and discards its changes. What it ignores, as keys
+    // in `.env`, it would replace by the branch's own file, and delete on the way back.
     await withSubmodules(repository, () =>
-      pastSharedChanges(repository, branch, () => runCheckout(repository, [branch, '--'], branch)),
+      pastSharedChanges(repository, branch, () =>
+        runCheckout(repository, ['--no-overwrite-ignore', branch, '--'], branch),
+      ),
     );
     return { ok: true };
   } catch (failure) {
     const error = failureText(failure);
     const isAboutChanges = /would be overwritten|commit your changes or stash/i.test(error);
-    return { ...refused(error), dirty: isAboutChanges || (await hasChangesInTheWay(repository, branch)) };
+    const isInTheWay = isAboutChanges ? !(await isClean(repository)) : await hasChangesInTheWay(repository, branch);
+    return { ...refused(error), dirty: isInTheWay };
   }
 }
 

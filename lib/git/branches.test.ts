@@ -108,6 +108,17 @@ test('a branch from before the studio leaves its own files and installed package
   expect(await here.project.files('lib')).toContain('node_modules/react/index.js');
 });
 
+test('a file that git ignores here is not replaced by that of another branch', async () => {
+  const here = await twoBranches();
+  await here.project.lay({ '.gitignore': 'new.json' });
+  await commitAll(here, 'Ignore');
+  await here.project.lay({ 'new.json': 'my key' });
+  const refusal = { ok: false, dirty: false, error: expect.stringContaining('new.json') };
+  expect(await checkout(here.repository, 'side')).toEqual(refusal);
+  expect(await checkout(here.repository, 'side', true)).toEqual(refusal);
+  expect(await here.project.text('new.json')).toBe('my key');
+});
+
 test('a clean tree has nothing to stash, and a stash of the user stays theirs', async () => {
   const here = await twoBranches();
   await here.project.lay({ 'b.json': 'mine' });

@@ -44,10 +44,13 @@ export async function changesWaitingFor(repository: Repository, branch: string):
 /** Brings back what didn't fit when this branch was left, once nothing else is uncommitted. */
 export async function returnWaitingChanges(repository: Repository, branch: string): Promise<GitSwitched> {
   const place = await changesWaitingFor(repository, branch);
-  const isWanted =
-    place !== null && (await git(repository, ['status', '--porcelain', '--ignore-submodules=dirty'])) === '';
-  if (!isWanted) return { ok: true };
+  if (place === null || !(await isClean(repository))) return { ok: true };
   return (await restoreStash(repository, place)) ? { ok: true, stashReturned: true } : { ok: true, stashKept: true };
+}
+
+/** Nothing is uncommitted, in the project or around it. */
+export async function isClean(repository: Repository): Promise<boolean> {
+  return (await git(repository, ['status', '--porcelain', '--ignore-submodules=dirty'])) === '';
 }
 
 async function pushStash(repository: Repository, message: string): Promise<void> {

@@ -9,6 +9,7 @@ import {
   type TestRepository,
   withRemote,
 } from '../../e2e/harness/repository.ts';
+import { init } from './commits.ts';
 import { push } from './exchange.ts';
 import { openRepository } from './git-command.ts';
 import { parseRemoteUrl } from './remotes.ts';
@@ -76,6 +77,15 @@ test('a project below the top folder counts only its own files, in a further wor
   await here.project.lay({ 'elsewhere/design/a.json': '1', 'elsewhere/app/b.ts': '1' });
   const below = openProject(new Project(join(here.project.root, 'elsewhere', 'design')));
   expect(await told(below)).toMatchObject({ branch: 'side', changedFiles: ['design/a.json'], defaultBranch: 'main' });
+});
+
+test('a project that the repository around it ignores can have one of its own', async () => {
+  const here = await freshRepository({ '.gitignore': 'design/' });
+  await here.project.lay({ 'design/a.json': '' });
+  const design = openProject(new Project(here.project.at('design')));
+  expect(await told(design)).toMatchObject({ initialized: false });
+  expect(await init(design.repository)).toEqual({ ok: true });
+  expect(await told(design)).toMatchObject({ initialized: true, branch: 'main', changedFiles: [] });
 });
 
 test('uncommitted work inside a submodule is none of the project', async () => {

@@ -1,20 +1,22 @@
 import { DEFAULT_GIT_STATE, type GitStatus } from '../../common/git.ts';
 import { git, otherwise, type Repository } from './git-command.ts';
 import { mainRemote } from './remotes.ts';
+import { projectPrefix } from './staging.ts';
 import { readWorkTree, type WorkTree } from './work-tree.ts';
 
 /** Asks nothing over the network, and starts few processes, since it runs every 30 seconds. */
 export async function status(repository: Repository): Promise<GitStatus> {
-  const [version, tree, remote, base, unshared] = await Promise.all([
+  const [version, tree, isOutside, remote, base, unshared] = await Promise.all([
     git(repository, ['--version']).catch(otherwise(null)),
     readWorkTree(repository).catch(() => unreadWorkTree(repository)),
+    isLeftOut(repository),
     mainRemote(repository),
     defaultBranch(repository),
     countUnshared(repository),
   ]);
   if (version === null) return DEFAULT_GIT_STATE;
   const known = { ...DEFAULT_GIT_STATE, available: true, version: version.replace(/^git version\s+/, '') };
-  if (!tree) return known;
+  if (!tree || isOutside) return known;
   const { branch, upstream, ahead, behind, changes } = tree;
   return {
     ...known,
@@ -53,6 +55,20 @@ export async function countUnshared(repository: Repository): Promise<number> {
 async function unreadWorkTree(repository: Repository): Promise<WorkTree | null> {
   if (!(await isInWorkTree(repository))) return null;
   return { branch: await currentBranch(repository), upstream: null, ahead: 0, behind: 0, changes: [] };
+}
+
+/**
+ * A larger repository ignores the project, as one does that keeps a home folder's settings: the work tree would always be
+ * clean, and no commit hold anything. The project can have a repository of its own.
+ */
+async function isLeftOut(repository: Repository): Promise<boolean> {
+  const isIgnored = await git(repository, ['check-ignore', '--quiet', '.']).then(
+    () => true,
+    () => false,
+  );
+  if (!isIgnored) return false;
+  const [prefix, tracked] = await Promise.all([projectPrefix(repository), git(repository, ['ls-files', '--', '.'])]);
+  return prefix !== '' && tracked === '';
 }
 
 export async function isInWorkTree(repository: Repository): Promise<boolean> {

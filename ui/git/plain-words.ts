@@ -27,6 +27,10 @@ git config --global user.email "you@example.com"`,
       'The remote has changed the same files as you. Start a new branch and commit your changes there, then switch back here and pull.',
   },
   {
+    said: /untracked working tree files would be overwritten by checkout/,
+    means: 'That branch has other files of the same names, and git keeps no copy of yours. Move or rename them first.',
+  },
+  {
     said: /protected branch|through a pull request/i,
     means: 'This branch takes no commits directly. Start a new branch, push that, and open a pull request.',
   },
