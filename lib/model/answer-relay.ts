@@ -1,11 +1,13 @@
-import type { IncomingMessage } from 'node:http';
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
+import { EventText } from './event-text.ts';
 import { createOpenAIStreamHandler } from './openai-form.ts';
 import { formatProviderError } from './provider-errors.ts';
 import { type HttpRequest, type JsonQuestion, postJson } from './provider-http.ts';
 import { armIdleTimeout, armStallTimeout } from './stream-limits.ts';
 
 type Send = (frame: AgentStreamFrame) => void;
+type Refusal = AgentStreamFrame & { type: 'error' };
 
 export interface RelayOptions {
   /** Closes the connection. */
@@ -55,32 +57,46 @@ export function relayAnswer(
   });
 }
 
-function relay(response: IncomingMessage, openAIBaseUrl: string | undefined, send: Send, end: () => void): void {
+function relay(
+  response: IncomingMessage,
+  openAIBaseUrl: string | undefined,
+  send: Send,
+  end: (error?: Refusal) => void,
+): void {
   const write = (data: string) => send({ type: 'chunk', data });
   const translator = openAIBaseUrl === undefined ? null : createOpenAIStreamHandler(openAIBaseUrl, write);
-  response.on('data', (text: string) => (translator ? translator.onData(text) : write(text)));
+  const answer = new EventText();
+  response.on('data', (piece: string) => {
+    const text = answer.read(piece);
+    if (translator) translator.onData(text);
+    else if (text) write(text);
+  });
   response.on('end', () => {
+    // Some servers answer a wrong address with status 200, and it would look as if the model had nothing to say.
+    if (answer.other) return end(refusalOf(answer.other, response.headers));
     translator?.onEnd();
     end();
   });
 }
 
-function refuse(response: IncomingMessage, tell: (refusal: AgentStreamFrame & { type: 'error' }) => void): void {
-  const { statusCode = 0, headers } = response;
+function refuse(response: IncomingMessage, tell: (refusal: Refusal) => void): void {
+  const { statusCode, headers } = response;
   let body = '';
   response.on('data', (text: string) => {
     body += text;
   });
-  response.on('end', () => {
-    const { message, isRateLimited, retryAfterSeconds } = formatProviderError(statusCode, body, headers);
-    tell({
-      type: 'error',
-      error: message,
-      rateLimited: isRateLimited,
-      ...(retryAfterSeconds !== undefined && { retryAfterSeconds }),
-      transient: statusCode >= 500,
-    });
-  });
+  response.on('end', () => tell(refusalOf(body, headers, statusCode)));
+}
+
+function refusalOf(body: string, headers: IncomingHttpHeaders, statusCode?: number): Refusal {
+  const { message, isRateLimited, retryAfterSeconds } = formatProviderError(statusCode, body, headers);
+  return {
+    type: 'error',
+    error: message,
+    rateLimited: isRateLimited,
+    ...(retryAfterSeconds !== undefined && { retryAfterSeconds }),
+    transient: statusCode !== undefined && statusCode >= 500,
+  };
 }
 
 export function proxyErrorMessage({ message, code }: NodeJS.ErrnoException): string {

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
 import type { Settings } from '../../common/settings.ts';
 import { saved, startPlugins } from '../../e2e/harness/plugins.ts';
+import { answerEvents } from '../../stand-ins/model-answers.ts';
 import { ModelProvider, type ScriptedAnswer, type Turn } from '../../stand-ins/model-provider.ts';
 import { readMessageStream } from '../../ui/agent/stream/read-message-stream.ts';
 import { writeSettings } from '../settings/settings-store.ts';
@@ -204,6 +205,48 @@ test.each<[string, Settings, ScriptedAnswer['breaks'], last: object, text: strin
   expect(textOf(frames)).toContain(text);
   expect(textOf(frames)).not.toContain('message_stop');
 });
+
+test('half a character, as cut text ends in, is not sent', async () => {
+  await writeSettings(OPENAI);
+  await ask({ messages: [{ role: 'user', content: 'Look \ud83d' }] }).started;
+  expect(String(provider.questions[0]?.bytes)).toContain('"Look \ufffd"');
+});
+
+test.each<[string, Settings, body: unknown, error: string]>([
+  [
+    'a wrong path that is answered all the same',
+    OPENAI,
+    { error: 'Unexpected endpoint or method.' },
+    'API error: Unexpected endpoint or method.',
+  ],
+  ['a page to sign in on', { apiKey: 'k', model: 'm' }, '<html>\nSign in</html>', 'API error: <html>\nSign in</html>'],
+])('%s is no answer, whatever its status', async (_, settings, body, error) => {
+  await writeSettings(settings);
+  provider.script.push({ status: 200, body });
+  const { frames, started, ended } = ask();
+  await started;
+  await ended();
+  expect(frames.at(-2)).toMatchObject({ type: 'error', error, transient: false });
+  expect(textOf(frames)).not.toContain('message_stop');
+});
+
+test.each(['chat/completions', 'messages'] as const)(
+  'an answer in the form of %s is read without the blank that few gateways leave out',
+  async (form) => {
+    await writeSettings(form === 'messages' ? { apiKey: 'k', model: 'm' } : OPENAI);
+    async function* pieces() {
+      for (const event of answerEvents(form, { text: ['data:', ' Hi'] }).words) {
+        for (const piece of ['da', 'ta', ':', JSON.stringify(event), '\n\n']) yield piece;
+      }
+    }
+    provider.script.push({ status: 200, body: pieces() });
+    const { frames, started, ended } = ask();
+    await started;
+    await ended();
+    const { content } = await readMessageStream(new Response(textOf(frames)), () => {});
+    expect(content).toEqual([{ type: 'text', text: 'data: Hi' }]);
+  },
+);
 
 test.each<[ScriptedAnswer['breaks'], object, string]>([
   ['silence', { idleMs: 1400 }, 'Proxy error: no data from the provider for 1s — connection timed out'],

@@ -52,8 +52,8 @@ export function createOpenAIToAnthropicTransformer(): TransformStream<Uint8Array
 class ChatAnswer {
   readonly #events: AnthropicEvents;
   readonly #fail: (message: string) => void;
-  /** The blocks of the calls under way. A server numbers its calls; those of one that doesn't count down from −1. */
-  readonly #calls = new Map<number, number>();
+  /** The calls under way. A server numbers its calls; those of one that doesn't count down from −1. */
+  readonly #calls = new Map<number, { id: string | undefined; block: number }>();
   #unnumbered = 0;
   #stopReason: StopReason = 'end_turn';
 
@@ -104,18 +104,21 @@ class ChatAnswer {
     const { id, function: called } = fragment;
     const key = this.#keyOf(fragment);
     if (key === undefined) return;
-    let block = this.#calls.get(key);
-    if (block === undefined) {
+    let call = this.#calls.get(key);
+    // Some servers number every call 0, and some give each piece of a call an id of its own, but a name only to the first.
+    if (!call || (id && id !== call.id && called?.name)) {
       this.#closeCalls();
-      block = this.#events.openTool(id || `toolu_openai_${Date.now()}_${key}`, called?.name ?? '');
-      this.#calls.set(key, block);
+      const block = this.#events.openTool(id || `toolu_openai_${Date.now()}_${key}`, called?.name ?? '');
+      call = { id, block };
+      this.#calls.set(key, call);
     }
-    if (typeof called?.arguments === 'string' && called.arguments) this.#events.toolInput(block, called.arguments);
+    if (typeof called?.arguments === 'string' && called.arguments) this.#events.toolInput(call.block, called.arguments);
   }
 
   #keyOf({ index, id, function: called }: CallFragment): number | undefined {
     if (index !== null && Number.isFinite(Number(index))) return Number(index);
-    if (!id && !called?.name) return this.#calls.keys().next().value;
+    const [open] = this.#calls;
+    if (id ? id === open?.[1].id : !called?.name) return open?.[0];
     this.#unnumbered -= 1;
     return this.#unnumbered;
   }

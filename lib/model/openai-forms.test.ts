@@ -186,6 +186,27 @@ test.each<[string, (object | string)[], string[]]>([
     ],
   ],
   [
+    'calls that all have the same number',
+    [fragment('a', '{}', 0), fragment('b', '{"x"', 0), fragment(undefined, ':1}', 0)],
+    [
+      'message_start',
+      'start 0 a',
+      'delta 0 {}',
+      'stop 0',
+      'start 1 b',
+      'delta 1 {"x"',
+      'delta 1 :1}',
+      'stop 1',
+      'message_delta end_turn',
+      'message_stop',
+    ],
+  ],
+  [
+    'a call that is named in every piece, without a number',
+    [fragment('a', '{"x"'), fragment('a', ':1}')],
+    ['message_start', 'start 0 a', 'delta 0 {"x"', 'delta 0 :1}', 'stop 0', 'message_delta end_turn', 'message_stop'],
+  ],
+  [
     'an input that belongs to no call',
     [fragment(undefined, '{}')],
     ['message_start', 'message_delta end_turn', 'message_stop'],

@@ -1,6 +1,7 @@
 import http, { type ClientRequest, type RequestOptions } from 'node:http';
 import https from 'node:https';
 import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
+import { wellFormedJson } from '../../common/well-formed-json.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
 
 export const USER_AGENT = { 'user-agent': 'Corvalen' };
@@ -23,7 +24,7 @@ export function postJson(
   { address, headers, body }: JsonQuestion,
   { request = httpRequest, ...options }: RequestOptions & { request?: HttpRequest },
 ): ClientRequest {
-  const bytes = Buffer.from(JSON.stringify(body));
+  const bytes = Buffer.from(wellFormedJson(body));
   const sent = request(address, {
     ...options,
     method: 'POST',

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { resolve } from 'node:path';
 import type { Readable } from 'node:stream';
+import { wellFormedJson } from '../../common/well-formed-json.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { startProcess } from '../process/run-process.ts';
 import { type ResolvedAIProvider, resolvePluginAIProvider } from './ai-providers.ts';
@@ -41,7 +42,7 @@ export async function startPluginAIProviderCommandStream(
   // A program may answer without reading its question to the end.
   child.stdin?.on('error', () => {});
   child.stdin?.end(
-    JSON.stringify({
+    wellFormedJson({
       protocol: PROTOCOL,
       provider: { id, pluginId: plugin.manifest.id, pluginProviderId: declaration.id, type: declaration.type },
       config,
