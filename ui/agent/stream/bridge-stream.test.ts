@@ -126,7 +126,7 @@ test('what a provider refuses is left out of the question: blank texts, and mess
     { role: 'assistant', content: [] },
     { role: 'assistant', content: ' \n' },
     { role: 'assistant', content: [{ type: 'text', text: ' ' }, call] },
-    { role: 'user', content: [result('', 'found')] },
+    { role: 'user', content: [result('', 'found'), { ...result(' '), is_error: true }] },
   ];
   const kept = structuredClone(messages);
   void ask(undefined, messages);
@@ -134,7 +134,10 @@ test('what a provider refuses is left out of the question: blank texts, and mess
   expect(sent.messages).toEqual([
     { role: 'user', content: 'Hi' },
     { role: 'assistant', content: [call] },
-    { role: 'user', content: [result('found')] },
+    {
+      role: 'user',
+      content: [result('found'), { ...result(), is_error: true, content: 'The tool failed and gave no reason.' }],
+    },
   ]);
   expect(messages).toEqual(kept);
 });

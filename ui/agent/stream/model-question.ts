@@ -1,5 +1,10 @@
 import type { AgentStreamRequest, ReasoningEffort } from '../../../common/agent/agent-stream.ts';
-import type { ContentBlock, ModelMessage, ToolDefinition } from '../../../common/agent/model-messages.ts';
+import type {
+  ContentBlock,
+  ModelMessage,
+  ToolDefinition,
+  ToolResultBlock,
+} from '../../../common/agent/model-messages.ts';
 import type { CorvalenHostedModel } from '../../../common/settings.ts';
 
 /** One turn's question to the model, whichever way it goes. */
@@ -40,9 +45,11 @@ function sendableMessages(messages: readonly ModelMessage[]): ModelMessage[] {
 function filledBlocks<Block extends ContentBlock>(blocks: readonly Block[]): Block[] {
   return blocks
     .filter((block) => block.type !== 'text' || block.text.trim())
-    .map((block) =>
-      block.type === 'tool_result' && typeof block.content !== 'string'
-        ? { ...block, content: filledBlocks(block.content) }
-        : block,
-    );
+    .map((block) => (block.type === 'tool_result' ? { ...block, content: filledResult(block) } : block));
+}
+
+/** A tool may succeed without a word, but not fail without one. */
+function filledResult({ content, is_error }: ToolResultBlock): ToolResultBlock['content'] {
+  const filled = typeof content === 'string' ? content.trim() && content : filledBlocks(content);
+  return is_error && filled.length === 0 ? 'The tool failed and gave no reason.' : filled;
 }
