@@ -59,9 +59,17 @@ test('the agent gets the tools of a plugin, and its server the values that the u
   await expect(ask('echo')).rejects.toThrow('(got "echo")');
 });
 
-test('a call reaches the plugin whose id holds the separator', async () => {
-  const on = { pluginsEnabled: { my__kit: true, my__kit__pro: true } };
-  await startPlugins({ a: pluginWithServer('my__kit'), b: pluginWithServer('my__kit__pro') }, on);
+test('a call reaches the plugin whose id holds the separator, or what no model takes in a name', async () => {
+  const long = `@acme/${'tokens-'.repeat(10)}`;
+  const ids = ['my__kit', 'my__kit__pro', 'com.acme', long];
+  await startPlugins(Object.fromEntries(ids.map((id, at) => [at, pluginWithServer(id)])), {
+    pluginsEnabled: Object.fromEntries(ids.map((id) => [id, true])),
+  });
+  const names = aggregateEnabledTools().map(({ name }) => name);
+  expect(names.filter((name) => !/^[\w-]{1,64}$/.test(name))).toEqual([]);
+  expect(names).toContain('com_acme__a__b');
+  expect(await ask('com_acme__a__b')).toMatchObject({ name: 'a__b' });
+  expect(await ask(names.findLast((name) => name.endsWith('__echo')) ?? '')).toMatchObject({ name: 'echo' });
   expect(await ask('my__kit__a__b')).toMatchObject({ name: 'a__b' });
   expect(await ask('my__kit__pro__echo')).toMatchObject({ name: 'echo' });
 });

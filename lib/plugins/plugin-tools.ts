@@ -1,8 +1,9 @@
 import type { PluginTool, PluginToolResult } from '../../common/plugins.ts';
 import { findPlugin, installedPlugins, notConnected, requirePlugin } from './plugin-registry.ts';
 
-/** Models take only letters, digits, "_" and "-" in the name of a tool. */
 const SEPARATOR = '__';
+/** Of a tool's name, in which models take only letters, digits, "_" and "-". */
+const MOST_CHARS = 64;
 
 /** The tools that the agent may call now. */
 export function aggregateEnabledTools(): PluginTool[] {
@@ -10,7 +11,7 @@ export function aggregateEnabledTools(): PluginTool[] {
     .filter(({ enabled, connection }) => enabled && connection)
     .flatMap(({ manifest: { id, name }, tools }) =>
       tools.map((tool) => ({
-        name: id + SEPARATOR + tool.name,
+        name: offeredName(id, tool.name),
         description: `[${name}] ${tool.description || tool.name}`,
         input_schema: tool.input_schema,
       })),
@@ -18,10 +19,24 @@ export function aggregateEnabledTools(): PluginTool[] {
 }
 
 export async function callPluginTool(name: string, input: Record<string, unknown>): Promise<PluginToolResult> {
-  const [id, tool] = splitToolName(name);
+  const [id, tool] = offeredTool(name) ?? splitToolName(name);
   const plugin = requirePlugin(id);
   if (!plugin.connection) throw notConnected(plugin);
   return plugin.connection.call(tool, input);
+}
+
+/** "<plugin id>__<tool>", as far as a model takes that. */
+function offeredName(id: string, tool: string): string {
+  const [owner = '', own = ''] = [id, tool].map((part) => part.replace(/[^\w-]/g, '_'));
+  const room = MOST_CHARS - SEPARATOR.length - own.length;
+  return (owner.slice(0, Math.max(1, room)) + SEPARATOR + own).slice(0, MOST_CHARS);
+}
+
+function offeredTool(name: string): [pluginId: string, tool: string] | undefined {
+  for (const { manifest, tools } of installedPlugins()) {
+    const tool = tools.find((listed) => offeredName(manifest.id, listed.name) === name);
+    if (tool) return [manifest.id, tool.name];
+  }
 }
 
 function splitToolName(name: string): [pluginId: string, tool: string] {

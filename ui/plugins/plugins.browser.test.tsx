@@ -18,6 +18,7 @@ const ACME: PluginSummary = {
   configFields: [
     { key: 'token', label: 'Token', type: 'password' },
     { key: 'max', label: 'Most', type: 'number', default: 20 },
+    { key: 'port', label: 'Port', type: 'number' },
     { key: 'site', label: 'Site', default: 'https://a.example' },
     null as never,
   ],
@@ -75,6 +76,7 @@ test('a plugin gets the values that were typed, and never a default that was onl
     setPluginConfig: ({ config }) => [{ ...ACME, config }],
   });
   await expect.element(page.getByLabelText('Site')).toHaveValue('https://a.example');
+  await expect.element(page.getByLabelText('Port')).toHaveValue(null);
   await expect.element(button('Saved')).toBeDisabled();
   await userEvent.clear(page.getByLabelText('Most'));
   await userEvent.fill(page.getByLabelText('Token'), 'x2');

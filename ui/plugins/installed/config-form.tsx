@@ -63,7 +63,7 @@ function ConfigField({ field: { key, label = key, type, help }, value, onChange 
         {String(label)}
       </Label>
       {type === 'number' ? (
-        <NumberInput {...shared} value={Number(value)} onNumber={onChange} />
+        <NumberInput {...shared} value={String(value)} onNumber={onChange} />
       ) : (
         <TextInput
           {...shared}
@@ -84,7 +84,7 @@ function NumberInput({
   value,
   onNumber,
   ...rest
-}: TextInputProps & { value: number; onNumber: (value: number) => void }) {
+}: TextInputProps & { value: string; onNumber: (value: number) => void }) {
   const [typed, setTyped] = useState<string | null>(null);
   return (
     <TextInput
