@@ -4,6 +4,9 @@ import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 /** Of Figma's own tool server. */
 export const FIGMA_MCP_URL = process.env.CORVALEN_FIGMA_MCP_URL?.trim() || 'https://mcp.figma.com/mcp';
 
+/** A large frame takes longer than the library's own minute. */
+const CALL_LIMIT_MS = 5 * 60_000;
+
 const EXPIRED = 'Figma authentication expired. Please reconnect your Figma account in Settings.';
 
 /** Its `content` is a list of blocks; `isError` marks a refusal. */
@@ -41,7 +44,9 @@ export async function withFigmaTools<Result>(
     const transport = new StreamableHTTPClientTransport(new URL(serverUrl), { authProvider });
     await connectInTurn(() => client.connect(transport));
     return await work((name, input) =>
-      client.request({ method: 'tools/call', params: { name, arguments: input } }, ResultSchema),
+      client.request({ method: 'tools/call', params: { name, arguments: input } }, ResultSchema, {
+        timeout: CALL_LIMIT_MS,
+      }),
     );
   } catch (error) {
     throw error instanceof UnauthorizedError ? new Error(EXPIRED, { cause: error }) : error;
