@@ -32,11 +32,12 @@ function offeredName(id: string, tool: string): string {
   return (owner.slice(0, Math.max(1, room)) + SEPARATOR + own).slice(0, MOST_CHARS);
 }
 
-function offeredTool(name: string): [pluginId: string, tool: string] | undefined {
+function offeredTool(name: string): [pluginId: string, tool: string] | null {
   for (const { manifest, tools } of installedPlugins()) {
     const tool = tools.find((listed) => offeredName(manifest.id, listed.name) === name);
     if (tool) return [manifest.id, tool.name];
   }
+  return null;
 }
 
 function splitToolName(name: string): [pluginId: string, tool: string] {
