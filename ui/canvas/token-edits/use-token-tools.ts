@@ -1,10 +1,9 @@
 import { useEffect, useMemo } from 'react';
 import type { BeforeWork } from '../../../common/edit-intent.ts';
-import { failureText } from '../../../common/failure-text.ts';
 import { useStore } from '../../store/store.ts';
-import { showNotice } from '../../workspace/notice.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { CanvasEdits } from './edits.ts';
+import { startWork } from './start-work.ts';
 import { type CanvasTokensStore, spacingTokensFromIndex } from './token-index.ts';
 import type { CanvasTokenTools } from './token-tools.ts';
 
@@ -46,19 +45,4 @@ function useFreshTokens({ state }: CanvasBridge, tokens: CanvasTokensStore): voi
   useEffect(() => {
     if (shownId !== null || tokens.state.get().tokens.size === 0) void tokens.reload();
   }, [tokens, shownId]);
-}
-
-/**
- * Resolves once the work is done. Where the designer is asked something first, which may end with no work at all, nobody
- * waits for the answer: a failure after it comes as a notice.
- */
-function startWork(beforeWork: BeforeWork, componentName: string, work: () => Promise<void>): Promise<void> {
-  let started: Promise<void> | null = null;
-  let isAsking = false;
-  beforeWork({ kind: 'change', ...(componentName && { name: componentName }) }, () => {
-    started = work();
-    if (isAsking) started.catch((failure) => showNotice(failureText(failure)));
-  });
-  isAsking = true;
-  return started ?? Promise.resolve();
 }
