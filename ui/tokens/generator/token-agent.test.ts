@@ -107,6 +107,22 @@ test('only a generation waits for answers', async () => {
   expect(agent.state.get()).toMatchObject({ isRunning: false, error: null, pendingQuestionnaire: null });
 });
 
+test('what only a stopped run has read of the tokens is not known to the next one', async () => {
+  const read =
+    (content: string, more = () => {}): Script =>
+    ({ toolCallbacks }) => {
+      toolCallbacks?.known?.set('layer', content);
+      more();
+    };
+  const { agent, runs } = agentThat(
+    read('mine'),
+    read('edited since', () => agent.stop()),
+    () => {},
+  );
+  for (const request of ['Warmer', 'Calmer', 'Rounder']) await agent.refine(request);
+  expect(runs[2]?.toolCallbacks?.known?.get('layer')).toBe('mine');
+});
+
 test('nothing of a run that was replaced reaches the screen, and what stopped can be tried again', async () => {
   const first = Promise.withResolvers<void>();
   const late: Script = async ({ onEvent }) => {

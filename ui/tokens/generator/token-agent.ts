@@ -62,6 +62,7 @@ export function createTokenAgent({
   const state = createStore(INITIAL_TOKEN_AGENT_STATE);
   let current: AbortController | null = null;
   let conversation: ModelMessage[] = [];
+  /** What the model has seen of the token files in it. */
   let known = new Map<string, unknown>();
   let answerQuestions: ((answer: QuestionnaireAnswer) => void) | null = null;
 
@@ -81,7 +82,8 @@ export function createTokenAgent({
   /** One run of the agent. Answers the failure that it has left behind. */
   async function carryOut({ mode, system, request, images }: Run, signal: AbortSignal, isRepaired: boolean) {
     const course = createCourse(isRepaired);
-    conversation = await run({
+    const seen = new Map(known);
+    const messages = await run({
       system,
       userMessage: request,
       images,
@@ -89,7 +91,7 @@ export function createTokenAgent({
       existingMessages: conversation,
       toolCallbacks: {
         tokenMode: mode,
-        known,
+        known: seen,
         onTokensChanged,
         onQuestionnairePresented(questionnaire, answer) {
           if (mode !== 'generate' || signal.aborted) return answer({ status: 'skipped' });
@@ -111,6 +113,8 @@ export function createTokenAgent({
       },
     });
     signal.throwIfAborted();
+    conversation = messages;
+    known = messages.length > 0 ? seen : new Map();
     return course.failure();
   }
 
