@@ -38,9 +38,10 @@ They answered:
 - Link? no
 
 Why they want this: It shouts
-Record this reasoning in the spec, as the rationale behind the decision. It is not a build instruction.
 
 ---
+Record why they want this in the spec, as the rationale behind the decision. It is not a build instruction.
+
 These answers come from an intake that the user has filled in already: do not call present_questionnaire.`,
   );
 });

@@ -47,17 +47,18 @@ export function buildIntakePrompt(mode: IntakeMode, name: string, answers: Intak
   }
   if (designMd) lines.push('', designMdReferencePrompt(designMd.fileName, designMd.text));
   if (given.length > 0) lines.push('', 'They answered:', ...given);
+  const instructions: string[] = [];
   if (why.trim()) {
-    lines.push(
-      '',
-      `Why they want this: ${why.trim()}`,
-      'Record this reasoning in the spec, as the rationale behind the decision. It is not a build instruction.',
-    );
+    lines.push('', `Why they want this: ${why.trim()}`);
+    instructions.push(RECORD_WHY);
   }
-  const closing = figmaSelection ? figmaClosing(mode) : given.length > 0 || focus ? FILLED_IN : null;
-  return lines.join('\n') + (closing ? `\n${ADDITION}${closing}` : '');
+  if (figmaSelection) instructions.push(figmaClosing(mode));
+  else if (given.length > 0 || focus) instructions.push(FILLED_IN);
+  return lines.join('\n') + (instructions.length > 0 ? `\n${ADDITION}${instructions.join('\n\n')}` : '');
 }
 
+const RECORD_WHY =
+  'Record why they want this in the spec, as the rationale behind the decision. It is not a build instruction.';
 const FILLED_IN =
   'These answers come from an intake that the user has filled in already: do not call present_questionnaire.';
 

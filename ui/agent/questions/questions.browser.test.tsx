@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { Plan } from '../../kit/kit.ts';
-import { usePlanReview } from '../plan-review.tsx';
+import { PlanDialogs, usePlanReview } from '../plan-review.tsx';
 import { Questionnaire, type QuestionnaireRequest } from '../questionnaire.tsx';
+import { agentRun, reset } from '../run.ts';
 import type { AgentPlan } from '../session/session-state.ts';
 
 const options = ['Small', 'Large'].map((label) => ({ value: label.toLowerCase(), label }));
@@ -89,4 +91,14 @@ test('a plan is approved with what the designer adds, once for each review', asy
   );
   render(<Review now={null} />);
   expect(page.getByRole('heading').query()).toBeNull();
+});
+
+test('what is written along with a rejection is the next request', async () => {
+  standInDesktop({});
+  agentRun.set({ activePlan: plan });
+  mount(<PlanDialogs />);
+  await userEvent.type(page.getByRole('textbox', { name: 'Comment for the agent' }), 'In blue');
+  await page.getByRole('button', { name: 'Reject plan' }).click();
+  await expect.poll(() => agentRun.get().chatMessages).toEqual([{ role: 'user', text: 'In blue' }]);
+  reset();
 });

@@ -27,8 +27,8 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
   });
   const show = eventLog(run);
   const narrator = createNarrator(state, (message) => recorder?.onChatMessage?.(message));
-  const { component: before } = artifact.get();
-  const hasBuilt = () => kind === 'generation' && artifact.get().component !== before;
+  const isNew = !artifact.get().componentWritten;
+  const hasBuilt = () => isNew && artifact.get().component !== null;
   let error: string | null = null;
 
   const request = withMissed(run.text, run.missed);
