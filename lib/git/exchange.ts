@@ -2,8 +2,9 @@ import type { GitAnswer } from '../../common/git.ts';
 import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from './git-command.ts';
 import { mainRemote } from './remotes.ts';
 import { pastSharedChanges } from './shared-changes.ts';
-import { currentBranch } from './status.ts';
+import { countUnshared, currentBranch } from './status.ts';
 import { withSubmodules } from './submodules.ts';
+import { readWorkTree } from './work-tree.ts';
 
 const NO_REMOTE = 'This repository has no remote.';
 
@@ -32,17 +33,25 @@ export function push(repository: Repository): Promise<GitAnswer> {
   });
 }
 
-/** Only forward: a branch that has commits of its own stays as it is. */
+/** Only forward: a branch with commits that nobody else has stays as it is. */
 export function pull(repository: Repository): Promise<GitAnswer> {
   return attempt(async () => {
     if (!(await hasUpstream(repository))) return refused('This branch has no upstream to pull from.');
     await git(repository, ['fetch'], NETWORK_TIMEOUT);
     // What is left takes as long as the files do, and the hooks that install packages after a merge.
-    await withSubmodules(repository, () =>
-      pastSharedChanges(repository, '@{upstream}', () => git(repository, ['pull', '--ff-only'])),
-    );
+    await withSubmodules(repository, () => pastSharedChanges(repository, '@{upstream}', () => catchUp(repository)));
     return { ok: true };
   });
+}
+
+/**
+ * Work that was begun here and went to the remote on another branch is merged there as a new commit, which no pull could
+ * join with the old ones. A remote holds all of them, so the branch can follow its own.
+ */
+async function catchUp(repository: Repository): Promise<void> {
+  const { ahead, behind } = await readWorkTree(repository);
+  const isKeptElsewhere = ahead > 0 && behind > 0 && (await countUnshared(repository)) === 0;
+  await git(repository, isKeptElsewhere ? ['reset', '--keep', '@{upstream}'] : ['pull', '--ff-only']);
 }
 
 async function hasUpstream(repository: Repository): Promise<boolean> {

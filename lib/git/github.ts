@@ -16,9 +16,7 @@ import { attempt, gh, git, NETWORK_TIMEOUT, otherwise, type Repository, refused,
 import { buildCompareUrl } from './pull-request-draft.ts';
 import { mainRemote } from './remotes.ts';
 import { changesWaitingFor, returnWaitingChanges } from './stash.ts';
-import { countUnshared, currentBranch, defaultBranch } from './status.ts';
-import { withSubmodules } from './submodules.ts';
-import { readWorkTree } from './work-tree.ts';
+import { currentBranch, defaultBranch } from './status.ts';
 
 const WITHOUT_GH: GitHubStatus = { ghInstalled: false, ghVersion: null, ghAuthed: false, ghUser: null, pr: null };
 
@@ -71,7 +69,7 @@ export function finishMerged(repository: Repository, branch: string, stash = fal
     if (!base) return refused('Could not determine the default branch.');
     const left = await leaveBranch(repository, base, stash, async () => {
       const switched = await switchTo(repository, base);
-      return switched.ok ? pullMerged(repository) : switched;
+      return switched.ok ? pull(repository) : switched;
     });
     if (!left.ok) return left;
     if ((await changesWaitingFor(repository, branch)) === null) await deleteMerged(repository, branch, remote);
@@ -100,21 +98,6 @@ async function pullRequestHere(repository: Repository): Promise<PullRequest | nu
   } catch {
     return null;
   }
-}
-
-/**
- * Work that began on the default branch is still there, and GitHub may have merged it as one new commit: no pull could
- * ever join the two. Where a remote holds every commit of it, the branch follows the remote.
- */
-async function pullMerged(repository: Repository): Promise<GitAnswer> {
-  const pulled = await pull(repository);
-  if (pulled.ok || (await countUnshared(repository)) > 0) return pulled;
-  const { ahead, behind } = await readWorkTree(repository);
-  if (ahead === 0 || behind === 0) return pulled;
-  return attempt(async () => {
-    await withSubmodules(repository, () => git(repository, ['reset', '--keep', '@{upstream}']));
-    return { ok: true };
-  });
 }
 
 async function deleteMerged(repository: Repository, branch: string, remote: GitRemote | null): Promise<void> {

@@ -32,7 +32,8 @@ git config --global user.email "you@example.com"`,
   },
   {
     said: /protected branch|through a pull request/i,
-    means: 'This branch takes no commits directly. Start a new branch, push that, and open a pull request.',
+    means: 'This branch takes no commits directly. Start a new branch and open a pull request for it.',
+    isAll: true,
   },
   {
     said: /is not a valid branch name/i,
