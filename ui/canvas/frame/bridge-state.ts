@@ -134,7 +134,8 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
         globals: { ...initialGlobals, ...now.changedGlobals },
         // The selected story is shown anew.
         phase: now.selectedId === null ? now.phase : 'loading',
-        inspected: null,
+        // When the other components' stories come, the one on the canvas stays.
+        inspected: now.hasMoreStories ? now.inspected : null,
         a11y: now.a11y.running ? A11Y_IDLE : now.a11y,
         play: NO_PLAY,
         tree: [],

@@ -80,6 +80,26 @@ test('a canvas that loads anew is told all that the designer had set', async () 
   expect(await hears('pins')).toEqual(told);
 });
 
+test('an element stays inspected when the rest of a large library is listed, and goes with the page', async () => {
+  const payload = {
+    tag: 'b',
+    className: '',
+    path: 'b',
+    selector: 'b',
+    declarations: [],
+    ancestors: [],
+    climbed: false,
+  };
+  canvas.say(indexOf([primary], { hasMore: true }));
+  canvas.say({ type: 'inspect', payload });
+  index();
+  await ready(2);
+  expect(now().inspected).toEqual(payload);
+  index();
+  await ready(3);
+  expect(now().inspected).toBeNull();
+});
+
 test('nobody but the page in the frame is heard, and no record that isn’t whole', async () => {
   const other = document.createElement('iframe');
   const stranger = standInCanvas(() => other);
