@@ -20,7 +20,7 @@ const request: HttpRequest = (address, options) => {
 };
 
 beforeEach(async () => {
-  const program = { command: 'node', args: ['--print', `'data: {"type":"ping"}'`] };
+  const program = (says: string) => ({ command: 'node', args: ['--print', JSON.stringify(says)] });
   const http = {
     name: 'Plugin',
     baseUrl: `http://plugin.local/${saved('path')}/`,
@@ -29,7 +29,8 @@ beforeEach(async () => {
   const aiProviders = [
     { id: 'open', type: 'openai', ...http },
     { id: 'own', type: 'anthropic', ...http },
-    { id: 'program', name: 'Program', type: 'command', request: program },
+    { id: 'program', name: 'Program', type: 'command', request: program('data: {"type":"ping"}') },
+    { id: 'guarded', name: 'Program', type: 'command', request: program('Sign in first.') },
   ];
   await startPlugins(
     { lab: { id: 'lab', name: 'Lab', aiProviders } },
@@ -288,10 +289,19 @@ test('an abort that comes before the request keeps it from being made', async ()
   abortAgentStream('unknown');
 });
 
-test('the program of a plugin answers with what it writes', async () => {
-  await writeSettings({ provider: 'plugin:lab:program', model: 'm' });
+test.each<[string, AgentStreamFrame[]]>([
+  ['program', [{ type: 'chunk', data: 'data: {"type":"ping"}\n' }]],
+  [
+    'guarded',
+    [
+      { type: 'chunk', data: 'Sign in first.\n' },
+      { type: 'error', error: 'Sign in first.' },
+    ],
+  ],
+])('the plugin’s %s answers with what it writes, if that is an answer', async (program, said) => {
+  await writeSettings({ provider: `plugin:lab:${program}`, model: 'm' });
   const { frames, started, ended } = ask();
   await started;
   await ended();
-  expect(frames).toEqual([{ type: 'chunk', data: 'data: {"type":"ping"}\n' }, { type: 'done' }]);
+  expect(frames).toEqual([...said, { type: 'done' }]);
 });

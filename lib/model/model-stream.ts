@@ -1,9 +1,10 @@
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
 import type { EventWindow } from '../../common/desktop-shell.ts';
-import { startPluginAIProviderCommandStream } from '../plugins/command-provider.ts';
+import { type CommandStreamListener, startPluginAIProviderCommandStream } from '../plugins/command-provider.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { relayAnswer } from './answer-relay.ts';
+import { EventText } from './event-text.ts';
 import type { HttpRequest } from './provider-http.ts';
 import { routeOf } from './stream-route.ts';
 
@@ -40,21 +41,30 @@ export async function startAgentStream(
     signal.throwIfAborted();
     if (route.kind === 'http') await relayAnswer(route, send, { signal, request });
     else {
-      await startPluginAIProviderCommandStream(
-        settings.provider,
-        route.body,
-        {
-          onChunk: (data) => send({ type: 'chunk', data }),
-          onError: (error) => send({ type: 'error', error }),
-          onDone: () => send({ type: 'done' }),
-        },
-        signal,
-      );
+      await startPluginAIProviderCommandStream(settings.provider, route.body, listenerFor(send), signal);
     }
   } catch (error) {
     forget();
     throw error;
   }
+}
+
+function listenerFor(send: (frame: AgentStreamFrame) => void): CommandStreamListener {
+  const answer = new EventText();
+  let hasFailed = false;
+  const fail = (error: string) => {
+    hasFailed = true;
+    send({ type: 'error', error });
+  };
+  return {
+    onChunk: (piece) => send({ type: 'chunk', data: answer.read(piece) }),
+    onError: fail,
+    onDone: () => {
+      // A program that asks to sign in first may well call that a success.
+      if (answer.other && !hasFailed) fail(answer.other);
+      send({ type: 'done' });
+    },
+  };
 }
 
 /** Closes the connection, or keeps it from being opened. */
