@@ -80,6 +80,10 @@ export class FigmaMcpAuthProvider implements OAuthClientProvider {
   }
 
   saveDiscoveryState(discovery: OAuthDiscoveryState): void {
+    // Without a network the library would go on with a guess, and keep to it for good.
+    if (!discovery.authorizationServerMetadata) {
+      throw new Error('Figma doesn’t say where to sign in. Check your connection, then connect Figma again.');
+    }
     memory.discovery = discovery;
   }
 

@@ -82,6 +82,20 @@ test('a refusal in the browser leaves the sign-in waiting until its time is up',
   expect(await page('/callback?code=nobody-waits')).toEqual([200, 'Connected to Figma!']);
 });
 
+test('a try without a network says so at once, and doesn’t spoil the next one', async () => {
+  const [{ server, account, openAddress }, { server: signIn }] = [await signedOut(), await signedOut()];
+  server.on('GET', /oauth-protected-resource/, () => ({
+    body: { resource: `${server.address}/mcp`, authorization_servers: [signIn.address] },
+  }));
+  server.mood = { kind: 'refusing', answer: { status: 0 } };
+  await expect(account.connect()).rejects.toThrow('Figma doesn’t say where to sign in.');
+  expect(openAddress).not.toHaveBeenCalled();
+
+  server.mood = { kind: 'normal' };
+  await account.connect();
+  expect(openAddress).toHaveBeenCalledWith(expect.stringContaining(signIn.address));
+});
+
 test('without a client or a free port, a sentence says what is in the way', async () => {
   const { server, openAddress, port, clientInfo } = await signedOut();
   const serverUrl = `${server.address}/mcp`;
