@@ -1,10 +1,13 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
+import { isRecord } from '../../common/records.ts';
 import { EventText } from './event-text.ts';
 import { createOpenAIStreamHandler } from './openai-form.ts';
 import { formatProviderError } from './provider-errors.ts';
 import { type HttpRequest, type JsonQuestion, postJson } from './provider-http.ts';
 import { armIdleTimeout, armStallTimeout } from './stream-limits.ts';
+
+const TOLD_CHARS = 200;
 
 type Send = (frame: AgentStreamFrame) => void;
 type Refusal = AgentStreamFrame & { type: 'error' };
@@ -73,7 +76,7 @@ function relay(
   });
   response.on('end', () => {
     // Some servers answer a wrong address with status 200, and it would look as if the model had nothing to say.
-    if (answer.other) return end(refusalOf(answer.other, response.headers));
+    if (answer.other) return end(refusalInPlaceOf(answer.other, response.headers));
     translator?.onEnd();
     end();
   });
@@ -86,6 +89,22 @@ function refuse(response: IncomingMessage, tell: (refusal: Refusal) => void): vo
     body += text;
   });
   response.on('end', () => tell(refusalOf(body, headers, statusCode)));
+}
+
+function refusalInPlaceOf(text: string, headers: IncomingHttpHeaders): Refusal {
+  if (isError(text)) return refusalOf(text, headers);
+  // Only its beginning: the agent looks for the words of a passing trouble in it.
+  const error = `API error: the provider sent no stream of events. Check its address in Settings. It sent: ${text.slice(0, TOLD_CHARS)}`;
+  return { type: 'error', error, transient: false };
+}
+
+function isError(text: string): boolean {
+  try {
+    const body: unknown = JSON.parse(text);
+    return isRecord(body) && Boolean(body.error);
+  } catch {
+    return false;
+  }
 }
 
 function refusalOf(body: string, headers: IncomingHttpHeaders, statusCode?: number): Refusal {

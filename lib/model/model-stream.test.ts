@@ -213,6 +213,8 @@ test('half a character, as cut text ends in, is not sent', async () => {
   expect(String(provider.questions[0]?.bytes)).toContain('"Look \ufffd"');
 });
 
+const NO_STREAM = 'API error: the provider sent no stream of events. Check its address in Settings. It sent:';
+
 test.each<[string, Settings, body: unknown, error: string]>([
   [
     'a wrong path that is answered all the same',
@@ -220,7 +222,18 @@ test.each<[string, Settings, body: unknown, error: string]>([
     { error: 'Unexpected endpoint or method.' },
     'API error: Unexpected endpoint or method.',
   ],
-  ['a page to sign in on', { apiKey: 'k', model: 'm' }, '<html>\nSign in</html>', 'API error: <html>\nSign in</html>'],
+  [
+    'a page to sign in on',
+    { apiKey: 'k', model: 'm' },
+    '<html>\nSign in</html>',
+    `${NO_STREAM} <html>\nSign in</html>`,
+  ],
+  [
+    'an answer in one piece',
+    OPENAI,
+    `{"choices":[],"padding":"${'.'.repeat(200)}capacity"}`,
+    `${NO_STREAM} {"choices":[],"padding":"${'.'.repeat(175)}`,
+  ],
 ])('%s is no answer, whatever its status', async (_, settings, body, error) => {
   await writeSettings(settings);
   provider.script.push({ status: 200, body });
