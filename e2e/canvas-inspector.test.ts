@@ -31,7 +31,8 @@ button { opacity: 0.9; }
 .tile > * { width: 60px; height: 40px; }
 .far { margin-top: 1000px; }
 `;
-const STORIES = `import './parts.css';
+const STORIES = `import { useId } from 'react';
+import './parts.css';
 export default { title: 'Parts' };
 const Chip = ({ name = '' }) => <button className={'chip ' + name}><span>Label</span></button>;
 export const All = {
@@ -45,6 +46,9 @@ export const All = {
 export const Tile = {
   render: () => <div className="tile"><b onClick={() => { document.title = 'pressed'; }} /><b /><b /></div>,
 };
+const Nameless = () => <input id={useId()} />;
+export const Faulty = { render: () => <><Nameless /><p style={{ color: '#bbb', background: '#fff' }}>Pale</p></> };
+export const Broken = { render: () => { throw new Error('No such part'); } };
 export const Far = { render: () => <button className="box far">Far</button> };
 `;
 
@@ -247,4 +251,38 @@ test('a note’s marker opens the note and leaves the story alone, also by keybo
   await canvas.canvas.locator('.corvalen-pin--active').waitFor();
   await canvas.page.keyboard.press('Enter');
   await canvas.hears('pin-click', { id: 'a' });
+});
+
+test('checks stories one after the other with the library’s axe-core, and then shows what was there', async () => {
+  const canvas = await openParts('parts--tile');
+  // Nothing that lies over a story may keep its colours from being seen.
+  await canvas.send({ type: 'zoom', zoom: 2 }, { type: 'inspect', selector: TILE });
+  await canvas.forget();
+  await canvas.send({ type: 'a11y', storyIds: ['parts--faulty', 'parts--tile'] });
+  const { results } = await canvas.hears('a11y-result');
+  expect(await canvas.received('a11y-progress')).toMatchObject([0, 1].map((done) => ({ done, total: 2 })));
+  expect(results).toMatchObject([
+    { storyId: 'parts--faulty', storyName: 'Faulty', incompleteCount: 0 },
+    { storyId: 'parts--tile', storyName: 'Tile', violations: [] },
+  ]);
+  const violations = results[0]?.violations ?? [];
+  expect(violations.map(({ id, impact }) => `${id} ${impact}`)).toEqual(['color-contrast serious', 'label critical']);
+  await canvas.canvas.locator('.tile').waitFor();
+
+  await canvas.select('parts--faulty');
+  for (const [index, tag] of ['p', 'input'].entries()) {
+    await canvas.send({ type: 'highlight', selector: violations[index]?.nodes[0]?.target ?? '' });
+    await canvas.canvas.locator(`${tag}.corvalen-highlight`).waitFor();
+  }
+  await canvas.send({ type: 'a11y', storyIds: ['parts--broken'] });
+  await canvas.hears('a11y-error', { message: 'No such part' });
+  await canvas.canvas.getByText('Pale').waitFor();
+});
+
+test('a library without axe-core has no checks, which is no error', async () => {
+  const canvas = await openParts();
+  await canvas.page.route(/axe-core/, (route) => route.abort());
+  await canvas.send({ type: 'a11y', storyIds: ['parts--all'] });
+  await canvas.hears('a11y-unavailable');
+  expect(await canvas.received('a11y-error')).toEqual([]);
 });

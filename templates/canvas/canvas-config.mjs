@@ -2,7 +2,7 @@
  * The canvas's Vite configuration. Vite loads it inside the component library, so that stories are compiled with the
  * library's own packages and settings.
  */
-import { join, relative, resolve } from 'node:path';
+import { basename, join, relative, resolve } from 'node:path';
 import { loadConfigFromFile, mergeConfig, searchForWorkspaceRoot } from 'vite';
 import { pagePlugin } from './canvas-page.mjs';
 import { faultPlugin } from './compile-faults.mjs';
@@ -64,6 +64,7 @@ export async function createCanvasConfig(env, options) {
       faultPlugin(options),
       watchPlugin(watchedDirectories(found.specifiers, options)),
       pagePlugin(options),
+      ...(hasAxe ? [] : [checkerPlugin(dsLibDir)]),
     ],
     resolve: {
       alias: {
@@ -96,6 +97,22 @@ export async function createCanvasConfig(env, options) {
     },
     clearScreen: false,
   });
+}
+
+/**
+ * A library without axe-core may get it while the canvas runs. Package managers then write the library's package.json.
+ * @param {string} dsLibDir
+ * @returns {import('vite').Plugin}
+ */
+function checkerPlugin(dsLibDir) {
+  return {
+    name: 'corvalen-canvas:checker',
+    configureServer(server) {
+      server.watcher.on('change', (file) => {
+        if (basename(file) === 'package.json' && hasPackage(dsLibDir, 'axe-core')) void server.restart();
+      });
+    },
+  };
 }
 
 /**

@@ -5,3 +5,9 @@ declare module '$corvalen-canvas/framework' {
   export function setProjectAnnotations(annotations: unknown[]): import('./src/adapter.ts').ProjectAnnotations;
   export function composeStories(module: Record<string, unknown>, annotations: object): Record<string, Composed>;
 }
+
+declare module '$corvalen-canvas/axe' {
+  /** Null in a library without axe-core. */
+  const checker: typeof import('axe-core') | null;
+  export default checker;
+}

@@ -9,7 +9,20 @@ const reload = async () => {
   await canvas.listStories(changed);
 };
 
+/** Vite starts anew when its settings change. Its own way back needs a worker that a frame doesn't always get. */
+const comeBack = async () => {
+  const isThere = () =>
+    fetch(location.href).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+  do await new Promise((resolve) => setTimeout(resolve, 1000));
+  while (!(await isThere()));
+  location.reload();
+};
+
 if (import.meta.hot) {
+  import.meta.hot.on('vite:ws:disconnect', comeBack);
   import.meta.hot.accept('./stories.generated.ts', (changed) => {
     if (changed) void canvas.listStories(changed as unknown as typeof stories);
   });

@@ -72,7 +72,14 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
   installKeys(post);
 
   let index = noStories('');
-  const { move } = watchPage({ moved: tell('moved'), changed: tell('changed'), restyled: tell('restyled') });
+  const tellChanged = tell('changed');
+  const { move } = watchPage({
+    moved: tell('moved'),
+    changed: () => {
+      if (!stage.isVisited) tellChanged();
+    },
+    restyled: tell('restyled'),
+  });
   const canvas: Canvas = {
     post,
     componentsAt: (element) => {
@@ -83,7 +90,7 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
     inspected: null,
     move,
     visit: (storyId) => stage.visit(storyId),
-    show: () => stage.show(),
+    show: () => stage.endVisits(),
   };
   tools.push(...startTools.map((start) => start(canvas)));
 

@@ -5,6 +5,7 @@ import { storyRoot } from './dom.ts';
 import { messageOf } from './faults.ts';
 import type { CanvasBoard, CanvasRuntimeMessage, CanvasStoryPhase } from './protocol.ts';
 import { layoutOf, noStories, type StoryIndex } from './story-index.ts';
+import type { VisitedStory } from './tool.ts';
 
 export interface Selection {
   storyId: string;
@@ -30,6 +31,7 @@ export class Stage {
   #madeFrom: unknown[] = [];
   #mounted: MountedStory[] = [];
   #hasFailed = false;
+  #isVisited = false;
   /** The file of every story that there has been. */
   readonly #files = new Map<string, string>();
   /** Counts the requests, so that one that was overtaken can tell. */
@@ -52,6 +54,7 @@ export class Stage {
   /** The studio selects again after each index. What is there already stays as it is, with whatever was typed into it. */
   select(selection: Selection): void {
     this.#selection = selection;
+    if (this.#isVisited) return;
     const next = this.#sourcesOf(selection);
     const isThere = this.#story && !this.#hasFailed && next.every((source, place) => source === this.#madeFrom[place]);
     if (!isThere) return void this.show();
@@ -78,7 +81,7 @@ export class Stage {
     if (!this.#selection) return;
     this.#selection = { ...this.#selection, args };
     if (this.#hasFailed) return void this.show();
-    if (!this.#story) return;
+    if (!this.#story || this.#isVisited) return;
     this.#madeFrom = this.#sourcesOf(this.#selection);
     this.#mounted[0]?.update(this.#resolve(this.#story, args));
     this.#options.rendered();
@@ -99,6 +102,7 @@ export class Stage {
 
   /** Renders what was last asked for. Never fails: what goes wrong is told where the story would be. */
   async show(): Promise<void> {
+    if (this.#isVisited) return;
     const isLatest = this.#begin();
     const storyId = this.#selection?.storyId;
     const report = (phase: CanvasStoryPhase, error?: string) => {
@@ -123,13 +127,23 @@ export class Stage {
     this.#options.rendered();
   }
 
-  /** Shows a story as its file has it, for a tool that wants to look at it. Fails when the story does. */
-  async visit(storyId: string): Promise<HTMLElement> {
+  /** A tool looks at stories, one after the other. Until it has seen them they stay as their files have them. */
+  get isVisited(): boolean {
+    return this.#isVisited;
+  }
+
+  async visit(storyId: string): Promise<VisitedStory> {
+    this.#isVisited = true;
     const isLatest = this.#begin();
     const failures: unknown[] = [];
     await this.#showStory({ storyId, args: {}, globals: this.#globals }, isLatest, (error) => failures.push(error));
     if (failures.length > 0) throw failures[0];
-    return storyRoot();
+    return { element: storyRoot(), name: this.#index.stories.get(storyId)?.entry.name ?? storyId };
+  }
+
+  endVisits(): Promise<void> {
+    this.#isVisited = false;
+    return this.show();
   }
 
   get #globals(): Record<string, string> {

@@ -1,5 +1,11 @@
 import type { CanvasHostMessage, CanvasPointerMode, CanvasRuntimeMessage } from './protocol.ts';
 
+export interface VisitedStory {
+  name: string;
+  /** Around the story. */
+  element: HTMLElement;
+}
+
 /** What a design tool may use of the canvas. */
 export interface Canvas {
   post(message: CanvasRuntimeMessage): void;
@@ -9,9 +15,9 @@ export interface Canvas {
   inspected: string | null;
   /** For a tool that moves what is on the page: has everything drawn over it placed anew. */
   move(): void;
-  /** Shows a story as its file has it and answers the element around it. Fails when the story does. */
-  visit(storyId: string): Promise<HTMLElement>;
-  /** Ends the visits: shows again what the studio asked for. */
+  /** Shows a story as its file has it. Fails when the story does. What the studio asks for meanwhile has to wait. */
+  visit(storyId: string): Promise<VisitedStory>;
+  /** Ends the visits: shows what the studio asked for last. */
   show(): Promise<void>;
 }
 

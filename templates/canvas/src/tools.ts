@@ -1,3 +1,4 @@
+import { accessibility } from './accessibility.ts';
 import { annotate } from './annotate.ts';
 import { inspector } from './inspector/inspect.ts';
 import { marks } from './marks.ts';
@@ -8,4 +9,13 @@ import { layers } from './tree.ts';
 import { viewport } from './viewport-controls.ts';
 
 /** The design tools of the canvas. A new one joins here. */
-export const tools: readonly StartTool[] = [viewport, marks, annotate, inspector, overlays, forcedStates, layers];
+export const tools: readonly StartTool[] = [
+  viewport,
+  marks,
+  annotate,
+  inspector,
+  overlays,
+  forcedStates,
+  layers,
+  accessibility,
+];
