@@ -107,6 +107,16 @@ test('the chip tells how the branch stands', async () => {
   expect(await accessibilityFaults(host)).toEqual([]);
 });
 
+test('what the studio has just saved can be committed before a slow remote has answered', async () => {
+  answers.gitFetch = () => new Promise(() => {});
+  onTestFinished(followRepository());
+  mount(<GitChip isAgentRunning={false} />);
+  await expect.element(chip).toHaveTextContent('component/card');
+  repository = { ...repository, dirty: true, changedFiles: ['system-guidance.yaml'] };
+  await chip.click();
+  await message('system-guidance.yaml');
+});
+
 test('a switch that changes are in the way of becomes a question, and its answer tells where they are', async () => {
   const checkout = vi.fn((_request: { branch: string; stash?: boolean }) => ({ ok: false, dirty: true, error: 'No' }));
   answers.gitCheckout = checkout;

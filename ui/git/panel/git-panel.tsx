@@ -3,7 +3,7 @@ import { GitBranch, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { Button, Icon, Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { gitState, refreshGitHub } from '../git-state.ts';
+import { gitState, refresh, refreshGitHub } from '../git-state.ts';
 import { BranchSection } from './branch-section.tsx';
 import { ChangesSection } from './changes-section.tsx';
 import { Decision } from './decision.tsx';
@@ -24,6 +24,8 @@ export function GitPanel({ isAgentRunning, onClose }: GitPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   useEffect(() => {
     panel.current?.focus();
+    // The studio may have saved something since the last look, and GitHub's answer can take a minute.
+    void refresh();
     return forgetMessages;
   }, []);
   useFreshGitHub(isActive);
