@@ -73,7 +73,10 @@ test.each<[string, Record<string, string>]>([
     'stash@{0}: On main: corvalen: auto-stash before switching to side',
   ]);
 
+  await here.project.lay({ 'elsewhere.json': 'new' });
   expect(await checkout(here.repository, 'main')).toEqual({ ok: true, stashReturned: true });
+  expect(await here.project.text('elsewhere.json')).toBe('new');
+  await here.run('clean', '--force', 'elsewhere.json');
   expect(await changes(here)).toBe(before);
   for (const [path, text] of Object.entries(files)) expect(await here.project.text(path)).toBe(text);
   expect(await here.run('stash', 'list')).toBe('');

@@ -41,16 +41,17 @@ export async function changesWaitingFor(repository: Repository, branch: string):
   return isOther ? null : shortPlace;
 }
 
-/** Brings back what didn't fit when this branch was left, once nothing else is uncommitted. */
+/** Brings back what didn't fit when this branch was left, once no other file is being changed. */
 export async function returnWaitingChanges(repository: Repository, branch: string): Promise<GitSwitched> {
   const place = await changesWaitingFor(repository, branch);
-  if (place === null || !(await isClean(repository))) return { ok: true };
+  if (place === null || !(await isClean(repository, 'no'))) return { ok: true };
   return (await restoreStash(repository, place)) ? { ok: true, stashReturned: true } : { ok: true, stashKept: true };
 }
 
-/** Nothing is uncommitted, in the project or around it. */
-export async function isClean(repository: Repository): Promise<boolean> {
-  return (await git(repository, ['status', '--porcelain', '--ignore-submodules=dirty'])) === '';
+/** Nothing is uncommitted, in the project or around it. New files count unless the answer is "no". */
+export async function isClean(repository: Repository, newFiles: 'normal' | 'no' = 'normal'): Promise<boolean> {
+  const list = ['status', '--porcelain', '--ignore-submodules=dirty', `--untracked-files=${newFiles}`];
+  return (await git(repository, list)) === '';
 }
 
 async function pushStash(repository: Repository, message: string): Promise<void> {
