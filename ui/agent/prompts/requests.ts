@@ -39,7 +39,7 @@ export function withMissed(request: string, missed: readonly ChatMessage[]): str
   const said = missed.map(({ role, text }) => `${role === 'user' ? 'User' : 'You'}: ${text}`);
   return `${request}
 
-This goes on from what was said before it. Your work on that was broken off, and may have left changes in the files:
+This may go on from what was said before. Your work on that was broken off, and may have left changes in the files:
 
 ${said.join('\n\n')}`;
 }

@@ -480,6 +480,20 @@ test.each<[string, (session: AgentSession) => Promise<unknown>, string]>([
   expect(onAgentComplete.mock.calls).toEqual([[line]]);
 });
 
+test('what a failed run has begun is still new when the next one ends it', async () => {
+  const onAgentComplete = vi.fn();
+  const begin: Script = (turn) => {
+    writeButton(turn);
+    turn.tell({ type: 'error', error: 'API error: overloaded' });
+    return null;
+  };
+  const { session } = sessionOn([begin, () => 'Done.', () => 'Wide.'], { options: { onAgentComplete } });
+  await session.generate('A button');
+  await session.iterate('Go on');
+  await session.iterate('Wider');
+  expect(onAgentComplete.mock.calls).toEqual([['Create Button'], ['Update Button: Wider']]);
+});
+
 test('what is written of one component is never held as another’s', async () => {
   const held: unknown[] = [];
   const { session, artifact } = sessionOn([

@@ -48,6 +48,8 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     permission: openQuestion({ status: 'denied' }),
   };
   let memory = emptyMemory();
+  /** What the conversation is about was not there before, and no run on it has come to its end yet. */
+  let isNew = true;
   /** Came with requests that were broken off since. */
   let unseenImages: NonNullable<RunImages> = [];
   /** Of the run that has hold of the session. */
@@ -76,7 +78,6 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
 
   async function run(kind: RunKind, text: string, images: RunImages = [], isQuiet = false): Promise<boolean> {
     release();
-    const isNew = !artifact.get().componentWritten;
     const controller = new AbortController();
     current = controller;
     const isCurrent = () => current === controller;
@@ -124,8 +125,12 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       state.set({ isRunning: false, activityLabel: null });
       report(outcome.hasFailed ? 'failed' : 'completed');
       const inHand = artifact.get();
-      if (!outcome.hasFailed && inHand.componentName) options.onAgentComplete?.(summaryOf(kind, isNew, inHand, text));
-      return !outcome.hasFailed;
+      if (outcome.hasFailed) return false;
+      if (inHand.componentName) {
+        options.onAgentComplete?.(summaryOf(kind, isNew, inHand, text));
+        isNew = false;
+      }
+      return true;
     } catch (failure) {
       const wasCancelled = controller.signal.aborted;
       report(wasCancelled ? 'cancelled' : 'failed');
@@ -139,6 +144,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     release();
     memory = emptyMemory(chatMessages.length);
     unseenImages = [];
+    isNew = !inHand.componentWritten;
     state.set({ ...IDLE, chatMessages });
     artifact.set(inHand);
   }
