@@ -434,6 +434,10 @@ test.each<{
   word: string[];
 }>([
   { run: 'only looked around', events: [result('read_file', 'body {}')], word: ['body {}'] },
+  {
+    run: 'did and said nothing',
+    word: ['The model ended without a word. Ask again, or choose another model in Settings.'],
+  },
   { run: 'had no success', events: [result('read_file', 'No file', { is_error: true })], word: [] },
   {
     run: 'patched, and was warned about it',

@@ -11,7 +11,7 @@ import { callbacksOf } from './run-callbacks.ts';
 import type { RunLists } from './run-lists.ts';
 import { progressAfter } from './run-progress.ts';
 import type { RunServices } from './run-services.ts';
-import { buildCompletionMessage, summarizeToolResults } from './run-summary.ts';
+import { buildCompletionMessage, summarizeToolResults, tellOfSilence } from './run-summary.ts';
 import type { AgentRun } from './session-state.ts';
 
 /** Works until the model is done. Fails with the "AbortError" of a cancelled run. */
@@ -49,7 +49,8 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
         show(event, { hindrance: null, ...progressAfter(event, kind) });
         if (event.type === 'error') error = event.error;
         if (event.type !== 'turn_complete' || narrator.hasSpoken() || hasBuilt()) return;
-        narrator.sayInstead(summarizeToolResults(state.get().events));
+        const { events } = state.get();
+        narrator.sayInstead(summarizeToolResults(events) || tellOfSilence(events));
       },
     });
     if (error !== null) return { history: historyAfterFailure(messages, error), hasFailed: true };

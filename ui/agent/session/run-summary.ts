@@ -22,6 +22,12 @@ export function summarizeToolResults(events: readonly AgentEvent[]): string {
   return phrases.length > 0 ? `Done — ${phrases.join(', ')}.` : (results.at(-1)?.result ?? '');
 }
 
+/** Without it, a request that the model passed over in silence looks as if nobody had received it. */
+export function tellOfSilence(events: readonly AgentEvent[]): string {
+  if (events.some(({ type }) => type === 'tool_result')) return '';
+  return 'The model ended without a word. Ask again, or choose another model in Settings.';
+}
+
 export function buildCompletionMessage({ artifactKind, componentName, component, spec }: Artifact): string {
   const created = [
     `${componentName}.tsx`,
