@@ -42,7 +42,10 @@ export function useLibrarySetUp(
       ? 'The packages of this library aren’t installed on this computer yet.'
       : `This project has no ${name} component library yet.`,
     isUnderWay,
-    failure: job?.platformId === id ? job.error : null,
+    failure:
+      job?.platformId === id && job.error !== null
+        ? `The set-up has failed: ${job.error.replace(/\.$/, '')}. The Agent panel has its log.`
+        : null,
     begin: () => setUpPlatform(id),
   };
 }
