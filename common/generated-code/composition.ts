@@ -72,9 +72,15 @@ function rawTagIssues(source: string, existingComponents: readonly string[]): st
 
   return Object.entries(RAW_TAG_COMPONENTS).flatMap(([tag, components]) => {
     const substitutes = components.filter((name) => existing.includes(name.toLowerCase()));
-    if (!source.includes(tag) || substitutes.some((name) => isNamedIn(imported, name))) return [];
+    if (!hasPlain(source, tag) || substitutes.some((name) => isNamedIn(imported, name))) return [];
     // The input of a Checkbox is what makes it one: neither a Checkbox nor a Radio can stand in for it.
     if (substitutes.length === 0 || components.some((name) => defined.includes(name))) return [];
     return `Raw HTML "${tag}" found — consider using the existing ${substitutes.join(' or ')} component instead. Import from '../{Name}/{Name}'.`;
   });
+}
+
+/** A button that opens something is its component's own part, and looks like it. */
+function hasPlain(source: string, tag: string): boolean {
+  const uses = source.split(tag).slice(1);
+  return uses.some((use) => tag !== '<button' || !/\baria-expanded=/.test(use.split('</button')[0] ?? ''));
 }

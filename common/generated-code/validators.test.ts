@@ -57,11 +57,7 @@ test('the starter components keep the rules that the agent is held to', () => {
     const source = readFileSync(`templates/components/react/${name}/${name}.tsx`, 'utf8');
     return [name, validateComposition(source, names)];
   });
-  // Their own triggers look like no Button: a hint to consider one is all that may be said of them.
-  const hinted = (name: string) => ['Accordion', 'Select'].includes(name);
-  expect(answers).toEqual(
-    names.map((name) => [name, hinted(name) ? expect.stringMatching(/^Found 1 .*\n- Raw HTML "<button"/) : 'valid']),
-  );
+  expect(answers).toEqual(names.map((name) => [name, 'valid']));
 });
 
 test('custom elements are named for the one registry that they share', () => {
