@@ -24,7 +24,7 @@ ensureNodeRuntime();
 setResourcesFolder(join(root, 'resources'));
 const results = join(root, 'test-results');
 mkdirSync(results, { recursive: true });
-const project = mkdtempSync(join(tmpdir(), "corvalen-platforms d'Été "));
+const project = mkdtempSync(join(tmpdir(), "corvalen-platforms (d'Été) "));
 const browser = await chromium.launch({ executablePath: browserOrExplain() });
 
 const asked = process.argv.slice(2);

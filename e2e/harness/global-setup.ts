@@ -22,8 +22,8 @@ const MARK = 'CORVALEN_TEST_RUN';
 export default async function setup(project: TestProject) {
   const browser = await chromium.launchServer({ executablePath: browserOrExplain(), headless: true });
   project.provide('browserEndpoint', browser.wsEndpoint());
-  // As in a user's home: the tools of a library take blanks, accents and apostrophes amiss, each in its own way.
-  const sharedFolder = mkdtempSync(join(tmpdir(), "corvalen-run d'Été "));
+  // As in a user's home: the tools of a library take blanks, accents, apostrophes and brackets amiss, each in its own way.
+  const sharedFolder = mkdtempSync(join(tmpdir(), "corvalen-run (d'Été) "));
   project.provide('sharedFolder', sharedFolder);
   const mark = randomUUID();
   process.env[MARK] = mark;

@@ -41,13 +41,14 @@ export async function ensureStorybookVitestConfig(libraryDir: string): Promise<b
     hasSetup: existsSync(join(libraryDir, SETUP_FILE)),
     usesVue: isRecord(manifest) && Object.values(manifest).some((part) => isRecord(part) && Object.hasOwn(part, 'vue')),
   });
-  const former = text.replace(ANY_FOLDER, '').replace(', anyFolder]', ']');
+  const former = [EXISTS_IMPORT, ANY_FOLDER, ', anyFolder'].reduce((rest, part) => rest.replace(part, ''), text);
   if (isMissing || (await readTextFile(path)) === former) await writeFileAtomic(path, text);
   return isMissing;
 }
 
-/** Part of the generated configuration. */
-const ANY_FOLDER = `// Storybook takes accents in this folder's path for another file's, and Vitest stumbles over an apostrophe there.
+/** Parts of the generated configuration. */
+const EXISTS_IMPORT = "import { existsSync } from 'node:fs';\n";
+const ANY_FOLDER = `// Paths that the tools take amiss: Storybook those with accents, Vitest with an apostrophe, Vite with brackets.
 const anyFolder = {
   name: 'any-folder',
   transform: (code: string, id: string) => ({
@@ -56,6 +57,11 @@ const anyFolder = {
       .replace(/ from '(\\/@fs\\/.*)'$/gm, (_, path) => \` from \${JSON.stringify(path)}\`),
     map: null,
   }),
+  configResolved({ optimizeDeps }: { optimizeDeps: { entries?: string | string[] } }) {
+    const entries = [optimizeDeps.entries ?? []].flat();
+    // Files among them are read as patterns too.
+    optimizeDeps.entries = entries.map((entry) => (existsSync(entry) ? entry.replace(/[()[\\]{}]/g, '\\\\$&') : entry));
+  },
 };
 
 `;
@@ -69,7 +75,7 @@ interface VitestSetting {
 
 export function renderVitestConfig({ viteConfig, hasSetup, usesVue }: VitestSetting): string {
   const importPath = `./${viteConfig?.replace(/(?<=\.config)\.[jt]s$/, '')}`;
-  return `import { join } from 'node:path';
+  return `${EXISTS_IMPORT}import { join } from 'node:path';
 import { storybookTest } from '@storybook/addon-vitest/vitest-plugin';
 import { playwright } from '@vitest/browser-playwright';
 ${viteConfig ? "import type { UserConfigExport } from 'vite';\n" : ''}import { defineConfig${viteConfig ? ', mergeConfig' : ''} } from 'vitest/config';

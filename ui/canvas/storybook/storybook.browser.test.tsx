@@ -133,7 +133,9 @@ test.each([
 
   report({ type: 'status', status: 'failed' });
   report({ type: 'error', message: 'npm: no network' });
-  await expect.element(page.getByText('The set-up has failed: npm: no network. The Agent panel has its log.')).toBeVisible();
+  await expect
+    .element(page.getByText('The set-up has failed: npm: no network. The Agent panel has its log.'))
+    .toBeVisible();
   await expect.poll(() => button(label).elements().length).toBe(2);
 });
 
