@@ -1,5 +1,6 @@
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
 import type { LiteralPart } from '../../../common/canvas/value-part.ts';
+import { withoutScopes } from '../module-classes.ts';
 
 /** Asks the agent for the change that the canvas can't make itself. */
 export function declarationChangePrompt(
@@ -7,7 +8,7 @@ export function declarationChangePrompt(
   toVar: string,
   part?: Pick<LiteralPart, 'kind' | 'text'>,
 ): string {
-  const place = `the \`${property}\` declaration under \`${selector}\`${state ? ` (its ${state} state)` : ''}`;
+  const place = `the \`${property}\` declaration under \`${withoutScopes(selector)}\`${state ? ` (its ${state} state)` : ''}`;
   return `In ${source ?? "the component's stylesheet"}, change ${place} to use \`var(${toVar})\` instead of ${replaced()}.
 Change nothing else.`;
 

@@ -92,7 +92,7 @@ test('a text style that fails midway can be taken back as far as it came', async
 
 test.each([
   [
-    declaration({ state: ':hover' }),
+    declaration({ state: ':hover', selector: '._btn_1omkl_3' }),
     undefined,
     'In /ds/b.module.css, change the `color` declaration under `.btn` (its :hover state) to use `var(--b)` instead of `var(--a)`.',
   ],

@@ -1,6 +1,6 @@
 import type { CanvasInspectResult, CanvasTreeNode } from '../../../../common/canvas/protocol.ts';
 import type { TreeRow } from '../../../kit/kit.ts';
-import { withoutScopes } from '../module-classes.ts';
+import { withoutScopes } from '../../module-classes.ts';
 
 /** Its key is the selector of its element. */
 export interface LayerRow extends TreeRow {

@@ -1,5 +1,5 @@
+import { withoutScopes } from '../../module-classes.ts';
 import { labelFromName } from '../../token-edits/text-styles.ts';
-import { withoutScopes } from '../module-classes.ts';
 
 /** An element as people would name it. */
 export interface ElementLabel {
