@@ -35,6 +35,14 @@ export function auditItems(events: readonly AgentEvent[], isOver = false): Audit
   ];
 }
 
+const CHECKS = ['validate_css', 'check_accessibility', 'validate_composition'];
+
+/** The newest result of each check. */
+export function lastChecks(events: readonly AgentEvent[]): AgentEvent[] {
+  const results = events.filter((event) => event.type === 'tool_result');
+  return CHECKS.flatMap((tool) => results.findLast(({ name }) => name === tool) ?? []);
+}
+
 export function lastToolEvent(events: readonly AgentEvent[], toolName: string): ToolEvent | undefined {
   return events.findLast(
     (event): event is ToolEvent =>

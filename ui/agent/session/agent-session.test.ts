@@ -484,6 +484,22 @@ test.each<[string, (session: AgentSession) => Promise<unknown>, string]>([
   expect(onAgentComplete.mock.calls).toEqual([[line]]);
 });
 
+test('what a check has found stays until it is done again', async () => {
+  const check =
+    (...found: [string, string][]): Script =>
+    ({ tell }) => {
+      tell(...found.map(([tool, text]) => result(tool, text)));
+      return 'Done.';
+    };
+  const { session, state } = sessionOn([
+    check(['validate_css', '- a'], ['validate_composition', '- b'], ['read_file', 'c']),
+    check(['validate_css', 'valid']),
+    () => 'Done.',
+  ]);
+  for (const request of ['Check it', 'Fix a', 'Thanks']) await session.iterate(request);
+  expect(state.get().earlierChecks).toEqual([result('validate_css', 'valid'), result('validate_composition', '- b')]);
+});
+
 test('what a failed run has begun is still new when the next one ends it', async () => {
   const onAgentComplete = vi.fn();
   const begin: Script = (turn) => {

@@ -1,6 +1,7 @@
 import { ownWords } from '../../../common/agent/own-words.ts';
 import type { trackUsageEvent } from '../../bridge/usage-events.ts';
 import { type Artifact, NOTHING_IN_HAND } from '../../workspace/artifact.ts';
+import { lastChecks } from '../checks/audit-items.ts';
 import type { PlanReviewResult, QuestionnaireAnswer, QuestionnaireValue } from '../tools/questions.ts';
 import type { RunKind } from '../tools/tool.ts';
 import type { CurrentRun, Questions, RunImages, RunOutcome, StateOf } from './current-run.ts';
@@ -66,9 +67,10 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
 
   /** The screens start no second run from here on. */
   function begin(kind: RunKind, request: ChatMessage): void {
-    const { chatMessages, commandRequests } = state.get();
+    const { chatMessages, commandRequests, earlierChecks, events } = state.get();
     state.set({
       ...IDLE,
+      earlierChecks: lastChecks([...earlierChecks, ...events]),
       isRunning: true,
       activityLabel: `Starting ${kind}...`,
       chatMessages: [...chatMessages, request],
@@ -163,9 +165,9 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     },
     stop(): void {
       release();
-      const { events, error, chatMessages, commandRequests, answer } = state.get();
+      const { events, earlierChecks, error, chatMessages, commandRequests, answer } = state.get();
       const said: ChatMessage[] = answer.trim() ? [{ role: 'assistant', text: answer.trim() }] : [];
-      state.set({ ...IDLE, events, error, chatMessages: [...chatMessages, ...said], commandRequests });
+      state.set({ ...IDLE, events, earlierChecks, error, chatMessages: [...chatMessages, ...said], commandRequests });
     },
     /** Back to nothing in hand and nothing said. */
     reset: (): void => open(NOTHING_IN_HAND, []),

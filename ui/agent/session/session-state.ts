@@ -11,6 +11,8 @@ export interface AgentRun {
    * something else happens: a long answer has thousands.
    */
   events: readonly AgentEvent[];
+  /** What the checks of earlier runs have last found: a run that mends one issue leaves the others to be mended. */
+  earlierChecks: readonly AgentEvent[];
   /** Why the last run failed. */
   error: string | null;
   /** One line on what the agent does now. */
@@ -66,6 +68,7 @@ export type SessionSnapshot = Omit<Artifact, 'componentWritten'> & Pick<AgentRun
 export const IDLE: Omit<AgentRun, 'autoApproveCommands'> = {
   isRunning: false,
   events: [],
+  earlierChecks: [],
   error: null,
   activityLabel: null,
   hindrance: null,

@@ -1,4 +1,5 @@
 import './studio-page.css';
+import { useMemo } from 'react';
 import { conventionText, conventionValue, DEFAULT_COMPONENTS_DIR } from '../../../common/platform-conventions.ts';
 import { agentRun, stop } from '../../agent/run.ts';
 import { canvasContext } from '../../canvas/context.ts';
@@ -24,7 +25,7 @@ const AuditChecklist = lazily(async () => (await import('../../agent/checks.tsx'
 const CanvasContextChips = lazily(async () => (await import('../../canvas/context-bar.tsx')).CanvasContextChips);
 
 export function StudioPage() {
-  const hasEvents = useStore(agentRun, (now) => now.events.length > 0);
+  const hasEvents = useStore(agentRun, (now) => now.events.length + now.earlierChecks.length > 0);
   return (
     <>
       <RecordingBanner />
@@ -67,9 +68,11 @@ function Library() {
 
 function Checks() {
   const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const events = useStore(agentRun, (now) => now.events);
+  const earlier = useStore(agentRun, (now) => now.earlierChecks);
   return (
     <AuditChecklist
-      events={useStore(agentRun, (now) => now.events)}
+      events={useMemo(() => [...earlier, ...events], [earlier, events])}
       isOver={!isRunning}
       onFixIssue={requestFix}
       isFixDisabled={isRunning}
