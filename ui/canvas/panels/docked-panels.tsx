@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent } from 'react';
-import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
 import { useStore } from '../../store/store.ts';
 import { CANVAS_PANELS } from '../../studio/panels.ts';
 import { useStudio } from '../../studio/studio-context.ts';
@@ -7,40 +6,40 @@ import { StudioPanel } from '../../studio/studio-panel.tsx';
 import type { CanvasBridgeState } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { readyNotes } from '../frame/notes.ts';
+import { componentResults } from './accessibility/component-results.ts';
 import { type CanvasPanelId, type CanvasPanelProps, PANELS } from './canvas-panels.ts';
 import { PanelBody } from './panel-body.tsx';
 
-interface DockedPanelsProps extends Omit<CanvasPanelProps, 'componentStories' | 'agentBusy'> {
-  stories: CanvasStoryEntry[];
-  isGenerating: boolean;
-}
+type ShownProps = Pick<CanvasPanelProps, 'bridge' | 'componentStories' | 'quickFixId'>;
 
-const BADGES: Partial<Record<CanvasPanelId, (now: CanvasBridgeState, quickFixId: string | null) => number>> = {
-  a11y: ({ a11y }) => a11y.results?.reduce((sum, { violations }) => sum + violations.length, 0) ?? 0,
-  notes: ({ annotations }, quickFixId) => readyNotes(annotations, quickFixId).length,
+const BADGES: Partial<Record<CanvasPanelId, (now: CanvasBridgeState, props: ShownProps) => number>> = {
+  a11y: ({ a11y }, { componentStories }) =>
+    componentResults(a11y.results, componentStories)?.reduce((sum, one) => sum + one.violations.length, 0) ?? 0,
+  notes: ({ annotations }, { quickFixId }) => readyNotes(annotations, quickFixId).length,
 };
 
 /** Fills the studio's panels as long as the canvas runs. */
-export function DockedPanels({ stories, isGenerating, ...props }: DockedPanelsProps) {
-  const { bridge, quickFixId } = props;
+export function DockedPanels(props: CanvasPanelProps) {
+  const { bridge, componentStories, quickFixId } = props;
   useTokensPanel(bridge);
   return CANVAS_PANELS.map((id) => {
     const Content = PANELS[id];
     return (
-      <DockedPanel key={id} id={id} bridge={bridge} quickFixId={quickFixId}>
-        <Content {...props} componentStories={stories} agentBusy={isGenerating} />
+      <DockedPanel key={id} id={id} bridge={bridge} componentStories={componentStories} quickFixId={quickFixId}>
+        <Content {...props} />
       </DockedPanel>
     );
   });
 }
 
-interface DockedPanelProps extends Pick<CanvasPanelProps, 'bridge' | 'quickFixId'> {
+interface DockedPanelProps extends ShownProps {
   id: CanvasPanelId;
   children: React.ReactNode;
 }
 
-function DockedPanel({ id, bridge, quickFixId, children }: DockedPanelProps) {
-  const badge = useStore(bridge.state, (now) => BADGES[id]?.(now, quickFixId) || null);
+function DockedPanel({ id, children, ...props }: DockedPanelProps) {
+  const { bridge } = props;
+  const badge = useStore(bridge.state, (now) => BADGES[id]?.(now, props) || null);
   return (
     <StudioPanel id={id} badge={badge}>
       <PanelBody bridge={bridge}>{children}</PanelBody>

@@ -195,7 +195,12 @@ test('what fails accessibility is shown by weight, each element in its story, an
       violations: [minor, { ...VIOLATION, nodes: [...VIOLATION.nodes] }],
     },
   ];
-  bridge.state.set({ a11y: { ...A11Y_IDLE, results } });
+  // Those of another component don't count.
+  const others = [{ ...counts, storyId: 'card--plain', storyName: 'Plain', violations: [minor] }];
+  bridge.state.set({ a11y: { ...A11Y_IDLE, results: others } });
+  await expect.element(button('Check all 2 stories')).toBeVisible();
+  expect(page.getByText('Plain').query()).toBeNull();
+  bridge.state.set({ a11y: { ...A11Y_IDLE, results: [...others, ...results] } });
   await expect.element(page.getByText('2 violations in 1 of 2 stories')).toBeVisible();
   expect(
     page

@@ -138,11 +138,11 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
       {url && (
         <DockedPanels
           bridge={bridge}
-          stories={stories}
+          componentStories={stories}
           tokenTools={tokenTools}
           onFix={onFix}
           onAsk={props.onAsk}
-          isGenerating={isGenerating}
+          agentBusy={isGenerating}
           quickFixId={quickFixId}
         />
       )}

@@ -15,6 +15,7 @@ import { a11yFixPrompt } from '../../requests/story-requests.ts';
 import { IconButton } from '../../stage/icon-button.tsx';
 import { Busy } from '../busy.tsx';
 import { counted } from '../counted.ts';
+import { componentResults } from './component-results.ts';
 
 interface CanvasA11yProps {
   bridge: CanvasBridge;
@@ -25,7 +26,8 @@ interface CanvasA11yProps {
 
 /** Has the accessibility checker look at stories, and shows what it finds. */
 export function CanvasA11y(props: CanvasA11yProps) {
-  const { running, progress, results, unavailable, error } = useStore(props.bridge.state, (now) => now.a11y);
+  const { running, progress, unavailable, error, ...found } = useStore(props.bridge.state, (now) => now.a11y);
+  const results = componentResults(found.results, props.componentStories);
   if (unavailable) {
     return (
       <div className="canvas-panel__content">
