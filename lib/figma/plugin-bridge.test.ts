@@ -73,6 +73,18 @@ test('a plugin is allowed once and comes back with its token, taking the place o
   ]);
 });
 
+test('a plugin that is allowed beside another one does not take over its file', async () => {
+  const { bridge, plugin, pending, pair } = await openBridge();
+  const { first } = await pair();
+  first.send({ type: 'state', name: 'Harbour', fileKey: 'a1', selection: [{ name: 'Card' }] });
+  await vi.waitFor(async () => expect((await bridge.status()).fileKey).toBe('a1'));
+  const second = plugin();
+  await second.greet({ name: 'Quay', fileKey: 'b2' });
+  await second.heard('pairing-required');
+  await bridge.respondToPairing((await pending())?.id ?? '', true);
+  expect(await bridge.status()).toMatchObject({ connected: true, fileName: null, fileKey: null, selection: [] });
+});
+
 test('a plugin that comes again while the user is asked keeps the request', async () => {
   const { bridge, plugin, pending } = await openBridge();
   const first = plugin();

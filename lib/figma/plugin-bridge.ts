@@ -98,7 +98,7 @@ export class FigmaPluginBridge {
     // First, since the plugin may come again with it at once.
     await writePairing({ token, name: request.name, pairedAt: new Date().toISOString() });
     send(socket, { type: 'paired', token });
-    this.#promote(socket);
+    this.#promote(socket, NO_FILE);
   }
 
   /** Asks the active plugin; 30 s without a time limit. */
@@ -171,8 +171,7 @@ export class FigmaPluginBridge {
     // It may have gone meanwhile, and would never close again.
     if (socket.readyState !== WebSocket.OPEN) return;
     if (token !== null && frame.token === token) {
-      this.#file = { fileName: name, fileKey: textOr(frame.fileKey, null), selection: [] };
-      this.#promote(socket);
+      this.#promote(socket, { fileName: name, fileKey: textOr(frame.fileKey, null), selection: [] });
       return;
     }
     // A plugin that comes again keeps the request that the user is looking at.
@@ -184,10 +183,12 @@ export class FigmaPluginBridge {
     this.#emit({ type: 'pairing-request', request: { id, name } });
   }
 
-  #promote(socket: WebSocket): void {
+  /** `file` is what the plugin has told of so far: what is known may belong to another one. */
+  #promote(socket: WebSocket, file: OpenFile): void {
     if (socket.readyState !== WebSocket.OPEN) return;
     const replaced = this.#active;
     this.#active = socket;
+    this.#file = file;
     if (replaced !== socket) replaced?.close(4000, 'Replaced by a newer connection');
     send(socket, { type: 'connected' });
     this.#emit({ type: 'connected', fileName: this.#file.fileName });
