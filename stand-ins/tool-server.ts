@@ -1,6 +1,7 @@
 /**
  * A plugin's server of tools, one message a line. It notes its process id in the file PIDS. What else it does is its
- * first argument: "silent" never answers, "broken" ends at once, "stubborn" ignores every request to end.
+ * first argument: "silent" never answers, "broken" ends at once, "stubborn" ignores every request to end,
+ * "refusing" answers with an error.
  */
 import { appendFileSync } from 'node:fs';
 import { createInterface } from 'node:readline';
@@ -42,6 +43,11 @@ createInterface({ input: process.stdin }).on('line', async (line) => {
   const { id, method, params } = JSON.parse(line);
   const answer = answers[method];
   if (id === undefined || !answer || behaviour === 'silent') return;
+  if (behaviour === 'refusing') {
+    const error = { code: -32000, message: `The key ${KEY} is not valid` };
+    process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, error })}\n`);
+    return;
+  }
   if (method === 'initialize') await new Promise((resolve) => setTimeout(resolve, Number(SLOW_MS)));
   process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, result: answer(params) })}\n`);
 });

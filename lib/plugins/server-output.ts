@@ -7,13 +7,16 @@ const LOGGED_BYTES_A_SECOND = 50_000;
 const NEWLINE = 10;
 const NOTHING = Buffer.alloc(0);
 
+export function withoutSecrets(text: string, secrets: readonly string[]): string {
+  return secrets.reduce((shown, secret) => shown.replaceAll(secret, '•••'), text);
+}
+
 /**
  * Logs a program's error output as it comes, without the secrets that it was given. Answers how to read the last of
  * it.
  */
 export function followErrorOutput(stream: Readable, log: (text: string) => void, secrets: string[]): () => string {
-  const readable = (bytes: Buffer) =>
-    secrets.reduce((text, secret) => text.replaceAll(secret, '•••'), bytes.toString()).trimEnd();
+  const readable = (bytes: Buffer) => withoutSecrets(bytes.toString(), secrets).trimEnd();
   const say = (bytes: Buffer) => {
     const text = readable(bytes);
     if (text) log(text);

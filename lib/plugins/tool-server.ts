@@ -5,7 +5,7 @@ import type { PluginServerTool, PluginToolResult } from '../../common/plugins.ts
 import { isRecord } from '../../common/records.ts';
 import { isFolder } from '../files/folders.ts';
 import { startProcess } from '../process/run-process.ts';
-import { followErrorOutput } from './server-output.ts';
+import { followErrorOutput, withoutSecrets } from './server-output.ts';
 
 /** For the first answer, and for the list of tools; npx may have to fetch the server first. */
 const START_LIMIT_MS = 120_000;
@@ -62,6 +62,9 @@ export async function startToolServer(
     return `The plugin's server ${end}${reason && `: ${reason}`}`;
   });
 
+  /** Servers like to repeat the key that was refused. */
+  const showable = ({ message }: Error) => new Error(withoutSecrets(message, program.secrets));
+
   // Not the library's own way to cancel: it would tell the server so for every request that is long done.
   const giveUp = () => void close();
   signal.addEventListener('abort', giveUp, { once: true });
@@ -81,15 +84,11 @@ export async function startToolServer(
       close,
       call: async (name, input) => {
         // Read as it comes: a block that this library doesn't know may be one that the agent's model does.
-        const answer = await client.request(
-          { method: 'tools/call', params: { name, arguments: input } },
-          ResultSchema,
-          {
-            timeout: CALL_LIMIT_MS,
-            resetTimeoutOnProgress: true,
-            onprogress: () => {},
-          },
-        );
+        const question = { method: 'tools/call', params: { name, arguments: input } };
+        const limits = { timeout: CALL_LIMIT_MS, resetTimeoutOnProgress: true, onprogress: () => {} };
+        const answer = await client.request(question, ResultSchema, limits).catch((error: Error) => {
+          throw showable(error);
+        });
         return { content: answer.content, isError: answer.isError as boolean | undefined };
       },
     };
@@ -97,7 +96,7 @@ export async function startToolServer(
     // The library knows only that the connection is closed.
     if (!isClosed && (child.exitCode !== null || child.signalCode !== null)) throw new Error(await lost);
     await close();
-    if ((error as { code?: unknown }).code !== REQUEST_TIMEOUT) throw error;
+    if ((error as { code?: unknown }).code !== REQUEST_TIMEOUT) throw showable(error as Error);
     throw new Error(`The plugin's server did not answer within ${limitMs / 1000} s.`);
   } finally {
     signal.removeEventListener('abort', giveUp);
