@@ -1,5 +1,5 @@
+import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
-import type { LiteralPart } from '../../../common/canvas/value-part.ts';
 import { withoutScopes } from '../module-classes.ts';
 
 /** Asks the agent for the change that the canvas can't make itself. */

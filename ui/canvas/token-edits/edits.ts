@@ -1,5 +1,5 @@
+import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
-import type { LiteralPart } from '../../../common/canvas/value-part.ts';
 import { restoreStylesheet, swapTokenInStylesheet } from '../../bridge/canvas.ts';
 import { createStore } from '../../store/store.ts';
 import { declarationChangePrompt } from './change-prompt.ts';

@@ -1,5 +1,5 @@
+import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
-import type { LiteralPart } from '../../../common/canvas/value-part.ts';
 import type { CanvasTokenEntry, CanvasTokenIndex, LayerTests } from './token-tools.ts';
 
 /** Which tokens could take the place of what a declaration has now. */

@@ -1,5 +1,5 @@
+import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
-import type { LiteralPart } from '../../../common/canvas/value-part.ts';
 import type { TokenLeaf } from '../../../common/token-tree.ts';
 
 /** A token of the project, as the canvas finds it behind a custom property. */
