@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { commitAll, freshRepository, withRemote } from '../../e2e/harness/repository.ts';
 import { revert } from './commits.ts';
-import { pull } from './exchange.ts';
+import { pull, push } from './exchange.ts';
 
 test('a pull brings a file that the studio has made here as well', async () => {
   const here = await freshRepository({ 'design/a.json': '' });
@@ -18,6 +18,16 @@ test('a pull brings a file that the studio has made here as well', async () => {
   await here.run('reset', '--hard', 'HEAD^');
   await here.project.lay({ 'platforms/platforms.json': '{ "active": "lit" }' });
   expect(await pull(here.repository)).toEqual({ ok: false, error: expect.stringContaining('platforms.json') });
+});
+
+test('a branch that was made from the remote’s main is pushed under its own name', async () => {
+  const here = await freshRepository({ 'a.json': '' });
+  await withRemote(here);
+  await here.run('checkout', '-b', 'component/card', 'origin/main');
+  await here.run('commit', '--allow-empty', '-m', 'Card');
+  expect(await push(here.repository)).toEqual({ ok: true });
+  expect(await here.run('status', '--porcelain', '--branch')).toBe('## component/card...origin/component/card');
+  expect(await here.run('log', '-1', '--format=%s', 'origin/main')).toBe('First');
 });
 
 test('a submodule follows a pull and its undoing, unless it is somewhere else already', async () => {

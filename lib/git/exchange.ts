@@ -1,4 +1,5 @@
 import type { GitAnswer } from '../../common/git.ts';
+import { ProcessFailure } from '../process/run-process.ts';
 import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from './git-command.ts';
 import { mainRemote } from './remotes.ts';
 import { pastSharedChanges } from './shared-changes.ts';
@@ -21,11 +22,16 @@ export function push(repository: Repository): Promise<GitAnswer> {
   return attempt(async () => {
     const remote = await mainRemote(repository);
     if (!remote) return refused(NO_REMOTE);
-    if (await hasUpstream(repository)) {
-      await git(repository, ['push'], NETWORK_TIMEOUT);
-      return { ok: true };
-    }
     const branch = await currentBranch(repository);
+    if (await hasUpstream(repository)) {
+      try {
+        await git(repository, ['push'], NETWORK_TIMEOUT);
+        return { ok: true };
+      } catch (failure) {
+        const isUnsure = failure instanceof ProcessFailure && failure.code === 128;
+        if (!isUnsure || !(await followsAnother(repository, branch))) throw failure;
+      }
+    }
     if (branch === '' || branch === 'HEAD') return refused('Cannot push without a current branch.');
     // The whole name, since a tag may have the short one too.
     await git(repository, ['push', '-u', remote.name, `refs/heads/${branch}`], NETWORK_TIMEOUT);
@@ -52,6 +58,12 @@ async function catchUp(repository: Repository): Promise<void> {
   const { ahead, behind } = await readWorkTree(repository);
   const isKeptElsewhere = ahead > 0 && behind > 0 && (await countUnshared(repository)) === 0;
   await git(repository, isKeptElsewhere ? ['reset', '--keep', '@{upstream}'] : ['pull', '--ff-only']);
+}
+
+/** As one does that was made in a terminal from "origin/main": git then doesn't know which of the two to push to. */
+async function followsAnother(repository: Repository, branch: string): Promise<boolean> {
+  const upstream = await git(repository, ['rev-parse', '--symbolic-full-name', '@{upstream}']);
+  return !upstream.endsWith(`/${branch}`);
 }
 
 async function hasUpstream(repository: Repository): Promise<boolean> {
