@@ -1,6 +1,7 @@
 import { isRecord } from '../../../common/records.ts';
 import { componentTexts } from './component-files.ts';
 import { knownOf, rememberChange } from './known-files.ts';
+import { inLineEndsOf } from './line-ends.ts';
 import { refused, tool } from './tool.ts';
 import { listOf, oneOf, record, text } from './tool-input.ts';
 
@@ -35,10 +36,12 @@ export const patchComponent = tool({
     const files = await services.readComponent(name);
     const patched = Object.fromEntries(FILES.map((key) => [key, files[key]])) as Record<FileKey, string>;
     for (const { file, search, replace } of patches.flatMap(readPatch)) {
-      if (!patched[file].includes(search)) {
+      const text = patched[file];
+      const sought = inLineEndsOf(text, search);
+      if (!text.includes(sought)) {
         return refused(`Error: search string not found in ${name} ${file} file:\n\n${search}`);
       }
-      patched[file] = patched[file].replace(search, () => replace);
+      patched[file] = text.replace(sought, () => inLineEndsOf(text, replace));
     }
     for (const key of FILES) {
       // The service leaves a file alone that it gets no text for.

@@ -63,6 +63,13 @@ it('patches the first place that fits, with the text as it is given', async () =
   expect(await project.text(`${BUTTON}/Button.css`)).toBe('.$& { color: $$ }\n.a { top: 1px }\n');
 });
 
+it('finds several lines also in a file with the line ends of Windows, and keeps those', async () => {
+  await project.lay({ [`${BUTTON}/Button.css`]: '.a {\r\n  top: 0;\r\n}\r\n' });
+  const patches = [patch('css', ['{\n  top: 0;\n', '{\n  top: 1px;\n  left: 0;\n'])];
+  await run('patch_component', { name: 'Button', patches });
+  expect(await project.text(`${BUTTON}/Button.css`)).toBe('.a {\r\n  top: 1px;\r\n  left: 0;\r\n}\r\n');
+});
+
 it('empties a stylesheet that loses all of its text', async () => {
   const patches = [patch('css', ['.a { color: red }\n.a { top: 0 }\n', ''])];
   await run('patch_component', { name: 'Button', patches });

@@ -1,6 +1,7 @@
 /** Files of the component library beside the components themselves. */
 import { isRecord } from '../../../common/records.ts';
 import { remember, rememberChange, replaceKnown } from './known-files.ts';
+import { inLineEndsOf } from './line-ends.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
 import { flag, listOf, optional, record, saying, text, textOrNone } from './tool-input.ts';
 
@@ -88,18 +89,19 @@ export const patchFile = tool({
       if (typeof search !== 'string' || typeof replace !== 'string') {
         return refuse('must have string search and replace fields');
       }
-      const at = patched.indexOf(search);
+      const sought = inLineEndsOf(patched, search);
+      const at = patched.indexOf(sought);
       if (at === -1) {
         return refuse(
           `search string not found in ${path}. Re-read the file with read_file and ensure your search string matches exactly (including whitespace and indentation). Search was:\n${search}`,
         );
       }
-      if (at !== patched.lastIndexOf(search)) {
+      if (at !== patched.lastIndexOf(sought)) {
         return refuse(
           `search string is not unique in ${path} — found at multiple locations. Expand the search string to include enough surrounding context to make it unique. Search was:\n${search}`,
         );
       }
-      patched = patched.slice(0, at) + replace + patched.slice(at + search.length);
+      patched = patched.slice(0, at) + inLineEndsOf(patched, replace) + patched.slice(at + sought.length);
     }
     if (patched === content) return `No changes applied to ${path} (replacement matched original).`;
     await services.writeFile(path, patched);
