@@ -2,6 +2,7 @@ import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
 import { isRecord } from '../../common/records.ts';
 import { EventText } from './event-text.ts';
+import { withoutRefusedFields } from './openai-chat.ts';
 import { createOpenAIStreamHandler } from './openai-form.ts';
 import { formatProviderError } from './provider-errors.ts';
 import { type HttpRequest, type JsonQuestion, postJson } from './provider-http.ts';
@@ -24,8 +25,9 @@ export interface RelayOptions {
 export function relayAnswer(
   question: JsonQuestion & { openAIBaseUrl?: string },
   send: Send,
-  { signal, request, idleMs, stallMs }: RelayOptions,
+  options: RelayOptions,
 ): Promise<void> {
+  const { signal, request, idleMs, stallMs } = options;
   return new Promise((resolve, reject) => {
     let hasEnded = false;
     const end = (error?: AgentStreamFrame) => {
@@ -52,6 +54,8 @@ export function relayAnswer(
         relay(response, question.openAIBaseUrl, send, end);
       } else {
         refuse(response, (refusal) => {
+          const accepted = isInvalid(response) ? withoutRefusedFields(question.body as object, refusal.error) : null;
+          if (accepted) return resolve(relayAnswer({ ...question, body: accepted }, send, options));
           end(refusal);
           reject(new Error(refusal.error));
         });
@@ -59,6 +63,8 @@ export function relayAnswer(
     });
   });
 }
+
+const isInvalid = ({ statusCode }: IncomingMessage) => statusCode === 400 || statusCode === 422;
 
 function relay(
   response: IncomingMessage,

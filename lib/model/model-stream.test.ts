@@ -207,6 +207,17 @@ test.each<[string, Settings, ScriptedAnswer['breaks'], last: object, text: strin
   expect(textOf(frames)).not.toContain('message_stop');
 });
 
+test('a server that refuses fields which it doesn’t know is asked without them', async () => {
+  await writeSettings(OPENAI);
+  const refusal = (field: string) => ({ status: 422, body: { detail: `Extra inputs are not permitted: ${field}` } });
+  provider.script.push(refusal('stream_options'), refusal('max_completion_tokens'), refusal('max_tokens'));
+  const { frames, started } = ask();
+  await expect(started).rejects.toThrow('API error 422');
+  expect(frames).toMatchObject([{ type: 'error' }, { type: 'done' }]);
+  const fields = provider.questions.map(({ body }) => Object.keys(body).filter((name) => /max|options/.test(name)));
+  expect(fields).toEqual([['stream_options', 'max_completion_tokens'], ['max_completion_tokens'], ['max_tokens']]);
+});
+
 test('half a character, as cut text ends in, is not sent', async () => {
   await writeSettings(OPENAI);
   await ask({ messages: [{ role: 'user', content: 'Look \ud83d' }] }).started;

@@ -50,6 +50,24 @@ export function translateRequestToOpenAI({ system, messages, tools, max_tokens }
   };
 }
 
+/**
+ * The question without the fields for which a strict server has refused it; null when it was refused for something else.
+ * All others need them: newer models know only this name of the limit, and without the option nobody counts tokens.
+ */
+export function withoutRefusedFields(body: object, reason: string): object | null {
+  const { stream_options: counting, max_completion_tokens: limit, ...rest } = body as Partial<ChatQuestion>;
+  const refusesCounting = counting && reason.includes('stream_options');
+  const refusesLimit = limit && reason.includes('max_completion_tokens');
+  if (!refusesCounting && !refusesLimit) return null;
+  return {
+    ...rest,
+    ...(!refusesCounting && { stream_options: counting }),
+    ...(refusesLimit ? { max_tokens: limit } : { max_completion_tokens: limit }),
+  };
+}
+
+type ChatQuestion = ReturnType<typeof translateRequestToOpenAI>;
+
 function chatMessages({ role, content }: ModelMessage): ChatMessage[] {
   if (role === 'assistant') return [assistantMessage(content)];
   if (role !== 'user') return [];
