@@ -28,6 +28,17 @@ test.each([
   expect(server.received).toMatchObject([{ path: '/v1/models', headers }]);
 });
 
+test.each<[body: unknown, outcome: unknown]>([
+  [[{ id: 'm' }], { data: [{ id: 'm' }] }],
+  [{ object: 'list', data: null }, { data: [] }],
+  [{ error: 'Unexpected endpoint. (GET /models)' }, 'API error: Unexpected endpoint. (GET /models)'],
+  [{ models: [] }, 'Invalid response from models endpoint'],
+])('a server that answers %j is understood', async (body, outcome) => {
+  await writeSettings({ provider: 'openai', apiKey: 'k', baseUrl });
+  answer = { status: 200, body: JSON.stringify(body) };
+  expect(await fetchModels().catch(({ message }) => message)).toEqual(outcome);
+});
+
 test('a key that can’t be sent is told without the key', async () => {
   await writeSettings({ provider: 'openai', apiKey: 'sk-secret\nsk-other', baseUrl });
   const { message } = await fetchModels().then(

@@ -1,3 +1,4 @@
+import { isRecord } from '../../common/records.ts';
 import type { ModelList } from '../../common/settings.ts';
 import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
 import { getPluginAIProviderModels, resolvePluginAIProvider } from '../plugins/ai-providers.ts';
@@ -50,11 +51,21 @@ async function requestModels(baseUrl: string, headers: Record<string, string>): 
   if (response.status >= 400) {
     throw new Error(formatProviderError(response.status, body, Object.fromEntries(response.headers)).message);
   }
+  return modelsIn(body);
+}
+
+function modelsIn(body: string): ModelList {
+  let answer: unknown;
   try {
-    return JSON.parse(body);
-  } catch {
-    throw new Error('Invalid response from models endpoint');
-  }
+    answer = JSON.parse(body);
+  } catch {}
+  // Some servers send the bare list, and null where there are no models yet.
+  if (Array.isArray(answer)) return { data: answer };
+  if (isRecord(answer) && answer.data === null) return { data: [] };
+  if (isRecord(answer) && Array.isArray(answer.data)) return answer as unknown as ModelList;
+  // A wrong address may be answered with status 200.
+  if (isRecord(answer) && answer.error) throw new Error(formatProviderError(undefined, body).message);
+  throw new Error('Invalid response from models endpoint');
 }
 
 /** `fetch` says only that it failed; what went wrong is the cause. */
