@@ -89,7 +89,7 @@ function referencePlaces(name: string, value: string): Place[] {
 }
 
 function literalPlaces({ property, literal, value: shown }: TokenSwap, value: string): Place[] {
-  if (literal) return placesOfShown(property, value, literal, shown);
+  if (literal) return placesOfShown(property.toLowerCase(), value, literal, shown);
   const body = withoutImportant(value);
   const isSingle = body !== '' && !/[\s,]/.test(body.replace(/\([^)]*\)/g, ''));
   return isSingle ? [{ start: 0, end: body.length }] : [];

@@ -3,7 +3,6 @@
  * service finds them again in the file: `#ccc` there is `rgb(204, 204, 204)` here, so a part goes by its kind and place.
  */
 
-/** A part of a stylesheet value that a token can stand in for. */
 export interface LiteralPart {
   /** The whole value, where single parts of it can't be tokens: shadows, fonts. */
   kind: 'color' | 'dimension' | 'whole';

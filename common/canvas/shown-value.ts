@@ -1,5 +1,4 @@
-import type { LiteralPart } from './css-value-parts.ts';
-import { componentKind, locateParts, type Slice, valueComponents } from './css-value-parts.ts';
+import { componentKind, type LiteralPart, locateParts, type Slice, valueComponents } from './css-value-parts.ts';
 
 /**
  * A browser doesn't show a value as it was written. It leaves out the sides of a box that repeat another, and makes one

@@ -1,7 +1,6 @@
 import { Pencil } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
-import type { LiteralPart } from '../../../../common/canvas/css-value-parts.ts';
-import { literalParts } from '../../../../common/canvas/css-value-parts.ts';
+import { type LiteralPart, literalParts } from '../../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../../common/canvas/protocol.ts';
 import { referenceTarget } from '../../../../common/token-tree.ts';
 import { Badge, Icon } from '../../../kit/kit.ts';
