@@ -9,5 +9,5 @@ interface SwatchProps {
 export function Swatch({ value, isColor = COLOR_VALUE_PATTERN.test(value) }: SwatchProps) {
   if (!isColor) return null;
   const color = { '--canvas-swatch': value } as React.CSSProperties;
-  return <span className="canvas-swatch" style={color} aria-hidden="true" />;
+  return <span className="canvas-tokens__swatch" style={color} aria-hidden="true" />;
 }
