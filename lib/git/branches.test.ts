@@ -155,6 +155,14 @@ test('a hook that fails after the switch does not undo it', async () => {
   expect(await createBranch(here.repository, 'side')).toMatchObject({ ok: false });
 });
 
+test('what was written during a switch survives changes that don’t fit beside it', async () => {
+  const here = await twoBranches();
+  await here.project.lay({ '.git/hooks/post-checkout': '#!/bin/sh\necho hook > b.json', 'b.json': 'mine' });
+  await chmod(here.project.at('.git/hooks/post-checkout'), 0o755);
+  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true, stashKept: true });
+  expect(await here.project.text('b.json')).toBe('hook\n');
+});
+
 test('a merge or rebase under way is kept from being forgotten', async () => {
   const here = await twoBranches();
   await here.run('commit', '--allow-empty', '-m', 'Main');

@@ -16,6 +16,8 @@ export async function stashChanges(repository: Repository, target: string): Prom
 
 /** Puts stashed changes back. Where they don't fit, they stay in the stash and the files as they were. */
 export async function restoreStash(repository: Repository, entry = 0): Promise<boolean> {
+  // By a hook, an editor or the studio itself, since the branch changed.
+  const written = await git(repository, ['stash', 'create']).catch(otherwise(''));
   // What was staged comes back as staged, unless that is what doesn't fit.
   for (const how of [['--index'], []]) {
     try {
@@ -23,6 +25,7 @@ export async function restoreStash(repository: Repository, entry = 0): Promise<b
       return true;
     } catch {
       await undoHalfRestored(repository, entry).catch(otherwise(undefined));
+      if (written) await git(repository, ['stash', 'apply', written]).catch(otherwise(''));
     }
   }
   return false;
