@@ -32,7 +32,7 @@ export function SentMessage({ text, isDistant = false }: MessageProps) {
   return (
     <>
       {/* Right below a text, the line would make a heading of it. */}
-      <ChatMarkdown text={isWhole ? text.replace(ADDITION, `\n${ADDITION}`) : `${beginning} …`} />
+      <ChatMarkdown text={isWhole ? text.replace(ADDITION, `\n${ADDITION}`) : `${beginning.trimEnd()} …`} />
       <Button
         className="agent-chat__more"
         variant="ghost"
