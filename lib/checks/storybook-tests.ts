@@ -39,7 +39,7 @@ export async function runStorybookTests(
   const browser = await chooseBrowser((await takesOtherBrowser(dsLibDir)) ? standInBrowser : null, dsLibDir);
   const project = String(runner.project ?? '');
   const args = ['vitest', 'run', '--project', project, '--reporter=json', portableRelative(dsLibDir, file)];
-  const { stdout, stderr } = await captured(
+  const { output, stopped } = await captured(
     execNpx(args, {
       cwd: dsLibDir,
       timeout: TIME_LIMIT_MS,
@@ -54,10 +54,11 @@ export async function runStorybookTests(
       },
     }),
   );
+  const stderr = stopped ? `The test run was cut off: ${stopped}.\n${output.stderr}` : output.stderr;
   return {
     runnerType: 'vitest-storybook',
     ...(typeof runner.reportType === 'string' && { reportType: runner.reportType }),
-    result: interpretVitestStorybookOutput(stdout, stderr, project),
+    result: interpretVitestStorybookOutput(output.stdout, stderr, project),
   };
 }
 
