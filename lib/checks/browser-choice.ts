@@ -1,8 +1,5 @@
 import { type Browser, chromium } from 'playwright-core';
-import { describeMissingBrowser, ensureChromium, getBrowserStatus } from './test-browser.ts';
-
-/** Builds that couldn't be downloaded, by where they belong. */
-const undownloadable = new Set<string | null>();
+import { describeMissingBrowser, ensureChromium, getBrowserStatus, isUndownloadable } from './test-browser.ts';
 
 /**
  * Sees to it that a copy of Playwright has a browser. Answers null for the build that it asks for, which is downloaded
@@ -10,16 +7,15 @@ const undownloadable = new Set<string | null>();
  * designer asks for the next, since every check would wait for it.
  */
 export async function chooseBrowser(standIn: string | null, libraryDir?: string): Promise<string | null> {
-  const { installed, executablePath } = await getBrowserStatus(libraryDir);
-  if (installed) return null;
-  if (standIn !== null && undownloadable.has(executablePath)) return standIn;
+  const status = await getBrowserStatus(libraryDir);
+  if (status.installed) return null;
+  if (standIn !== null && isUndownloadable(status)) return standIn;
   try {
     await ensureChromium((text) => console.log(`[test browser] ${text.trimEnd()}`), libraryDir);
     return null;
   } catch (error) {
     if (standIn === null) throw error;
-    undownloadable.add(executablePath);
-    console.warn(`[test browser] ${standIn} stands in. ${(error as Error).message}`);
+    console.warn(`[test browser] ${standIn} stands in.`);
     return standIn;
   }
 }

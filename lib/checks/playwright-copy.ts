@@ -44,6 +44,7 @@ export function ownPlaywrightVersion(): string {
 /** The user's proxy and download host included. The application's own copy looks for browsers by this process's variables. */
 export function installerEnvironment(libraryDir?: string): NodeJS.ProcessEnv {
   const { PLAYWRIGHT_BROWSERS_PATH } = process.env;
-  const base = { ...process.env, FORCE_COLOR: '0' };
+  // Builds that it knows no user of would go: they may belong to another tool.
+  const base = { ...process.env, FORCE_COLOR: '0', PLAYWRIGHT_SKIP_BROWSER_GC: '1' };
   return getBundledEnv(libraryDir === undefined ? { ...base, PLAYWRIGHT_BROWSERS_PATH } : base);
 }

@@ -25,6 +25,14 @@ const PROGRESS_ROWS = /^\|?[■ ]*\| +\d+% of .*\n/gm;
 /** Downloads under way, by library; the application's own under "". */
 const installs = new Map<string, Promise<BrowserStatus>>();
 
+/** Where the browsers belong that couldn't be downloaded. */
+const undownloadable = new Set<string | null>();
+
+/** Whether its download has failed since the start. */
+export function isUndownloadable({ executablePath }: BrowserStatus): boolean {
+  return undownloadable.has(executablePath);
+}
+
 /** Read afresh each time. With a library's folder it is about the copy that the library brings. */
 export async function getBrowserStatus(libraryDir?: string): Promise<BrowserStatus> {
   const executablePath = await resolveExecutablePath(libraryDir);
@@ -148,6 +156,7 @@ async function runInstall(onOutput: OnOutput, libraryDir?: string): Promise<Brow
 
   const status = await getBrowserStatus(libraryDir);
   if (status.installed) return status;
+  undownloadable.add(status.executablePath);
   const output = tail.replace(PROGRESS_ROWS, '').trim();
   throw new Error(
     `Playwright browser install exited with code ${code} but the browser is still missing. Run this by hand to see the full output: ${command}${output && `\n\n${output}`}`,
