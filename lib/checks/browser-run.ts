@@ -1,37 +1,52 @@
-import { inParallel } from '../../common/in-parallel.ts';
-import type { Story } from '../../common/story-index.ts';
-import { closeAtQuit } from '../process/quitting.ts';
-import { launchChromium } from './browser-choice.ts';
-import { type Loading, StoryPage } from './story-page.ts';
+import { availableParallelism } from 'node:os';
+import { withBrowser } from './shared-browser.ts';
+import { type Loading, StoryPage, type StoryState } from './story-page.ts';
 
-const MOST_PAGES = 4;
+/** More would only wait for each other. */
+const MOST_PAGES = Math.min(8, availableParallelism());
+/** So many looks take about as long as loading one more page to share them with. */
+const LOOKS_PER_PAGE = 5;
 
-/** Works through stories on several pages of one browser. Answers in the order of the stories. */
-export async function visitStories<Seen>(
-  stories: readonly Story[],
+/** Looks at stories on several pages of a browser. Answers in the order of `subjects`. */
+export function visitStories<Seen>(
+  subjects: readonly StoryState[],
   storybookAddress: string,
   loading: Loading,
   standIn: string | null,
-  look: (page: StoryPage, story: Story) => Promise<Seen>,
+  look: (page: StoryPage, subject: StoryState) => Promise<Seen>,
 ): Promise<Seen[]> {
-  const browser = await launchChromium(standIn);
-  const isClosed = closeAtQuit(() => browser.close());
-  try {
-    const context = await browser.newContext({ viewport: { width: 1024, height: 768 }, deviceScaleFactor: 1 });
-    const openPage = () => new StoryPage(context, storybookAddress, loading);
-    const first = openPage();
-    // Ahead of the others, since it fills the cache that they share: a Storybook that has just started would answer none
-    // of them in time. Should it fail, the story's own turn says so.
-    if (stories[0]) await first.load(stories[0]).catch(() => {});
-    const idle = [first];
-    return await inParallel(MOST_PAGES, stories, async (story) => {
-      const page = idle.pop() ?? openPage();
-      const seen = await look(page, story);
-      idle.push(page);
-      return seen;
-    });
-  } finally {
-    isClosed();
-    await browser.close().catch(() => {});
-  }
+  return withBrowser(standIn, ({ context, idlePages }) => {
+    const { promise, resolve, reject } = Promise.withResolvers<Seen[]>();
+    const seen: Seen[] = [];
+    let next = 0;
+    let done = 0;
+    const work = async (page: StoryPage) => {
+      while (next < subjects.length) {
+        const index = next;
+        next += 1;
+        seen[index] = await look(page, subjects[index] as StoryState);
+        done += 1;
+      }
+      idlePages.push(page);
+      if (done === subjects.length) resolve(seen);
+    };
+
+    const kept = idlePages.splice(0);
+    const ready = kept.filter((page) => page.isReadyFor(storybookAddress));
+    for (const page of kept) if (!ready.includes(page)) void page.leave();
+    for (const page of ready) work(page).catch(reject);
+    // One after another, since a busy machine, or a Storybook that has just started, would load none of them in time.
+    const loadMore = async () => {
+      for (let pages = ready.length; pages < MOST_PAGES; pages += 1) {
+        if (subjects.length - next <= pages * LOOKS_PER_PAGE) return;
+        const page = new StoryPage(context, storybookAddress);
+        const { story } = subjects[next] as StoryState;
+        // Should it fail, the story's own turn says so.
+        await page.see({ story, state: 'default' }, loading, async () => {}).catch(() => {});
+        work(page).catch(reject);
+      }
+    };
+    void loadMore();
+    return promise;
+  });
 }

@@ -10,6 +10,7 @@ interface PageElement {
   outerHTML: string;
   children: Iterable<PageElement>;
   getAttribute(name: string): string | null;
+  closest(selector: string): PageElement | null;
 }
 interface ElementPage {
   document: { querySelectorAll(selector: string): Iterable<PageElement> };
@@ -30,7 +31,9 @@ export async function runQueryDom(
   }
   // The browser takes 0 for no limit at all.
   const loading = { waitUntil, timeLimit: timeoutMs !== undefined && timeoutMs > 0 ? timeoutMs : TIME_LIMIT_MS };
-  const entries = await visitStories(stories, storybook.address, loading, standInBrowser, async (page, story) => {
+  const subjects = stories.map((story) => ({ story, state }));
+  const entries = await visitStories(subjects, storybook.address, loading, standInBrowser, async (page, subject) => {
+    const { story } = subject;
     const entry: StoryElements = {
       storyExport: story.name,
       storyId: story.id,
@@ -39,7 +42,7 @@ export async function runQueryDom(
       selectors: [],
     };
     try {
-      const found = await page.see(story, state, (shown) => readElements(shown, selectors));
+      const found = await page.see(subject, loading, (shown) => readElements(shown, selectors));
       return { ...entry, ...found };
     } catch (error) {
       return { ...entry, warning: firstLine(error) };
@@ -62,7 +65,8 @@ async function readElements(
       outerHTML.length > 240 ? `${outerHTML.slice(0, 240)}…` : outerHTML;
     const ask = (selector: string): SelectorMatches => {
       try {
-        const matches = [...document.querySelectorAll(selector)];
+        // Beside the story, the page holds hidden messages of Storybook's own, with buttons and tables in them.
+        const matches = [...document.querySelectorAll(selector)].filter((element) => !element.closest('.sb-wrapper'));
         return {
           selector,
           matchCount: matches.length,

@@ -13,6 +13,13 @@ const SETTLING_MS = 150;
 const REACTION_MS = 80;
 /** Storybook's accessibility addon would check every story as it is shown. */
 const WITHOUT_CHECKS = '&globals=a11y.manual:!true';
+/** What Vite sends to its pages, beside signs of life. */
+const VITE_NEWS = /^\{"type":"(connected|update|full-reload|prune|error)"/;
+
+export interface StoryState {
+  story: Story;
+  state: InteractionState;
+}
 
 export interface Loading {
   waitUntil: LoadCondition;
@@ -44,58 +51,77 @@ interface PreviewPage {
 
 /**
  * A page of a Storybook that shows one story after another. Only the first is loaded by its address: the others take its
- * place as they do when a designer chooses them, which costs a tenth.
+ * place as they do when a designer chooses them, which costs a tenth. A change of the library ends that.
  */
 export class StoryPage {
   readonly #context: BrowserContext;
   readonly #address: string;
-  readonly #loading: Loading;
   #page: Page | null = null;
   /** What the page still waits for. */
-  readonly #requests = new Set<Request>();
+  #requests = new Set<Request>();
+  #isInUse = false;
+  /** Only a Storybook with Vite tells its pages of changes in a way that is known here. */
+  #hearsOfChanges = false;
+  #isOutdated = false;
 
-  constructor(context: BrowserContext, storybookAddress: string, loading: Loading) {
+  constructor(context: BrowserContext, storybookAddress: string) {
     this.#context = context;
     this.#address = storybookAddress;
-    this.#loading = loading;
+  }
+
+  /** Whether it can show a story of that Storybook, as the library's files are now, without being loaded. */
+  isReadyFor(storybookAddress: string): boolean {
+    return this.#address === storybookAddress && this.#page !== null && this.#hearsOfChanges && !this.#isOutdated;
   }
 
   /** Shows a story afresh, puts it into a state for as long as `look` takes, and answers what that does. */
-  async see<Seen>(story: Story, state: InteractionState, look: (shown: ShownStory) => Promise<Seen>): Promise<Seen> {
-    for (let isSecondTry = false; ; isSecondTry = true) {
-      try {
-        const page = await this.#open(story);
-        const failure = await this.#settle(page, story);
-        const root = page.locator(ROOT);
-        const release = failure === null ? await interact(page, root, state) : null;
+  async see<Seen>(
+    { story, state }: StoryState,
+    loading: Loading,
+    look: (shown: ShownStory) => Promise<Seen>,
+  ): Promise<Seen> {
+    this.#isInUse = true;
+    try {
+      for (let isSecondTry = false; ; isSecondTry = true) {
         try {
-          return await look({ page, root, failure });
-        } finally {
-          await release?.().catch(() => {});
+          const page = await this.#open(story, loading);
+          const failure = await this.#settle(page, story, loading);
+          const root = page.locator(ROOT);
+          const release = failure === null ? await interact(page, root, state) : null;
+          try {
+            const seen = await look({ page, root, failure });
+            // It may have been the story as it was before.
+            if (!this.#isOutdated || isSecondTry) return seen;
+          } finally {
+            await release?.().catch(() => {});
+          }
+        } catch (error) {
+          // The browser goes on trying to load what failed, which would come in the way of the next story.
+          await this.leave();
+          // Vite reloads the page when it meets a new package, most of all in a Storybook's first minute.
+          if (isSecondTry || !/context was destroyed|interrupted by another navigation/.test(failureText(error)))
+            throw error;
         }
-      } catch (error) {
-        // The browser goes on trying to load what failed, which would come in the way of the next story.
-        await this.#leave();
-        // Vite reloads the page when it meets a new package, most of all in a Storybook's first minute.
-        if (isSecondTry || !/context was destroyed|interrupted by another navigation/.test(failureText(error)))
-          throw error;
       }
+    } finally {
+      this.#isInUse = false;
     }
   }
 
   /** By its address, on a page of its own. */
-  async load({ id }: Story): Promise<Page> {
-    await this.#leave();
+  async load({ id }: Story, { waitUntil, timeLimit }: Loading): Promise<Page> {
+    await this.leave();
     const page = await this.#context.newPage();
     this.#page = page;
-    page.on('request', (request) => this.#requests.add(request));
-    page.on('requestfinished', (request) => this.#requests.delete(request));
-    page.on('requestfailed', (request) => this.#requests.delete(request));
+    this.#follow(page);
 
-    const { waitUntil, timeLimit } = this.#loading;
     const address = `${this.#address}/iframe.html?id=${encodeURIComponent(id)}&viewMode=story`;
     try {
-      await page.goto(address + WITHOUT_CHECKS, { waitUntil, timeout: timeLimit });
+      await page.goto(address + WITHOUT_CHECKS, {
+        // The browser would call the network idle only after half a second.
+        waitUntil: waitUntil === 'networkidle' ? 'load' : waitUntil,
+        timeout: timeLimit,
+      });
     } catch (error) {
       throw new Error(`Failed to load ${address}: ${firstLine(error).replace(/ at http\S+$/, '')}`, { cause: error });
     }
@@ -107,20 +133,48 @@ export class StoryPage {
     return page;
   }
 
-  async #open(story: Story): Promise<Page> {
-    const page = this.#page;
-    return page && (await replaceStory(page, story)) ? page : this.load(story);
-  }
-
-  async #leave(): Promise<void> {
+  async leave(): Promise<void> {
     const page = this.#page;
     this.#page = null;
-    this.#requests.clear();
+    this.#hearsOfChanges = false;
+    this.#isOutdated = false;
     await page?.close().catch(() => {});
   }
 
+  #follow(page: Page): void {
+    // Of its own: a page that is being closed still asks for things, and nobody hears how that ends.
+    const requests = new Set<Request>();
+    this.#requests = requests;
+    page.on('request', (request) => {
+      // A stream of news never ends.
+      if (request.resourceType() !== 'eventsource') requests.add(request);
+    });
+    page.on('requestfinished', (request) => requests.delete(request));
+    page.on('requestfailed', (request) => requests.delete(request));
+    page.on('websocket', (socket) => {
+      socket.on('framereceived', ({ payload }) => {
+        const [, news] = VITE_NEWS.exec(String(payload)) ?? [];
+        if (news === 'connected' && page === this.#page) this.#hearsOfChanges = true;
+        else if (news) this.#outdate(page);
+      });
+      socket.on('close', () => this.#outdate(page));
+    });
+  }
+
+  #outdate(page: Page): void {
+    if (page !== this.#page) return;
+    if (this.#isInUse) this.#isOutdated = true;
+    // Else it would load the new files for nobody.
+    else void this.leave();
+  }
+
+  async #open(story: Story, loading: Loading): Promise<Page> {
+    const page = this.#page;
+    return page && !this.#isOutdated && (await replaceStory(page, story)) ? page : this.load(story, loading);
+  }
+
   /** Answers the story's failure, or null. */
-  async #settle(page: Page, { id }: Story): Promise<string | null> {
+  async #settle(page: Page, { id }: Story, { waitUntil, timeLimit }: Loading): Promise<string | null> {
     const outcome = await page
       .waitForFunction(
         ([storyId, root]) => {
@@ -144,10 +198,9 @@ export class StoryPage {
         return null;
       });
     await sleep(SETTLING_MS);
-    const { waitUntil, timeLimit } = this.#loading;
-    if (waitUntil === 'networkidle' && this.#requests.size > 0) {
-      const end = Date.now() + timeLimit;
-      while (this.#requests.size > 0 && Date.now() < end) await sleep(20);
+    const end = Date.now() + timeLimit;
+    while (waitUntil === 'networkidle' && this.#requests.size > 0) {
+      if (Date.now() > end) throw new Error(`Failed to load ${[...this.#requests][0]?.url()}: no answer in time.`);
       await sleep(SETTLING_MS);
     }
     return outcome?.failure || null;

@@ -2,13 +2,16 @@ import '../../e2e/harness/stood-in-browser.ts';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
-import { expect, onTestFinished, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { InteractionState } from '../../common/visual-tests.ts';
 import { browserOrExplain } from '../../desktop/find-browser.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
+import { closeEverything } from '../process/quitting.ts';
 import { runQueryDom } from './dom-queries.ts';
 import { runVisualTest } from './visual-tests.ts';
+
+afterAll(() => closeEverything());
 
 const BUTTON = `<style>
   body { margin: 0 }
@@ -17,6 +20,7 @@ const BUTTON = `<style>
   button:focus-visible { outline: 0; background: rgb(255, 255, 0) }
   button:active { background: rgb(255, 0, 0) }
 </style><button class="btn btn--wide">Save</button>`;
+const OF_STORYBOOK = '<div class="sb-wrapper" hidden><button class="btn">Set string</button></div>';
 const STORY = { type: 'story', title: 'Forms/Save Button', importPath: './src/save/index.stories.tsx' };
 
 type Story = { name: string; content: string; type?: string } | { name: string; page: string };
@@ -31,7 +35,9 @@ async function storybookWith(stories: Record<string, Story>) {
   server.on('GET', '/iframe.html', ({ query: { id = '' } }) => {
     const story = stories[id] as Story;
     const page =
-      'page' in story ? story.page : `<div id="storybook-root" style="width: fit-content">${story.content}</div>`;
+      'page' in story
+        ? story.page
+        : `<div id="storybook-root" style="width: fit-content">${story.content}</div>${OF_STORYBOOK}`;
     const preview = `<script>__STORYBOOK_PREVIEW__ = { currentRender: { id: '${id}', phase: 'finished' } }</script>`;
     return page ? { headers: { 'content-type': 'text/html; charset=utf-8' }, body: page + preview } : { status: 0 };
   });

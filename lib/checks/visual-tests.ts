@@ -1,9 +1,8 @@
 import type { Page } from 'playwright-core';
-import type { Story } from '../../common/story-index.ts';
 import type { InteractionState, StoryCapture, VisualTestRequest, VisualTestResult } from '../../common/visual-tests.ts';
 import { Baselines } from './baselines.ts';
 import { visitStories } from './browser-run.ts';
-import { firstLine, type ShownStory, type StoryPage } from './story-page.ts';
+import { firstLine, type ShownStory, type StoryPage, type StoryState } from './story-page.ts';
 import { findStories, type RunningStorybook } from './storybook-stories.ts';
 
 const LOADING = { waitUntil: 'networkidle', timeLimit: 20_000 } as const;
@@ -24,10 +23,11 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
   const stories = await findStories(storybook, componentName);
   const baselines = updateBaseline || compareToBaseline ? new Baselines(baselinesDir, componentName, stories) : null;
 
-  const capture = async (page: StoryPage, story: Story, state: InteractionState): Promise<StoryCapture> => {
+  const capture = async (page: StoryPage, subject: StoryState): Promise<StoryCapture> => {
+    const { story, state } = subject;
     const entry = { storyExport: story.name, storyId: story.id, state };
     const seen = await page
-      .see(story, state, async (shown) => ({ picture: await photograph(shown), failure: shown.failure }))
+      .see(subject, LOADING, async (shown) => ({ picture: await photograph(shown), failure: shown.failure }))
       .catch((error) => ({ picture: null, failure: firstLine(error) }));
     if (seen.picture === null) return { ...entry, screenshot: '', warning: seen.failure as string };
     const { picture, failure } = seen;
@@ -42,12 +42,9 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
       ...(compareToBaseline && (await baselines?.compare(story, state, picture))),
     };
   };
-  const captures = await visitStories(stories, storybook.address, LOADING, standInBrowser, async (page, story) => {
-    const ofStory: StoryCapture[] = [];
-    for (const state of states) ofStory.push(await capture(page, story, state));
-    return ofStory;
-  });
-  return { componentName, storybookBaseUrl: storybook.address, stories: captures.flat() };
+  const subjects = stories.flatMap((story) => states.map((state) => ({ story, state })));
+  const captures = await visitStories(subjects, storybook.address, LOADING, standInBrowser, capture);
+  return { componentName, storybookBaseUrl: storybook.address, stories: captures };
 }
 
 /** The story's own box, or all that is in view when it has none: its content may lie elsewhere, as a dialog's does. */
