@@ -29,6 +29,8 @@ export interface TokenManagerProps {
   /** The page is the one shown. It stays mounted while another one is. */
   visible?: boolean;
   beforeWork?: BeforeWork;
+  /** An agent elsewhere is at work, and may write tokens of the active brand. */
+  agentBusy?: boolean;
   /** Null while nobody knows it. */
   storybookBaseUrl?: string | null;
   /** What a project that was just created is to look like. The agent begins with it by itself… */
@@ -43,6 +45,7 @@ export interface TokenManagerProps {
 export function TokenManager({
   visible = true,
   beforeWork = proceedImmediately,
+  agentBusy = false,
   storybookBaseUrl = DEFAULT_STORYBOOK_URL,
   firstRun = null,
   onFirstRun,
@@ -82,7 +85,7 @@ export function TokenManager({
       <BrandBar
         editor={editor}
         isGeneratorOpen={generator.isOpen}
-        isGenerating={isGenerating}
+        isGenerating={isGenerating || agentBusy}
         onSwitchBrand={brands.switchTo}
         onNewBrand={brands.askForNew}
         onDeleteBrand={brands.askForDeletion}

@@ -1,4 +1,4 @@
-import type { SessionSnapshot } from '../../agent/run.ts';
+import { agentRun, type SessionSnapshot } from '../../agent/run.ts';
 import type { OpenDoc } from '../../workspace/documents.ts';
 import { noticeFailure, showNotice } from '../../workspace/notice.ts';
 import { platforms } from '../../workspace/platforms.ts';
@@ -30,6 +30,10 @@ export function resumeWorkOrder(order: ResumableOrder, bind: () => void): void {
     const chatMessages = order.messages.map(({ role, text }) => ({ role, text }));
     await openSnapshot(async () => ({ ...(await readArtifact({ name, kind })), chatMessages })).catch(fail);
   };
+  if (agentRun.get().isRunning) {
+    showNotice('The agent is still at work. Resume this order once it is done.');
+    return;
+  }
   requestWork({ kind: 'change', ...(name ? { name } : { prompt: order.title }) }, () => {
     bind();
     startOnPlatform(order.platformId || platforms.get().active, () => void resume()).catch(fail);

@@ -1,3 +1,4 @@
+import { agentRun } from '../../agent/run.ts';
 import { useStore } from '../../store/store.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
@@ -14,7 +15,9 @@ const createPlatform = async (id: string, customElementPrefix?: string) => {
 export function ActivePlatform() {
   const active = useStore(platforms, (now) => now.active);
   const enabled = useStore(platforms, (now) => now.enabled);
-  const isBusy = useStore(platformJob, isSettingUp);
+  const hasJob = useStore(platformJob, isSettingUp);
+  // The agent writes into the active platform's library.
+  const isAgentRunning = useStore(agentRun, (now) => now.isRunning);
   const isReady = enabled.every(({ id, initialized }) => id !== active || initialized);
   if (enabled.length < 2 && isReady) return null;
   return (
@@ -23,7 +26,7 @@ export function ActivePlatform() {
       platforms={enabled}
       onSwitch={changePlatform}
       onCreate={createPlatform}
-      isBusy={isBusy}
+      isBusy={hasJob || isAgentRunning}
     />
   );
 }

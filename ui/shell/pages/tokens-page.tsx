@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { followRuns } from '../../agent/run.ts';
+import { agentRun, followRuns } from '../../agent/run.ts';
 import { extractFigmaVariables, figmaAuthStatus } from '../../bridge/figma.ts';
 import { useStore } from '../../store/store.ts';
 import { TokenManager, type TokenManagerHandle } from '../../tokens/tokens.tsx';
@@ -22,6 +22,7 @@ export function TokensPage({ isShown }: { isShown: boolean }) {
     <TokenManager
       visible={isShown}
       beforeWork={requestWork}
+      agentBusy={useStore(agentRun, (now) => now.isRunning)}
       storybookBaseUrl={storybook}
       firstRun={useStore(firstRun, (now) => now.inspiration)}
       onFirstRun={() => firstRun.set({ inspiration: null })}
