@@ -23,7 +23,7 @@ export const registerPluginHandlers = (desktop: Desktop) =>
       return archive ? installPluginFromZip(archive) : null;
     },
     listPluginMarketplaces: () => listPluginMarketplaces(),
-    savePluginMarketplaceUrls: ({ urls }) => setPluginMarketplaceUrls(urls),
+    savePluginMarketplaceUrls: ({ urls, known }) => setPluginMarketplaceUrls(urls, known),
     installPluginFromMarketplace: (choice) => installPluginFromMarketplace(choice),
     installPluginDependencies: ({ id }) => installPluginDependencies(id),
   });

@@ -42,10 +42,10 @@ export const plugins = family({
     optional(record({ path: optional(text) })),
   ),
   listPluginMarketplaces: operation<void, PluginMarketplaces>(outside.answers({ urls: [], marketplaces: [] })),
-  /** Answers the list as it was saved. */
-  savePluginMarketplaceUrls: operation<{ urls: string[] }, string[]>(
+  /** Answers the list as it was saved. With the list that was `known` before the change, only the change is saved. */
+  savePluginMarketplaceUrls: operation<{ urls: string[]; known?: string[] }, string[]>(
     outside.bridgeOnly,
-    record({ urls: listOf(text) }),
+    record({ urls: listOf(text), known: optional(listOf(text)) }),
   ),
   installPluginFromMarketplace: operation<{ sourceUrl: string; pluginId: string }, PluginInstallation>(
     outside.bridgeOnly,

@@ -85,6 +85,23 @@ test('addresses are saved all or none, the built-in one first', async () => {
   expect(await getPluginMarketplaceUrls()).toEqual([DEFAULT_PLUGIN_MARKETPLACE_URL, 'https://a.example/']);
 });
 
+test('a change of the list leaves alone what others have changed in it', async () => {
+  const [a, b, c, d] = ['a', 'b', 'c', 'd'].map((name) => `https://${name}.example/`) as [
+    string,
+    string,
+    string,
+    string,
+  ];
+  await homeWithPlugins({}, { pluginMarketplaceUrls: [b, c] });
+  const known = [DEFAULT_PLUGIN_MARKETPLACE_URL, a, b];
+  expect(await setPluginMarketplaceUrls([...known, d], known)).toEqual([DEFAULT_PLUGIN_MARKETPLACE_URL, b, c, d]);
+  expect(await setPluginMarketplaceUrls([DEFAULT_PLUGIN_MARKETPLACE_URL, a], known)).toEqual([
+    DEFAULT_PLUGIN_MARKETPLACE_URL,
+    c,
+    d,
+  ]);
+});
+
 test('a plugin is installed from its catalogue, over https alone', async () => {
   const home = await startPlugins({});
   const archive = await zipOf(home.at('acme.zip'), { 'plugin.json': { ...ACME, id: 'acme-2' } });

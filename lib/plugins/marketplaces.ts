@@ -9,8 +9,9 @@ import type {
   PluginMarketplaces,
 } from '../../common/plugins.ts';
 import { isRecord } from '../../common/records.ts';
+import type { Settings } from '../../common/settings.ts';
 import type { HttpClient } from '../account/control-plane.ts';
-import { readSettings, writeSettings } from '../settings/settings-store.ts';
+import { readSettings, updateSettings } from '../settings/settings-store.ts';
 import { inTemporaryFolder, isPlainName } from './archive-install.ts';
 import { installPluginFromZip } from './plugin-install.ts';
 import { findPlugin } from './plugin-registry.ts';
@@ -24,15 +25,28 @@ const CONFIG_TYPES = ['string', 'password', 'number', 'boolean'] as const;
 
 /** The catalogues in effect, the built-in one first. */
 export async function getPluginMarketplaceUrls(): Promise<string[]> {
-  const { pluginMarketplaceUrls: saved } = await readSettings();
-  return withDefault(Array.isArray(saved) ? saved.map(String) : []);
+  return urlsIn(await readSettings());
 }
 
-/** Refuses the whole list for one address that is not https. */
-export async function setPluginMarketplaceUrls(urls: string[]): Promise<string[]> {
-  const saved = [...new Set(withDefault(urls).map(httpsAddress))];
-  await writeSettings({ pluginMarketplaceUrls: saved });
+const urlsIn = ({ pluginMarketplaceUrls: saved }: Settings) => withDefault(listOf(saved).map(String));
+
+/**
+ * Refuses the whole list for one address that is not https. `known` is the list that was changed: what others have
+ * added or removed since then stays as they left it.
+ */
+export async function setPluginMarketplaceUrls(urls: string[], known?: string[]): Promise<string[]> {
+  let saved: string[] = [];
+  await updateSettings((settings) => {
+    const wanted = known ? withChange(urlsIn(settings), known, urls) : urls;
+    saved = [...new Set(withDefault(wanted).map(httpsAddress))];
+    return { pluginMarketplaceUrls: saved };
+  });
   return saved;
+}
+
+function withChange(now: string[], before: string[], after: string[]): string[] {
+  const kept = now.filter((url) => after.includes(url) || !before.includes(url));
+  return [...kept, ...after.filter((url) => !before.includes(url))];
 }
 
 /** One that fails says why in its place. */

@@ -15,7 +15,10 @@ export const installPluginFromZip = client(plugins.installPluginFromZip, (path?:
   path ? { path } : undefined,
 );
 export const listPluginMarketplaces = client(plugins.listPluginMarketplaces);
-export const savePluginMarketplaceUrls = client(plugins.savePluginMarketplaceUrls, (urls: string[]) => ({ urls }));
+export const savePluginMarketplaceUrls = client(
+  plugins.savePluginMarketplaceUrls,
+  (urls: string[], known?: string[]) => ({ urls, known }),
+);
 export const installPluginFromMarketplace = client(
   plugins.installPluginFromMarketplace,
   (sourceUrl: string, pluginId: string) => ({ sourceUrl, pluginId }),

@@ -123,8 +123,8 @@ test('catalogues are added and removed by their address; one that is refused sta
   await expect.element(address).toHaveValue('');
   await button('Remove marketplace Own').click();
   expect(calls.slice(1)).toEqual([
-    ['savePluginMarketplaceUrls', { urls: [...CATALOGUES.urls, 'https://a.example'] }],
-    ['savePluginMarketplaceUrls', { urls: [CATALOGUES.urls[0]] }],
+    ['savePluginMarketplaceUrls', { urls: [...CATALOGUES.urls, 'https://a.example'], known: CATALOGUES.urls }],
+    ['savePluginMarketplaceUrls', { urls: [CATALOGUES.urls[0]], known: CATALOGUES.urls }],
   ]);
   expect(await accessibilityFaults(document.body)).toEqual([]);
 });

@@ -86,7 +86,7 @@ export function createPluginsPanel() {
   const saveAddresses = (urls: string[], then: Partial<PluginsState> = {}) => {
     state.set({ error: '' });
     return during(state, 'isLoadingMarketplaces', true, false, async () => {
-      await savePluginMarketplaceUrls(urls);
+      await savePluginMarketplaceUrls(urls, state.get().urls);
       state.set(then);
       await loadMarketplaces();
     });
