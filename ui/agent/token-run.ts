@@ -2,6 +2,7 @@ import type { ModelMessage } from '../../common/agent/model-messages.ts';
 import type { AgentRunOptions } from './loop/run-agent.ts';
 import { historyAfterFailure } from './session/after-failure.ts';
 
+export { withMissed } from './prompts/requests.ts';
 export type { QuestionnaireAnswer, QuestionnaireRequest, QuestionnaireValue } from './tools/questions.ts';
 
 export type TokenRunOptions = Omit<AgentRunOptions, 'tools'>;

@@ -107,7 +107,7 @@ test('only a generation waits for answers', async () => {
   expect(agent.state.get()).toMatchObject({ isRunning: false, error: null, pendingQuestionnaire: null });
 });
 
-test('what only a stopped run has read of the tokens is not known to the next one', async () => {
+test('the run after a stopped one hears of it, and knows nothing of the tokens that only that one has read', async () => {
   const read =
     (content: string, more = () => {}): Script =>
     ({ toolCallbacks }) => {
@@ -121,6 +121,7 @@ test('what only a stopped run has read of the tokens is not known to the next on
   );
   for (const request of ['Warmer', 'Calmer', 'Rounder']) await agent.refine(request);
   expect(runs[2]?.toolCallbacks?.known?.get('layer')).toBe('mine');
+  expect(runs[2]?.userMessage).toMatch(/^Rounder\n.*\n\nUser: Calmer$/s);
 });
 
 test('nothing of a run that was replaced reaches the screen, and what stopped can be tried again', async () => {

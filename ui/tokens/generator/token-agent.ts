@@ -8,6 +8,7 @@ import {
   type QuestionnaireValue,
   runOnTokens,
   type TokenRunOptions,
+  withMissed,
 } from '../../agent/token-run.ts';
 import { createStore, type Store } from '../../store/store.ts';
 import { measuredPalettesSection } from '../engine/measured-palettes.ts';
@@ -64,6 +65,8 @@ export function createTokenAgent({
   let conversation: ModelMessage[] = [];
   /** What the model has seen of the token files in it. */
   let known = new Map<string, unknown>();
+  /** How many of the shown messages it covers. */
+  let heard = 0;
   let answerQuestions: ((answer: QuestionnaireAnswer) => void) | null = null;
 
   function release(): void {
@@ -77,6 +80,7 @@ export function createTokenAgent({
   function forget(): void {
     conversation = [];
     known = new Map();
+    heard = 0;
   }
 
   /** One run of the agent. Answers the failure that it has left behind. */
@@ -115,6 +119,7 @@ export function createTokenAgent({
     signal.throwIfAborted();
     conversation = messages;
     known = messages.length > 0 ? seen : new Map();
+    heard = messages.length > 0 ? state.get().messages.length : 0;
     return course.failure();
   }
 
@@ -123,6 +128,7 @@ export function createTokenAgent({
     const controller = new AbortController();
     current = controller;
     const { signal } = controller;
+    const missed = state.get().messages.slice(heard);
     state.set({
       isRunning: true,
       error: null,
@@ -134,7 +140,8 @@ export function createTokenAgent({
     try {
       const first = await prepare();
       signal.throwIfAborted();
-      const failure = await carryOut(first, signal, isRepaired);
+      const request = withMissed(first.request, missed);
+      const failure = await carryOut({ ...first, request }, signal, isRepaired);
       if (isRepaired && failure !== null) {
         const request = `Heal the current token files. The latest generation/import attempt failed with:\n\n${failure}`;
         await carryOut({ mode: 'repair', system: tokenRepairPrompt(), request, images: [] }, signal, false);
