@@ -49,6 +49,17 @@ test('a key that can’t be sent is told without the key', async () => {
   expect(message).not.toContain('secret');
 });
 
+test.each([
+  ['openai', 'Bearer k'],
+  ['plugin:a:p0', 'Basic YWRhOnAgdw=='],
+])('a password in the address of %s is a header, unless there is a key', async (provider, authorization) => {
+  const address = baseUrl.replace('//', '//ada:p%20w@');
+  await usePlugin({ baseUrl: address });
+  await writeSettings({ provider, apiKey: 'k', baseUrl: address });
+  expect(await fetchModels()).toMatchObject({ data: [{ id: 'm' }] });
+  expect(server.received).toMatchObject([{ headers: { authorization } }]);
+});
+
 test('the hosted provider offers its tier in effect, once signed in', async () => {
   await writeSettings({ provider: 'corvalen', apiKey: '', model: 'fast', baseUrl });
   await expect(fetchModels()).rejects.toThrow('No API key configured');

@@ -40,8 +40,9 @@ async function requestModels(baseUrl: string, headers: Record<string, string>): 
   let response: Response;
   let body: string;
   try {
-    response = await fetch(`${withoutTrailingSlashes(baseUrl)}/models`, {
-      headers: { ...USER_AGENT, ...sendableHeaders(headers) },
+    const { address, authorization } = withoutCredentials(`${withoutTrailingSlashes(baseUrl)}/models`);
+    response = await fetch(address, {
+      headers: { ...USER_AGENT, ...authorization, ...sendableHeaders(headers) },
       signal: AbortSignal.timeout(LIMIT_MS),
     });
     body = await response.text();
@@ -52,6 +53,17 @@ async function requestModels(baseUrl: string, headers: Record<string, string>): 
     throw new Error(formatProviderError(response.status, body, Object.fromEntries(response.headers)).message);
   }
   return modelsIn(body);
+}
+
+/** `fetch` refuses an address with a password in it, and repeats it in its error. */
+function withoutCredentials(text: string): { address: string; authorization?: Record<string, string> } {
+  const address = URL.parse(text);
+  if (!address?.username && !address?.password) return { address: text };
+  const credentials = [address.username, address.password].map(decodeURIComponent).join(':');
+  address.username = '';
+  address.password = '';
+  const authorization = `Basic ${Buffer.from(credentials).toString('base64')}`;
+  return { address: address.href, authorization: { authorization } };
 }
 
 function modelsIn(body: string): ModelList {
