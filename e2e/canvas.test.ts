@@ -248,6 +248,13 @@ test('a board shows the looks of a component that need a pointer, without one', 
   await canvas.canvas.getByText('8 more rows have no room on this board.').waitFor();
   const { nodes } = await canvas.hears('tree');
   expect(nodes.map(({ kind, label }) => `${kind} ${label}`).slice(0, 2)).toEqual(['cell Zebra', 'cell Zebra · Hover']);
+  await canvas.send({ type: 'pointer-mode', mode: 'annotate' });
+  await canvas.canvas.locator('body.corvalen-annotating').waitFor();
+  await canvas.canvas.getByRole('button', { name: 'Cell' }).nth(1).click();
+  const { payload } = await canvas.hears('annotate');
+  expect(payload.cell).toEqual({ storyId: 'lab-tag--zebra', label: 'Zebra · Hover' });
+  await canvas.send({ type: 'pointer-mode', mode: 'none' });
+  await canvas.canvas.locator('body.corvalen-annotating').waitFor({ state: 'detached' });
 
   await canvas.canvas.getByRole('button', { name: 'Zebra' }).click();
   await canvas.hears('open-story', { storyId: 'lab-tag--zebra' });

@@ -234,6 +234,8 @@ const annotationTarget = record({
   rect: optional(rect),
   /** The library's components around the element, innermost first. */
   components: optional(listOf(text)),
+  /** On a board: the story that stands there, and what its row and column say. */
+  cell: optional(record({ storyId: text, label: text })),
 });
 export type CanvasAnnotationTarget = Checked<typeof annotationTarget>;
 

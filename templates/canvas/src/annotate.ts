@@ -1,3 +1,4 @@
+import { cellOf } from './board.ts';
 import { ownClasses, selectorFor, textOf } from './dom.ts';
 import type { StartTool } from './tool.ts';
 
@@ -13,6 +14,7 @@ export const annotate: StartTool = (canvas) => ({
           label: labelOf(element),
           rect: { x, y, width, height },
           components: componentsAround(element, canvas.componentsAt),
+          cell: cellOf(element),
         },
       });
     },

@@ -32,6 +32,7 @@ export function drawBoard(
     return [null, ...states].flatMap((state): BoardCell[] => {
       const cell = create('div', 'board__cell');
       cell.dataset.corvalenLabel = state ? `${row.label} · ${HEADS[state]}` : row.label;
+      cell.dataset.corvalenStory = row.storyId;
       board.append(cell);
       if (state === 'disabled' && !row.canDisable) {
         cell.classList.add('corvalen-board__cell--na');
@@ -50,6 +51,13 @@ export function drawBoard(
     board.append(create('p', 'board__note', `${rest} no room on this board.`));
   }
   return { element: board, rows: cells };
+}
+
+/** Where on the board an element stands. */
+export function cellOf(element: Element): { storyId: string; label: string } | undefined {
+  const { corvalenStory: storyId, corvalenLabel: label } =
+    element.closest<HTMLElement>('.corvalen-board__cell')?.dataset ?? {};
+  return storyId !== undefined && label !== undefined ? { storyId, label } : undefined;
 }
 
 /** Says in place of a story why it isn't there. */

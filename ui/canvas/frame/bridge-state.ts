@@ -154,7 +154,7 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
     case 'annotate': {
       const story = selectedStory(now);
       if (!story) return {};
-      const note = pinnedNote(message.payload, story);
+      const note = pinnedNote(message.payload, story, now.stories ?? []);
       return { annotations: [...now.annotations, note], activeAnnotationId: note.id };
     }
     case 'pin-click':

@@ -154,6 +154,14 @@ test('each story has its own notes, with the numbers of the whole list', async (
   pin('.c');
   await allCame();
   const [first, , third] = now().annotations;
+  // On a board the agent has to look at the story that stands there.
+  const cell = { storyId: primary.id, label: 'size: large' };
+  canvas.say({ type: 'annotate', payload: { selector: '.d', label: '.d', cell } });
+  await allCame();
+  expect(now().annotations.at(-1)).toMatchObject({ storyId: ghost.id, storyName: 'Primary · size: large' });
+  bridge.removeAnnotation(now().annotations.at(-1)?.id ?? '');
+  bridge.setActiveAnnotationId(third?.id ?? null);
+  await allCame();
   canvas.heard();
   bridge.removeAnnotation(first?.id ?? '');
   expect(await hears('pins')).toEqual([

@@ -26,22 +26,31 @@ export interface CanvasNote {
   components?: string[];
 }
 
-export function pinnedNote(target: CanvasAnnotationTarget, story: CanvasStoryEntry): CanvasNote {
-  const { selector, label, rect, components } = target;
+/** `story` is the selected one. On a board the element may stand in another, which the agent has to look at. */
+export function pinnedNote(
+  target: CanvasAnnotationTarget,
+  story: CanvasStoryEntry,
+  stories: readonly CanvasStoryEntry[] = [],
+): CanvasNote {
+  const { selector, label, rect, components, cell } = target;
+  const pinned = stories.find(({ id }) => id === cell?.storyId) ?? story;
   return {
     id: `note-${Date.now()}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`,
     selector,
     label,
     text: '',
     storyId: story.id,
-    storyName: story.name,
-    componentName: story.componentName,
-    importPath: story.importPath,
+    storyName: cell ? nameInCell(pinned.name, cell.label) : pinned.name,
+    componentName: pinned.componentName,
+    importPath: pinned.importPath,
     sentAt: null,
     ...(rect && { anchor: rect }),
     ...(components && { components }),
   };
 }
+
+/** Rows are named by their story, or by the value of an arg that they show it with. */
+const nameInCell = (story: string, cell: string) => (cell.startsWith(story) ? cell : `${story} · ${cell}`);
 
 /** The markers of one story. They carry the numbers of the whole list, which the notes panel shows too. */
 export function pinsOf(notes: CanvasNote[], storyId: string | null, activeId: string | null): CanvasPin[] {
