@@ -2,8 +2,9 @@
 import { readdirSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
+import { inLineEndsOf } from '../../common/line-ends.ts';
 import type { PlatformConventions } from '../../common/platform-conventions.ts';
-import { writeFileAtomic } from '../files/atomic-file.ts';
+import { updateFile } from '../files/atomic-file.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { flatComponentFiles } from './component-listing.ts';
@@ -98,7 +99,7 @@ export async function writeTexts(
 ): Promise<void> {
   const given = texts.flatMap(([path, text]) => (path && typeof text === 'string' ? [{ path, text }] : []));
   await Promise.all(given.map(({ path }) => requireInside(projectRoot, path)));
-  await Promise.all(given.map(({ path, text }) => writeFileAtomic(path, text)));
+  await Promise.all(given.map(({ path, text }) => updateFile(path, (now) => inLineEndsOf(now, text))));
 }
 
 /** For whatever is written or removed where a synced file says. */

@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
+import { inLineEndsOf } from '../../common/line-ends.ts';
 import type { DirectoryListing, FetchedImage } from '../../common/project-files.ts';
-import { writeFileAtomic } from '../files/atomic-file.ts';
+import { updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
@@ -20,7 +21,8 @@ export async function readProjectFile(projectRoot: string, path: string): Promis
 }
 
 export async function writeProjectFile(projectRoot: string, path: string, content: string): Promise<void> {
-  await writeFileAtomic(await locateFile(path, await activePlatform(projectRoot)), content);
+  const file = await locateFile(path, await activePlatform(projectRoot));
+  await updateFile(file, (now) => inLineEndsOf(now, content));
 }
 
 export async function listProjectDirectory(projectRoot: string, path: string): Promise<DirectoryListing> {

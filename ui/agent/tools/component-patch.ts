@@ -1,7 +1,7 @@
+import { inLineEndsOf } from '../../../common/line-ends.ts';
 import { isRecord } from '../../../common/records.ts';
 import { componentTexts } from './component-files.ts';
 import { knownOf, rememberChange } from './known-files.ts';
-import { inLineEndsOf } from './line-ends.ts';
 import { refused, tool } from './tool.ts';
 import { listOf, oneOf, record, text } from './tool-input.ts';
 

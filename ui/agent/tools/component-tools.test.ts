@@ -68,6 +68,8 @@ it('finds several lines also in a file with the line ends of Windows, and keeps 
   const patches = [patch('css', ['{\n  top: 0;\n', '{\n  top: 1px;\n  left: 0;\n'])];
   await run('patch_component', { name: 'Button', patches });
   expect(await project.text(`${BUTTON}/Button.css`)).toBe('.a {\r\n  top: 1px;\r\n  left: 0;\r\n}\r\n');
+  await run('write_component', { name: 'Button', tsx: 'source', css: '.a {\n}\n' });
+  expect(await project.text(`${BUTTON}/Button.css`)).toBe('.a {\r\n}\r\n');
 });
 
 it('empties a stylesheet that loses all of its text', async () => {

@@ -1,7 +1,7 @@
 /** Files of the component library beside the components themselves. */
+import { inLineEndsOf } from '../../../common/line-ends.ts';
 import { isRecord } from '../../../common/records.ts';
 import { remember, rememberChange, replaceKnown } from './known-files.ts';
-import { inLineEndsOf } from './line-ends.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
 import { flag, listOf, optional, record, saying, text, textOrNone } from './tool-input.ts';
 
