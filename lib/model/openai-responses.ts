@@ -31,6 +31,8 @@ export function translateRequestToOpenAIResponses(
         name,
         description,
         parameters: input_schema,
+        // Unless told otherwise this API has models fill in every optional input.
+        strict: false,
       })),
     }),
   };
