@@ -57,6 +57,16 @@ test('passes over a declaration whose value the browser can’t mean', () => {
   expect(swap(source, '.a', { property: 'margin', value: 'calc(var(--a) * 2)' })).toBe('a → b');
 });
 
+test('of two rules alike, the value that the browser shows tells which is meant', () => {
+  const wide = '@media (min-width: 1px) { .a { padding: 16px } }';
+  const change = { ...part('dimension', 0, '16px'), property: 'padding', selector: '.a' };
+  const content = `.a { padding: 8px } ${wide.replace('16px', 'var(--to)')}`;
+  expect(swapTokenInStylesheet(`.a { padding: 8px } ${wide}`, change)).toEqual({ status: 'ok', content });
+  // What a variable holds can't be told.
+  const unclear = swapTokenInStylesheet(`.a { padding: $wide } ${wide}`, change);
+  expect(unclear).toEqual({ status: 'ambiguous', matches: 2 });
+});
+
 test('refuses what is no custom property', () => {
   const source = '.a { color: var(--a) }';
   expect(swap(source, '.a', { from: '--a b' })).toBe('not-found');

@@ -69,11 +69,10 @@ function matches(
 ): Declaration[] {
   const target = normalizeSelector(selector);
   const ofProperty = all.filter((one) => one.property === property.toLowerCase());
-  const candidates = ofProperty.filter(({ value }) =>
-    from === null
-      ? !value.includes('var(')
-      : referencePlaces(from, value).length > 0 && mayShowAs(value, shown ?? value),
-  );
+  const candidates = ofProperty.filter(({ value }) => {
+    const isAlike = from === null ? !value.includes('var(') : referencePlaces(from, value).length > 0;
+    return isAlike && mayShowAs(value, shown ?? value);
+  });
   const isPinned = ({ selectors }: Declaration) => selectors.some((one) => normalizeSelector(one) === target);
   // A mixin's content arrives under the selectors of those who use it.
   const mayBeMixin = withMixins && from !== null && candidates.length === 1 && !ofProperty.some(isPinned);

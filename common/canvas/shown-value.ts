@@ -15,9 +15,17 @@ const TWO_SIDES =
 /** Which value sets each side or corner, by how many values there are. */
 const VALUE_OF_SIDE: readonly (readonly number[])[] = [[], [0, 0, 0, 0], [0, 1, 0, 1], [0, 1, 2, 1], [0, 1, 2, 3]];
 
-/** Whether the browser may show one value for the other: both read the same custom properties. */
+/** False only when the browser can't show one value for the other: of two rules alike, it tells which one is meant. */
 export function mayShowAs(written: string, shown: string): boolean {
-  return isWorkedOut(written) || customProperties(written) === customProperties(shown);
+  if (isWorkedOut(written)) return true;
+  const [one, other] = [plainWords(written), plainWords(shown)];
+  return customProperties(written) === customProperties(shown) && (one === null || other === null || one === other);
+}
+
+/** A browser has an order of its own, and leaves out what repeats. Null when a word is more than that. */
+function plainWords(value: string): string | null {
+  const words = valueComponents(value).map(({ text }) => plainValue(text));
+  return words.includes(null) ? null : [...new Set(words)].sort().join();
 }
 
 const customProperties = (value: string) => value.match(/--[\p{L}\p{N}_-]+/gu)?.join() ?? '';
