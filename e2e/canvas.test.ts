@@ -3,7 +3,7 @@ import { rm, stat } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { type Browser, chromium, type Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest';
-import type { CanvasBoardState } from '../common/canvas/protocol.ts';
+import type { CanvasBoardState, CanvasHostMessage } from '../common/canvas/protocol.ts';
 import { type CanvasLibrary, canvasLibrary } from './harness/canvas-library.ts';
 import { type CanvasPage, openCanvasPage } from './harness/canvas-page.ts';
 import { CANVAS_LIBRARY } from './harness/canvas-stories.ts';
@@ -110,6 +110,8 @@ test('renders a story with loaders, decorators, globals and args, as its Storybo
   expect([await tag.textContent(), await theme()]).toEqual(['Mine', 'light']);
   expect(await styleOf(canvas.canvas.locator('section'), 'letter-spacing')).toBe('1px');
 
+  expect(await (await fetch(`${url}/files/two%20words.txt`)).text()).toBe('As it is');
+
   await canvas.forget();
   await canvas.send({ type: 'globals', globals: { theme: 'dark' } });
   await canvas.hears('status', { phase: 'ready' });
@@ -172,6 +174,45 @@ test('a story that fails says why in its place, and the next one is shown all th
     await canvas.canvas.locator('#corvalen-canvas-root').getByText(error).waitFor();
   }
   await canvas.select('lab-tag--zebra');
+});
+
+test('a story that doesn’t load says so, keeps nobody else waiting, and comes late with the newest args', async () => {
+  await lab.library.lay({
+    'src/Stuck/Stuck.stories.tsx': `export default {};
+export const One = { loaders: [() => new Promise((done) => { window.finish = done; })], render: ({ text }) => <b>{text}</b> };
+`,
+  });
+  onTestFinished(() => rm(lab.library.at('src/Stuck'), { recursive: true }));
+  const canvas = await openCanvas();
+  const storyId = 'lab-stuck--one';
+  const error = 'The story didn’t load within 10 seconds.';
+  await canvas.select('lab-tag--zebra');
+  await canvas.page.clock.install();
+  const begin = async (...messages: CanvasHostMessage[]) => {
+    await canvas.forget();
+    await canvas.send(...messages);
+  };
+
+  await begin({ type: 'select', storyId, args: { text: 'Old' }, globals: {} }, { type: 'args', args: { text: 'New' } });
+  await canvas.hears('status', { storyId, phase: 'loading' });
+  await canvas.page.clock.runFor(10_000);
+  await canvas.hears('status', { storyId, phase: 'error', error });
+  expect(await canvas.canvas.locator('.tag').count()).toBe(0);
+  await canvas.canvas.locator('html').evaluate(() => (window as unknown as { finish(): void }).finish());
+  await canvas.hears('status', { storyId, phase: 'ready' });
+  await canvas.canvas.getByText('New').waitFor();
+
+  await begin({ type: 'a11y', storyIds: [storyId] });
+  await canvas.hears('a11y-progress');
+  await canvas.page.clock.runFor(10_000);
+  await canvas.hears('a11y-error', { message: error });
+
+  const rows = [storyId, 'lab-tag--zebra'].map((id) => ({ storyId: id, label: id, args: {}, canDisable: false }));
+  await begin({ type: 'board', board: { rows, states: [], omitted: 0 } });
+  await canvas.hears('status', { phase: 'loading' });
+  await canvas.page.clock.runFor(10_000);
+  await canvas.canvas.getByText(error).waitFor();
+  await canvas.canvas.locator('.tag').waitFor();
 });
 
 test('of two stories selected at once only the second is shown', async () => {

@@ -1,13 +1,15 @@
 /** A small library whose stories use what Storybook offers: the canvas has to treat them as Storybook does. */
 export const CANVAS_LIBRARY: Record<string, string> = {
-  'vite.config.ts': `import { resolve } from 'node:path';
+  'config/vite.ts': `import { resolve } from 'node:path';
 export default { resolve: { alias: { '@': resolve('src') } } };
 `,
   '.storybook/main.ts': `export default {
   stories: ['../src/**/*.mdx', { directory: '../src', titlePrefix: 'Lab', files: '**/*.stories.tsx' }],
-  framework: '@storybook/react-vite',
+  framework: { name: '@storybook/react-vite', options: { builder: { viteConfigPath: 'config/vite.ts' } } },
+  staticDirs: ['../assets:/files'],
 };
 `,
+  'assets/two words.txt': 'As it is',
   '.storybook/preview.tsx': `import { useEffect } from 'storybook/preview-api';
 import './preview.css';
 export default {
@@ -44,9 +46,11 @@ export function Tag({ children, icon, disabled, tone = 'plain' }) {
   'src/Tag/Tag.stories.tsx': `import { useArgs } from 'storybook/preview-api';
 import { expect } from 'storybook/test';
 import '/src/Tag/Tag.css';
+import Docs from '../Docs.mdx';
 import { Tag } from '@/Tag/Tag';
 export default {
   component: Tag,
+  parameters: { docs: { page: Docs } },
   argTypes: {
     tone: { options: ['plain', 'loud'], mapping: { loud: 'mapped' }, control: { type: 'radio' } },
     id: { control: false },

@@ -1,6 +1,7 @@
 import { parseAst } from 'vite';
 import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
+import { staticEntries } from '../../templates/canvas/static-files.mjs';
 import {
   discoverSpecifiers,
   isDocsOnly,
@@ -59,4 +60,15 @@ export const Zebra = 1, Ant = 2;
 export function Made() {}
 export { a as Last, b as default, b as 'A name' };`;
   expect(namedExportOrder(parseAst(code))).toEqual(['Zebra', 'Ant', 'Made', 'Last', 'A name']);
+});
+
+test('reads what Storybook serves beside the stories, as people write it', async () => {
+  const library = await freshProject({ 'brand/dot.svg': '', 'public/a.svg': '' });
+  const entries = ['../public', '../brand:/img/', { from: '../brand', to: 'logos' }, '../brand/dot.svg', '../gone'];
+  expect(staticEntries(entries, library.at('.storybook'))).toEqual([
+    { path: library.at('public'), address: '' },
+    { path: library.at('brand'), address: '/img' },
+    { path: library.at('brand'), address: '/logos' },
+    { path: library.at('brand/dot.svg'), address: '/dot.svg' },
+  ]);
 });

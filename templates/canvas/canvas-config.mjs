@@ -3,19 +3,21 @@
  * library's own packages and settings.
  */
 import { basename, join, relative, resolve } from 'node:path';
-import { loadConfigFromFile, mergeConfig, searchForWorkspaceRoot } from 'vite';
+import * as vite from 'vite';
 import { pagePlugin } from './canvas-page.mjs';
 import { faultPlugin } from './compile-faults.mjs';
 import { firstFile, hasPackage, messageOf, portable } from './paths.mjs';
+import { staticEntries, staticPlugin } from './static-files.mjs';
 import {
   discoverSpecifiers,
+  documentsPlugin,
   exportOrderPlugin,
   renderStoriesModule,
   watchedDirectories,
   watchPlugin,
   writeStoriesModule,
 } from './story-files.mjs';
-import { readStorybookMain, withStorybookSettings } from './storybook-settings.mjs';
+import { declaredViteConfig, readStorybookMain, withStorybookSettings } from './storybook-settings.mjs';
 
 /**
  * What the studio writes into `vite.config.mjs`. All folders are absolute.
@@ -37,7 +39,9 @@ import { readStorybookMain, withStorybookSettings } from './storybook-settings.m
  */
 export async function createCanvasConfig(env, options) {
   const { dsLibDir, runtimeDir, storybookConfigDir, frameworkPackage } = options;
-  const [own, main] = await Promise.all([loadLibraryConfig(env, options), readStorybookMain(env, storybookConfigDir)]);
+  const main = await readStorybookMain(env, storybookConfigDir);
+  const declaredConfig = declaredViteConfig(main.settings, storybookConfigDir);
+  const own = await loadViteConfig(env, declaredConfig ?? options.libraryViteConfig, dsLibDir);
   const { build, test, root, base, server, preview, cacheDir, plugins, publicDir, envDir, ...kept } =
     /** @type {import('vite').UserConfig & { test?: unknown }} */ (
       await withStorybookSettings(own, main.settings, frameworkPackage)
@@ -49,7 +53,10 @@ export async function createCanvasConfig(env, options) {
   console.log(`[corvalen-canvas] Stories from ${found.source}: ${shown.join(', ')}`);
 
   const hasAxe = hasPackage(dsLibDir, 'axe-core');
-  return mergeConfig(kept, {
+  const staticFiles = staticEntries(main.settings.staticDirs, storybookConfigDir);
+  const libraryPlugins = await withFrameworkPlugin(await flatten(plugins), options);
+  const { envPrefix = 'VITE_' } = kept;
+  return vite.mergeConfig(kept, {
     // As for the library's own Vite and Storybook: plugins look for their settings there, and imports may begin with "/".
     root: dsLibDir,
     base: '/',
@@ -57,9 +64,12 @@ export async function createCanvasConfig(env, options) {
     appType: 'custom',
     publicDir: publicDir === false ? false : resolve(dsLibDir, publicDir || 'public'),
     envDir: resolve(dsLibDir, envDir || '.'),
+    envPrefix: [envPrefix, 'STORYBOOK_'].flat(),
     cacheDir: join(dsLibDir, 'node_modules', '.vite-corvalen-canvas'),
     plugins: [
-      ...(await withFrameworkPlugin(await flatten(plugins), options)),
+      staticPlugin(staticFiles),
+      ...libraryPlugins,
+      documentsPlugin(libraryPlugins),
       exportOrderPlugin(),
       faultPlugin(options),
       watchPlugin(watchedDirectories(found.specifiers, options)),
@@ -67,6 +77,8 @@ export async function createCanvasConfig(env, options) {
       ...(hasAxe ? [] : [checkerPlugin(dsLibDir)]),
     ],
     resolve: {
+      // Packages and projects put stand-ins for their services under these. Vite 5 adds its own by itself.
+      conditions: ['storybook', 'stories', 'test', ...(vite.defaultClientConditions ?? [])],
       alias: {
         '$corvalen-canvas/framework': frameworkPackage,
         '$corvalen-canvas/axe': hasAxe ? 'axe-core' : join(runtimeDir, 'src', 'axe-missing.ts'),
@@ -84,7 +96,8 @@ export async function createCanvasConfig(env, options) {
           dsLibDir,
           storybookConfigDir,
           ...found.specifiers.map(({ directory }) => directory),
-          searchForWorkspaceRoot(dsLibDir),
+          ...staticFiles.map(({ path }) => path),
+          vite.searchForWorkspaceRoot(dsLibDir),
         ],
       },
     },
@@ -117,15 +130,16 @@ function checkerPlugin(dsLibDir) {
 
 /**
  * @param {import('vite').ConfigEnv} env
- * @param {CanvasOptions} options
+ * @param {string | null} file
+ * @param {string} dsLibDir
  * @returns {Promise<import('vite').UserConfig>}
  */
-async function loadLibraryConfig(env, { libraryViteConfig, dsLibDir }) {
-  if (!libraryViteConfig) return {};
+async function loadViteConfig(env, file, dsLibDir) {
+  if (!file) return {};
   try {
-    return (await loadConfigFromFile(env, libraryViteConfig, dsLibDir, 'silent'))?.config ?? {};
+    return (await vite.loadConfigFromFile(env, file, dsLibDir, 'silent'))?.config ?? {};
   } catch (error) {
-    console.warn(`[corvalen-canvas] Ignoring ${libraryViteConfig}: ${messageOf(error)}`);
+    console.warn(`[corvalen-canvas] Ignoring ${file}: ${messageOf(error)}`);
     return {};
   }
 }

@@ -133,6 +133,21 @@ export function exportOrderPlugin() {
   };
 }
 
+/**
+ * Story files name documents as the page that Storybook shows beside them. Only Storybook's add-on for documents could
+ * compile those.
+ * @param {import('vite').Plugin[]} others
+ * @returns {import('vite').Plugin}
+ */
+export function documentsPlugin(others) {
+  const isCompiled = others.some(({ name }) => name?.includes('mdx'));
+  return {
+    name: 'corvalen-canvas:documents',
+    enforce: 'pre',
+    load: (id) => (!isCompiled && /\.mdx$/.test(id) ? 'export default () => null;' : null),
+  };
+}
+
 /** @param {ReturnType<import('vite').Rollup.PluginContext['parse']>} program */
 export function namedExportOrder(program) {
   return program.body.flatMap((statement) => {

@@ -1,4 +1,5 @@
 /** What the library's Storybook is set up with, as far as the canvas goes by it. */
+import { dirname, resolve } from 'node:path';
 import { loadConfigFromFile } from 'vite';
 import { firstFile, messageOf } from './paths.mjs';
 
@@ -10,6 +11,7 @@ import { firstFile, messageOf } from './paths.mjs';
 
 /**
  * @typedef {Record<string, unknown> & { stories?: unknown, viteFinal?: ViteFinal }} StorybookSettings
+ * @typedef {{ viteConfigPath?: string }} BuilderOptions
  * @typedef {import('vite').UserConfig} UserConfig
  * @typedef {(config: UserConfig, options: object) => UserConfig | Promise<UserConfig>} ViteFinal
  */
@@ -29,6 +31,18 @@ export async function readStorybookMain(env, configDir) {
     console.warn(`[corvalen-canvas] Could not read ${file}: ${messageOf(error)}`);
     return { file, settings: {} };
   }
+}
+
+/**
+ * The Vite configuration that the project has its Storybook use in place of the library's own.
+ * @param {StorybookSettings} settings
+ * @param {string} configDir
+ */
+export function declaredViteConfig({ framework, core }, configDir) {
+  const ofFramework = /** @type {{ options?: { builder?: BuilderOptions } } | undefined} */ (framework);
+  const ofCore = /** @type {{ builder?: { options?: BuilderOptions } } | undefined} */ (core);
+  const path = ofFramework?.options?.builder?.viteConfigPath ?? ofCore?.builder?.options?.viteConfigPath;
+  return path ? resolve(dirname(configDir), path) : null;
 }
 
 /**

@@ -36,8 +36,9 @@ export function ownClasses(element: Element): string[] {
   return [...element.classList].filter((name) => !name.startsWith('corvalen-'));
 }
 
-/** Whether a key pressed there is typed text. */
-export function editable(target: EventTarget | null): boolean {
+/** Whether the key is typed text. The field may lie inside a web component, which hides it from the event's target. */
+export function isTyped(event: KeyboardEvent): boolean {
+  const [target] = event.composedPath();
   return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
 }
 

@@ -1,4 +1,4 @@
-import { editable } from './dom.ts';
+import { isTyped } from './dom.ts';
 import type { CanvasPointerMode, CanvasRuntimeMessage } from './protocol.ts';
 
 const BODY_CLASSES = { inspect: 'corvalen-inspecting', annotate: 'corvalen-annotating' };
@@ -50,9 +50,9 @@ export function installKeys(post: (message: CanvasRuntimeMessage) => void): void
   window.addEventListener(
     'keydown',
     (event) => {
-      const { key, repeat, metaKey, ctrlKey, altKey, shiftKey, target } = event;
+      const { key, repeat, metaKey, ctrlKey, altKey, shiftKey } = event;
       const message = messages[key.toLowerCase()];
-      if (message && !repeat && !metaKey && !ctrlKey && !altKey && !shiftKey && !editable(target)) post(message);
+      if (message && !repeat && !metaKey && !ctrlKey && !altKey && !shiftKey && !isTyped(event)) post(message);
     },
     { capture: true },
   );

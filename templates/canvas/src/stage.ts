@@ -20,6 +20,9 @@ interface StageOptions {
   rendered(): void;
 }
 
+/** For what a story loads before it renders. Some wait for a server that isn't there. */
+const PATIENCE_MS = 10_000;
+
 /** Shows what the studio asks for: the selected story or a board. Of several requests at once the last one wins. */
 export class Stage {
   readonly #options: StageOptions;
@@ -79,9 +82,10 @@ export class Stage {
 
   setArgs(args: Args): void {
     if (!this.#selection) return;
-    this.#selection = { ...this.#selection, args };
+    // In place: a story that is still loading is rendered with them.
+    this.#selection.args = args;
     if (this.#hasFailed) return void this.show();
-    if (!this.#story || this.#isVisited) return;
+    if (this.#story?.id !== this.#selection.storyId || this.#isVisited) return;
     this.#madeFrom = this.#sourcesOf(this.#selection);
     this.#mounted[0]?.update(this.#resolve(this.#story, args));
     this.#options.rendered();
@@ -91,7 +95,8 @@ export class Stage {
     if (!this.#selection) return;
     const { storyId } = this.#selection;
     try {
-      if (!this.#story) throw new Error('Show the story on its own to run its play function.');
+      if (this.#board) throw new Error('Show the story on its own to run its play function.');
+      if (this.#story?.id !== storyId) throw new Error('The story is still loading.');
       await this.#mounted[0]?.play();
       this.#options.post({ type: 'play-result', storyId, ok: true });
     } catch (error) {
@@ -116,12 +121,15 @@ export class Stage {
       report('error', messageOf(error));
     };
     report('loading');
+    // It may come yet.
+    const late = setTimeout(() => !this.#board && fail(notLoaded()), PATIENCE_MS);
     try {
       if (this.#board) await this.#showBoard(this.#board, isLatest);
       else if (this.#selection) await this.#showStory(this.#selection, isLatest, fail);
     } catch (error) {
       fail(error);
     }
+    clearTimeout(late);
     if (!isLatest()) return;
     if (!this.#hasFailed) report('ready');
     this.#options.rendered();
@@ -136,7 +144,8 @@ export class Stage {
     this.#isVisited = true;
     const isLatest = this.#begin();
     const failures: unknown[] = [];
-    await this.#showStory({ storyId, args: {}, globals: this.#globals }, isLatest, (error) => failures.push(error));
+    const selection = { storyId, args: {}, globals: this.#globals };
+    await inTime(this.#showStory(selection, isLatest, (error) => failures.push(error)));
     if (failures.length > 0) throw failures[0];
     return { element: storyRoot(), name: this.#index.stories.get(storyId)?.entry.name ?? storyId };
   }
@@ -159,14 +168,14 @@ export class Stage {
   }
 
   async #showStory(selection: Selection, isLatest: () => boolean, fail: (error: unknown) => void): Promise<void> {
-    const { storyId, args } = selection;
-    const story = this.#compose(storyId);
+    const story = this.#compose(selection.storyId);
     await story.load();
     if (!isLatest()) return;
+    this.#hasFailed = false;
     this.#clear(layoutOf(story));
     this.#story = story;
     this.#madeFrom = this.#sourcesOf(selection);
-    this.#mounted = [this.#options.adapter.mount(story, storyRoot(), this.#resolve(story, args), fail)];
+    this.#mounted = [this.#options.adapter.mount(story, storyRoot(), this.#resolve(story, selection.args), fail)];
   }
 
   async #showBoard(board: CanvasBoard, isLatest: () => boolean): Promise<void> {
@@ -179,7 +188,7 @@ export class Stage {
       const cells = drawing.rows[place] ?? [];
       try {
         const story = this.#compose(storyId);
-        await story.load();
+        await inTime(story.load());
         if (!isLatest()) return;
         for (const { element, args } of cells) {
           const fail = (error: unknown) => showNote(element, messageOf(error));
@@ -224,4 +233,14 @@ export class Stage {
   #resolve(story: ComposedStory, args: Args): Args {
     return resolveArgs(this.#options.adapter, story, args, this.#index.components);
   }
+}
+
+const notLoaded = () => new Error(`The story didn’t load within ${PATIENCE_MS / 1000} seconds.`);
+
+function inTime(loading: Promise<void>): Promise<void> {
+  let limit: ReturnType<typeof setTimeout>;
+  const late = new Promise<never>((_, reject) => {
+    limit = setTimeout(() => reject(notLoaded()), PATIENCE_MS);
+  });
+  return Promise.race([loading, late]).finally(() => clearTimeout(limit));
 }

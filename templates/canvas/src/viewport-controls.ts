@@ -1,5 +1,5 @@
 /** What zooms and pans: wheel, keys, drags, and the studio. */
-import { editable, find, ROOT_ID } from './dom.ts';
+import { find, isTyped, ROOT_ID } from './dom.ts';
 import type { StartTool } from './tool.ts';
 import { fit, isZoomed, keepInSight, panBy, reset, scale, setViewportHandlers, step, zoomTo } from './viewport.ts';
 
@@ -46,7 +46,7 @@ function installViewportControls(inspected: () => Element | null): void {
     }
   });
   listen('keydown', (event) => {
-    if (event.metaKey || event.ctrlKey || event.altKey || editable(event.target)) return;
+    if (event.metaKey || event.ctrlKey || event.altKey || isTyped(event)) return;
     // By their place: with Shift these keys give other characters on every keyboard.
     const act = keys[`${event.shiftKey ? 'Shift+' : ''}${event.code}`] ?? keys[event.key];
     if (!act) return;

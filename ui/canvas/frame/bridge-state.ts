@@ -146,7 +146,9 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
       return storyId === now.selectedId ? { phase, storyError: phase === 'error' ? error : null } : {};
     }
     case 'play-result': {
-      const { ok, error = 'The play function failed.' } = message;
+      const { storyId, ok, error = 'The play function failed.' } = message;
+      // One that went on without its story fails, and the shown story isn't to blame.
+      if (storyId !== now.selectedId) return {};
       return { play: { running: false, error: ok ? null : error } };
     }
     case 'inspect':

@@ -135,6 +135,9 @@ test('only the selected story’s status counts, and a rendered one is the first
   expect(now()).toMatchObject({ phase: 'ready', storyError: null });
 
   bridge.runPlay();
+  canvas.say({ type: 'play-result', storyId: primary.id, ok: false });
+  await allCame();
+  expect(now().play.running).toBe(true);
   canvas.say({ type: 'play-result', storyId: ghost.id, ok: false });
   await expect.poll(() => now().play).toEqual({ running: false, error: 'The play function failed.' });
 });

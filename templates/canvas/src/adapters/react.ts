@@ -139,6 +139,8 @@ function mount(
     render();
   });
   renderings.set(target, (fresh) => {
+    // The play function of the story before would go on with this one.
+    if (fresh.id !== story.id) throw new Error('Another story was shown meanwhile.');
     context.hooks.clean();
     context = fresh;
     turn += 1;
