@@ -17,7 +17,12 @@ export function watchPage({ moved, changed, restyled }: Listeners): { move: () =
   const move = onceIn(moved, requestAnimationFrame);
   const change = onceIn(changed, (run) => setTimeout(run, SETTLED_MS));
   window.addEventListener('resize', move);
-  window.addEventListener('scroll', move, { capture: true, passive: true });
+  // What is drawn on the page scrolls with it; only then there is more to see.
+  const moveWithin = ({ target }: Event) => {
+    if (target !== document) move();
+  };
+  window.addEventListener('scroll', moveWithin, { capture: true, passive: true });
+  document.addEventListener('scrollend', move);
   new ResizeObserver(move).observe(storyRoot());
 
   new MutationObserver((records) => {

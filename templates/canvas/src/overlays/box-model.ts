@@ -33,7 +33,8 @@ export function boxModel(element: Element): Piece[] {
       const declaration = spacingDeclaration(declarations, kind, side);
       const varName = declaration && boxSideVar(declaration, kind, side);
       const isFree = isAuto(element, `${kind}-${side}`);
-      return [{ kind, box: band, label: distanceLabel({ length, varName, isFree, kind }, centre(band)) }];
+      const label = distanceLabel({ length, varName, isFree, kind }, { ...centre(band), side });
+      return [{ kind, box: band, label }];
     });
 
   const inside = within(box, (side) => shown(`border-${side}-width`));

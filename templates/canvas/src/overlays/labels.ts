@@ -1,20 +1,28 @@
+import { BOX_SIDE_ORDER, type CanvasBoxSide } from '../protocol.ts';
 import type { Box } from './pieces.ts';
 
-type Direction = 'up' | 'right' | 'down' | 'left';
-
 const SPACE = 2;
-const WAYS: Direction[] = ['down', 'right', 'up', 'left'];
+/** A way to the label's own side may be that much longer than another. */
+const LONGER = 3;
 
-/** Finds each box the nearest place where it covers none before it and stays in the room. */
-export function spread(boxes: readonly Box[], room: Box): Box[] {
+export interface Labelled {
+  box: Box;
+  /** The side of the element that it is about. */
+  side: CanvasBoxSide | undefined;
+}
+
+/** Finds each label the nearest place in the room where it covers neither what is taken nor a label before it. */
+export function spread(labels: readonly Labelled[], room: Box, taken: readonly Box[]): Box[] {
   const placed: Box[] = [];
-  for (const wanted of boxes) {
+  for (const { box: wanted, side } of labels) {
     const box = keepWithin(wanted, room);
-    const places = WAYS.map((direction) => slide(box, direction, placed));
-    const inside = places.filter((place) => isWithin(place, room));
-    const distance = (place: Box) => Math.abs(place.left - box.left) + Math.abs(place.top - box.top);
-    const [nearest = box] = (inside.length > 0 ? inside : places).sort((one, other) => distance(one) - distance(other));
-    placed.push(nearest);
+    const places = BOX_SIDE_ORDER.map((way) => {
+      const place = slide(box, way, [...taken, ...placed]);
+      const distance = Math.abs(place.left - box.left) + Math.abs(place.top - box.top);
+      return { place, cost: (way === side ? distance / LONGER : distance) + (isWithin(place, room) ? 0 : 1e6) };
+    });
+    places.sort((one, other) => one.cost - other.cost);
+    placed.push(places[0]?.place ?? box);
   }
   return placed;
 }
@@ -28,17 +36,17 @@ function keepWithin(box: Box, room: Box): Box {
 const isWithin = (box: Box, room: Box) =>
   box.left >= room.left && box.right <= room.right && box.top >= room.top && box.bottom <= room.bottom;
 
-function slide(box: Box, direction: Direction, others: readonly Box[]): Box {
+function slide(box: Box, way: CanvasBoxSide, others: readonly Box[]): Box {
   let now = box;
   for (;;) {
     const other = others.find((one) => collide(now, one));
     if (!other) return now;
     now = {
-      up: () => move(now, 0, other.top - SPACE - now.bottom),
-      down: () => move(now, 0, other.bottom + SPACE - now.top),
+      top: () => move(now, 0, other.top - SPACE - now.bottom),
+      bottom: () => move(now, 0, other.bottom + SPACE - now.top),
       left: () => move(now, other.left - SPACE - now.right, 0),
       right: () => move(now, other.right + SPACE - now.left, 0),
-    }[direction]();
+    }[way]();
   }
 }
 

@@ -10,6 +10,8 @@ import { Pins, place } from './pins.ts';
 import { redlines } from './redlines.ts';
 import { invalidateSpacing, setSpacingTokens } from './spacing-scale.ts';
 
+const SMALL = { width: 160, height: 32 };
+
 export const overlays: StartTool = (canvas) => {
   const layers = createLayers();
   const markers = new Pins(layers.pins, (id) => canvas.post({ type: 'pin-click', id }));
@@ -21,7 +23,7 @@ export const overlays: StartTool = (canvas) => {
   let named: Element | null = null;
   /** The elements that something was drawn on, and where they were. */
   let marked: Element[] = [];
-  let known = '';
+  let known: number[] = [];
 
   const hovered = (): Element | null => {
     const element = named ?? (mode !== 'none' || keys.measures() ? pointed : null);
@@ -48,6 +50,7 @@ export const overlays: StartTool = (canvas) => {
     ] as const;
     const places = boxes.map(([, element]) => element && boxOf(element));
     const pieces = measure(hover, selected, reference);
+    const small = [hover ?? selected].flatMap((element) => smallBox(element) ?? []);
     const drawPins = markers.prepare(pins, boxOf);
     // From here on nothing of the page is read.
     for (const [index, [element]] of boxes.entries()) {
@@ -56,7 +59,7 @@ export const overlays: StartTool = (canvas) => {
       if (box) place(element, box);
     }
     drawPins();
-    drawPieces(layers.measures, pieces, onLayer);
+    drawPieces(layers.measures, pieces, onLayer, small);
     marked = [hover, selected, reference, ...markers.elements].filter((element) => element !== null);
     known = placesOf(marked, layers.all);
     follow();
@@ -84,7 +87,8 @@ export const overlays: StartTool = (canvas) => {
     cancelAnimationFrame(frame);
     if (marked.length === 0) return;
     frame = requestAnimationFrame(() => {
-      if (placesOf(marked, layers.all) === known) follow();
+      const places = placesOf(marked, layers.all);
+      if (places.every((length, index) => Math.abs(length - (known[index] ?? 0)) < 0.01)) follow();
       else draw();
     });
   };
@@ -169,13 +173,12 @@ function fitToPage({ style }: HTMLElement): void {
 }
 
 /** Scrolling the page changes none of them. */
-function placesOf(elements: Element[], layer: Element): string {
+function placesOf(elements: Element[], layer: Element): number[] {
   const origin = layer.getBoundingClientRect();
-  const places = elements.map((element) => {
+  return elements.flatMap((element) => {
     const { left, top, width, height } = element.getBoundingClientRect();
-    return [left - origin.left, top - origin.top, width, height].map((length) => length.toFixed(2));
+    return [left - origin.left, top - origin.top, width, height];
   });
-  return places.join(';');
 }
 
 /** What the distance to an element is measured from: the chosen one, or else the box around it. */
@@ -189,7 +192,13 @@ function referenceFor(hovered: Element, selected: Element | null): Element | nul
   return null;
 }
 
-function drawPieces(layer: HTMLElement, pieces: Piece[], onLayer: (box: Box) => Box): void {
+/** Labels would hide all of it. */
+function smallBox(element: Element | null): Box | null {
+  const box = element?.getBoundingClientRect();
+  return box && (box.width < SMALL.width || box.height < SMALL.height) ? box : null;
+}
+
+function drawPieces(layer: HTMLElement, pieces: Piece[], onLayer: (box: Box) => Box, taken: Box[]): void {
   const bands = pieces.flatMap(({ kind, box }) => {
     if (!kind || !box) return [];
     const element = document.createElement('div');
@@ -206,12 +215,15 @@ function drawPieces(layer: HTMLElement, pieces: Piece[], onLayer: (box: Box) => 
   });
   layer.replaceChildren(...bands, ...labels.map(({ element }) => element));
   if (labels.length === 0) return;
-  const boxes = labels.map(({ element, x, y }) => {
+  // Most stories stand at the left, so a label that has to give way finds room at the right.
+  labels.sort((one, other) => one.x - other.x);
+  const boxes = labels.map(({ element, x, y, side }) => {
     const { offsetWidth: width, offsetHeight: height } = element;
-    return { left: x - width / 2, right: x + width / 2, top: y - height / 2, bottom: y + height / 2 };
+    const box = { left: x - width / 2, right: x + width / 2, top: y - height / 2, bottom: y + height / 2 };
+    return { box, side };
   });
   const room = { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight };
-  for (const [index, box] of spread(boxes, room).entries()) {
+  for (const [index, box] of spread(boxes, room, taken).entries()) {
     const { left, top } = onLayer(box);
     const { style } = (labels[index] as (typeof labels)[number]).element;
     style.left = `${left}px`;

@@ -1,4 +1,4 @@
-import { type ResolvedSpacingToken, spacingLabel } from '../protocol.ts';
+import { type CanvasBoxSide, type ResolvedSpacingToken, spacingLabel } from '../protocol.ts';
 import { scale } from '../viewport.ts';
 import { spacingTokens } from './spacing-scale.ts';
 
@@ -12,6 +12,8 @@ export interface Label {
   /** Its middle. */
   x: number;
   y: number;
+  /** The side of the element that it is about. */
+  side?: CanvasBoxSide;
 }
 
 /** A part of a measurement: a band, a line, or only a label. */
@@ -35,7 +37,7 @@ interface Distance {
 }
 
 /** Names a distance in CSS pixels, and the token that sets it or has the same value. */
-export function distanceLabel(distance: Distance, place: Pick<Label, 'x' | 'y'>): Label {
+export function distanceLabel(distance: Distance, place: Pick<Label, 'x' | 'y' | 'side'>): Label {
   const { length, varName = null, isFree = false, kind } = distance;
   const tokens: ResolvedSpacingToken[] = isFree ? [] : spacingTokens();
   const { text, offScale } = spacingLabel(length / scale(), varName, tokens);
