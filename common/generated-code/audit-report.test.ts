@@ -52,6 +52,12 @@ test.for<[report: unknown, expected: string]>([
     { testResults: [{ assertionResults: [{ title: 'A', status: 'passed' }] }] },
     'No accessibility data for any of the 1 stories',
   ],
+  [
+    {
+      testResults: [{ assertionResults: [story('List', [{ ...contrast, nodes: Array(7).fill(contrast.nodes[0]) }])] }],
+    },
+    'Make it darker\n    … and 2 more',
+  ],
   [{ error: 'No project', stderr: 'why' }, 'Error: No project\nwhy'],
   [{ testResults: [] }, 'No test results found for "check_accessibility".'],
   [null, 'No test results found'],

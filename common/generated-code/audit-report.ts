@@ -2,6 +2,8 @@
 import type { AccessibilityReport, AccessibilityViolation, AuditResult, StoryResult } from '../audits.ts';
 import { isRecord } from '../records.ts';
 
+/** Of one violation in one story: a rule that is broken in a list is broken in every row. */
+const MOST_ELEMENTS = 5;
 const LONGEST_FAILURE = 2000;
 const LONGEST_OUTPUT = 5000;
 const TERMINAL_CONTROL = new RegExp(`${String.fromCharCode(27)}\\[[0-?]*[ -/]*[@-~]`, 'g');
@@ -76,14 +78,16 @@ function readStory({ title, status, failureMessages, meta }: StoryResult): ReadS
 }
 
 function violationText({ id, impact, description, helpUrl, nodes }: AccessibilityViolation): string {
+  const elements = listOf<AccessibilityViolation['nodes'][number]>(nodes);
+  const others = elements.length - MOST_ELEMENTS;
   return [
     `  [${(impact || 'unknown').toUpperCase()}] ${id}: ${description}`,
     `    Help: ${helpUrl}`,
     '    Affected elements:',
-    ...listOf<AccessibilityViolation['nodes'][number]>(nodes).flatMap(({ html, failureSummary }) => [
-      `    - ${html}`,
-      `      Fix: ${failureSummary}`,
-    ]),
+    ...elements
+      .slice(0, MOST_ELEMENTS)
+      .flatMap(({ html, failureSummary }) => [`    - ${html}`, `      Fix: ${failureSummary}`]),
+    ...(others > 0 ? [`    … and ${others} more`] : []),
   ].join('\n');
 }
 
