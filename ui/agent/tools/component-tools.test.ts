@@ -112,6 +112,10 @@ it('saves specs and recipes only as sound YAML', async () => {
   expect((await run('read_recipe', { name: 'Checkout' })).content).toBe(
     '=== Checkout.tsx ===\nsource\n\n=== Checkout.css ===\n\n\n=== Checkout.stories.tsx ===\nstories\n\n=== Checkout.recipe.yaml ===\nname: Checkout\n',
   );
+  // The stylesheet is optional, and is not emptied by a change of the source.
+  await run('write_recipe', { ...recipe, css: '.a {}', spec: 'name: Checkout\n' });
+  await run('write_recipe', { ...recipe, spec: 'name: Checkout\n' });
+  expect((await run('read_recipe', { name: 'Checkout' })).content).toContain('=== Checkout.css ===\n.a {}\n');
   expect((await run('record_component_conformance', { name: 'Button' })).content).toBe(
     `Conformance metadata recorded for "Button" at ${project.at(BUTTON)}.`,
   );

@@ -145,7 +145,7 @@ export const writeRecipe = tool({
   },
   done: { generation: 'Recipe written.' },
   failure: 'Error writing recipe: ',
-  run: async ({ name, tsx, css = '', stories, spec }, context) => {
+  run: async ({ name, tsx, css, stories, spec }, context) => {
     const { services, callbacks } = context;
     const problems = validateYaml(spec, { requireMapping: true });
     if (problems.length > 0) {
@@ -158,7 +158,7 @@ export const writeRecipe = tool({
       () => services.readRecipe(name),
       () => services.writeRecipeFiles(name, tsx, css, stories, spec),
     );
-    callbacks.onRecipeWritten?.(name, tsx, css, stories, spec);
+    callbacks.onRecipeWritten?.(name, tsx, css ?? '', stories, spec);
     return `Recipe written to ${path}. Recipe spec written to ${specPath}.`;
   },
 });
