@@ -80,6 +80,7 @@ test.each([
   ['states: [a, b]\r\nintent: Old\r\n', 'states: [a, b]\r\nintent: New\r\n'],
   // Its first two lines become one, so nothing is where it was.
   ['states: [a,\n  b]\nintent: Old\n', 'states: [ a, b ]\nintent: New\n'],
+  ['states: [a,\r\n  b]\r\nintent: Old\r\n', 'states: [ a, b ]\r\nintent: New\r\n'],
 ])('in %j the other lines stay as they are, where that is possible', (source, expected) => {
   expect(editSpec(source, (document) => setTopLevelText(document, 'intent', 'New'))).toBe(expected);
 });

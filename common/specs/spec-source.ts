@@ -13,6 +13,7 @@ import {
   visit,
   YAMLMap,
 } from 'yaml';
+import { inLineEndsOf } from '../line-ends.ts';
 import { isRecord } from '../records.ts';
 import { toDisplayText } from './value-text.ts';
 
@@ -62,7 +63,7 @@ export function editSpec(source: string, change: (document: Document) => void): 
   const merged = [...written.slice(0, above), ...changed, ...written.slice(written.length - below)].join(lineEnd);
   // Where the source breaks its lines in another way than the writer, the two don't match line by line.
   const matches = written.length === before.length && serializeSpec(parseSpecForEdit(merged)) === text;
-  return matches ? merged : text;
+  return matches ? merged : inLineEndsOf(source, text);
 }
 
 /** A key that is missing joins at the end of its mapping. */

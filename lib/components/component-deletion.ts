@@ -2,7 +2,8 @@ import { readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isSafeComponentName, NAME_TOKENS, pascalComponentName } from '../../common/component-names.ts';
 import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
-import { getActivePlatformContext, getPlatformContext } from '../layout/platform-context.ts';
+import { indexFileIn } from '../layout/library-root.ts';
+import { getPlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { flatComponentFiles, listComponentsIn } from './component-listing.ts';
@@ -18,12 +19,18 @@ import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts
 import { requireInside } from './rendering-files.ts';
 import { findSpecFile, readSpecIndex, specPathForWriting } from './spec-files.ts';
 
-/** Answers what was removed. The spec stays as long as another component follows it. */
-export async function deleteComponent(projectRoot: string, name: string): Promise<string[]> {
+/**
+ * Answers what was removed. The spec stays as long as another component follows it. `platform` is the active one as the
+ * user sees it: others can change that with the project's files.
+ */
+export async function deleteComponent(projectRoot: string, name: string, platform?: string): Promise<string[]> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
-  const { conventions, componentsDir, dsLibDir } = await getActivePlatformContext(projectRoot);
+  const { id, conventions, componentsDir, dsLibDir } = await requireActivePlatform(projectRoot);
+  if (platform !== undefined && platform !== id) {
+    throw new Error(`The project's active platform is "${id}" by now, not "${platform}". Nothing was deleted.`);
+  }
   const { specsDir } = resolveProjectPaths(projectRoot);
-  const barrels = [join(componentsDir, 'index.ts'), publicBarrelPath(dsLibDir)];
+  const barrels = [indexFileIn(componentsDir), publicBarrelPath(dsLibDir)];
   await Promise.all([componentsDir, specsDir, ...barrels].map((path) => requireInside(projectRoot, path)));
 
   const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, name));
@@ -81,7 +88,7 @@ async function isSpecInUse(projectRoot: string, specsDir: string, spec: string):
     platforms.map(async (id) => {
       const platform = await getPlatformContext(projectRoot, id).catch(() => null);
       // A library that can't be found can't say that it has no use for the spec.
-      if (!platform) return true;
+      if (!platform || platform.conventionsProblem !== null) return true;
       const { conventions, componentsDir } = platform;
       const names = await listComponentsIn(conventions, componentsDir);
       const followed = await Promise.all(

@@ -64,10 +64,14 @@ export function flatComponentFiles(
   fileNames: readonly string[],
   name: string,
 ): string[] {
-  return fileNames.filter((file) => {
+  const matches = fileNames.flatMap((file) => {
     const match = matchComponentFile(conventions, file);
-    return match !== null && namesMatch(match.name, name);
+    return match && namesMatch(match.name, name) ? [{ file, ...match }] : [];
   });
+  // "Card" and "card" are two components where both have a source.
+  const sources = matches.filter(({ role }) => role === 'source').map((match) => match.name);
+  const isOther = (spelling: string) => spelling !== name && sources.includes(name) && sources.includes(spelling);
+  return matches.filter((match) => !isOther(match.name)).map(({ file }) => file);
 }
 
 /** The component's source files beside those that were read already. What can't be read is left out. */

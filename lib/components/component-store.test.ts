@@ -84,6 +84,36 @@ describe('writing', () => {
     expect(await project.text(`${COMPONENTS}/Button/index.ts`)).toBe('// Ours\n');
   });
 
+  test('an index keeps what people have added to it, and none is hidden by a second one', async () => {
+    const own = `${COMPONENTS}/Button/index.ts`;
+    const library = { [`${REACT}/src/index.tsx`]: "export * from './components/Card';\n" };
+    await lay({ output: { indexExport: true } }, { [own]: "export * from './use-button';\n", ...library });
+    for (const _ of ['first', 'second']) await write('Button');
+    expect(await project.text(own)).toBe("export * from './use-button';\nexport * from './Button';\n");
+    expect(await project.files(`${REACT}/src`)).not.toContain('index.ts');
+
+    const vue = `export { default as Button, type ButtonProps } from "./Button.vue"\n`;
+    await lay({ framework: 'vue', output: { indexExport: true, filePattern: '{ComponentName}.vue' } }, { [own]: vue });
+    await write('Button');
+    expect(await project.text(own)).toBe(vue);
+  });
+
+  test('while git has left its marks in platform.yml, nothing is changed on a guess', async () => {
+    const conflict = 'paths: { libraryRoot: ui }\n<<<<<<< HEAD\n';
+    await project.lay({
+      'platforms/react/platform.yml': conflict,
+      'ui/src/components/VButton/.corvalen.json': { componentId: 'button' },
+      'specs/button.spec.yaml': 'a: 1\n',
+    });
+    const before = await project.files();
+    const mistake = 'platforms/react/platform.yml has a mistake in line 2.';
+    await expect(write('VButton')).rejects.toThrow(mistake);
+    await expect(writeRecipeFiles(project.root, { name: 'Page', tsx: 'x' })).rejects.toThrow(mistake);
+    await expect(writeSpec(project.root, 'VButton', 'a: 2\n', 'a: 1\n')).rejects.toThrow(mistake);
+    await expect(deleteComponent(project.root, 'Button')).rejects.toThrow(mistake);
+    expect(await project.files()).toEqual(before);
+  });
+
   test('a source that is the index of its folder is not replaced by one', async () => {
     await lay({ output: { indexExport: true, filePattern: 'index.ts' } });
     await write('Button');
@@ -227,6 +257,9 @@ describe('specs', () => {
       yaml: joined,
     });
     expect(await now()).toBe(joined);
+    await project.lay({ 'specs/x.spec.yaml': 'name: X\r\nnote: old\r\n' });
+    expect(await writeSpec(project.root, 'X', 'name: Y\nnote: old\n', 'name: X\nnote: old\n')).toEqual({ ok: true });
+    expect(await now()).toBe('name: Y\r\nnote: old\r\n');
 
     await project.lay({ 'specs/x.spec.yaml': '<<<<<<< HEAD\nname: X' });
     await expect(edit('name: Z')).rejects.toThrow('The spec for "X" is not valid YAML:\n- line 1');
@@ -312,9 +345,27 @@ describe('deleting', () => {
     });
     expect(await deleteComponent(project.root, 'DatePicker')).toEqual([project.at(`${COMPONENTS}/DatePicker`)]);
     expect(await project.files('specs')).toEqual(['datepicker.spec.yaml']);
+    // Nobody knows what a platform follows whose settings can't be read.
+    await project.lay({
+      [`${VUE}/src/components/Calendar/.corvalen.json`]: {},
+      'platforms/vue/platform.yml': '<<<\na: b',
+    });
+    expect(await deleteComponent(project.root, 'DatePicker')).toEqual([project.at(`${COMPONENTS}/DatePicker`)]);
     await project.lay({ 'platforms/platforms.json': { active: 'react', platforms: ['react'] } });
     expect(await deleteComponent(project.root, 'DatePicker')).toContain(project.at('specs/datepicker.spec.yaml'));
     expect(await project.files('specs')).toEqual([]);
+  });
+
+  test('of two components that differ in case only, the other one stays', async () => {
+    await lay({ paths: { componentDir: '' } }, { [`${COMPONENTS}/Card.tsx`]: '', [`${COMPONENTS}/card.tsx`]: '' });
+    await deleteComponent(project.root, 'Card');
+    expect(await project.files(COMPONENTS)).toEqual(['card.tsx']);
+  });
+
+  test('a platform that became the active one meanwhile keeps its component', async () => {
+    await write('Button');
+    await expect(deleteComponent(project.root, 'Button', 'vue')).rejects.toThrow('Nothing was deleted.');
+    expect(await listComponents(project.root)).toEqual(['Button']);
   });
 
   test('a folder that all components share stays, and a link is only unlinked', async () => {

@@ -3,12 +3,13 @@ import { join, relative } from 'node:path';
 import { isSafeComponentName, pascalComponentName } from '../../common/component-names.ts';
 import type { ComponentFiles, ComponentWrite } from '../../common/components.ts';
 import { portableRelative } from '../files/portable-path.ts';
-import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
+import { indexFileIn } from '../layout/library-root.ts';
+import { getActivePlatformContext, type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
 import { buildIndexExport, componentCodeName, isFlatComponentLayout } from './component-paths.ts';
-import { addComponentToBarrel, publicBarrelPath } from './library-barrel.ts';
+import { addComponentToBarrel, addToIndex, publicBarrelPath } from './library-barrel.ts';
 import { type ApproveHooks, runPostWriteHooks } from './post-write-hooks.ts';
 import {
   type RenderingFiles,
@@ -43,9 +44,8 @@ export async function writeComponentFiles(
   approveHooks: ApproveHooks,
 ): Promise<string> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
-  const platform = await getActivePlatformContext(projectRoot);
+  const platform = await requireActivePlatform(projectRoot);
   const files = renderingFiles(platform.conventions, platform.componentsDir, name);
-  // Whoever leaves the source alone finds its index as it was, which people may have written.
   const index = tsx === undefined ? null : ownIndex(platform, files);
   await writeTexts(projectRoot, [
     [files.source, tsx],
@@ -53,13 +53,14 @@ export async function writeComponentFiles(
     [files.stories, stories || null],
     [files.template, template || null],
     [files.schema, schema || null],
-    // A source that is itself the folder's index needs no other.
-    [
-      /^index\.[jt]sx?$/.test(relative(files.directory, files.source)) ? null : join(files.directory, 'index.ts'),
-      index,
-    ],
   ]);
   if (index !== null) {
+    // A source that is itself the folder's index needs no other.
+    if (!/^index\.[jt]sx?$/.test(relative(files.directory, files.source))) {
+      const path = indexFileIn(files.directory);
+      await requireInside(projectRoot, path);
+      await addToIndex(path, index);
+    }
     const barrel = publicBarrelPath(platform.dsLibDir);
     await requireInside(projectRoot, barrel);
     await addComponentToBarrel(barrel, files.name, importPath(platform, files));

@@ -10,11 +10,13 @@ async function afterwards(barrel: string, change: (path: string) => Promise<void
 
 const button = "export * from './components/Button';";
 const badge = "export * from './components/Badge';";
+const card = "export * from './components/Card';";
 
 test.each([
   ['only exports', `// Ours\nexport {};\n`, `// Ours\n${badge}\n${button}\n`],
   ['other quotes', `${badge.replaceAll("'", '"')}\n\n`, `${badge.replaceAll("'", '"')}\n${button}\n`],
-  ['setup code', `import './setup';\r\n\r\n${badge}`, `import './setup';\r\n\r\n${badge}\n${button}\n`],
+  ['setup code', `import './setup';\r\n\r\n${badge}`, `import './setup';\r\n\r\n${badge}\r\n${button}\r\n`],
+  ['headings', `// Signs\n${badge}\n// Ours\n${card}\n`, `// Signs\n${badge}\n// Ours\n${card}\n${button}\n`],
   ['named exports', `export { Badge } from './b';\n`, `export { Badge } from './b';\n${button}\n${badge}\n`],
 ])('adding to a barrel with %s', async (_, before, after) => {
   const result = await afterwards(before, async (path) => {
@@ -35,7 +37,7 @@ test.each([
   ["export {\n  Icon,\n} from './ui';\nexport {\n  IconSize,\n  sizes,\n} from './Icon/Icon';\n", ''],
   [
     "import { Icon, Card } from './ui';\ndefine('x-icon', Icon);\nexport const all = { Icon, Card };\n",
-    "import { Card } from './ui';\nexport const all = { Icon, Card };\n",
+    "import { Card } from './ui';\nexport const all = { Card };\n",
   ],
   [
     "import Icon, { Card } from './ui';\nexport { Icon }; export { Card };\n",

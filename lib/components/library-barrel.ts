@@ -2,7 +2,9 @@
 import { join } from 'node:path';
 import { parseSync, type Statement } from 'oxc-parser';
 import { isSafeComponentName } from '../../common/component-names.ts';
+import { inLineEndsOf } from '../../common/line-ends.ts';
 import { updateFile } from '../files/atomic-file.ts';
+import { indexFileIn } from '../layout/library-root.ts';
 
 interface Span {
   start: number;
@@ -12,10 +14,25 @@ interface Span {
 const STAR_EXPORT = /^export\s+\*\s+from\s+(?:'([^']*)'|"([^"]*)")\s*;?$/;
 
 export function publicBarrelPath(libraryDir: string): string {
-  return join(libraryDir, 'src', 'index.ts');
+  return indexFileIn(join(libraryDir, 'src'));
 }
 
-/** A barrel of nothing but exports stays sorted; one with anything else only gets a line at its end. */
+/** Has a component's own index hand on what `statement` does. Whatever else people have put there stays. */
+export async function addToIndex(path: string, statement: string): Promise<void> {
+  await updateFile(path, (text) => {
+    if (text === null || text.trim() === '') return statement;
+    const added = statement.trim();
+    const module = exportedPath(added);
+    const names = exportedNames(path, added);
+    const isThere =
+      module === null
+        ? names.length > 0 && names.every((name) => exportedNames(path, text).includes(name))
+        : text.split('\n').some((line) => exportedPath(line.trim()) === module);
+    return isThere || text.includes(added) ? null : withLineAtEnd(text, added);
+  });
+}
+
+/** A barrel of nothing but exports stays sorted; one that people have arranged only gets a line at its end. */
 export async function addComponentToBarrel(barrelPath: string, name: string, importPath: string): Promise<void> {
   if (!isSafeComponentName(name)) return;
   const added = `export * from '${importPath}';`;
@@ -27,14 +44,16 @@ export async function addComponentToBarrel(barrelPath: string, name: string, imp
     const comments = lines.filter((line) => line.startsWith('//'));
     const exports = lines.filter((line) => exportedPath(line) !== null);
     const others = lines.filter((line) => line !== '' && line !== 'export {};');
-    if (others.length > comments.length + exports.length) {
-      return `${text}${text.endsWith('\n') ? '' : '\n'}${added}\n`;
+    const firstExport = lines.findIndex((line) => exportedPath(line) !== null);
+    const hasHeadings = firstExport !== -1 && lines.findLastIndex((line) => line.startsWith('//')) > firstExport;
+    if (others.length > comments.length + exports.length || hasHeadings) {
+      return withLineAtEnd(text, added);
     }
     // One locale for all, so that two machines write the same.
     const sorted = [...new Set([...exports, added])].sort((one, other) =>
       (exportedPath(one) as string).localeCompare(exportedPath(other) as string, 'en'),
     );
-    return `${[...comments, ...sorted].join('\n')}\n`;
+    return inLineEndsOf(text, `${[...comments, ...sorted].join('\n')}\n`);
   });
 }
 
@@ -48,6 +67,15 @@ export async function removeComponentFromBarrel(barrelPath: string, ...names: st
     const cuts = text === null ? [] : cutsFor(barrelPath, text, (part) => pattern.test(part));
     return text === null || cuts.length === 0 ? null : cutOut(text, cuts);
   });
+}
+
+function withLineAtEnd(text: string, line: string): string {
+  return inLineEndsOf(text, `${text}${text.endsWith('\n') ? '' : '\n'}${line}\n`);
+}
+
+function exportedNames(path: string, text: string): (string | null)[] {
+  const { staticExports } = parseSync(path, text).module;
+  return staticExports.flatMap(({ entries }) => entries.map(({ exportName }) => exportName.name));
 }
 
 function exportedPath(line: string): string | null {
@@ -79,8 +107,10 @@ function cutsFor(path: string, text: string, isNamed: (part: string) => boolean)
   ];
 }
 
-/** What a statement takes from or hands to other modules; null for any other statement. */
+/** What a statement takes from or hands to other modules, or collects by name; null for any other statement. */
 function moduleList(statement: Statement): { module: string | null; entries: (Span & { type: string })[] } | null {
+  const collected = collection(statement);
+  if (collected) return { module: null, entries: collected };
   switch (statement.type) {
     case 'ExportAllDeclaration':
       return { module: statement.source.value, entries: [] };
@@ -91,6 +121,16 @@ function moduleList(statement: Statement): { module: string | null; entries: (Sp
     default:
       return null;
   }
+}
+
+/** The entries of `const all = { Icon, Card };`, as long as there are several. */
+function collection(statement: Statement): (Span & { type: string })[] | null {
+  const declaration = statement.type === 'ExportNamedDeclaration' ? statement.declaration : statement;
+  if (declaration?.type !== 'VariableDeclaration' || declaration.declarations.length > 1) return null;
+  const value = declaration.declarations[0]?.init;
+  if (value?.type !== 'ObjectExpression' || value.properties.length < 2) return null;
+  const isList = value.properties.every((entry) => entry.type === 'Property' && entry.value.type === 'Identifier');
+  return isList ? value.properties : null;
 }
 
 /** Such a statement may hand out other components too. Left alone, it makes the next build name what is missing. */

@@ -2,11 +2,12 @@
 import { access, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { SpecSaved } from '../../common/components.ts';
+import { inLineEndsOf } from '../../common/line-ends.ts';
 import { mergeSpec } from '../../common/specs/merge-spec.ts';
 import { parseSpecForDisplay } from '../../common/specs/spec-source.ts';
 import { assertValidYaml } from '../../common/yaml-validation.ts';
 import { inTurn, updateFile } from '../files/atomic-file.ts';
-import { getActivePlatformContext } from '../layout/platform-context.ts';
+import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
 import { assertAddressableComponentName } from './component-paths.ts';
@@ -24,34 +25,40 @@ export async function writeSpec(projectRoot: string, name: string, yaml: string,
   // To the end, record included, or quitting in the middle would leave the component behind its own spec.
   return inTurn(specsDir, async () => {
     // The spec is saved whatever the platform's library is like.
-    const rendering = await activeRendering(projectRoot, name).catch(() => null);
-    const componentId = rendering && componentIdOf(await readImplementationMetadata(rendering.record), name);
+    const rendering = await activeRendering(projectRoot, name).catch((error: Error) => error);
+    const isFound = !(rendering instanceof Error);
+    const componentId = isFound ? componentIdOf(await readImplementationMetadata(rendering.record), name) : null;
     const path = await specPathForWriting(specsDir, name, componentId);
     await requireInside(projectRoot, path);
     if (!base && (await isCopy(specsDir, basename(path), yaml))) return { ok: true };
 
     let saved: SpecSaved = { ok: true };
     await updateFile(path, (now) => {
-      if (base === undefined) return yaml;
+      const edited = inLineEndsOf(now, yaml);
+      if (base === undefined) return edited;
+      // The spec that was edited may bear another component's name, which only the record tells.
+      if (now === null && base && !isFound) throw rendering;
       const isThere = now !== null && now.trim() !== '';
       if (isThere && !parseSpecForDisplay(now).ok) check(now);
-      const { text, clashes } = isThere ? mergeSpec(base, yaml, now) : { text: yaml, clashes: [] };
+      const { text, clashes } = isThere
+        ? mergeSpec(inLineEndsOf(now, base), edited, now)
+        : { text: edited, clashes: [] };
       check(text);
       if (clashes.length > 0) {
         saved = { ok: false, reason: clashes.join('\n'), yaml: now as string };
         return null;
       }
-      if (text !== yaml) saved = { ok: true, yaml: text };
+      if (text !== edited) saved = { ok: true, yaml: text };
       return text;
     });
     // The next write of the component brings its record in step, if this fails.
-    if (saved.ok && rendering) await recordWritten(projectRoot, rendering).catch(() => {});
+    if (saved.ok && isFound) await recordWritten(projectRoot, rendering).catch(() => {});
     return saved;
   });
 }
 
 async function activeRendering(projectRoot: string, name: string): Promise<RenderingFiles> {
-  const { conventions, componentsDir } = await getActivePlatformContext(projectRoot);
+  const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
   return renderingFiles(conventions, componentsDir, name);
 }
 

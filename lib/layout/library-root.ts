@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { access } from 'node:fs/promises';
 import { dirname, isAbsolute, join, posix, relative, resolve, sep, win32 } from 'node:path';
 import {
@@ -64,6 +65,12 @@ export function platformSourceDirs(
 export function isScaffoldedLibraryDir(platformsDir: string, directory: string): boolean {
   const [id = '', name, ...deeper] = relative(platformsDir, directory).split(sep);
   return id !== '' && !id.startsWith('.') && name === DEFAULT_LIBRARY_DIR && deeper.length === 0;
+}
+
+/** The module that a folder stands for, in whatever language it is written: a second one beside it would hide it. */
+export function indexFileIn(folder: string): string {
+  const names = ['index.ts', 'index.tsx', 'index.js', 'index.jsx', 'index.mts', 'index.mjs'];
+  return join(folder, names.find((name) => existsSync(join(folder, name))) ?? 'index.ts');
 }
 
 /** The folder that Storybook runs in: it holds `.storybook/`. */

@@ -85,6 +85,13 @@ export async function getActivePlatformContext(projectRoot: string): Promise<Pla
   return getPlatformContext(projectRoot, active);
 }
 
+/** For changing components and recipes: a `platform.yml` that can't be read doesn't tell where they lie. */
+export async function requireActivePlatform(projectRoot: string): Promise<PlatformContext> {
+  const platform = await getActivePlatformContext(projectRoot);
+  if (platform.conventionsProblem === null) return platform;
+  throw new Error(`${platform.conventionsProblem} Correct it first: it says where the library's files belong.`);
+}
+
 /** The platforms whose libraries exist, in the manifest's order; always the active one, set up or not. */
 export async function listSyncablePlatforms(projectRoot: string): Promise<string[]> {
   const manifest = await readManifest(projectRoot);
