@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { ensureFrameworkFloor } from './framework-floor.ts';
 import { ensurePackageScriptsAndDeps, ensureStorybookDependencies } from './library-dependencies.ts';
+import { ensurePreviewTokenImport, writeStorybookConfig } from './library-storybook.ts';
 
 test("a library keeps its own scripts and ranges where they don't matter to Corvalen", async () => {
   const project = await freshProject({
@@ -42,6 +43,20 @@ test("a library keeps its own scripts and ranges where they don't matter to Corv
   expect(await project.text('vite.lib.config.ts')).toContain('name: "acmeUi"');
   expect(await project.text('src/index.ts')).toBe("export * from './mine';\n");
   expect(await prepare()).toBe(first);
+});
+
+test("a library's own Storybook preview gets the tokens, and no second one beside it", async () => {
+  const project = await freshProject({ '.storybook/preview.tsx': 'export default { decorators };\n' });
+  for (const _ of ['first', 'second']) {
+    await writeStorybookConfig(project.root, 'react', {});
+    await ensurePreviewTokenImport(project.root);
+  }
+  expect(await project.text('.storybook/preview.tsx')).toBe(
+    "import '../src/tokens/variables.css';\nimport '../src/tokens/fonts.css';\nexport default { decorators };\n",
+  );
+  expect(await project.files()).toEqual(
+    ['main.ts', 'preview.tsx', 'vitest.setup.ts'].map((name) => `.storybook/${name}`),
+  );
 });
 
 test('a library without a readable package is left alone', async () => {

@@ -5,6 +5,8 @@ import { isRecord } from '../../common/records.ts';
 import { storybookPort } from '../../common/storybook-address.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { updateJson } from '../files/json-file.ts';
+import { portableRelative } from '../files/portable-path.ts';
+import { indexFileIn } from '../layout/library-root.ts';
 import { storybookFrameworkFor } from './builtin-defaults.ts';
 import { ensureFrameworkFloor } from './framework-floor.ts';
 import {
@@ -54,10 +56,10 @@ export async function ensurePackageScriptsAndDeps(
     return libraryManifest(manifest, { version, profile });
   });
 
-  const entry = 'src/index.ts';
+  const barrel = indexFileIn(join(libraryDir, 'src'));
+  const entry = portableRelative(libraryDir, barrel);
   const globalName = typeof name === 'string' && name ? globalNameFor(name) : 'DesignSystem';
   await writeFileAtomic(join(libraryDir, 'vite.lib.config.ts'), libraryViteConfig({ entry, globalName, profile }));
-  const barrel = join(libraryDir, entry);
   if (!existsSync(barrel)) await writeFileAtomic(barrel, barrelSource([]));
 }
 

@@ -21,7 +21,8 @@ export async function writeStorybookConfig(
 ): Promise<void> {
   const framework = storybookFrameworkFor(platformId, conventions);
   const write = (name: string, text: string) => writeFileAtomic(join(libraryDir, '.storybook', name), text);
-  await write('preview.ts', preview(framework));
+  // One that the library brought along holds decorators that its stories need.
+  if (!previewFiles(libraryDir).some(existsSync)) await write('preview.ts', preview(framework));
   await write('vitest.setup.ts', renderVitestSetup(framework));
   // Last, since a library with this file counts as set up.
   await write('main.ts', main(framework));
@@ -29,9 +30,14 @@ export async function writeStorybookConfig(
 
 /** Lets the stories see the tokens, also in a preview that the library brought along. */
 export async function ensurePreviewTokenImport(libraryDir: string): Promise<void> {
-  const own = join(libraryDir, '.storybook', 'preview.ts');
-  const isThere = await addImports([own, join(libraryDir, '.storybook', 'preview.js')], TOKEN_IMPORTS, FONTS_IMPORT);
-  if (!isThere) await writeFileAtomic(own, `${TOKEN_IMPORTS}export default {};\n`);
+  const files = previewFiles(libraryDir);
+  const isThere = await addImports(files, TOKEN_IMPORTS, FONTS_IMPORT);
+  if (!isThere) await writeFileAtomic(files[0] as string, `${TOKEN_IMPORTS}export default {};\n`);
+}
+
+/** Where a library may have its preview. With a second one, Storybook would pass over the first. */
+export function previewFiles(libraryDir: string): string[] {
+  return ['ts', 'js', 'tsx', 'jsx', 'mts', 'mjs'].map((ending) => join(libraryDir, '.storybook', `preview.${ending}`));
 }
 
 function main(framework: string): string {
