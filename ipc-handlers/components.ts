@@ -23,9 +23,9 @@ export const registerComponentHandlers = (desktop: Desktop) => {
     listRecipes: inProject(async (projectRoot) => ({ recipes: await listRecipes(projectRoot) })),
     readRecipe: inProject((projectRoot, { name }) => readRecipeFiles(projectRoot, name)),
     writeRecipeFiles: inProject((projectRoot, files) => ok(writeRecipeFiles(projectRoot, files))),
-    deleteComponent: changingProject(async (projectRoot, { name }) => ({
+    deleteComponent: changingProject(async (projectRoot, { name, platform }) => ({
       ok: true,
-      removed: await deleteComponent(projectRoot, name),
+      removed: await deleteComponent(projectRoot, name, platform),
     })),
     writeSpec: changingProject((projectRoot, { name, yaml, base }) => writeSpec(projectRoot, name, yaml, base)),
     recordComponentConformance: inProject(async (projectRoot, { platform, name, componentId }) => ({

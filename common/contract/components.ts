@@ -45,9 +45,10 @@ export const components = family({
     outside.post('/api/write-recipe', 'readable', 'Failed to write recipe files'),
     record({ name: text, tsx: optional(text), css: optional(text), stories: optional(text), spec: optional(text) }),
   ),
-  deleteComponent: operation<{ name: string }, { ok: true; removed: string[] }>(
+  /** Fails when `platform`, the active one as the user sees it, isn't that any more. */
+  deleteComponent: operation<{ name: string; platform?: string }, { ok: true; removed: string[] }>(
     outside.post('/api/delete-component', 'readable', 'Failed to delete component'),
-    record({ name: text }),
+    record({ name: text, platform: optional(platformId) }),
   ),
   /** With `base`, the text that `yaml` was made from, what others have changed since then stays. */
   writeSpec: operation<{ name: string; yaml: string; base?: string }, SpecSaved>(

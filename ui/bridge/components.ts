@@ -30,7 +30,10 @@ export const writeRecipeFiles = client(
   components.writeRecipeFiles,
   (name: string, tsx?: string, css?: string, stories?: string, spec?: string) => ({ name, tsx, css, stories, spec }),
 );
-export const deleteComponent = client(components.deleteComponent, named);
+export const deleteComponent = client(components.deleteComponent, (name: string, platform?: string) => ({
+  name,
+  platform,
+}));
 export const writeSpec = client(components.writeSpec, (name: string, yaml: string, base?: string) => ({
   name,
   yaml,

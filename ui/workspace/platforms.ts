@@ -61,7 +61,7 @@ async function readPlatforms(): Promise<void> {
   platforms.set({
     ...fromPlatformList(list),
     conventionsText: text,
-    conventions: readYamlRecord(text),
+    conventions: text === platforms.get().conventionsText ? platforms.get().conventions : readYamlRecord(text),
     conventionsProblem: problem,
   });
 }

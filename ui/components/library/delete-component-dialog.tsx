@@ -22,7 +22,7 @@ export function DeleteComponentDialog({ name, platformId, paths, onClose, onDele
 
   const remove = () =>
     attempt(async () => {
-      await deleteComponent(name);
+      await deleteComponent(name, platformId);
       onDeleted(name);
     });
   return (
