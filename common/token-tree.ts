@@ -45,6 +45,11 @@ export function hasTokenAt(tree: TokenDocument | undefined, path: string): boole
   return isTokenLeaf(getByDotPath(tree, path));
 }
 
+/** Whether there is such a token, but no way to it: "1.5" reads as "5" in "1". */
+export function hasDottedName(tree: TokenDocument | undefined, path: string): boolean {
+  return !hasTokenAt(tree, path) && flattenTokens(tree).some((token) => token.path === path);
+}
+
 /** Changes the tree, creating groups on the way. Refuses a path that would reach behind the tree's own keys. */
 export function setByDotPath(tree: TokenDocument, path: string, value: unknown): void {
   const keys = path.split('.');

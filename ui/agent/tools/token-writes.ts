@@ -5,6 +5,7 @@ import { componentLayerGuard, preflightTokenLayers, tokenModeOf } from '../../..
 import {
   flattenTokens,
   getByDotPath,
+  hasDottedName,
   hasTokenAt,
   isTokenLeaf,
   parentPaths,
@@ -79,6 +80,7 @@ export function placeToken(document: TokenDocument, path: string, token: Record<
   if (path.split('.').some((key) => key === '' || key.startsWith('$'))) {
     throw new Error(`"${path}" cannot be the path of a token.`);
   }
+  if (hasDottedName(document, path)) throw new Error(`a name in "${path}" has a dot, so no path leads to that token.`);
   const above = parentPaths(path).find((parent) => hasTokenAt(document, parent));
   if (above) throw new Error(`"${above}" is a token, so "${path}" cannot lie below it. Choose a path beside it.`);
   const present = getByDotPath(document, path);

@@ -249,6 +249,25 @@ describe('saving', () => {
     expect(editor.state.get()).toMatchObject({ error, isBuilding: false, edits: { size: 1 } });
     expect(await json(SEMANTIC)).toEqual(ROLES);
   });
+
+  it('goes on beside faults that others have left', async () => {
+    await lay({ [SEMANTIC]: { ...ROLES, link: { $value: '{text}' } } });
+    const editor = await openEditor();
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    expect(await editor.save()).toEqual(OK);
+    editor.updateToken('semantic', 'bg', { $value: '{link}' });
+    expect(await editor.save()).toEqual({ ok: false, error: 'Reference not found for semantic.bg: {link}' });
+  });
+});
+
+it('leaves a token alone whose name has a dot, which no path leads to', async () => {
+  const scale = { space: { 1: { $value: '4px' }, '1.5': { $value: '6px' } } };
+  await lay({ [PRIMITIVE]: scale, [SEMANTIC]: {} });
+  const editor = await openEditor();
+  for (const edit of [editor.updateToken, editor.deleteToken]) {
+    edit('primitive', 'space.1.5', { $value: '7px' });
+    expect(editor.state.get()).toMatchObject({ isDirty: false, error: expect.stringContaining('in its file') });
+  }
 });
 
 describe('reading again', () => {
@@ -383,8 +402,16 @@ it('brings unsaved changes back to the brand that they belong to', async () => {
 
   // Another program makes another brand the active one.
   await switchBrand(root, 'acme');
-  await first.refresh();
-  await vi.waitFor(() => expect(first.state.get()).toMatchObject({ isDirty: false, layers: { semantic: ROLES } }));
+  expect(await first.save()).toMatchObject({ ok: false });
+  await vi.waitFor(() =>
+    expect(first.state.get()).toMatchObject({
+      isLoading: false,
+      isDirty: false,
+      layers: { semantic: ROLES },
+      error: expect.stringContaining('"acme" is the active brand by now'),
+    }),
+  );
+  expect(await json('tokens/acme/semantic.tokens.json')).toEqual(ROLES);
   await switchBrand(root, 'default');
 
   const second = await openAgain();

@@ -1,7 +1,7 @@
 import type { FontConfig } from '../../../common/font-config.ts';
 import type { TokenLayers } from '../../../common/token-layers.ts';
 import { tokenPathToCssVar } from '../../../common/token-names.ts';
-import { flattenTokens, hasTokenAt, type TokenLeaf } from '../../../common/token-tree.ts';
+import { flattenTokens, hasDottedName, hasTokenAt, type TokenLeaf } from '../../../common/token-tree.ts';
 import type { EditorStore, TokenEditorState } from './editor-state.ts';
 import {
   applyEdit,
@@ -54,6 +54,9 @@ export function whyRefused(
   }
   if (isOverlayMode && !variesByMode(layout, layer)) {
     return `The ${layer} layer does not vary by mode — switch to "${defaultMode}" to edit it.`;
+  }
+  if (kind !== 'create' && hasDottedName(documents.base[layer], path)) {
+    return `A name in "${path}" has a dot, so that the token can only be changed in its file.`;
   }
   if (kind === 'delete') return null;
   // Such names are metadata, can't be referred to or reach behind the document's own keys.

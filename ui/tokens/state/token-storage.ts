@@ -37,7 +37,9 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     change({ isLoading: true, error: null });
     const [files] = await Promise.allSettled([readSavedFiles(), reloadBrands()]);
     if (!isNewest()) return;
-    change({ isLoading: false, error: files.status === 'fulfilled' ? show(files.value) : failureText(files.reason) });
+    const told = files.status === 'fulfilled' ? show(files.value) : failureText(files.reason);
+    // Something else may have failed meanwhile.
+    change({ isLoading: false, error: told ?? get().error });
   }
 
   /** Reads again when a save ended meanwhile: the answer may be older than what it wrote. */
@@ -75,13 +77,16 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
   /** Writes what is pending. What is edited while it runs stays pending. */
   function savePending(): Promise<void> {
     return oneAtATime(async () => {
+      await requireSameBrand();
       const files = await service.readTokenFiles();
       const told = show(files);
       if (told) throw new Error(told);
       const { documents, edits, fontConfig, fontsChanged } = get();
-      const { valid, errors } = validateTokenLayers(documents.base);
-      if (!valid) throw new Error(errors.join('\n'));
       const read = documentsOf(files);
+      // Trees of others have faults by these rules, which would keep every change from being saved.
+      const known = new Set(validateTokenLayers(read.base).errors);
+      const errors = validateTokenLayers(documents.base).errors.filter((error) => !known.has(error));
+      if (errors.length > 0) throw new Error(errors.join('\n'));
       for (const { layer, mode } of editedDocuments(edits)) {
         const [content, base] = [documents, read].map((from) => documentOf(from, layer, mode)) as [
           TokenDocument,
@@ -98,6 +103,17 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
         isUnbuilt: true,
       });
     });
+  }
+
+  /** Another program, or another branch, can make another brand the active one, which a save would write to. */
+  async function requireSameBrand(): Promise<void> {
+    const { activeBrand: edited } = get();
+    const list = await service.listBrands().catch(() => null);
+    if (!list || list.active === edited) return;
+    await refresh();
+    throw new Error(
+      `"${list.active}" is the active brand by now, so nothing was saved. Your changes come back with "${edited}".`,
+    );
   }
 
   async function attempt(work: () => Promise<unknown>): Promise<SaveResult> {
