@@ -89,16 +89,16 @@ describe('deleting', () => {
   it('takes only token files out of a folder of the host repository', async () => {
     const project = await freshProject({
       'corvalen.yml': 'tokens: { dir: src, modes: { contexts: [light, dark] } }',
-      '.corvalen/brands.json': { active: 'default', brands: ['default', 'a', 'b'] },
+      '.corvalen/brands.json': { active: 'default', brands: ['default', 'a', 'b', 'c'] },
       'src/a/semantic.tokens.json': {},
       'src/a/semantic.dark.tokens.json': {},
       'src/a/fonts.json': {},
       'src/a/index.ts': '',
       'src/b/semantic.tokens.json': {},
+      'src/c/fonts.json': { font: { sans: { value: 'Inter' } } },
     });
-    await deleteBrand(project.root, 'a');
-    await deleteBrand(project.root, 'b');
-    expect(await project.files('src')).toEqual(['a/index.ts']);
+    for (const brand of ['a', 'b', 'c']) await deleteBrand(project.root, brand);
+    expect(await project.files('src')).toEqual(['a/index.ts', 'c/fonts.json']);
     await expect(project.text('src/b')).rejects.toThrow('ENOENT');
   });
 

@@ -10,7 +10,7 @@ import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { brandDirPath, modeFilePath, overlayModes, tokenFilePath } from '../layout/token-paths.ts';
 import { rebuildTokensAllPlatforms } from './build/token-build.ts';
-import { ensureBrandFontConfigFromPrimitive, FONT_CONFIG_FILENAME } from './font-support.ts';
+import { ensureBrandFontConfigFromPrimitive, FONT_CONFIG_FILENAME, hasOwnFontConfig } from './font-support.ts';
 
 export async function listBrands(projectRoot: string): Promise<BrandList> {
   requireReadableConfig(projectRoot);
@@ -126,6 +126,7 @@ async function removeBrandFiles(layout: TokenLayout, name: string, others: strin
     await rm(folder, { recursive: true, force: true });
     return;
   }
+  if (!(await hasOwnFontConfig(folder))) needed.add(join(folder, FONT_CONFIG_FILENAME));
   for (const path of filesOf(layout, name, layout.hostOwned)) {
     if (!needed.has(path)) await rm(path, { force: true });
   }

@@ -164,11 +164,14 @@ describe('fonts.json', () => {
     expect(await project.json(`${BRAND}/fonts.json`)).toEqual(normal);
   });
 
-  it('is kept while it is broken, also from being written', async () => {
-    const project = await freshProject({ [`${BRAND}/fonts.json`]: '{"imports": [' });
+  it.each([
+    ['{"imports": [', 'not valid JSON'],
+    ['{"font": {"sans": {"value": "Inter"}}}', 'something else'],
+  ])('is kept while it holds %s, also from being written', async (text, refusal) => {
+    const project = await freshProject({ [`${BRAND}/fonts.json`]: text });
     expect(await read(project)).toEqual({ imports: [], faces: [] });
-    await expect(writeBrandFontConfig(project.at(BRAND), { imports: [], faces: [] })).rejects.toThrow('not valid JSON');
-    expect(await project.text(`${BRAND}/fonts.json`)).toBe('{"imports": [');
+    await expect(writeBrandFontConfig(project.at(BRAND), { imports: [], faces: [] })).rejects.toThrow(refusal);
+    expect(await project.text(`${BRAND}/fonts.json`)).toBe(text);
   });
 
   it.each([

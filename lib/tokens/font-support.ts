@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { renderStyleDictionaryConfig } from '../../common/css-prefix.ts';
 import type { FontConfig } from '../../common/font-config.ts';
+import { isRecord, isSameValue } from '../../common/records.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
@@ -45,7 +46,15 @@ export async function readBrandFontConfig(
 
 /** Keeps a file that holds no JSON: it may have taken its owner some work. */
 export async function writeBrandFontConfig(brandDir: string, config: FontConfig): Promise<void> {
-  await updateJson(join(brandDir, FONT_CONFIG_FILENAME), () => config);
+  const path = join(brandDir, FONT_CONFIG_FILENAME);
+  await updateJson(path, (stored) => {
+    if (isOtherContent(stored)) {
+      throw new Error(
+        `${path} holds something else than this brand's fonts, so they can't be saved. Rename that file.`,
+      );
+    }
+    return config;
+  });
 }
 
 /** The brand's fonts. In a token tree of Corvalen's own, a missing file is created and an untidy one put in order. */
@@ -55,10 +64,20 @@ export async function ensureBrandFontConfigFromPrimitive(brandDir: string, layou
     const { normalizeFontConfig } = await fontScript();
     await updateJson(join(brandDir, FONT_CONFIG_FILENAME), (stored) => {
       const normal = normalizeFontConfig(stored);
-      return JSON.stringify(normal) === JSON.stringify(stored) ? undefined : normal;
+      return isOtherContent(stored) || isSameValue(normal, stored) ? undefined : normal;
     }).catch(passOverInvalidJson);
   }
   return readBrandFontConfig(brandDir);
+}
+
+/** Whether a brand's `fonts.json`, if there is one, is what Corvalen calls so. */
+export async function hasOwnFontConfig(brandDir: string): Promise<boolean> {
+  return !isOtherContent(await readJsonLeniently(join(brandDir, FONT_CONFIG_FILENAME)));
+}
+
+/** Token trees of others have documents of this name too, with their font tokens. */
+function isOtherContent(stored: unknown): boolean {
+  return isRecord(stored) && Object.keys(stored).length > 0 && !('imports' in stored) && !('faces' in stored);
 }
 
 /** Writes a library's fonts.css and the font files beside it. */
