@@ -1,4 +1,5 @@
 import { readTextFile, updateFile, type WriteOptions, writeFileAtomic } from './atomic-file.ts';
+import { editJson } from './json-edit.ts';
 
 /** A file that should hold JSON and holds something else. */
 export class InvalidJsonError extends Error {
@@ -37,7 +38,7 @@ export async function readJsonLeniently(path: string): Promise<unknown> {
 /**
  * Changes a JSON file as one step that no other write can interrupt, and answers what `change` answered.
  * `change` gets undefined when there is no file; answering undefined leaves the file as it is. A file that
- * can't be read or holds no JSON fails the update and stays as it is.
+ * can't be read or holds no JSON fails the update and stays as it is. What didn't change stays as it was written.
  */
 export async function updateJson<Value>(
   path: string,
@@ -49,11 +50,17 @@ export async function updateJson<Value>(
     path,
     async (text) => {
       next = await change(parse(path, text));
-      return next === undefined ? null : formatJson(next);
+      return next === undefined ? null : rewritten(path, text, next);
     },
     options,
   );
   return next as Value;
+}
+
+function rewritten(path: string, text: string | null, next: unknown): string {
+  // What stands in one line was written by a program.
+  if (!text?.trim().includes('\n')) return formatJson(next);
+  return editJson(text, parse(path, text), JSON.parse(JSON.stringify(next)));
 }
 
 /** Some editors begin a file with a byte-order mark, which JSON doesn't know. */

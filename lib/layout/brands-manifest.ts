@@ -42,7 +42,10 @@ export function updateBrandsManifest(
   layout: TokenLayout | undefined,
   change: (manifest: BrandsManifest) => BrandsManifest,
 ): Promise<BrandsManifest> {
-  return updateJson(manifestPath, (stored) => change(inEffect(stored, layout)));
+  return updateJson(manifestPath, (stored) => ({
+    ...(isRecord(stored) ? stored : {}),
+    ...change(inEffect(stored, layout)),
+  }));
 }
 
 /** Where the active brand's documents lie. */

@@ -13,6 +13,7 @@ import {
   type TokenModeAxis,
   titleCase,
 } from '../../common/token-layout.ts';
+import { parseJson } from '../files/json-file.ts';
 import { readCorvalenConfig } from './corvalen-config.ts';
 import { deriveFromResolver, type ResolverDerivation } from './resolver-document.ts';
 
@@ -96,7 +97,7 @@ function readResolver(
   const path = resolve(baseDir, named ?? 'resolver.json');
   if (!named && (Array.isArray(tokens.layers) || !existsSync(path))) return null;
   try {
-    const document: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    const document: unknown = parseJson(readFileSync(path, 'utf8'));
     if (isRecord(document)) return { ...deriveFromResolver(document), path };
   } catch {
     // Told below, like a document that is no record.

@@ -20,7 +20,9 @@ export function toDtcg(document: TokenDocument): TokenDocument {
 
 /** In the form of the document that it replaces or joins. Tokens that didn't change stay as their owner wrote them. */
 export function inFormOf(stored: unknown, next: TokenDocument): TokenDocument {
-  return isOlderForm(stored) ? written(next, stored) : next;
+  if (!isOlderForm(stored)) return next;
+  // Style Dictionary could do without the ending only from its third version on.
+  return written(next, stored, LONG_REFERENCE.test(JSON.stringify(stored)) ? '.value}' : '}');
 }
 
 const NAMES: Record<string, string> = { value: '$value', type: '$type', comment: '$description' };
@@ -30,14 +32,18 @@ function read(tree: TokenDocument): TokenDocument {
   if (!Object.hasOwn(tree, 'value')) return mapGroups(tree, read);
   // Design tools write the comment as a description.
   const names = 'comment' in tree ? NAMES : { ...NAMES, description: '$description' };
-  return renamed({ ...tree, value: withShortReferences(tree.value) }, names);
+  return renamed({ ...tree, value: withReferenceEnd(tree.value, '}') }, names);
 }
 
-function written(tree: TokenDocument, stored: unknown): TokenDocument {
+function written(tree: TokenDocument, stored: unknown, referenceEnd: string): TokenDocument {
   const before = isRecord(stored) ? stored : {};
-  if (!isTokenLeaf(tree)) return mapGroups(tree, (group, key) => written(group, before[key]));
-  if (isSameValue(read(before), tree)) return before;
-  return renamed(tree, 'description' in before ? { ...OLDER_NAMES, $description: 'description' } : OLDER_NAMES);
+  if (!isTokenLeaf(tree)) return mapGroups(tree, (group, key) => written(group, before[key], referenceEnd));
+  const known = read(before);
+  if (isSameValue(known, tree)) return before;
+  const $value = isSameValue(known.$value, tree.$value) ? before.value : withReferenceEnd(tree.$value, referenceEnd);
+  // As it was read.
+  const isDescribed = 'description' in before && !('comment' in before);
+  return renamed({ ...tree, $value }, isDescribed ? { ...OLDER_NAMES, $description: 'description' } : OLDER_NAMES);
 }
 
 function mapGroups(tree: TokenDocument, change: (group: TokenDocument, key: string) => TokenDocument): TokenDocument {
@@ -55,10 +61,12 @@ function renamed(token: TokenDocument, names: Record<string, string>): TokenDocu
 }
 
 /** "{color.red.value}" means the token color.red, as "{color.red}" does. */
-function withShortReferences(value: unknown): unknown {
-  if (typeof value === 'string') return value.replace(/\.value\s*\}/g, '}');
-  if (Array.isArray(value)) return value.map(withShortReferences);
-  return isRecord(value) ? mapValues(value, withShortReferences) : value;
+const LONG_REFERENCE = /\.value\s*\}/;
+
+function withReferenceEnd(value: unknown, end: string): unknown {
+  if (typeof value === 'string') return value.replace(/(\{[^{}]+?)(?:\.value)?\s*\}/g, (_, start) => start + end);
+  if (Array.isArray(value)) return value.map((one) => withReferenceEnd(one, end));
+  return isRecord(value) ? mapValues(value, (one) => withReferenceEnd(one, end)) : value;
 }
 
 function mapValues(record: TokenDocument, change: (value: unknown) => unknown): TokenDocument {

@@ -91,6 +91,11 @@ describe('writing', () => {
     });
     await expect(writeTokenLayer(project.root, 'semantic', {}, 'dark')).rejects.toThrow('no file of their own');
 
+    await project.lay({
+      'corvalen.yml': 'tokens: { modes: { contexts: [light, dark, dim], file: "{layer}.other.tokens.json" } }',
+    });
+    await expect(writeTokenLayer(project.root, 'semantic', {}, 'dark')).rejects.toThrow('no file of their own');
+
     await project.lay({ 'corvalen.yml': 'tokens: {', 'tokens/default/semantic.tokens.json': RED });
     await expect(writeTokenLayer(project.root, 'semantic', {})).rejects.toThrow(project.at('corvalen.yml'));
     expect(await project.json('tokens/default/semantic.tokens.json')).toEqual(RED);
@@ -112,11 +117,27 @@ describe('writing', () => {
     expect(Object.keys(await project.json(path)).sort()).toEqual(['blue', 'cyan', 'gold', 'green', 'pink', 'red']);
   });
 
+  it('changes only the lines of what was edited', async () => {
+    const path = 'tokens/default/primitive.tokens.json';
+    const text = `{
+    "white": { "$value": "#fff", "$type": "color" },
+    "900": { "$value": "#111", "$type": "color" },
+    "scale": { "$value": 1.250, "$type": "number" }
+}
+`;
+    await project.lay({ [path]: text });
+    const { primitive } = await readTokenLayers(project.root);
+    const edited = { ...primitive, white: { $value: '#fefefe', $type: 'color' } };
+    await writeTokenLayer(project.root, 'primitive', edited, undefined, primitive);
+    expect(await project.text(path)).toBe(text.replace('#fff', '#fefefe'));
+  });
+
   it('edits tokens of the older form in that form, and leaves the others as they are', async () => {
     const path = 'tokens/default/semantic.tokens.json';
     const color = {
       text: { value: '{base.ink.value}', type: 'color', comment: 'Body', themeable: true },
       line: { value: '{base.ink}', description: 'Borders' },
+      rule: { value: '{base.ink.value}', comment: 'Below headings', description: 'Figma: 12' },
     };
     await project.lay({ 'corvalen.yml': MODES, [path]: { color } });
     const { semantic } = await readTokenLayers(project.root);
@@ -124,18 +145,22 @@ describe('writing', () => {
       color: {
         text: { $value: '{base.ink}', $type: 'color', $description: 'Body', themeable: true },
         line: { $value: '{base.ink}', $description: 'Borders' },
+        rule: { $value: '{base.ink}', $description: 'Below headings', description: 'Figma: 12' },
       },
     });
     const changed = structuredClone(semantic) as { color: Record<string, object> };
     changed.color.line = { $value: '#eee', $description: 'Hairlines' };
-    changed.color.page = { $value: '#fff', $type: 'color', $description: 'Behind all' };
+    changed.color.page = { $value: '{base.paper}', $type: 'color', $description: 'Behind all' };
+    changed.color.rule = { ...changed.color.rule, $type: 'color' };
     await writeTokenLayer(project.root, 'semantic', changed, undefined, semantic);
+    await writeTokenLayer(project.root, 'semantic', { color: {} }, 'dark');
     await writeTokenLayer(project.root, 'semantic', { color: { text: { $value: '#fff' } } }, 'dark');
     expect(await project.json(path)).toEqual({
       color: {
         text: color.text,
         line: { value: '#eee', description: 'Hairlines' },
-        page: { value: '#fff', type: 'color', comment: 'Behind all' },
+        rule: { ...color.rule, type: 'color' },
+        page: { value: '{base.paper.value}', type: 'color', comment: 'Behind all' },
       },
     });
     expect(await project.json('tokens/default/semantic.dark.tokens.json')).toEqual({

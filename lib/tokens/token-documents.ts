@@ -3,7 +3,7 @@ import type { TokenFiles, TokenLayoutSummary } from '../../common/token-files.ts
 import type { TokenLayer, TokenLayout } from '../../common/token-layout.ts';
 import type { TokenDocument } from '../../common/token-tree.ts';
 import { inTurn } from '../files/atomic-file.ts';
-import { readJsonLeniently, writeJson } from '../files/json-file.ts';
+import { readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
@@ -17,6 +17,7 @@ import {
   tokenFilePath,
 } from '../layout/token-paths.ts';
 import { readBuiltCssVariables } from './built-css.ts';
+import { collectTokens } from './discovery/imported-tokens.ts';
 import { ensureBrandFontConfigFromPrimitive } from './font-support.ts';
 import { inFormOf } from './older-form.ts';
 import { readTokenDocument } from './read-document.ts';
@@ -80,11 +81,19 @@ export async function writeTokenLayer(
     if (layer.shareKeys && !isOverlay) {
       await syncComponentTokensToOtherBrands(layout, next, active, brandsJsonPath, layerId);
     }
-    // A mode's first override takes after its layer.
-    const alike =
-      (await readJsonLeniently(path)) ?? (await readJsonLeniently(tokenFilePath(layout, active, layerId) as string));
-    await writeJson(path, inFormOf(alike, next));
+    const relatives = [layerId, ...layerIds(layout)].map((id) => tokenFilePath(layout, active, id) as string);
+    const alike = await firstWithTokens([path, ...relatives]);
+    await updateJson(path, () => inFormOf(alike, next));
   });
+}
+
+/** A document without tokens, such as a mode's before its first override, takes after its layer or the others. */
+async function firstWithTokens(paths: string[]): Promise<unknown> {
+  for (const path of paths) {
+    const document = await readJsonLeniently(path);
+    if (collectTokens(document).length > 0) return document;
+  }
+  return undefined;
 }
 
 async function mergeWithStored(
@@ -114,7 +123,12 @@ function overlayPath(layout: TokenLayout, brand: string, layer: TokenLayer, mode
     const verb = varied.length > 1 ? 'do' : 'does';
     throw new Error(`Layer "${layer.id}" does not vary by mode — only ${varied.join(', ')} ${verb}.`);
   }
-  if (layerIds(layout).some((id) => tokenFilePath(layout, brand, id) === path)) {
+  const others = overlayModes(layout).filter((one) => one !== mode);
+  const taken = [
+    ...layerIds(layout).map((id) => tokenFilePath(layout, brand, id)),
+    ...others.map((one) => modeFilePath(layout, brand, layer.id, one)),
+  ];
+  if (taken.includes(path)) {
     throw new Error(`The overlays for mode "${mode}" have no file of their own. Name one in tokens.modes.file.`);
   }
   return path;

@@ -1,0 +1,119 @@
+import { inLineEndsOf } from '../../common/line-ends.ts';
+import { isRecord, isSameValue } from '../../common/records.ts';
+
+/** A value in a text of JSON. */
+interface Place {
+  start: number;
+  end: number;
+  /** Of an object. */
+  members: Member[];
+}
+
+interface Member {
+  key: string;
+  /** The blanks before the key. */
+  lead: string;
+  /** The key with its colon, up to the value. */
+  name: string;
+  place: Place;
+}
+
+/**
+ * A text of JSON that holds `after` in place of `before`. What didn't change stays as it was written, with its order,
+ * numbers and blanks: the file may be other people's, who read in their repository what was changed.
+ */
+export function editJson(text: string, before: unknown, after: unknown): string {
+  const indentation = /\n([ \t]+)\S/.exec(text)?.[1] ?? '  ';
+
+  function edit(place: Place, was: unknown, wanted: unknown, lead: string): string {
+    const { members, start, end } = place;
+    if (isSameValue(was, wanted)) return text.slice(start, end);
+    const [first, second] = members;
+    if (!first || !isRecord(was) || !isRecord(wanted) || Object.keys(wanted).length === 0) {
+      return layOut(wanted, lead, isInLine([place], lead));
+    }
+
+    const usual = first.lead.includes('\n') ? first.lead : (second?.lead ?? ' ');
+    const wantsInLine = isInLine(
+      members.map((member) => member.place),
+      usual,
+    );
+    // What is new follows what it follows in the value.
+    let neighbour: string | undefined;
+    const added = Map.groupBy(
+      Object.entries(wanted).flatMap(([key, value]) => {
+        if (!Object.hasOwn(was, key)) {
+          const written = `${JSON.stringify(key)}: ${layOut(value, usual, wantsInLine)}`;
+          return [{ neighbour, lead: usual, written }];
+        }
+        neighbour = key;
+        return [];
+      }),
+      (member) => member.neighbour,
+    );
+    const kept = members.filter(({ key }) => Object.hasOwn(wanted, key));
+    const written = [
+      ...(added.get(undefined) ?? []),
+      ...kept.flatMap(({ key, lead, name, place }) => [
+        { lead, written: name + edit(place, was[key], wanted[key], lead) },
+        ...(added.get(key) ?? []),
+      ]),
+    ].map((member, index) => (index === 0 ? first.lead : member.lead) + member.written);
+    return `{${written.join()}${text.slice(members.at(-1)?.place.end, end)}`;
+  }
+
+  /** Whether a value beside or in place of these goes into one line, as they do. */
+  function isInLine(places: Place[], lead: string): boolean {
+    const holders = places
+      .map(({ start, end }) => text.slice(start, end))
+      .filter((written) => /^[{[]\s*[^\s\]}]/.test(written));
+    return !lead.includes('\n') || (holders.length > 0 && holders.every((written) => !written.includes('\n')));
+  }
+
+  function layOut(value: unknown, lead: string, isInLine: boolean): string {
+    if (isInLine) return inLine(value);
+    return JSON.stringify(value, null, indentation).replaceAll('\n', `\n${lead.slice(lead.lastIndexOf('\n') + 1)}`);
+  }
+
+  const whole = placeAt(text, 0);
+  const end = text.slice(whole.end);
+  const edited = text.slice(0, whole.start) + edit(whole, before, after, '\n') + (end.includes('\n') ? end : '\n');
+  return inLineEndsOf(text, edited);
+}
+
+function inLine(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(inLine).join(', ')}]`;
+  if (!isRecord(value)) return JSON.stringify(value);
+  const members = Object.entries(value).map(([key, member]) => `${JSON.stringify(key)}: ${inLine(member)}`);
+  return members.length > 0 ? `{ ${members.join(', ')} }` : '{}';
+}
+
+/** Of a text that is known to be JSON. */
+function placeAt(text: string, from: number): Place {
+  const start = endOf(BLANKS, text, from);
+  const members: Member[] = [];
+  const isObject = text[start] === '{';
+  if (!isObject && text[start] !== '[') return { start, end: endOf(SCALAR, text, start), members };
+  let at = start;
+  do {
+    const next = endOf(BLANKS, text, at + 1);
+    if (text[next] === '}' || text[next] === ']') return { start, end: next + 1, members };
+    const keyEnd = isObject ? endOf(SCALAR, text, next) : next;
+    const place = placeAt(text, isObject ? text.indexOf(':', keyEnd) + 1 : next);
+    if (isObject) {
+      const key = JSON.parse(text.slice(next, keyEnd));
+      members.push({ key, lead: text.slice(at + 1, next), name: text.slice(next, place.start), place });
+    }
+    at = endOf(BLANKS, text, place.end);
+  } while (text[at] === ',');
+  return { start, end: at + 1, members };
+}
+
+const BLANKS = /\s*/y;
+const SCALAR = /"(?:[^"\\]+|\\.)*"|[^\s,[\]{}"]+/y;
+
+function endOf(pattern: RegExp, text: string, from: number): number {
+  pattern.lastIndex = from;
+  pattern.test(text);
+  return pattern.lastIndex;
+}
