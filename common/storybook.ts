@@ -21,6 +21,12 @@ export type StorybookEvent =
 
 export const MAX_STORYBOOK_LOGS = 500;
 
+/** Why what answers at Storybook's address is none of the library's; null while nothing says so. */
+export function strangerAtAddress({ status, logs }: StorybookState): string | null {
+  const last = logs.at(-1) ?? '';
+  return status === 'error' && /^(Port \d+ is taken|Storybook came up on port) /.test(last) ? last : null;
+}
+
 /** Begins the log's last sentence where the library's packages are missing, as in a fresh clone. */
 export const STORYBOOK_MISSING = 'Storybook is not installed in ';
 

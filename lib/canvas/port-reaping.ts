@@ -1,4 +1,4 @@
-import { readFile, readlink } from 'node:fs/promises';
+import { readFile, readlink, realpath } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -40,6 +40,15 @@ export async function killPort(port: number): Promise<PortHolder[]> {
     }
     await wait(BETWEEN_ATTEMPTS_MS);
   }
+}
+
+/** Whether the process was started in that folder. Windows doesn't tell. */
+export async function runsIn(pid: number, folder: string): Promise<boolean> {
+  const own =
+    process.platform === 'linux'
+      ? await readlink(`/proc/${pid}/cwd`).catch(() => null)
+      : /^n(.*)$/m.exec(await outputOf('lsof', ['-a', '-d', 'cwd', '-Fn', '-p', String(pid)]))?.[1];
+  return own === (await realpath(folder));
 }
 
 async function portOwners(port: number): Promise<number[]> {

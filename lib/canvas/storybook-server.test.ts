@@ -1,10 +1,12 @@
 import { rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { StorybookEvent } from '../../common/storybook.ts';
+import { type StorybookEvent, strangerAtAddress } from '../../common/storybook.ts';
 import { type FakeLibrary, projectWithStorybook } from '../../e2e/harness/fake-storybook.ts';
 import { freePort, isListening } from '../../e2e/harness/ports.ts';
 import type { Project } from '../../e2e/harness/project.ts';
+import { endChild } from '../process/children.ts';
+import { startProcess } from '../process/run-process.ts';
 import {
   closeStorybook,
   getStorybookState,
@@ -105,6 +107,20 @@ test('leaves a port to the program that has it', async () => {
   await start();
   expect(statuses()).toEqual(['stopped', 'error']);
   expect(log()).toContain(`Port ${port} is taken by node (process ${process.pid}).`);
+  expect(strangerAtAddress(getStorybookState())).toBe(log());
+});
+
+test("names the library's own Storybook that runs in a terminal", async () => {
+  const { project, port, start } = await projectOf();
+  const script = `require("http").createServer().listen(${port}, "127.0.0.1")`;
+  const terminal = startProcess(process.execPath, ['-e', script], { cwd: project.at(LIBRARY) });
+  onTestFinished(() => endChild(terminal));
+  await vi.waitFor(async () => expect(await isListening(port)).toBe(true), { timeout: 5000 });
+  await start();
+  expect(log()).toContain(
+    `This library's Storybook runs already, started outside of the studio (process ${terminal.pid}).`,
+  );
+  expect(strangerAtAddress(getStorybookState())).toBeNull();
 });
 
 test('never calls a server on another port running', async () => {

@@ -18,7 +18,7 @@ import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
 import { LastRequest } from './last-request.ts';
-import { killPort } from './port-reaping.ts';
+import { killPort, runsIn } from './port-reaping.ts';
 import { watchBanner } from './storybook-banner.ts';
 import { isInstalled, nodeProblem, spawnStorybook } from './storybook-command.ts';
 import { plainTextReader } from './terminal-text.ts';
@@ -105,8 +105,14 @@ class StorybookServer {
     const [holder] = await killPort(port);
     if (signal.aborted) return;
     if (holder) {
+      const { pid, program } = holder;
+      if (pid !== null && (await runsIn(pid, cwd))) {
+        return this.#fail(
+          `This library's Storybook runs already, started outside of the studio (process ${pid}). The preview shows that one. To have it run here, end it there, then press Restart.`,
+        );
+      }
       return this.#fail(
-        `Port ${port} is taken by ${holder.program}${holder.pid ? ` (process ${holder.pid})` : ''}. Close it, or name a free port in \`storybook.baseUrl\` in ${settings}. Then press Restart.`,
+        `Port ${port} is taken by ${program}${pid ? ` (process ${pid})` : ''}. Close it, or name a free port in \`storybook.baseUrl\` in ${settings}. Then press Restart.`,
       );
     }
 

@@ -1,5 +1,6 @@
 import './live-preview.css';
 import { useState } from 'react';
+import { strangerAtAddress } from '../../common/storybook.ts';
 import { storybookRoot } from '../../common/storybook-address.ts';
 import { Button, EmptyState } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
@@ -13,7 +14,7 @@ import { PreviewHeader } from './storybook/preview-header.tsx';
 import { expectedDocsId } from './storybook/story-lookup.ts';
 import { StorybookAway, Trouble } from './storybook/storybook-away.tsx';
 import { useFirstValue } from './storybook/use-first-value.ts';
-import { useReturningIndex, useStoryLookup } from './storybook/use-story-lookup.ts';
+import { type StoryLookup, useReturningIndex, useStoryLookup } from './storybook/use-story-lookup.ts';
 import { useStorybookStatus } from './storybook/use-storybook-status.ts';
 
 export interface LivePreviewProps {
@@ -37,6 +38,8 @@ export interface LivePreviewProps {
   platformId?: string | null;
   platformName?: string | null;
 }
+
+const NOT_OURS: StoryLookup = { kind: 'not ours' };
 
 /** The open component in the project's own Storybook, without Storybook's navigation. */
 export function LivePreview(props: LivePreviewProps) {
@@ -75,7 +78,9 @@ function StorybookPane({
   const root = storybookRoot(storybookBaseUrl);
   const docsId = expectedDocsId(storyPrefix, componentName);
   const isRunning = storybook.status === 'running';
-  const lookup = useStoryLookup(root, componentName, docsId, refreshKey, restored, storybook.platformId, isRunning);
+  const found = useStoryLookup(root, componentName, docsId, refreshKey, restored, storybook.platformId, isRunning);
+  // Another project may have a component of the same name.
+  const lookup = strangerAtAddress(storybook) === null ? found : NOT_OURS;
   const lacksIndex = lookup.kind === 'ready' && !lookup.hasIndex;
   useReturningIndex(root, isRunning && lacksIndex, () => setRestored(restored + 1));
   useFirstValue(root, lookup, isGenerating);
@@ -105,6 +110,10 @@ function StorybookPane({
           )}
           {failure && <p role="alert">{failure}</p>}
         </Waiting>
+      ) : lookup.kind === 'not ours' ? (
+        <div className="live-preview__stage">
+          <StorybookAway storybook={storybook} onRetry={restore} />
+        </div>
       ) : lookup.kind === 'missing' ? (
         <EmptyState
           size="large"

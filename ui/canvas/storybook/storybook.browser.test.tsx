@@ -160,6 +160,15 @@ test('restoring the preview reads the address afresh, and a mistake in there is 
   await expect.element(frame).toBeVisible();
 });
 
+test("another project's stories are never shown", async () => {
+  const reason = 'Port 1 is taken by node (process 4). Close it.';
+  state = { status: 'error', platformId: null, logs: [reason] };
+  index = () => Response.json(INDEX);
+  mount(preview);
+  await expect.element(page.getByText(reason)).toBeVisible();
+  expect(frame.query()).toBeNull();
+});
+
 test("another platform's stories are never shown", async () => {
   state = { status: 'running', platformId: 'vue', logs: [] };
   index = () => Response.json(INDEX);

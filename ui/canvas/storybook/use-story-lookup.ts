@@ -4,6 +4,7 @@ import { findEntry, type ShownEntry } from './story-lookup.ts';
 export type StoryLookup =
   | { kind: 'loading' }
   | { kind: 'missing' }
+  | { kind: 'not ours' }
   /** Without an index the entry is a guess. */
   | { kind: 'ready'; entry: ShownEntry; hasIndex: boolean };
 
