@@ -55,7 +55,7 @@ export function whyRefused(
   if (isOverlayMode && !variesByMode(layout, layer)) {
     return `The ${layer} layer does not vary by mode — switch to "${defaultMode}" to edit it.`;
   }
-  if (kind !== 'create' && hasDottedName(documents.base[layer], path)) {
+  if (hasDottedName(documents.base[layer], path)) {
     return `A name in "${path}" has a dot, so that the token can only be changed in its file.`;
   }
   if (kind === 'delete') return null;
