@@ -7,7 +7,7 @@ import { isRecord, isSameValue } from '../../common/records.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
-import { passOverInvalidJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
+import { InvalidJsonError, passOverInvalidJson, readJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 
@@ -68,6 +68,14 @@ export async function ensureBrandFontConfigFromPrimitive(brandDir: string, layou
     }).catch(passOverInvalidJson);
   }
   return readBrandFontConfig(brandDir);
+}
+
+/** Why a brand seems to have no fonts: its file holds no JSON. Null when all is well. */
+export async function fontConfigFault(brandDir: string): Promise<string | null> {
+  return readJson(join(brandDir, FONT_CONFIG_FILENAME)).then(
+    () => null,
+    (error) => (error instanceof InvalidJsonError ? error.message : null),
+  );
 }
 
 /** Whether a brand's `fonts.json`, if there is one, is what Corvalen calls so. */

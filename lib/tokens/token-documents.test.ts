@@ -20,13 +20,17 @@ describe('reading', () => {
       'tokens/brands.json': { active: 'acme', brands: ['default', 'acme'] },
       'tokens/default/primitive.tokens.json': RED,
       'tokens/acme/semantic.tokens.json': { text: { $value: '{red}' } },
+      'tokens/acme/fonts.json': '{',
     });
     expect(await readTokenLayers(project.root)).toMatchObject({
       primitive: RED,
       component: {},
       layers: { primitive: RED, semantic: { text: { $value: '{red}' } }, component: {} },
       overlays: { dark: { semantic: {} } },
-      layout: { modes: { contexts: ['light', 'dark'], default: 'light', layers: ['semantic'] } },
+      layout: {
+        modes: { contexts: ['light', 'dark'], default: 'light', layers: ['semantic'] },
+        notes: [expect.stringContaining('fonts.json is not valid JSON')],
+      },
       cssVariables: ['--red'],
     });
   });

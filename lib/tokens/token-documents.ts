@@ -18,7 +18,7 @@ import {
 } from '../layout/token-paths.ts';
 import { readBuiltCssVariables } from './built-css.ts';
 import { collectTokens } from './discovery/imported-tokens.ts';
-import { ensureBrandFontConfigFromPrimitive } from './font-support.ts';
+import { ensureBrandFontConfigFromPrimitive, fontConfigFault } from './font-support.ts';
 import { inFormOf } from './older-form.ts';
 import { readTokenDocument } from './read-document.ts';
 import { syncComponentTokensToOtherBrands } from './shared-keys.ts';
@@ -40,6 +40,8 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
       readDocument(modeFilePath(layout, active, id, mode), `Token overlay "${id}" for mode "${mode}"`),
     ),
   );
+  const summary = describeLayout(layout);
+  const fault = await fontConfigFault(brandDirPath(layout, active));
   return {
     primitive: {},
     semantic: {},
@@ -47,7 +49,7 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
     ...layers,
     layers,
     overlays: layout.modes ? overlays : undefined,
-    layout: describeLayout(layout),
+    layout: { ...summary, notes: [...summary.notes, ...(fault ? [fault] : [])] },
     cssVariables: await readBuiltCssVariables(projectRoot),
     fonts: await ensureBrandFontConfigFromPrimitive(brandDirPath(layout, active), layout).catch(() => undefined),
   };
