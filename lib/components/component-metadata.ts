@@ -6,8 +6,8 @@ import type { ConformanceStatus, ConformanceSummary, ImplementationMetadata } fr
 import { filledText } from '../../common/filled-text.ts';
 import { detectImplementationLibraries } from '../../common/outside-packages.ts';
 import { isRecord } from '../../common/records.ts';
-import { updateFile } from '../files/atomic-file.ts';
-import { formatJson, readJsonLeniently } from '../files/json-file.ts';
+import { readTextFile, updateFile } from '../files/atomic-file.ts';
+import { formatJson, parseJson } from '../files/json-file.ts';
 
 export function hashContent(text: string): string {
   return `sha256:${createHash('sha256').update(text).digest('hex')}`;
@@ -30,8 +30,7 @@ export function nextComponentId(stored: ImplementationMetadata | null, name: str
 
 /** Null when there is no record, or a broken one. */
 export async function readImplementationMetadata(path: string): Promise<ImplementationMetadata | null> {
-  const stored = await readJsonLeniently(path);
-  return isRecord(stored) ? stored : null;
+  return parseRecord(await readTextFile(path).catch(() => null));
 }
 
 /** Leaves the file alone when only its time would change. `specText` is empty when there is no spec. */
@@ -58,7 +57,7 @@ export async function writeImplementationMetadata(
       deviations: stored?.deviations ?? [],
       updatedAt: stored?.updatedAt,
     };
-    const unchanged = isDeepStrictEqual(next, { ...stored, updatedAt: stored?.updatedAt });
+    const unchanged = !isConflict(text) && isDeepStrictEqual(next, { ...stored, updatedAt: stored?.updatedAt });
     return unchanged ? null : formatJson({ ...next, updatedAt: new Date().toISOString() });
   });
 }
@@ -109,8 +108,32 @@ function withLists(record: Record<string, unknown>, keys: readonly string[]): Re
 }
 
 function parseRecord(text: string | null): ImplementationMetadata | null {
+  if (text === null) return null;
+  if (!isConflict(text)) return parseWhole(text);
+  const [ours, theirs] = ['$<ours>', '$<theirs>'].map((side) => parseWhole(text.replace(CONFLICT, side)));
+  if (!ours || !theirs) return ours ?? theirs ?? null;
+  const added = recordsOf(theirs.deviations).filter(
+    (deviation) => !recordsOf(ours.deviations).some((other) => isDeepStrictEqual(other, deviation)),
+  );
+  const name = filledText(ours.component) ?? '';
+  return {
+    ...theirs,
+    ...ours,
+    componentId: nextComponentId(ours, name, componentIdOf(theirs, name)),
+    deviations: [...recordsOf(ours.deviations), ...added],
+  };
+}
+
+/** Every write changes the time, so two branches that touch one component always meet in its record. */
+const CONFLICT = /^<{7} [^\n]*\n(?<ours>.*?)(?:^\|{7}[^\n]*\n.*?)?^={7}\r?\n(?<theirs>.*?)^>{7} [^\n]*\n?/gms;
+
+function isConflict(text: string | null): boolean {
+  return text?.includes('\n<<<<<<< ') ?? false;
+}
+
+function parseWhole(text: string): ImplementationMetadata | null {
   try {
-    const stored: unknown = JSON.parse(text ?? '');
+    const stored = parseJson(text);
     return isRecord(stored) ? stored : null;
   } catch {
     return null;

@@ -197,6 +197,27 @@ describe('the conformance record', () => {
     expect((await record('Button')).componentId).toBe('action');
   });
 
+  test('keeps what both sides decided where git could not merge it', async () => {
+    const native = { reason: 'native picker', approved: true };
+    const lines = [
+      '{',
+      '  "component": "DatePicker",',
+      '<<<<<<< HEAD',
+      '  "componentId": "date-picker",',
+      '  "deviations": [],',
+      '  "updatedAt": "2026-01-01T00:00:00.000Z"',
+      '=======',
+      '  "componentId": "date-chooser",',
+      `  "deviations": [${JSON.stringify(native)}],`,
+      '  "updatedAt": "2026-01-02T00:00:00.000Z"',
+      '>>>>>>> feature',
+      '}',
+    ];
+    await lay({}, { [`${COMPONENTS}/DatePicker/.corvalen.json`]: lines.join('\n') });
+    await write('DatePicker');
+    expect(await record('DatePicker')).toMatchObject({ componentId: 'date-chooser', deviations: [native] });
+  });
+
   const current = 'sha256:2c26b46b68ffc68ff99b453c1d30413413422d706483bfa0f98a5e886266e7ae';
 
   test.each([

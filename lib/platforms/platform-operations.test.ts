@@ -3,7 +3,9 @@ import { expect, test } from 'vitest';
 import { parse } from 'yaml';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { declareEnabledPlatforms } from './platform-choices.ts';
+import { createPlatformJob } from './platform-job.ts';
 import { listPlatforms, setEnabledPlatforms, switchPlatform } from './platform-operations.ts';
+import { scaffoldPlatform } from './scaffold-platform.ts';
 
 const REACT_ONLY = { 'platforms/platforms.json': { active: 'react', platforms: ['react'] } };
 
@@ -82,4 +84,15 @@ test('only a platform of the project can become the active one', async () => {
     note: 'kept',
   });
   await expect(switchPlatform(project.root, 'vue')).rejects.toThrow('Platform "vue" not found');
+});
+
+test('a platform.yml with a mistake sets up no second library beside the one that it names', async () => {
+  const project = await freshProject({
+    ...REACT_ONLY,
+    'platforms/react/platform.yml': 'paths: { libraryRoot: ui }\n<<<\n',
+  });
+  const before = await project.files();
+  const job = createPlatformJob('react', { send: () => {} });
+  await expect(scaffoldPlatform(job, 'react', project.root)).rejects.toThrow('platform.yml has a mistake in line 2');
+  expect(await project.files()).toEqual(before);
 });

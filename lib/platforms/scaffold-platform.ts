@@ -6,7 +6,7 @@ import { isBuiltinPlatform } from '../../common/platform-ids.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
 import { inTurn, readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { declaredLibraryRoot, isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
-import { readConventionsLeniently } from '../layout/platform-context.ts';
+import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
@@ -99,7 +99,8 @@ async function preparePlatformYml(
       return edited;
     });
   }
-  return readConventionsLeniently(platformsDir, platformId);
+  // A mistake in the file must not set up a second library beside the one that it names.
+  return readConventions(platformsDir, platformId);
 }
 
 /** A library that the project keeps elsewhere is its owner's to set up. */
