@@ -1,6 +1,7 @@
 import { mkdir, readdir, symlink } from 'node:fs/promises';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
+import { writeProjectFile } from '../project-files/project-files.ts';
 import { deleteComponent } from './component-deletion.ts';
 import { summarizeConformance } from './component-metadata.ts';
 import { listComponents, readComponent, writeComponentFiles } from './component-store.ts';
@@ -111,6 +112,7 @@ describe('writing', () => {
     await expect(writeRecipeFiles(project.root, { name: 'Page', tsx: 'x' })).rejects.toThrow(mistake);
     await expect(writeSpec(project.root, 'VButton', 'a: 2\n', 'a: 1\n')).rejects.toThrow(mistake);
     await expect(deleteComponent(project.root, 'Button')).rejects.toThrow(mistake);
+    await expect(writeProjectFile(project.root, 'src/index.ts', '')).rejects.toThrow(mistake);
     expect(await project.files()).toEqual(before);
   });
 

@@ -4,7 +4,7 @@ import type { DirectoryListing, FetchedImage } from '../../common/project-files.
 import { updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
-import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
+import { getActivePlatformContext, type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { extensionForMediaType, fetchRemoteImage } from './remote-image.ts';
 
 /** The largest image whose bytes travel back for the model to see. */
@@ -21,7 +21,7 @@ export async function readProjectFile(projectRoot: string, path: string): Promis
 }
 
 export async function writeProjectFile(projectRoot: string, path: string, content: string): Promise<void> {
-  const file = await locateFile(path, await activePlatform(projectRoot));
+  const file = await locateFile(path, await activePlatform(projectRoot, requireActivePlatform));
   await updateFile(file, (now) => inLineEndsOf(now, content));
 }
 
@@ -41,7 +41,7 @@ export async function fetchProjectImage(
   url: string,
   requestedPath: string,
 ): Promise<FetchedImage> {
-  const platform = await activePlatform(projectRoot);
+  const platform = await activePlatform(projectRoot, requireActivePlatform);
   const { mediaType, data } = await fetchRemoteImage(url, { fetch });
   const path = withFittingExtension(requestedPath, extensionForMediaType(mediaType));
   await writeFileAtomic(await locateFile(path, platform), data);
@@ -50,8 +50,8 @@ export async function fetchProjectImage(
 }
 
 /** A platform may name any file root; one elsewhere on the disk is refused. */
-export async function activePlatform(projectRoot: string): Promise<PlatformContext> {
-  const platform = await getActivePlatformContext(projectRoot);
+export async function activePlatform(projectRoot: string, find = getActivePlatformContext): Promise<PlatformContext> {
+  const platform = await find(projectRoot);
   if (resolveAndValidatePath(platform.fileRootDir, projectRoot) === null) throw new Error(OUTSIDE);
   return platform;
 }

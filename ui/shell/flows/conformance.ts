@@ -8,8 +8,14 @@ import { openSnapshot, resetStudio, snapshotOf } from './documents.ts';
 import { startOnPlatform } from './platform-work.ts';
 import { requestWork } from './request-work.ts';
 
-export const recordSynced = ({ componentName, platformId }: PlatformRendering) =>
-  recordComponentConformance(platformId, componentName);
+export async function recordSynced({ componentName, platformId }: PlatformRendering): Promise<void> {
+  const { spec } = await readComponentFrom(platformId, componentName);
+  // The status would stay "Unknown", and the button would seem to do nothing.
+  if (spec.trim() === '') {
+    throw new Error(`"${componentName}" has no spec yet that it could follow. Open it and ask Corvalen for one.`);
+  }
+  await recordComponentConformance(platformId, componentName);
+}
 
 /** Has the agent write a component of one platform on another. */
 export function portComponent({ componentName, sourcePlatformId, targetPlatformId, componentId }: PortRequest): void {

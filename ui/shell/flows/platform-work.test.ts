@@ -5,7 +5,7 @@ import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
 import { notice } from '../../workspace/notice.ts';
 import { changePlatform, loadPlatforms } from '../../workspace/platforms.ts';
-import { portComponent, reviewConformance } from './conformance.ts';
+import { portComponent, recordSynced, reviewConformance } from './conformance.ts';
 import { selectArtifact } from './documents.ts';
 import { resumeWorkOrder } from './resume-work-order.ts';
 
@@ -54,6 +54,16 @@ test.each([
   expect([active, documents.get().open, agentRun.get().isRunning]).toEqual(['vue', [], false]);
   await vi.runAllTimersAsync();
   expect({ ...artifact.get(), ...agentRun.get() }).toMatchObject(begun);
+});
+
+test('only a component with a spec is recorded as one that follows it', async () => {
+  answers.recordComponentConformance = vi.fn();
+  const record = () => recordSynced({ componentName: 'Button', platformId: 'vue' });
+  await expect(record()).rejects.toThrow('"Button" has no spec yet');
+  expect(answers.recordComponentConformance).not.toHaveBeenCalled();
+  answers.readComponentFrom = ({ name = '' }) => ({ ...files(name), spec: 'name: Button' });
+  await record();
+  expect(answers.recordComponentConformance).toHaveBeenCalledOnce();
 });
 
 test.each([
