@@ -26,6 +26,9 @@ button { opacity: 0.9; }
 .chip--flat { font-size: inherit; }
 .box { margin: 10px; padding: 12px; width: 100px; box-sizing: border-box; }
 .box > * { color: #333; }
+:where(.chip) { padding: 0; }
+button { padding: 0; }
+@layer reset { #corvalen-canvas-root .chip { letter-spacing: 0; } }
 :root { --space-sm: 8px; --space-lg: 1.5rem; --tile-inset: 24px; --tone: red; }
 .tile { display: flex; gap: var(--space-sm); width: max-content; margin: 0 auto 0 0; padding: 24px 11px var(--tile-inset) 0; }
 .tile > * { width: 60px; height: 40px; }

@@ -40,6 +40,11 @@ export function invalidateDeclarations(): void {
   sheets = null;
 }
 
+/** Elements may have other classes, or be in other states. */
+export function forgetElements(): void {
+  if (sheets) sheets.declarations = new WeakMap();
+}
+
 /** Of the element itself. The measurements ask on every move of the pointer. */
 export function declarationsFor(element: Element): CanvasInspectedDeclaration[] {
   const { declarations } = readSheets();
@@ -67,32 +72,45 @@ function readSheets(): Sheets {
 type Found = Pick<CanvasInspectedDeclaration, 'property' | 'rawValue' | 'selector' | 'pseudo' | 'state' | 'source'> & {
   /** What no later declaration has set otherwise. */
   sets: Set<string>;
+  weight: number;
 };
 
-/** Of rules for the same property the last one counts, whatever their weight. */
+/**
+ * Of rules for the same property the last one counts, whatever their weight. What others take away altogether is gone
+ * only if they weigh enough: many pages reset every element, and not always first.
+ */
 function readDeclarations(element: Element): CanvasInspectedDeclaration[] {
   const found = new Map<string, Found>();
   for (const { selectors, declarations, source, isInForce } of readSheets().rules) {
     for (const selector of selectors) {
       const state = stateOf(selector, element);
       if (state === undefined) continue;
-      const { text, pseudo } = selector;
+      const { text, pseudo, weight } = selector;
       for (const { property, value } of declarations) {
         const sets = longhandsOf(property);
         for (const [key, one] of isInForce ? found : []) {
-          if (one.state !== state || one.pseudo !== pseudo) continue;
+          if (one.state !== state || one.pseudo !== pseudo || one.weight > weight) continue;
           for (const longhand of sets) one.sets.delete(longhand);
           if (one.sets.size === 0) found.delete(key);
         }
         if (!isListed(property, value)) continue;
         const key = [pseudo, state, property].join('|');
-        found.set(key, { property, rawValue: value, selector: text, pseudo, state, source, sets: new Set(sets) });
+        found.set(key, {
+          property,
+          rawValue: value,
+          selector: text,
+          pseudo,
+          state,
+          source,
+          sets: new Set(sets),
+          weight,
+        });
       }
     }
   }
   const computed = getComputedStyle(element);
   return [...found.values()]
-    .map(({ sets, ...one }) => {
+    .map(({ sets, weight, ...one }) => {
       const varName = variableIn(one.rawValue);
       const resolved = varName ? computed.getPropertyValue(varName).trim() : one.rawValue;
       return { ...one, varName, chain: varName ? chainOf(varName, element) : [], resolved };

@@ -17,6 +17,8 @@ export interface Selector {
   /** Without its pseudo-element. */
   base: string;
   pseudo: string | null;
+  /** Roughly as the browser weighs it. */
+  weight: number;
 }
 
 interface Declaration {
@@ -29,18 +31,30 @@ export function readStyleRules(): StyleRule[] {
   return [...document.styleSheets].flatMap((sheet) => {
     const file = sheet.ownerNode instanceof Element ? sheet.ownerNode.getAttribute('data-vite-dev-id') : null;
     const source = file?.split('?')[0] || null;
-    return read(readRules(sheet), source, true);
+    return read(readRules(sheet), { source, isInForce: true, isLayered: false });
   });
 }
 
-function read(rules: Iterable<CSSRule>, source: string | null, isInForce: boolean): StyleRule[] {
+interface Surroundings {
+  source: string | null;
+  isInForce: boolean;
+  isLayered: boolean;
+}
+
+function read(rules: Iterable<CSSRule>, around: Surroundings): StyleRule[] {
   return [...rules].flatMap((rule) => {
-    if (rule instanceof CSSGroupingRule) return read(rule.cssRules, source, isInForce && holds(rule));
+    if (rule instanceof CSSGroupingRule) {
+      const isInForce = around.isInForce && holds(rule);
+      return read(rule.cssRules, { ...around, isInForce, isLayered: around.isLayered || isLayer(rule) });
+    }
     if (!(rule instanceof CSSStyleRule)) return [];
-    const selectors = splitSelectors(rule.selectorText).map(parse);
+    const { source, isInForce, isLayered } = around;
+    const selectors = splitSelectors(rule.selectorText).map((text) => parse(text, isLayered));
     return [{ selectors, declarations: declarationsOf(rule.style), source, isInForce }];
   });
 }
+
+const isLayer = (rule: CSSGroupingRule) => rule instanceof CSSLayerBlockRule;
 
 function holds(rule: CSSGroupingRule): boolean {
   if (rule instanceof CSSMediaRule) return matchMedia(rule.conditionText).matches;
@@ -49,9 +63,16 @@ function holds(rule: CSSGroupingRule): boolean {
   return !(rule instanceof CSSConditionRule);
 }
 
-function parse(text: string): Selector {
+function parse(text: string, isLayered: boolean): Selector {
   const [pseudo = null] = /::[a-z-]+$/i.exec(text) ?? [];
-  return { text, pseudo, base: text.slice(0, text.length - (pseudo?.length ?? 0)).trim() };
+  const base = text.slice(0, text.length - (pseudo?.length ?? 0)).trim();
+  return { text, pseudo, base, weight: isLayered ? -1 : weightOf(base) };
+}
+
+function weightOf(selector: string): number {
+  const counted = selector.replace(/\\./g, '_').replace(/:where\((\([^()]*\)|[^()])*\)/g, '');
+  const count = (pattern: RegExp) => counted.match(pattern)?.length ?? 0;
+  return count(/#/g) * 10_000 + count(/\.|\[|:(?!is|not|has)/g) * 100 + count(/(^|[\s>+~(])[a-z]/gi);
 }
 
 /** From the text: a shorthand that reads a custom property has no values in its longhands. */

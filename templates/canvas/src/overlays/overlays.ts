@@ -1,5 +1,6 @@
 /** Draws over the story what the designer points at, has chosen, measures and has written notes on. */
 import { find, isContent } from '../dom.ts';
+import { forgetElements } from '../inspector/declarations.ts';
 import type { CanvasPin, CanvasPointerMode } from '../protocol.ts';
 import type { StartTool } from '../tool.ts';
 import { boxModel } from './box-model.ts';
@@ -93,6 +94,7 @@ export const overlays: StartTool = (canvas) => {
     });
   };
   const redraw = () => {
+    forgetElements();
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(draw);
   };
@@ -129,6 +131,7 @@ export const overlays: StartTool = (canvas) => {
     },
     rendered: redraw,
     moved: () => {
+      forgetElements();
       fitToPage(layers.all);
       draw();
     },
