@@ -81,9 +81,11 @@ export class Installation {
     renameSync(`${pointer}.tmp`, pointer);
   }
 
+  /** The version that the next start runs stays too: it may have been installed while this one was on its way. */
   async removeAllBut(kept: string[]): Promise<void> {
     const names = await readdir(this.versions);
-    const old = names.filter((name) => !kept.includes(name));
+    const next = this.current();
+    const old = names.filter((name) => name !== next && !kept.includes(name));
     await Promise.all(old.map((name) => rm(join(this.versions, name), { recursive: true, force: true })));
   }
 }

@@ -111,6 +111,16 @@ test('a release that lies ready is not fetched again, and not installed once it 
   expect(start()).toBe('1.3.0 --flag');
 });
 
+test('a download that ends while the application quits leaves the version that was just installed', async () => {
+  await publish('1.4.0');
+  const updates = updater();
+  await checkAndQuit(updates);
+  await publish('1.5.0');
+  await updates.check();
+  await updates.settled();
+  expect(start()).toBe('1.4.0 --flag');
+});
+
 const NOT_SIGNED = 'The release feed is not signed by Corvalen.';
 const NOT_THE_ONE = 'The downloaded release is not the one that the feed describes.';
 
