@@ -1,5 +1,6 @@
 import type { BridgeEndpoint } from '../common/desktop-shell.ts';
 import type { AnyHandler, Service } from '../ipc-handlers/serve.ts';
+import { finishBeforeQuit } from '../lib/process/quitting.ts';
 
 /**
  * Answers the page's calls with the registered services. Fails at start-up when an allowed operation
@@ -21,7 +22,7 @@ export function bridgeEndpoint(allowed: readonly string[], services: Service[]):
     invoke: async (name, argumentList) => {
       const handler = handlers.get(name);
       if (!handler) throw new Error(`IPC channel "${name}" is not allowed`);
-      return handler(...argumentList);
+      return finishBeforeQuit(Promise.resolve(handler(...argumentList)));
     },
   };
 }

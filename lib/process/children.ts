@@ -11,10 +11,14 @@ const children = new Set<ChildProcess>();
 
 process.once('exit', killAllChildren);
 
-export function registerChild(child: ChildProcess): void {
+/** A command may be a step of work that is let finish before quitting; a server would only hold it up. */
+export function registerChild(child: ChildProcess, kind: 'command' | 'server'): void {
   if (child.pid === undefined) return;
   children.add(child);
-  const isClosed = closeAtQuit(() => endChild(child));
+  const isClosed = closeAtQuit(async (worked) => {
+    if (kind === 'command') await worked;
+    await endChild(child);
+  });
   // Not at its exit: what it started may go on and hold its output open.
   child.once('close', () => {
     children.delete(child);

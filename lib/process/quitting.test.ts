@@ -2,7 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
-import { closeAtQuit, closeEverything, runAfterQuit } from './quitting.ts';
+import { closeAtQuit, closeEverything, finishBeforeQuit, runAfterQuit } from './quitting.ts';
+import { runProcess } from './run-process.ts';
 
 test('closes at once what is open, whatever fails, and starts the rest after it', async () => {
   const steps: string[] = [];
@@ -37,4 +38,19 @@ test('does not wait for ever', async () => {
   closeAtQuit(() => new Promise(() => {}));
   await closeEverything(30);
   expect(restart).toHaveBeenCalledOnce();
+});
+
+test('lets work that is under way finish with all its commands, but not one that goes on', async () => {
+  const run = (program: string) => runProcess(process.execPath, ['--eval', program], { env: {} });
+  const work = async () => {
+    await run('');
+    await wait(20);
+    return run('');
+  };
+  const switched = finishBeforeQuit(work());
+  await closeEverything();
+  await expect(switched).resolves.toEqual({ stdout: '', stderr: '' });
+
+  const endless = finishBeforeQuit(run('setInterval(() => {}, 1000)'));
+  await Promise.all([expect(endless).rejects.toThrow('was ended by SIGTERM'), closeEverything(1000)]);
 });

@@ -2,12 +2,16 @@ import { writesSettled } from '../files/atomic-file.ts';
 
 /** Longer than a child takes that refuses to go. Whatever is still open then ends with this process. */
 const LIMIT_MS = 10_000;
+/** The part of the limit in which work that is under way may finish. */
+const FINISHING_SHARE = 0.4;
 
-type Step = () => unknown;
+/** `worked` resolves once the work that was under way is finished, or has had its time. */
+type Step = (worked: Promise<void>) => unknown;
 
 /** In the order of opening. */
 const open = new Set<Step>();
 const afterwards = new Set<Step>();
+const underWay = new Set<Promise<unknown>>();
 
 /**
  * Belongs on the line that opens a server, a socket, a timer, a child: quitting calls `close` and waits for it. Answers
@@ -23,31 +27,45 @@ export function runAfterQuit(step: Step): void {
   afterwards.add(step);
 }
 
+/** For what the user has asked for: broken off, it could leave changes where nobody looks for them. */
+export function finishBeforeQuit<Result>(work: Promise<Result>): Promise<Result> {
+  underWay.add(work);
+  const leave = () => void underWay.delete(work);
+  work.then(leave, leave);
+  return work;
+}
+
 /** Closes all that is open at once, also what is opened meanwhile, and lets files that are being written be finished. */
 export async function closeEverything(limitMs = LIMIT_MS): Promise<void> {
   const { promise: timeIsUp, resolve } = Promise.withResolvers<void>();
   const timer = setTimeout(resolve, limitMs);
-  await Promise.race([closeUntilNothingIsOpen(), timeIsUp]);
+  await Promise.race([closeUntilNothingIsOpen(AbortSignal.timeout(limitMs * FINISHING_SHARE)), timeIsUp]);
   clearTimeout(timer);
   await takeAll(afterwards);
 }
 
-async function closeUntilNothingIsOpen(): Promise<void> {
+async function closeUntilNothingIsOpen(patience: AbortSignal): Promise<void> {
   do {
-    await takeAll(open);
+    const worked = workFinished(patience);
+    await Promise.all([worked, takeAll(open, worked)]);
     await writesSettled();
-  } while (open.size > 0);
+  } while (open.size > 0 || (underWay.size > 0 && !patience.aborted));
 }
 
-async function takeAll(steps: Set<Step>): Promise<void> {
+async function workFinished(patience: AbortSignal): Promise<void> {
+  const timeIsUp = new Promise((resolve) => patience.addEventListener('abort', resolve));
+  while (underWay.size > 0 && !patience.aborted) await Promise.race([Promise.allSettled(underWay), timeIsUp]);
+}
+
+async function takeAll(steps: Set<Step>, worked = Promise.resolve()): Promise<void> {
   const taken = [...steps];
   steps.clear();
-  await Promise.all(taken.map(take));
+  await Promise.all(taken.map((step) => take(step, worked)));
 }
 
-async function take(step: Step): Promise<void> {
+async function take(step: Step, worked: Promise<void>): Promise<void> {
   try {
-    await step();
+    await step(worked);
   } catch (error) {
     console.error('[quit]', error);
   }

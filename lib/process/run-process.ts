@@ -69,6 +69,7 @@ export class ProcessFailure extends Error {
 export function startProcess(command: string, args: readonly string[], options: ProcessOptions = {}): ChildProcess {
   options.signal?.throwIfAborted();
   const child = launch(command, args, options, options.stdio ?? 'pipe');
+  registerChild(child, 'server');
   guardChild(child);
   const unwatch = watch(options, () => endChild(child));
   child.once('error', unwatch);
@@ -94,6 +95,7 @@ export async function runProcess(
   }
 
   const child = launch(command, args, options, ['ignore', 'pipe', 'pipe']);
+  registerChild(child, 'command');
   let stopped: { code: string; message: string } | undefined;
 
   return new Promise((resolve, reject) => {
@@ -143,7 +145,7 @@ export async function runProcess(
 
 function launch(command: string, args: readonly string[], options: StartOptions, stdio: StdioOptions): ChildProcess {
   const [program, programArgs, programOptions] = spawnArguments(command, args);
-  const child = spawn(program, programArgs, {
+  return spawn(program, programArgs, {
     ...programOptions,
     cwd: options.cwd,
     env: options.env ?? getBundledEnv(),
@@ -152,8 +154,6 @@ function launch(command: string, args: readonly string[], options: StartOptions,
     detached: process.platform !== 'win32',
     windowsHide: true,
   });
-  registerChild(child);
-  return child;
 }
 
 /** Calls `strike` when the time is up or the caller cancels. Answers how to stop watching. */
