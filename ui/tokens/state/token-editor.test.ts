@@ -185,6 +185,20 @@ describe('saving', () => {
     expect(editor.state.get().isDirty).toBe(false);
   });
 
+  it('is done with what was read again meanwhile', async () => {
+    const write = held(writeTokenLayer);
+    const editor = await openEditor({
+      writeTokenLayer: async (...call) => write.operation(root, ...call).then(() => OK),
+    });
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    const saving = editor.save();
+    await write.ready(0);
+    await editor.refresh();
+    await write.letGo(0);
+    await saving;
+    expect(editor.state.get().isDirty).toBe(false);
+  });
+
   it('keeps what others wrote since the documents were read', async () => {
     const editor = await openEditor();
     editor.updateToken('primitive', 'blue', { $value: '#001' });

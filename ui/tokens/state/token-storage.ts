@@ -1,6 +1,7 @@
 import { failureText } from '../../../common/failure-text.ts';
 import type { FontConfig } from '../../../common/font-config.ts';
 import { mergeChange } from '../../../common/merge-change.ts';
+import { isSameValue } from '../../../common/records.ts';
 import type { TokenFiles } from '../../../common/token-files.ts';
 import { tokenLayersOf } from '../../../common/token-layers.ts';
 import type { TokenDocument } from '../../../common/token-tree.ts';
@@ -99,7 +100,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
       const now = get();
       change({
         edits: stillPending(now.edits, edits),
-        ...(fontsChanged && { fontsBefore: fontConfig, fontsChanged: now.fontConfig !== fontConfig }),
+        ...(fontsChanged && { fontsBefore: fontConfig, fontsChanged: !isSameValue(now.fontConfig, fontConfig) }),
         isUnbuilt: true,
       });
     });
@@ -199,7 +200,8 @@ function stillPending(now: PendingEdits, saved: PendingEdits): PendingEdits {
   return new Map(
     [...now].flatMap(([key, edit]) => {
       const earlier = saved.get(key);
-      if (earlier === edit) return [];
+      // Reading the files again makes new edits of the pending ones.
+      if (earlier?.kind === edit.kind && isSameValue(earlier.token, edit.token)) return [];
       return [[key, earlier ? { ...edit, before: earlier.kind === 'delete' ? undefined : earlier.token } : edit]];
     }),
   );
