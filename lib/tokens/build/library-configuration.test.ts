@@ -24,6 +24,8 @@ it('replaces an earlier configuration with its prefix, but none that its owner h
     return project.text(STYLE_DICTIONARY_CONFIG);
   };
   expect(await renewed(former('acme'))).toBe(template.replace('{{cssPrefix}}', 'acme'));
+  const onWindows = (text: string) => text.replaceAll('\n', '\r\n');
+  expect(await renewed(onWindows(former('')))).toBe(onWindows(template.replace('{{cssPrefix}}', '')));
   const touched = `${former('acme')}\n`;
   expect(await renewed(touched)).toBe(touched);
 });

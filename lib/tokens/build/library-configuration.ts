@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { renderStyleDictionaryConfig } from '../../../common/css-prefix.ts';
+import { inLineEndsOf } from '../../../common/line-ends.ts';
 import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
 import { resolveTemplatePath } from '../../settings/template-path.ts';
 
@@ -34,12 +35,11 @@ export async function renewStyleDictionaryConfig(libraryDir: string, hashes = TE
   const path = join(libraryDir, STYLE_DICTIONARY_CONFIG);
   const text = (await readTextFile(path)) ?? '';
   const [prefix = ''] = BAKED_PREFIX.exec(text) ?? [];
-  const hash = hashOf(text.replace(BAKED_PREFIX, '{{cssPrefix}}'));
+  // Git on Windows gives the files that it checks out other line ends.
+  const hash = hashOf(text.replace(BAKED_PREFIX, '{{cssPrefix}}').replaceAll('\r\n', '\n'));
   if (!hashes.slice(0, -1).includes(hash)) return;
-  await writeFileAtomic(
-    path,
-    (await template()).replaceAll('{{cssPrefix}}', () => prefix),
-  );
+  const renewed = (await template()).replaceAll('{{cssPrefix}}', () => prefix);
+  await writeFileAtomic(path, inLineEndsOf(text, renewed));
 }
 
 export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');
