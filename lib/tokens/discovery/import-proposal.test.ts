@@ -240,6 +240,12 @@ it('looks into the built-in location too where its own arrangement reads nothing
   });
 });
 
+it("leaves folders of brands in the built-in location the host repository's", async () => {
+  await project.lay({ 'tokens/a/color.tokens.json': PALETTE, 'tokens/b/color.tokens.json': PALETTE });
+  const { proposals } = await buildImportProposal(project.root);
+  expect(proposals[0]).toMatchObject({ candidate: { brands: ['a', 'b'] }, dryRun: { hostOwned: true } });
+});
+
 it('recommends a tree of the older form, but none that would open empty', async () => {
   await project.lay({ 'old/a.tokens.json': { red: {} } });
   expect((await buildImportProposal(project.root)).recommended).toBe(false);

@@ -25,8 +25,8 @@ export function proposeConfigForCandidate(candidate: TokenTreeCandidate, extras:
   }));
   return {
     tokens: {
-      // An empty `dir` would read as the default.
-      ...(dir !== 'tokens' && { dir: dir || '.' }),
+      // An empty `dir` would read as the default, and without any the brands' folders would be Corvalen's own to delete.
+      ...((dir !== 'tokens' || candidate.shape === 'brand-per-directory') && { dir: dir || '.' }),
       ...(candidate.shape === 'flat' && !hasResolver && { brandDir: '' }),
       ...(defaultBrand !== DEFAULT_BRAND && { defaultBrand }),
       // Listed layers would win over the resolver.
