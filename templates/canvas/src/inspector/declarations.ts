@@ -1,6 +1,6 @@
 /** Which declarations style an element, and the custom properties that their values go through. */
 import type { CanvasChainLink, CanvasInspectedDeclaration } from '../protocol.ts';
-import { readStyleRules, type Selector, type StyleRule } from './stylesheets.ts';
+import { readStyleRules, type StyleRule } from './stylesheets.ts';
 
 const MOST_LINKS = 12;
 /** Their values are choices of a designer, so they are listed without any custom property too. */
@@ -17,7 +17,6 @@ const DESIGNABLE = new RegExp(
 /** Values that say nothing about a design. The browser writes a zero with its unit, and once for every side. */
 const PLAIN = /^(inherit|initial|unset|revert|revert-layer|none|auto|currentcolor|0[a-z%]*( 0[a-z%]*)*)$/i;
 const VARIABLE = /var\(\s*(--[\p{L}\p{N}_-]+)/u;
-const INTERACTION = /(?<!\\):(hover|focus-visible|focus-within|focus|active|visited|target)(?![\w-])/g;
 
 const variableIn = (value: string): string | null => VARIABLE.exec(value)?.[1] ?? null;
 
@@ -83,9 +82,8 @@ function readDeclarations(element: Element): CanvasInspectedDeclaration[] {
   const found = new Map<string, Found>();
   for (const { selectors, declarations, source, isInForce } of readSheets().rules) {
     for (const selector of selectors) {
-      const state = stateOf(selector, element);
-      if (state === undefined) continue;
-      const { text, pseudo, weight } = selector;
+      const { text, pseudo, state, weight, atRest } = selector;
+      if (atRest === null || !finds(() => element.matches(atRest))) continue;
       for (const { property, value } of declarations) {
         const sets = longhandsOf(property);
         for (const [key, one] of isInForce ? found : []) {
@@ -144,30 +142,6 @@ const compare = (one: string, other: string) => (one < other ? -1 : Number(one >
 function isListed(property: string, value: string): boolean {
   if (property.startsWith('--')) return false;
   return variableIn(value) !== null || (DESIGNABLE.test(property) && !PLAIN.test(value));
-}
-
-/** The interaction in which the selector applies to the element, null for none; undefined when it never does. */
-function stateOf({ base }: Selector, element: Element): string | null | undefined {
-  // The canvas's own styles, and its copies of rules that show a state.
-  if (!base || base === ':root' || base === 'html' || base.includes('.corvalen-')) return undefined;
-  const asked = new Set<string>();
-  const atRest = base.replace(INTERACTION, (interaction, _name, place: number) => {
-    // What a rule leaves out isn't there at rest.
-    if (isInsideNot(base, place)) return ':not(*)';
-    asked.add(interaction);
-    return ':is(*)';
-  });
-  if (!finds(() => element.matches(atRest))) return undefined;
-  return [...asked].join('') || null;
-}
-
-function isInsideNot(selector: string, place: number): boolean {
-  const open: boolean[] = [];
-  for (let at = 0; at < place; at += 1) {
-    if (selector[at] === '(') open.push(selector.slice(0, at).endsWith(':not'));
-    if (selector[at] === ')') open.pop();
-  }
-  return open.includes(true);
 }
 
 /** Selectors may be newer than the browser. */

@@ -2,6 +2,8 @@
 import { splitOutside, splitSelectors } from '../css-text.ts';
 import { readRules } from '../states.ts';
 
+const INTERACTION = /(?<!\\):(hover|focus-visible|focus-within|focus|active|visited|target)(?![\w-])/g;
+
 export interface StyleRule {
   selectors: Selector[];
   /** In their order, shorthands as they are. */
@@ -17,6 +19,10 @@ export interface Selector {
   /** Without its pseudo-element. */
   base: string;
   pseudo: string | null;
+  /** Finds the elements also while nobody points at them; null for the whole page and for the canvas's own. */
+  atRest: string | null;
+  /** The interactions that it asks for. */
+  state: string | null;
   /** Roughly as the browser weighs it. */
   weight: number;
 }
@@ -66,7 +72,27 @@ function holds(rule: CSSGroupingRule): boolean {
 function parse(text: string, isLayered: boolean): Selector {
   const [pseudo = null] = /::[a-z-]+$/i.exec(text) ?? [];
   const base = text.slice(0, text.length - (pseudo?.length ?? 0)).trim();
-  return { text, pseudo, base, weight: isLayered ? -1 : weightOf(base) };
+  const weight = isLayered ? -1 : weightOf(base);
+  if (!base || base === ':root' || base === 'html' || base.includes('.corvalen-')) {
+    return { text, pseudo, base, weight, atRest: null, state: null };
+  }
+  const asked = new Set<string>();
+  const atRest = base.replace(INTERACTION, (interaction, _name, place: number) => {
+    // What a rule leaves out isn't there at rest.
+    if (isInsideNot(base, place)) return ':not(*)';
+    asked.add(interaction);
+    return ':is(*)';
+  });
+  return { text, pseudo, base, weight, atRest, state: [...asked].join('') || null };
+}
+
+function isInsideNot(selector: string, place: number): boolean {
+  const open: boolean[] = [];
+  for (let at = 0; at < place; at += 1) {
+    if (selector[at] === '(') open.push(selector.slice(0, at).endsWith(':not'));
+    if (selector[at] === ')') open.pop();
+  }
+  return open.includes(true);
 }
 
 function weightOf(selector: string): number {
