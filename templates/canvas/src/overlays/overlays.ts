@@ -11,6 +11,8 @@ import { Pins, place } from './pins.ts';
 import { redlines } from './redlines.ts';
 import { invalidateSpacing, setSpacingTokens } from './spacing-scale.ts';
 
+/** With the space between it and its element. */
+const OUTLINE = 3;
 const SMALL = { width: 160, height: 32 };
 
 export const overlays: StartTool = (canvas) => {
@@ -49,7 +51,7 @@ export const overlays: StartTool = (canvas) => {
       [layers.selected, selected],
       [layers.reference, reference],
     ] as const;
-    const places = boxes.map(([, element]) => element && boxOf(element));
+    const places = boxes.map(([, element]) => element && inSight(boxOf(element), origin));
     const pieces = measure(hover, selected, reference);
     const small = [hover ?? selected].flatMap((element) => smallBox(element) ?? []);
     const drawPins = markers.prepare(pins, boxOf);
@@ -182,6 +184,17 @@ function placesOf(elements: Element[], layer: Element): number[] {
     const { left, top, width, height } = element.getBoundingClientRect();
     return [left - origin.left, top - origin.top, width, height];
   });
+}
+
+/** An outline lies around its element, and nobody would see it around one that is as wide as the page. */
+function inSight({ left, top, right, bottom }: Box, page: DOMRect): Box {
+  const off = (edge: number, end: number, inwards: number) => (Math.abs(edge - end) < OUTLINE ? end + inwards : edge);
+  return {
+    left: off(left, 0, OUTLINE),
+    top: off(top, 0, OUTLINE),
+    right: off(right, page.width, -OUTLINE),
+    bottom: off(bottom, page.height, -OUTLINE),
+  };
 }
 
 /** What the distance to an element is measured from: the chosen one, or else the box around it. */
