@@ -49,7 +49,7 @@ export const All = {
 export const Tile = {
   render: () => <div className="tile"><b onClick={() => { document.title = 'pressed'; }} /><b /><b /></div>,
 };
-const Nameless = () => <input id={useId()} />;
+const Nameless = () => <><input id={useId()} /><input className="b" id={useId()} /></>;
 export const Faulty = { render: () => <><Nameless /><p style={{ color: '#bbb', background: '#fff' }}>Pale</p></> };
 export const Broken = { render: () => { throw new Error('No such part'); } };
 export const Far = { render: () => <button className="box far">Far</button> };
@@ -273,9 +273,11 @@ test('checks stories one after the other with the library’s axe-core, and then
   await canvas.canvas.locator('.tile').waitFor();
 
   await canvas.select('parts--faulty');
-  for (const [index, tag] of ['p', 'input'].entries()) {
-    await canvas.send({ type: 'highlight', selector: violations[index]?.nodes[0]?.target ?? '' });
-    await canvas.canvas.locator(`${tag}.corvalen-highlight`).waitFor();
+  const targets = violations.flatMap(({ nodes }) => nodes.map(({ target }) => target));
+  expect(targets).toEqual(['p', expect.stringMatching(/^#corvalen-canvas-root > /), 'input.b']);
+  for (const [index, found] of ['p', 'input:not(.b)', 'input.b'].entries()) {
+    await canvas.send({ type: 'highlight', selector: targets[index] ?? '' });
+    await canvas.canvas.locator(`${found}.corvalen-highlight`).waitFor();
   }
   await canvas.send({ type: 'a11y', storyIds: ['parts--broken'] });
   await canvas.hears('a11y-error', { message: 'No such part' });

@@ -1,6 +1,6 @@
 /** Checks stories with the library's own axe-core. */
 import type { AxeResults, NodeResult, RunOptions } from 'axe-core';
-import { selectorFor } from './dom.ts';
+import { ownClasses, selectorFor } from './dom.ts';
 import { messageOf } from './faults.ts';
 import type { CanvasA11yNode, CanvasA11yStoryResult, CanvasA11yViolation } from './protocol.ts';
 import type { Canvas, StartTool } from './tool.ts';
@@ -48,7 +48,13 @@ function readViolation(violation: AxeResults['violations'][number]): CanvasA11yV
 
 function readNode({ target, html, failureSummary = '', element }: NodeResult): CanvasA11yNode {
   const found = target.map(String).join(' ');
-  return { target: element && GENERATED_ID.test(found) ? selectorFor(element) : found, html, failureSummary };
+  return { target: element && GENERATED_ID.test(found) ? lastingSelector(element) : found, html, failureSummary };
+}
+
+/** Reads well where the element's tag and classes are enough. */
+function lastingSelector(element: Element): string {
+  const named = [element.localName, ...ownClasses(element).map((name) => CSS.escape(name))].join('.');
+  return document.querySelectorAll(named).length === 1 ? named : selectorFor(element);
 }
 
 async function settle(element: Element): Promise<void> {
