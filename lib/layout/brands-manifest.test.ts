@@ -46,6 +46,17 @@ test.each([
   expect(await project.text(MANIFEST)).toBe(text);
 });
 
+test('a change of the active brand leaves the rest of the manifest', async () => {
+  await project.lay({
+    'corvalen.yml': 'tokens: { brands: [x, y] }',
+    [MANIFEST]: { active: 'a', brands: ['a', 'b'], note: 'ours' },
+  });
+  const { tokenLayout } = resolveProjectPaths(project.root);
+  await updateBrandsManifest(project.at(MANIFEST), tokenLayout, (manifest) => ({ ...manifest, active: 'y' }));
+  expect(await project.json(MANIFEST)).toEqual({ active: 'y', brands: ['a', 'b'], note: 'ours' });
+  expect(await read()).toEqual({ active: 'y', brands: ['x', 'y'] });
+});
+
 test('a manifest that is no JSON is neither read nor replaced', async () => {
   await project.lay({ [MANIFEST]: '{"active": "a",}' });
   const path = project.at(MANIFEST);

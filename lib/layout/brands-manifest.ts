@@ -42,10 +42,13 @@ export function updateBrandsManifest(
   layout: TokenLayout | undefined,
   change: (manifest: BrandsManifest) => BrandsManifest,
 ): Promise<BrandsManifest> {
-  return updateJson(manifestPath, (stored) => ({
-    ...(isRecord(stored) ? stored : {}),
-    ...change(inEffect(stored, layout)),
-  }));
+  return updateJson(manifestPath, (stored) => {
+    const kept = isRecord(stored) ? stored : {};
+    const { active, brands } = change(inEffect(stored, layout));
+    // A list that the project's own replaces counts again on a branch without that.
+    const isReplaced = layout?.fixedBrands && Array.isArray(kept.brands);
+    return { ...kept, active, brands: isReplaced ? (kept.brands as string[]) : brands };
+  });
 }
 
 /** Where the active brand's documents lie. */
