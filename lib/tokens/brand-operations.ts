@@ -1,8 +1,8 @@
-import { cp, mkdir, rm, rmdir, writeFile } from 'node:fs/promises';
+import { cp, mkdir, rm, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { BrandList } from '../../common/brands.ts';
 import type { TokenLayout } from '../../common/token-layout.ts';
-import { inTurn, readTextFile } from '../files/atomic-file.ts';
+import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { type BrandsManifest, readBrandsManifest, updateBrandsManifest } from '../layout/brands-manifest.ts';
@@ -98,7 +98,11 @@ async function copyBrand(layout: TokenLayout, source: string, name: string): Pro
       const path = tokenFilePath(layout, name, id) as string;
       if (text === null) continue;
       await makeFolder(dirname(path));
-      await writeFile(path, text, { flag: 'wx' }).then(() => created.push(path), passOver('EEXIST'));
+      await updateFile(path, (present) => {
+        if (present !== null) return null;
+        created.push(path);
+        return text;
+      });
     }
     // A brand does without the other's font files sooner than not be made.
     for (const fonts of [FONT_CONFIG_FILENAME, 'fonts']) {
