@@ -305,6 +305,31 @@ test('a board shows the looks of a component that need a pointer, without one', 
   expect(await canvas.canvas.locator('.tag').count()).toBe(1);
 });
 
+test('a dialog counts as a part of its story, and hides no other story of a board', async () => {
+  await lab.library.lay({
+    'src/Ask/Ask.stories.tsx': `import { createPortal } from 'react-dom';
+export default {};
+const over = { position: 'fixed', inset: 0 };
+export const Open = { render: () => createPortal(<div style={over}><form className="ask"><img src="/x.png" /></form></div>, document.body) };
+`,
+  });
+  onTestFinished(() => rm(lab.library.at('src/Ask'), { recursive: true }));
+  const canvas = await openCanvas();
+  const storyId = 'lab-ask--open';
+  await canvas.select(storyId);
+  const { nodes } = await canvas.hears('tree');
+  expect(nodes.at(-1)).toMatchObject({ label: '.ask', children: [{ label: '<img>' }] });
+  await canvas.send({ type: 'a11y', storyIds: [storyId] });
+  const [result] = (await canvas.hears('a11y-result')).results;
+  expect(result?.violations.map(({ id }) => id)).toContain('image-alt');
+
+  const rows = [storyId, 'lab-tag--zebra'].map((id) => ({ storyId: id, label: id, args: {}, canDisable: false }));
+  await canvas.send({ type: 'board', board: { rows, states: [], omitted: 0 } });
+  await canvas.canvas.getByText('Opens over the whole page. Show it on its own.').waitFor();
+  await canvas.canvas.getByRole('button', { name: storyId }).click();
+  await canvas.hears('open-story', { storyId });
+});
+
 test('a click means the element while the studio says so, also on a disabled one, and typing stays typing', async () => {
   const canvas = await openCanvas();
   await canvas.select('lab-tag--zebra', { disabled: true });

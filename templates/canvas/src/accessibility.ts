@@ -1,6 +1,6 @@
 /** Checks stories with the library's own axe-core. */
 import type { AxeResults, NodeResult, RunOptions } from 'axe-core';
-import { ownClasses, selectorFor } from './dom.ts';
+import { besideStory, ownClasses, selectorFor } from './dom.ts';
 import { messageOf } from './faults.ts';
 import type { CanvasA11yNode, CanvasA11yStoryResult, CanvasA11yViolation } from './protocol.ts';
 import type { Canvas, StartTool } from './tool.ts';
@@ -37,7 +37,7 @@ type Findings = Pick<CanvasA11yStoryResult, 'violations' | 'passCount' | 'incomp
 export async function runAxe(element: Element): Promise<Findings> {
   const checker = await loadChecker();
   if (!checker) throw new Error('axe-core is not installed in this component library');
-  const { violations, passes, incomplete } = await checker.run(element, OPTIONS);
+  const { violations, passes, incomplete } = await checker.run({ include: [element, ...besideStory()] }, OPTIONS);
   return { violations: violations.map(readViolation), passCount: passes.length, incompleteCount: incomplete.length };
 }
 
@@ -57,9 +57,9 @@ function lastingSelector(element: Element): string {
   return document.querySelectorAll(named).length === 1 ? named : selectorFor(element);
 }
 
-async function settle(element: Element): Promise<void> {
-  const ending = element
-    .getAnimations({ subtree: true })
+async function settle(): Promise<void> {
+  const ending = document
+    .getAnimations()
     .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
     .map(({ finished }) => finished.catch(() => {}));
   await Promise.race([Promise.all(ending), new Promise((resolve) => setTimeout(resolve, MOST_PATIENCE_MS))]);
@@ -76,7 +76,7 @@ async function check(canvas: Canvas, storyIds: string[], isWanted: () => boolean
       if (!isWanted()) return;
       canvas.post({ type: 'a11y-progress', done, total: storyIds.length });
       const { element, name } = await canvas.visit(storyId);
-      await settle(element);
+      await settle();
       results.push({ storyId, storyName: name, ...(await runAxe(element)) });
     }
     canvas.post({ type: 'a11y-result', results });

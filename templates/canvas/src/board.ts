@@ -61,9 +61,9 @@ export function cellOf(element: Element): { storyId: string; label: string } | u
 }
 
 /** Says in place of a story why it isn't there. */
-export function showNote(target: Element, message: string): void {
+export function showNote(target: Element, message: string, isError = true): void {
   const note = create('p', 'board__note', message);
-  note.classList.add('corvalen-board__note--error');
+  note.classList.toggle('corvalen-board__note--error', isError);
   target.replaceChildren(note);
 }
 

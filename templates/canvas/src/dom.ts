@@ -26,6 +26,14 @@ export function find(selector: string | null): Element | null {
   }
 }
 
+/** What the story has put beside its place: dialogs, menus, toasts. Icons and empty holders can stand there for good. */
+export function besideStory(): Element[] {
+  return [...document.body.children].filter((element) => {
+    const isFilled = element.childElementCount > 0 || !!element.textContent?.trim();
+    return element.id !== ROOT_ID && isFilled && isContent(element) && !element.matches('script, style, svg, template');
+  });
+}
+
 /** Its text on one line, cut short. */
 export function textOf(element: Element): string {
   return (element.textContent ?? '').trim().replace(/\s+/g, ' ').slice(0, 40);

@@ -30,6 +30,8 @@ export function watchPage({ moved, changed, restyled }: Listeners): { move: () =
     // An animation sets styles many times a second, which changes no outline.
     if (records.some(({ attributeName }) => attributeName !== 'style')) change();
   }).observe(storyRoot(), { childList: true, subtree: true, characterData: true, attributeFilter: ['class', 'style'] });
+  // Dialogs open there.
+  new MutationObserver(change).observe(document.body, { childList: true });
 
   const restyle = onceIn(() => {
     restyled();

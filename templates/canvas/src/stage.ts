@@ -1,7 +1,7 @@
 import type { Args, CanvasFrameworkAdapter, ComposedStory, MountedStory } from './adapter.ts';
 import { resolveArgs } from './arg-values.ts';
 import { drawBoard, showNote } from './board.ts';
-import { storyRoot } from './dom.ts';
+import { besideStory, storyRoot } from './dom.ts';
 import { messageOf } from './faults.ts';
 import type { CanvasBoard, CanvasRuntimeMessage, CanvasStoryPhase } from './protocol.ts';
 import { layoutOf, noStories, type StoryIndex } from './story-index.ts';
@@ -190,10 +190,18 @@ export class Stage {
         const story = this.#compose(storyId);
         await inTime(story.load());
         if (!isLatest()) return;
-        for (const { element, args } of cells) {
+        const mounted = cells.map(({ element, args }) => {
           const fail = (error: unknown) => showNote(element, messageOf(error));
-          this.#mounted.push(this.#options.adapter.mount(story, element, this.#resolve(story, args), fail));
-        }
+          return this.#options.adapter.mount(story, element, this.#resolve(story, args), fail);
+        });
+        this.#mounted.push(...mounted);
+        // What opens by itself does so a moment later.
+        await new Promise((resolve) => setTimeout(resolve));
+        if (!isLatest()) return;
+        if (!isCovered()) continue;
+        for (const one of mounted) one.unmount();
+        this.#mounted = this.#mounted.filter((one) => !mounted.includes(one));
+        for (const { element } of cells) showNote(element, 'Opens over the whole page. Show it on its own.', false);
       } catch (error) {
         if (!isLatest()) return;
         for (const { element } of cells) showNote(element, messageOf(error));
@@ -233,6 +241,18 @@ export class Stage {
   #resolve(story: ComposedStory, args: Args): Args {
     return resolveArgs(this.#options.adapter, story, args, this.#index.components);
   }
+}
+
+/** By a dialog, which would hide all other stories of a board. */
+function isCovered(): boolean {
+  const corners = [
+    [1, 1],
+    [window.innerWidth - 2, window.innerHeight - 2],
+  ] as const;
+  return corners.every(([x, y]) => {
+    const top = document.elementFromPoint(x, y);
+    return top?.closest(':modal') || besideStory().some((element) => element.contains(top));
+  });
 }
 
 const notLoaded = () => new Error(`The story didn’t load within ${PATIENCE_MS / 1000} seconds.`);

@@ -1,4 +1,4 @@
-import { ownClasses, ROOT_ID, selectorFor, textOf } from './dom.ts';
+import { besideStory, ownClasses, ROOT_ID, selectorFor, textOf } from './dom.ts';
 import type { CanvasTreeNode } from './protocol.ts';
 import type { StartTool } from './tool.ts';
 
@@ -14,8 +14,15 @@ const NO_CONTENT = '.corvalen-board__caption, .corvalen-board__colhead, .corvale
 
 export const treeRoot = (): HTMLElement | null => document.getElementById(ROOT_ID);
 
-/** An outline of what is rendered below an element. Wrappers that say nothing are left out, their content is not. */
-export function buildTree(top: Element, componentsAt: (element: Element) => string[]): CanvasTreeNode[] {
+/**
+ * An outline of what is rendered below an element, and of what lies beside it. Wrappers that say nothing are left out,
+ * their content is not.
+ */
+export function buildTree(
+  top: Element,
+  componentsAt: (element: Element) => string[],
+  beside: Element[] = [],
+): CanvasTreeNode[] {
   let count = 0;
   const visitChildren = (element: Element, level: number): CanvasTreeNode[] =>
     [...element.children].flatMap((child) => visit(child, level));
@@ -28,7 +35,7 @@ export function buildTree(top: Element, componentsAt: (element: Element) => stri
     count += 1;
     return [{ selector: selectorFor(element), ...row, children }];
   };
-  return visitChildren(top, 0);
+  return [...visitChildren(top, 0), ...beside.flatMap((element) => visit(element, 0))];
 }
 
 type Row = Pick<CanvasTreeNode, 'kind' | 'label' | 'detail'>;
@@ -54,7 +61,7 @@ export const layers: StartTool = (canvas) => {
   const send = (isNews: (text: string) => boolean) => {
     const root = treeRoot();
     if (!root) return;
-    const nodes = buildTree(root, canvas.componentsAt);
+    const nodes = buildTree(root, canvas.componentsAt, besideStory());
     const text = JSON.stringify(nodes);
     if (isNews(text)) canvas.post({ type: 'tree', nodes });
     last = text;
