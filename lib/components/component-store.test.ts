@@ -314,7 +314,7 @@ describe('specs', () => {
 
   test('a port under another name makes no copy of the spec', async () => {
     await lay({}, { 'specs/button.spec.yaml': 'name: Button\n' });
-    await writeSpec(project.root, 'VButton', 'name: Button');
+    await writeSpec(project.root, 'VButton', '# Handed on\nname: "Button"');
     await write('VButton');
     await recordComponentConformanceForPlatform(project.root, 'react', 'VButton', 'button');
     expect(await project.files('specs')).toEqual(['button.spec.yaml']);

@@ -3,8 +3,10 @@ import { access, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { SpecSaved } from '../../common/components.ts';
 import { inLineEndsOf } from '../../common/line-ends.ts';
+import { isSameValue } from '../../common/records.ts';
 import { mergeSpec } from '../../common/specs/merge-spec.ts';
 import { parseSpecForDisplay } from '../../common/specs/spec-source.ts';
+import { toDisplayText } from '../../common/specs/value-text.ts';
 import { assertValidYaml } from '../../common/yaml-validation.ts';
 import { inTurn, updateFile } from '../files/atomic-file.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
@@ -68,12 +70,16 @@ async function recordWritten(projectRoot: string, rendering: RenderingFiles): Pr
 }
 
 /**
- * Whether a new file would only repeat another's text. A component that is ported under another name brings its spec
+ * Whether a new file would only repeat what another says. A component that is ported under another name brings its spec
  * along before it has the id that joins the two; with a copy, each would go its own way from then on.
  */
 async function isCopy(specsDir: string, file: string, yaml: string): Promise<boolean> {
   const { files } = await readSpecIndex(specsDir);
   if (files.has(file)) return false;
   const texts = await Promise.all([...files].map((other) => readFile(join(specsDir, other), 'utf8').catch(() => '')));
-  return texts.some((text) => text.trim() === yaml.trim());
+  // Models don't keep every blank and comment of what they hand on.
+  const spec = parseSpecForDisplay(yaml);
+  if (!spec.ok) return false;
+  const name = toDisplayText(spec.spec.name);
+  return texts.some((text) => text.includes(name) && isSameValue(parseSpecForDisplay(text), spec));
 }

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { inLineEndsOf } from '../../common/line-ends.ts';
 import { readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { STYLE_DICTIONARY_CONFIG } from '../tokens/build/library-configuration.ts';
@@ -26,7 +27,7 @@ export async function addImports(paths: readonly string[], imports: string, sign
   for (const path of paths) {
     const text = await readTextFile(path);
     if (text === null) continue;
-    if (!text.includes(sign)) await writeFileAtomic(path, imports + text);
+    if (!text.includes(sign)) await writeFileAtomic(path, inLineEndsOf(text, imports + text));
     return true;
   }
   return false;

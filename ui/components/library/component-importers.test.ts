@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { importsComponent } from './component-importers.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { componentImporters, importsComponent } from './component-importers.ts';
 
 test.each([
   ["import { Button } from '../Button/Button';", true],
@@ -13,4 +14,15 @@ test.each([
   ['// the Button from "Material"', false],
 ])('%s', (source, expected) => {
   expect(importsComponent(source, 'Button')).toBe(expected);
+});
+
+test('a recipe breaks with the components that it shows, as a component does', async () => {
+  const tsx = "import { Button } from '../../components/Button';";
+  standInDesktop({
+    listComponents: () => ({ components: ['Button', 'Card', 'Dialog'] }),
+    listRecipes: () => ({ recipes: ['LoginForm'] }),
+    readComponent: ({ name }: { name: string }) => ({ tsx: name === 'Card' ? '' : tsx }),
+    readRecipe: () => ({ tsx }),
+  });
+  expect(await componentImporters('Button')).toEqual(['Dialog', 'LoginForm']);
 });
