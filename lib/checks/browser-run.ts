@@ -35,15 +35,19 @@ export function visitStories<Seen>(
     const ready = kept.filter((page) => page.isReadyFor(storybookAddress));
     for (const page of kept) if (!ready.includes(page)) void page.leave();
     for (const page of ready) work(page).catch(reject);
-    // One after another, since a busy machine, or a Storybook that has just started, would load none of them in time.
+    let pages = ready.length;
     const loadMore = async () => {
-      for (let pages = ready.length; pages < MOST_PAGES; pages += 1) {
-        if (subjects.length - next <= pages * LOOKS_PER_PAGE) return;
+      while (pages < MOST_PAGES && subjects.length - next > pages * LOOKS_PER_PAGE) {
+        const isFirst = pages === 0;
+        pages += 1;
         const page = new StoryPage(context, storybookAddress);
         const { story } = subjects[next] as StoryState;
-        // Should it fail, the story's own turn says so.
-        await page.see({ story, state: 'default' }, loading, async () => {}).catch(() => {});
+        const isLoaded = await page.see({ story, state: 'default' }, loading, async () => true).catch(() => false);
+        // Without any other page, each story's own turn says what is wrong.
+        if (!isLoaded && !isFirst) return;
         work(page).catch(reject);
+        // Two at a time from now on. More would come too late on a busy machine, and the first ones fill the cache.
+        if (isFirst) void loadMore();
       }
     };
     void loadMore();

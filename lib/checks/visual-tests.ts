@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core';
 import type { InteractionState, StoryCapture, VisualTestRequest, VisualTestResult } from '../../common/visual-tests.ts';
 import { Baselines } from './baselines.ts';
 import { visitStories } from './browser-run.ts';
@@ -49,8 +48,14 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
 
 /** The story's own box, or all that is in view when it has none: its content may lie elsewhere, as a dialog's does. */
 async function photograph({ page, root }: ShownStory): Promise<Buffer> {
-  const box = await root.boundingBox();
-  const subject: Pick<Page, 'screenshot'> = box && box.width > 0 && box.height > 0 ? root : page;
   // Whatever moves by itself would differ from every baseline.
-  return subject.screenshot({ type: 'png', animations: 'disabled', timeout: CAPTURE_MS });
+  const options = { type: 'png', animations: 'disabled', timeout: CAPTURE_MS } as const;
+  const box = await root.boundingBox();
+  if (!box || box.width <= 0 || box.height <= 0) return page.screenshot(options);
+  const [left, top] = [Math.floor(box.x), Math.floor(box.y)];
+  const [right, bottom] = [Math.ceil(box.x + box.width), Math.ceil(box.y + box.height)];
+  const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
+  if (left < 0 || top < 0 || right > width || bottom > height) return root.screenshot(options);
+  // The same picture as the root's own, which several pages at once get up to ten times slower.
+  return page.screenshot({ ...options, clip: { x: left, y: top, width: right - left, height: bottom - top } });
 }
