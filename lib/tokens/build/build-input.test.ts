@@ -116,6 +116,21 @@ describe('the folder that a build reads', () => {
     expect(await project.json('tokens/.build/default/modes/sepia/primitive.tokens.json')).toEqual(RED);
   });
 
+  it('misses no token that another layer has, where the layers have one file for a mode', async () => {
+    const project = await freshProject({
+      'corvalen.yml':
+        'tokens: { modes: { contexts: [light, dark], layers: [semantic, component], file: "{mode}.tokens.json" } }',
+      'tokens/default/semantic.tokens.json': { text: { $value: '#000' } },
+      'tokens/default/component.tokens.json': { button: { bg: { $value: '#eee' } } },
+      'tokens/default/dark.tokens.json': {
+        text: { $value: '#fff' },
+        button: { bg: { $value: '#111' }, gone: { $value: '#222' } },
+      },
+    });
+    const { modes } = await inputOf(project, 'default');
+    expect(modes).toMatchObject([{ changes: 2, orphans: [{ layer: 'component', path: 'button.gone' }] }]);
+  });
+
   it.each(['..', '../../precious', '.', ''])(
     'is never emptied outside the staging folder, as for the brand "%s"',
     async (brand) => {

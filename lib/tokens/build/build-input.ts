@@ -17,7 +17,7 @@ import {
 import { FONT_CONFIG_FILENAME } from '../font-support.ts';
 import { isDtcgDocument, readTokenDocument, readTokenDocumentLeniently } from '../read-document.ts';
 import { mergeLegacyPrimitivesIntoShared } from './legacy-palette.ts';
-import { applyModeOverlay, type ModeOrphan } from './mode-overlay.ts';
+import { applyModeOverlay, type ModeOrphan, type OverlaidTree } from './mode-overlay.ts';
 
 /** What every library's build of a brand reads. Its folders hold one document a layer, under uniform names. */
 export interface BuildInput {
@@ -69,20 +69,30 @@ export async function composeBrandBuildDir(layout: TokenLayout, brand: string): 
 async function composeModeBuildDir(layout: TokenLayout, brand: string, mode: string): Promise<ModeInput> {
   const dir = directoryBelow(join(directoryBelow(layout.stagingDir, brand), 'modes'), mode);
   await emptyFolder(layout, dir);
-  const orphans: ModeOrphan[] = [];
-  let changes = 0;
+  const overlaid: (OverlaidTree & { layer: string; overlayPath: string | null })[] = [];
   for (const layer of layerIds(layout)) {
     const base = await readTokenDocumentLeniently(tokenFilePath(layout, brand, layer) as string);
     if (!base) continue;
     const overlayPath = modeFilePath(layout, brand, layer, mode);
     const overlay = overlayPath && (await readTokenDocumentLeniently(overlayPath));
     const merged = applyModeOverlay(base, overlay || {}, mode);
-    changes += merged.applied.length;
-    orphans.push(...merged.orphans.map((path) => ({ mode, layer, path })));
+    overlaid.push({ ...merged, layer, overlayPath });
     await writeJson(join(dir, stagedFileName(layer)), merged.tree);
   }
-  return { mode, dir, changes, orphans };
+  // Layers may have one file for their overrides.
+  const isOfAnother = (path: string, file: string | null) =>
+    overlaid.some(({ overlayPath, applied }) => overlayPath === file && applied.some((one) => isWithin(one, path)));
+  return {
+    mode,
+    dir,
+    changes: overlaid.reduce((sum, { applied }) => sum + applied.length, 0),
+    orphans: overlaid.flatMap(({ layer, overlayPath, orphans }) =>
+      orphans.filter((path) => !isOfAnother(path, overlayPath)).map((path) => ({ mode, layer, path })),
+    ),
+  };
 }
+
+const isWithin = (path: string, group: string) => path === group || path.startsWith(`${group}.`);
 
 /** The build reads every `*.tokens.json` of its folder: none may be missing and none may be another's. */
 async function holdsExactlyTheLayers(layout: TokenLayout, folder: string): Promise<boolean> {
