@@ -79,13 +79,13 @@ export async function writeTokenLayer(
     : (tokenFilePath(layout, active, layerId) as string);
   // Other brands' files may be written before this one, so this is no update of a single file.
   await inTurn(layout.baseDir, async () => {
-    const next = base ? await mergeWithStored(path, layerId, base, content) : content;
+    const next = async () => (base ? mergeWithStored(path, layerId, base, content) : content);
     if (layer.shareKeys && !isOverlay) {
-      await syncComponentTokensToOtherBrands(layout, next, active, brandsJsonPath, layerId);
+      await syncComponentTokensToOtherBrands(layout, await next(), active, brandsJsonPath, layerId);
     }
     const relatives = [layerId, ...layerIds(layout)].map((id) => tokenFilePath(layout, active, id) as string);
     const alike = await firstWithTokens([path, ...relatives]);
-    await updateJson(path, () => inFormOf(alike, next));
+    await updateJson(path, async () => inFormOf(alike, await next()));
   });
 }
 
