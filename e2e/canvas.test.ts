@@ -268,6 +268,27 @@ test('follows edits on disk: what is new appears, what breaks is explained, what
   expect((await stat(generated)).mtimeMs).toBe(mtimeMs);
 });
 
+test('stories and settings that Storybook’s factories make count like plain ones', async () => {
+  await edit('.storybook/preview.tsx', (text) =>
+    `import { definePreview } from '@storybook/react-vite';\n${text}`
+      .replace('export default {', 'export default definePreview({')
+      .replace(/};\s*$/, '});\n'),
+  );
+  await lab.library.lay({
+    'src/Made/Made.stories.tsx': `import preview from '../../.storybook/preview';
+const meta = preview.meta({});
+export const One = meta.story({ render: () => <b>Made</b> });
+`,
+  });
+  onTestFinished(() => rm(lab.library.at('src/Made'), { recursive: true }));
+  const canvas = await openCanvas();
+  const newest = async () => (await canvas.received('index')).at(-1);
+  await expect.poll(async () => (await newest())?.stories.map(({ id }) => id), PATIENT).toContain('lab-made--one');
+  expect((await newest())?.toolbar).toMatchObject([{ name: 'theme' }]);
+  await canvas.select('lab-made--one', {}, { theme: 'dark' });
+  await canvas.canvas.locator('section[title="loaded dark"]').getByText('Made').waitFor();
+});
+
 test('a board shows the looks of a component that need a pointer, without one', async () => {
   const canvas = await openCanvas();
   await canvas.select('lab-tag--zebra');

@@ -135,12 +135,15 @@ export async function buildStoryIndex(
 /** By the module that was loaded. */
 const known = new WeakMap<StoryModule, StoryFile>();
 
+/** The title that Storybook's factories put in place of none. */
+const UNTITLED = 'ComposedStory';
+
 /** Storybook's index knows a file by a title that may come from its path; composed stories take theirs from the file. */
 function titled(module: StoryModule, path: string, prefix: string, importPath: string): StoryFile {
   const made = madeMeta(module);
   const meta = made?.input ?? (module.default as StoryMeta | undefined);
   if (!meta) throw new Error('The file has no default export that tells what its stories are about.');
-  const title = storyTitle(path, prefix, meta.title);
+  const title = storyTitle(path, prefix, meta.title === UNTITLED ? undefined : meta.title);
   if (made) made.input.title = title;
   return {
     importPath,

@@ -2,7 +2,14 @@ import { Component, createElement, type FunctionComponent, isValidElement, type 
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { composeStories, setProjectAnnotations } from '$corvalen-canvas/framework';
-import type { Args, CanvasFrameworkAdapter, ComponentType, ComposedStory, MountedStory } from '../adapter.ts';
+import type {
+  Args,
+  CanvasFrameworkAdapter,
+  ComponentType,
+  ComposedStory,
+  MountedStory,
+  ProjectAnnotations,
+} from '../adapter.ts';
 
 /** What Storybook renders a story with, and keeps as long as the story is on the page. */
 interface StoryContext {
@@ -52,7 +59,9 @@ openChannel();
 
 export const reactAdapter: CanvasFrameworkAdapter = {
   framework: 'react',
-  setProjectAnnotations: (preview) => setProjectAnnotations([preview]),
+  // What Storybook's factory makes of a preview file is in force already, and can't be read like a plain record.
+  setProjectAnnotations: (preview) =>
+    (preview as { default?: { composed?: ProjectAnnotations } }).default?.composed ?? setProjectAnnotations([preview]),
   composeStories: (module, globals) =>
     composeStories(module, {
       ...ownAnnotations,
