@@ -189,6 +189,14 @@ test('Alt measures what is under the pointer, and is no key for the application�
   await keyboard.down('Alt');
   await size.getByText('60 × 40').waitFor();
   expect(await title()).toBe('true');
+  // The studio may point elsewhere, until the pointer moves again.
+  await canvas.send({ type: 'hover', selector: TILE });
+  await size.getByText('207 × 88').waitFor();
+  await canvas.canvas
+    .locator('.tile b')
+    .first()
+    .hover({ position: { x: 9, y: 9 } });
+  await size.getByText('60 × 40').waitFor();
   await canvas.canvas.locator('html').evaluate(() => window.dispatchEvent(new Event('blur')));
   await size.waitFor({ state: 'detached' });
 });
@@ -254,6 +262,13 @@ test('a note’s marker opens the note and leaves the story alone, also by keybo
   await canvas.canvas.locator('.corvalen-pin--active').waitFor();
   await canvas.page.keyboard.press('Enter');
   await canvas.hears('pin-click', { id: 'a' });
+
+  // A new page hears of the notes before the story is there.
+  await canvas.forget();
+  await canvas.send({ type: 'reload' });
+  await canvas.hears('index', { hasMore: false });
+  await canvas.send({ type: 'select', storyId: 'parts--tile', args: {}, globals: {} }, { type: 'pins', pins: [pin] });
+  await marker.waitFor();
 });
 
 test('checks stories one after the other with the library’s axe-core, and then shows what was there', async () => {

@@ -110,6 +110,13 @@ export const overlays: StartTool = (canvas) => {
   };
   window.addEventListener('pointerover', ({ target }) => point(target), { capture: true, passive: true });
   document.documentElement.addEventListener('pointerleave', () => point(null));
+  // Who moves the pointer looks there, also while a row of the layers keeps the focus.
+  const lookHere = () => {
+    if (!named) return;
+    named = null;
+    redraw();
+  };
+  window.addEventListener('pointermove', lookHere, { capture: true, passive: true });
 
   return {
     messages: {
