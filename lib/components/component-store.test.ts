@@ -108,6 +108,7 @@ describe('writing', () => {
     });
     const before = await project.files();
     const mistake = 'platforms/react/platform.yml has a mistake in line 2.';
+    await expect(listComponents(project.root)).rejects.toThrow(mistake);
     await expect(write('VButton')).rejects.toThrow(mistake);
     await expect(writeRecipeFiles(project.root, { name: 'Page', tsx: 'x' })).rejects.toThrow(mistake);
     await expect(writeSpec(project.root, 'VButton', 'a: 2\n', 'a: 1\n')).rejects.toThrow(mistake);

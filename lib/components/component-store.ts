@@ -4,7 +4,7 @@ import { isSafeComponentName, pascalComponentName } from '../../common/component
 import type { ComponentFiles, ComponentWrite } from '../../common/components.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { indexFileIn } from '../layout/library-root.ts';
-import { getActivePlatformContext, type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
+import { type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
@@ -22,12 +22,12 @@ import {
 import { readSpecForComponent } from './spec-files.ts';
 
 export async function listComponents(projectRoot: string): Promise<string[]> {
-  const { conventions, componentsDir } = await getActivePlatformContext(projectRoot);
+  const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
   return listComponentsIn(conventions, componentsDir);
 }
 
 export async function readComponent(projectRoot: string, name: string): Promise<ComponentFiles> {
-  const { conventions, componentsDir } = await getActivePlatformContext(projectRoot);
+  const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
   const files = renderingFiles(conventions, componentsDir, name);
   const componentId = componentIdOf(await readImplementationMetadata(files.record), name);
   const [texts, spec] = await Promise.all([

@@ -4,18 +4,18 @@ import { isSafeComponentName } from '../../common/component-names.ts';
 import { recipeSpecFile } from '../../common/component-spec.ts';
 import type { RecipeFiles, RecipeWrite } from '../../common/components.ts';
 import { assertValidYaml } from '../../common/yaml-validation.ts';
-import { getActivePlatformContext, type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
+import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
 import { readText, renderingFiles, writeTexts } from './rendering-files.ts';
 
 export async function listRecipes(projectRoot: string): Promise<string[]> {
-  const { conventions, recipesDir } = await getActivePlatformContext(projectRoot);
+  const { conventions, recipesDir } = await requireActivePlatform(projectRoot);
   return listComponentsIn(conventions, recipesDir);
 }
 
 export async function readRecipeFiles(projectRoot: string, name: string): Promise<RecipeFiles> {
-  const { files, specPath } = placesOf(projectRoot, await getActivePlatformContext(projectRoot), name);
+  const { files, specPath } = await placesOf(projectRoot, name);
   const [tsx, css, stories, spec] = await Promise.all(
     [files.source, files.style, files.stories, specPath].map(readText),
   );
@@ -29,7 +29,7 @@ export async function writeRecipeFiles(
 ): Promise<{ path: string; specPath: string }> {
   if (!isSafeComponentName(name)) throw new Error('Invalid recipe name');
   if (typeof spec === 'string') assertValidYaml(`The recipe spec for "${name}"`, spec, { requireMapping: true });
-  const { files, specPath } = placesOf(projectRoot, await requireActivePlatform(projectRoot), name);
+  const { files, specPath } = await placesOf(projectRoot, name);
   await writeTexts(projectRoot, [
     [files.source, tsx],
     [files.style, css],
@@ -39,7 +39,8 @@ export async function writeRecipeFiles(
   return { path: files.directory, specPath };
 }
 
-function placesOf(projectRoot: string, { conventions, recipesDir }: PlatformContext, name: string) {
+async function placesOf(projectRoot: string, name: string) {
+  const { conventions, recipesDir } = await requireActivePlatform(projectRoot);
   const files = renderingFiles(conventions, recipesDir, name);
   return { files, specPath: join(resolveProjectPaths(projectRoot).specsDir, 'recipes', recipeSpecFile(files.name)) };
 }

@@ -85,7 +85,7 @@ export async function getActivePlatformContext(projectRoot: string): Promise<Pla
   return getPlatformContext(projectRoot, active);
 }
 
-/** For changing components and recipes: a `platform.yml` that can't be read doesn't tell where they lie. */
+/** For the library's files: a `platform.yml` that can't be read doesn't tell where they lie. */
 export async function requireActivePlatform(projectRoot: string): Promise<PlatformContext> {
   const platform = await getActivePlatformContext(projectRoot);
   if (platform.conventionsProblem === null) return platform;

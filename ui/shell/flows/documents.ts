@@ -6,6 +6,7 @@ import { artifact } from '../../workspace/artifact.ts';
 import type { LibrarySelection } from '../../workspace/documents.ts';
 import { documents, giveTab, hasTab, isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
 import { refreshLibrary } from '../../workspace/library-files.ts';
+import { noticeFailure } from '../../workspace/notice.ts';
 
 const turn = createTurns();
 
@@ -33,7 +34,7 @@ export async function selectArtifact({ view, storyId, name, kind }: LibrarySelec
   if (!isCurrent && agentRun.get().isRunning) return;
   documents.set({ view, requestedStoryId: view === 'preview' ? (storyId ?? null) : null });
   if (!isCurrent) {
-    await openSnapshot(() => readArtifact({ name, kind })).catch(() => {});
+    await openSnapshot(() => readArtifact({ name, kind })).catch(noticeFailure(`Unable to open "${name}"`));
     return;
   }
   // Whatever is still being read is no longer wanted.
@@ -93,8 +94,9 @@ export async function reloadArtifact(): Promise<void> {
   const { current } = documents.get();
   if (!current) return;
   const snapshot = await readArtifact(current).catch(() => null);
-  if (documents.get().current !== current) return;
-  if (snapshot?.component?.tsx) artifact.set({ component: snapshot.component, spec: snapshot.spec });
+  // What can't be read now may be whole: a missing file reads as an empty one.
+  if (!snapshot || documents.get().current !== current) return;
+  if (snapshot.component?.tsx) artifact.set({ component: snapshot.component, spec: snapshot.spec });
   else await closeDocuments([current]);
 }
 
