@@ -8,6 +8,7 @@ test.each([
   ['a: [1, 2', 1, 'A bracket is opened here and never closed.'],
   ['a:\n  b: 1\n c: 2', 3, 'This line is indented differently'],
   ['a: 1\nhello\nb: 2', 2, 'There is no colon after the key.'],
+  ['a: 1\n<<<<<<< HEAD\nb: 2\n=======\nb: 3\n>>>>>>> x', 2, 'Git has left two versions of these lines here.'],
   ['a: "x', 1, 'A closing quote, a comma or a colon is missing.'],
 ])('%j is explained in words of ours', (text, line, hint) => {
   let said = '';

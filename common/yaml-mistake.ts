@@ -16,6 +16,8 @@ const HINTS: Partial<Record<ErrorCode, string>> = {
 
 /** What to do about text that isn't YAML, in place of the parser's own words, which speak of its grammar. Rare ones stay. */
 export function yamlHint({ code, message }: Pick<YAMLError, 'code' | 'message'>): string {
+  // The parser quotes the line.
+  if (/^<{7} /m.test(message)) return 'Git has left two versions of these lines here. Keep one of them.';
   if (code === 'BAD_INDENT' && message.startsWith('Flow')) return 'A bracket is opened here and never closed.';
   return HINTS[code] ?? `${message.split(/ at line \d|:?\n/, 1)}.`;
 }

@@ -25,13 +25,15 @@ export function useLibrarySetUp(
   { status, logs }: FollowedStorybook,
   hasNoPackages = lacksPackages(logs),
 ): LibrarySetUp | null {
-  const { active, all, conventions } = useStore(platforms, (now) => now);
+  const { active, all, conventions, conventionsProblem } = useStore(platforms, (now) => now);
   const job = useStore(platformJob, (now) => now.job);
   const isUnderWay = useStore(platformJob, isSettingUp);
   const platform = all.find(({ id }) => id === active);
   const isElsewhere =
     conventionText(conventions, 'paths', 'libraryRoot') ?? conventionText(conventions, 'storybook', 'cwd');
   if (!platform || isElsewhere || status === 'running' || status === 'starting') return null;
+  // Where the library lies, and so whether there is one, can't be told.
+  if (conventionsProblem !== null) return null;
 
   const { id, name, initialized, customElementPrefix } = platform;
   // The platform picker asks for the prefix.
