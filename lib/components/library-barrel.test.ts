@@ -36,8 +36,8 @@ test.each([
   ["export {\n  Card,\n  Icon,\n} from './ui';\n", "export {\n  Card,\n} from './ui';\n"],
   ["export {\n  Icon,\n} from './ui';\nexport {\n  IconSize,\n  sizes,\n} from './Icon/Icon';\n", ''],
   [
-    "import { Icon, Card } from './ui';\ndefine('x-icon', Icon);\nexport const all = { Icon, Card };\n",
-    "import { Card } from './ui';\nexport const all = { Card };\n",
+    "import { Icon, Card } from './ui';\ndefine('x-icon', Icon);\nconst all = { Icon, Card };\nexport default { Card, Icon };\n",
+    "import { Card } from './ui';\nconst all = { Card };\nexport default { Card };\n",
   ],
   [
     "import Icon, { Card } from './ui';\nexport { Icon }; export { Card };\n",

@@ -125,9 +125,9 @@ function moduleList(statement: Statement): { module: string | null; entries: (Sp
 
 /** The entries of `const all = { Icon, Card };`, as long as there are several. */
 function collection(statement: Statement): (Span & { type: string })[] | null {
-  const declaration = statement.type === 'ExportNamedDeclaration' ? statement.declaration : statement;
-  if (declaration?.type !== 'VariableDeclaration' || declaration.declarations.length > 1) return null;
-  const value = declaration.declarations[0]?.init;
+  const declaration = 'declaration' in statement ? statement.declaration : statement;
+  const isVariable = declaration?.type === 'VariableDeclaration' && declaration.declarations.length === 1;
+  const value = isVariable ? declaration.declarations[0]?.init : declaration;
   if (value?.type !== 'ObjectExpression' || value.properties.length < 2) return null;
   const isList = value.properties.every((entry) => entry.type === 'Property' && entry.value.type === 'Identifier');
   return isList ? value.properties : null;
