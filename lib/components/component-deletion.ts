@@ -1,7 +1,7 @@
 import { readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { isSafeComponentName, NAME_TOKENS, pascalComponentName } from '../../common/component-names.ts';
-import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { isSafeComponentName, pascalComponentName } from '../../common/component-names.ts';
+import type { PlatformConventions } from '../../common/platform-conventions.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { getPlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
@@ -14,6 +14,7 @@ import {
   componentDirFor,
   componentMetadataPath,
   isFlatComponentLayout,
+  sharesFolder,
 } from './component-paths.ts';
 import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
 import { requireInside } from './rendering-files.ts';
@@ -55,9 +56,7 @@ export async function deleteComponentFiles(
   if (isFlatComponentLayout(conventions)) return deleteFlatFiles(conventions, componentsDir, name);
 
   const directory = componentDirFor(conventions, componentsDir, name);
-  const pattern = conventionText(conventions, 'paths', 'componentDir');
-  // A folder that isn't named after the component holds the others too.
-  if (directory === componentsDir || (pattern !== null && !NAME_TOKENS.test(pattern))) return [];
+  if (directory === componentsDir || sharesFolder(conventions)) return [];
   // A link in the folder's own place is only unlinked; one above it would have its target emptied.
   await requireInside(componentsDir, dirname(directory));
   await rm(directory, { recursive: true, force: true });

@@ -33,6 +33,12 @@ export function isFlatComponentLayout(conventions: PlatformConventions): boolean
   return conventionValue(conventions, 'paths', 'componentDir') === '';
 }
 
+/** As on a flat layout, where the folder's pattern has no place for a name. */
+export function sharesFolder(conventions: PlatformConventions): boolean {
+  const pattern = conventionText(conventions, 'paths', 'componentDir');
+  return isFlatComponentLayout(conventions) || (pattern !== null && !NAME_TOKENS.test(pattern));
+}
+
 /** The component's folder in the components folder; empty on a flat layout. */
 function componentDirName(conventions: PlatformConventions, name: string): string {
   if (isFlatComponentLayout(conventions)) return '';

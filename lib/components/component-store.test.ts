@@ -117,6 +117,14 @@ describe('writing', () => {
     expect(await project.files()).toEqual(before);
   });
 
+  test('a stylesheet that all components share is not replaced by that of one', async () => {
+    const shared = { [`${COMPONENTS}/styles.css`]: 'all' };
+    await lay({ paths: { componentDir: '' }, output: { stylePattern: 'styles.css' } }, shared);
+    await expect(write('Button', { css: 'a' })).rejects.toThrow('put {ComponentName} into output.stylePattern');
+    await write('Button', { css: 'all' });
+    expect(await project.text(`${COMPONENTS}/styles.css`)).toBe('all');
+  });
+
   test('a source that is the index of its folder is not replaced by one', async () => {
     await lay({ output: { indexExport: true, filePattern: 'index.ts' } });
     await write('Button');

@@ -17,6 +17,7 @@ import {
   recordRendering,
   renderingFiles,
   requireInside,
+  requireOwnFiles,
   writeTexts,
 } from './rendering-files.ts';
 import { readSpecForComponent } from './spec-files.ts';
@@ -46,6 +47,13 @@ export async function writeComponentFiles(
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
   const platform = await requireActivePlatform(projectRoot);
   const files = renderingFiles(platform.conventions, platform.componentsDir, name);
+  await requireOwnFiles(platform.conventions, [
+    ['filePattern', files.source, tsx],
+    ['stylePattern', files.style, css],
+    ['storyPattern', files.stories, stories],
+    ['templatePattern', files.template, template],
+    ['schemaPattern', files.schema, schema],
+  ]);
   const index = tsx === undefined ? null : ownIndex(platform, files);
   await writeTexts(projectRoot, [
     [files.source, tsx],

@@ -7,7 +7,7 @@ import { assertValidYaml } from '../../common/yaml-validation.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
-import { readText, renderingFiles, writeTexts } from './rendering-files.ts';
+import { readText, renderingFiles, requireOwnFiles, writeTexts } from './rendering-files.ts';
 
 export async function listRecipes(projectRoot: string): Promise<string[]> {
   const { conventions, recipesDir } = await requireActivePlatform(projectRoot);
@@ -29,7 +29,12 @@ export async function writeRecipeFiles(
 ): Promise<{ path: string; specPath: string }> {
   if (!isSafeComponentName(name)) throw new Error('Invalid recipe name');
   if (typeof spec === 'string') assertValidYaml(`The recipe spec for "${name}"`, spec, { requireMapping: true });
-  const { files, specPath } = await placesOf(projectRoot, name);
+  const { conventions, files, specPath } = await placesOf(projectRoot, name);
+  await requireOwnFiles(conventions, [
+    ['filePattern', files.source, tsx],
+    ['stylePattern', files.style, css],
+    ['storyPattern', files.stories, stories],
+  ]);
   await writeTexts(projectRoot, [
     [files.source, tsx],
     [files.style, css],
@@ -42,5 +47,9 @@ export async function writeRecipeFiles(
 async function placesOf(projectRoot: string, name: string) {
   const { conventions, recipesDir } = await requireActivePlatform(projectRoot);
   const files = renderingFiles(conventions, recipesDir, name);
-  return { files, specPath: join(resolveProjectPaths(projectRoot).specsDir, 'recipes', recipeSpecFile(files.name)) };
+  return {
+    conventions,
+    files,
+    specPath: join(resolveProjectPaths(projectRoot).specsDir, 'recipes', recipeSpecFile(files.name)),
+  };
 }

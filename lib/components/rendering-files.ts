@@ -2,8 +2,9 @@
 import { readdirSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
+import { NAME_TOKENS } from '../../common/component-names.ts';
 import { inLineEndsOf } from '../../common/line-ends.ts';
-import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
@@ -15,6 +16,7 @@ import {
   componentFileNames,
   componentMetadataPath,
   matchComponentFile,
+  sharesFolder,
 } from './component-paths.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
@@ -55,6 +57,26 @@ export function renderingFiles(conventions: PlatformConventions, baseDir: string
     schema: files.schema ? inside(files.schema) : null,
     record: componentMetadataPath(conventions, baseDir, name),
   };
+}
+
+/**
+ * In a folder that all components share, "styles.css" may hold the styles of all: those of one component would replace
+ * them.
+ */
+export async function requireOwnFiles(
+  conventions: PlatformConventions,
+  texts: readonly [patternKey: string, path: string | null, text: string | undefined][],
+): Promise<void> {
+  if (!sharesFolder(conventions)) return;
+  for (const [key, path, text] of texts) {
+    const pattern = conventionText(conventions, 'output', key);
+    if (!text || pattern === null || NAME_TOKENS.test(pattern)) continue;
+    const now = await readText(path);
+    if (now === '' || inLineEndsOf(now, text) === now) continue;
+    throw new Error(
+      `platform.yml names "${pattern}" for all components, so writing one would replace the others. Change that file itself, or put {ComponentName} into output.${key} there.`,
+    );
+  }
 }
 
 /** "IoButton.tsx" is the source of IOButton as well, as long as there is no "IOButton.tsx". */
