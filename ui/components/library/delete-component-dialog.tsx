@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react';
+import { COMPONENT_SPEC_ENDING } from '../../../common/component-spec.ts';
 import { deleteComponent, listAllPlatformComponents } from '../../bridge/components.ts';
 import { Alert, Button, Modal } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
+import { dropUnsaved } from '../spec-saving.ts';
 import { type FollowedSpec, followedSpec, specPath } from './component-deletion-paths.ts';
 import { componentImporters } from './component-importers.ts';
 
@@ -22,7 +24,9 @@ export function DeleteComponentDialog({ name, platformId, paths, onClose, onDele
 
   const remove = () =>
     attempt(async () => {
-      await deleteComponent(name, platformId);
+      const { removed: gone } = await deleteComponent(name, platformId);
+      // A new component of this name would get what was once typed for the old one.
+      if (gone.some((path) => path.endsWith(COMPONENT_SPEC_ENDING))) dropUnsaved(name);
       onDeleted(name);
     });
   return (

@@ -6,6 +6,7 @@ import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.t
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import type { LibrarySelection } from '../../workspace/documents.ts';
+import { keepSpecEdit, keptSpecEdit } from '../kept-spec-edits.ts';
 import { LibrarySidebar, type LibrarySidebarProps } from '../library-sidebar.tsx';
 import type { LibraryStory } from './library-lines.ts';
 
@@ -184,9 +185,11 @@ test('a deletion lists what it removes, and says when it fails', async () => {
   deletion.reject(new Error('Invalid component name'));
   await expect.element(page.getByText('Invalid component name')).toBeVisible();
 
-  answers.deleteComponent = () => ({ ok: true, removed: [] });
+  answers.deleteComponent = () => ({ ok: true, removed: ['specs/action.spec.yaml'] });
+  keepSpecEdit('Button', { text: 'name: Mine', base: 'name: Button' });
   await userEvent.click(page.getByRole('button', { name: 'Delete component' }));
   await expect.poll(() => deleted.mock.calls).toEqual([['Button']]);
+  expect(keptSpecEdit('Button')).toBeNull();
   expect(rows()).toEqual(['Card', 'LoginForm']);
   await userEvent.click(page.getByRole('button', { name: 'Delete Card' }), { force: true });
   await expect.element(page.getByText('specs/date-card.spec.yaml')).toBeVisible();
