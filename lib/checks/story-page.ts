@@ -11,6 +11,8 @@ const APPEARANCE_MS = 15_000;
 /** For fonts and transitions. */
 const SETTLING_MS = 150;
 const REACTION_MS = 80;
+/** For what a story loads from other servers. */
+const ELSEWHERE_MS = 5000;
 /** Storybook's accessibility addon would check every story as it is shown. */
 const WITHOUT_CHECKS = '&globals=a11y.manual:!true';
 /** What Vite sends to its pages, beside signs of life. */
@@ -118,8 +120,8 @@ export class StoryPage {
     const address = `${this.#address}/iframe.html?id=${encodeURIComponent(id)}&viewMode=story`;
     try {
       await page.goto(address + WITHOUT_CHECKS, {
-        // The browser would call the network idle only after half a second.
-        waitUntil: waitUntil === 'networkidle' ? 'load' : waitUntil,
+        // What comes after it is waited for with the story.
+        waitUntil: waitUntil === 'networkidle' ? 'domcontentloaded' : waitUntil,
         timeout: timeLimit,
       });
     } catch (error) {
@@ -198,9 +200,13 @@ export class StoryPage {
         return null;
       });
     await sleep(SETTLING_MS);
-    const end = Date.now() + timeLimit;
+    const start = Date.now();
     while (waitUntil === 'networkidle' && this.#requests.size > 0) {
-      if (Date.now() > end) throw new Error(`Failed to load ${[...this.#requests][0]?.url()}: no answer in time.`);
+      const waited = Date.now() - start;
+      const isElsewhere = [...this.#requests].every((request) => !request.url().startsWith(`${this.#address}/`));
+      // Behind a firewall, web fonts may never come.
+      if (isElsewhere && waited > ELSEWHERE_MS) await page.evaluate('window.stop()');
+      if (waited > timeLimit) throw new Error(`Failed to load ${[...this.#requests][0]?.url()}: no answer in time.`);
       await sleep(SETTLING_MS);
     }
     return outcome?.failure || null;
