@@ -13,6 +13,11 @@ export function hashContent(text: string): string {
   return `sha256:${createHash('sha256').update(text).digest('hex')}`;
 }
 
+/** Git gives the same spec other line ends on Windows. */
+function hashSpec(text: string): string {
+  return hashContent(text.replaceAll('\r\n', '\n'));
+}
+
 /** Of the name alone, so that two machines that record the same component write the same. */
 export function defaultComponentId(name: string): string {
   return nameWords(name).join('-');
@@ -48,7 +53,7 @@ export async function writeImplementationMetadata(
       ...stored,
       component: name,
       componentId: nextComponentId(stored, name, componentId),
-      specHash: specText ? hashContent(specText) : (stored?.specHash ?? null),
+      specHash: specText ? hashSpec(specText) : (stored?.specHash ?? null),
       status: hasApprovedDeviation(stored) ? 'deviated' : 'conformant',
       implementation: {
         ...(isRecord(stored?.implementation) ? stored.implementation : {}),
@@ -67,7 +72,7 @@ export function summarizeConformance(
   metadata: ImplementationMetadata | null,
   specText: string,
 ): Omit<ConformanceSummary, 'specFile'> {
-  const specHash = specText ? hashContent(specText) : null;
+  const specHash = specText ? hashSpec(specText) : null;
   const implementedSpecHash = filledText(metadata?.specHash);
   const implementation = metadata?.implementation;
   return {

@@ -321,6 +321,14 @@ describe('specs', () => {
     expect(await project.files('specs')).toEqual(['button.spec.yaml']);
   });
 
+  test('a rendering follows its spec on Windows too, where git gives it other line ends', async () => {
+    await lay({}, { 'specs/card.spec.yaml': 'name: Card\nnote: a\n' });
+    await write('Card');
+    await project.lay({ 'specs/card.spec.yaml': 'name: Card\r\nnote: a\r\n' });
+    const { react } = await listAllPlatformComponents(project.root);
+    expect(react?.componentStatus.Card?.status).toBe('synced');
+  });
+
   test('a port under another name makes no copy of the spec', async () => {
     await lay({}, { 'specs/button.spec.yaml': 'name: Button\n' });
     await writeSpec(project.root, 'VButton', '# Handed on\nname: "Button"');
