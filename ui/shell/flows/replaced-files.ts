@@ -2,13 +2,15 @@ import { agentRun } from '../../agent/run.ts';
 import { replacedFiles } from '../../workspace/library-files.ts';
 import { loadPlatforms } from '../../workspace/platforms.ts';
 import { reloadArtifact } from './documents.ts';
+import { refreshSpec } from './open-spec.ts';
 
 /** Keeps what is in hand true to the disk. Answers how to end that. */
 export function followReplacedFiles(): () => void {
   window.addEventListener('focus', comeBack);
   const stop = replacedFiles.subscribe(() => {
     void loadPlatforms();
-    void reloadArtifact();
+    // The spec then shows again what couldn't be saved of it.
+    void reloadArtifact().then(refreshSpec);
   });
   return () => {
     stop();
