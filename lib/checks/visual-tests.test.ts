@@ -109,6 +109,19 @@ test('a story that breaks costs only its own picture', async () => {
   ]);
 });
 
+test('a web font that never comes costs no picture', async () => {
+  const fonts = new StandInServer();
+  fonts.mood = { kind: 'silent' };
+  await fonts.start();
+  onTestFinished(() => fonts.stop());
+  // As Vite puts a stylesheet into a page.
+  const content = `<script>document.head.appendChild(document.createElement('style')).textContent =
+    "@import url('${fonts.address}/fonts.css')"</script>${box('#000')}`;
+  const { place } = await storybookWith({ 'save--one': { name: 'One', content } });
+  const [story] = (await runVisualTest({ componentName: 'save-button' }, place)).stories;
+  expect(story?.warning).toBeUndefined();
+});
+
 test('compares each story with a baseline of its own', async () => {
   const { place, stories, project } = await storybookWith({
     'save--a-b': { name: 'A B', content: box('#000') },
