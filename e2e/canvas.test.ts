@@ -289,6 +289,14 @@ export const One = meta.story({ render: () => <b>Made</b> });
   await canvas.canvas.locator('section[title="loaded dark"]').getByText('Made').waitFor();
 });
 
+test('a page that came while Vite bundled packages anew loads by itself again', async () => {
+  const canvas = await openCanvas();
+  await canvas.page.route('**/.vite-corvalen-canvas/deps/**', (route) => route.fulfill({ status: 504 }), { times: 1 });
+  await canvas.forget();
+  await canvas.send({ type: 'reload' });
+  await canvas.hears('index');
+});
+
 test('a board shows the looks of a component that need a pointer, without one', async () => {
   const canvas = await openCanvas();
   await canvas.select('lab-tag--zebra');
