@@ -230,6 +230,13 @@ test('of two stories selected at once only the second is shown', async () => {
     'lab-tag--field loading',
     'lab-tag--field ready',
   ]);
+
+  // Playing loads the story anew.
+  await canvas.select('lab-tag--slow');
+  await canvas.send({ type: 'play' });
+  await canvas.select('lab-tag--field');
+  await canvas.hears('play-result', { storyId: 'lab-tag--slow' });
+  expect(await canvas.canvas.locator('.tag').count()).toBe(0);
 });
 
 test('follows edits on disk: what is new appears, what breaks is explained, what is mended comes back', async () => {
