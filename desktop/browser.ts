@@ -15,6 +15,7 @@ const PATIENCE_MS = 5000;
 const WINDOW_LIMIT_MS = 30_000;
 /** For a page to go by itself. One that hangs must not hold up quitting. */
 const LEAVING_LIMIT_MS = 2000;
+const CLOSED = 'The browser was closed.';
 
 /** The browser behind the shell: it opens one page per window. */
 export interface Browser {
@@ -105,7 +106,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       { stdio: 'ignore', detached: process.platform !== 'win32' },
     );
     messenger.on('error', fail);
-    messenger.on('spawn', () => messengers.add(messenger));
+    if (messenger.pid !== undefined) messengers.add(messenger);
     messenger.on('exit', (code, signal) => {
       messengers.delete(messenger);
       const missing = new Error(`The browser opened no further window (${signal ?? `exit code ${code}`}).`);
@@ -115,10 +116,13 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     return page;
   };
   let spare: Page | undefined = context.pages()[0];
+  let isClosing = false;
   return {
     context,
     frames: options.headless ? 'none' : process.platform !== 'linux' || hasX ? 'all' : 'always shown',
     openPage: async () => {
+      // A start goes on while the application quits already.
+      if (isClosing) throw new Error(CLOSED);
       if (spare && !spare.isClosed()) {
         const page = spare;
         spare = undefined;
@@ -128,9 +132,10 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     },
     onStrangePage: pages.onStrange,
     close: async () => {
+      isClosing = true;
       // One that finds no running browser any more would become one.
       await Promise.all([...messengers].map(end));
-      pages.fail(new Error('The browser was closed.'));
+      pages.fail(new Error(CLOSED));
       await leave(context);
     },
   };

@@ -4,7 +4,8 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { browserOrExplain } from '../desktop/find-browser.ts';
-import { APPLICATION_ROOT } from '../main/folders.ts';
+import { openDesktopShell } from '../desktop/shell.ts';
+import { APPLICATION_ROOT, applicationFolders } from '../main/folders.ts';
 import { homeWith } from './harness/application.ts';
 import { processesWith } from './harness/processes.ts';
 import { VirtualDesktop } from './harness/virtual-desktop.ts';
@@ -75,4 +76,22 @@ test('Ctrl+C ends a start whose main window never comes', async ({ skip }) => {
   process.kill(-(application.pid as number), 'SIGINT');
   await endsCleanly(application, home);
   expect(output()).toBe('');
+});
+
+test('a start that goes on while the application quits opens no window any more', async ({ skip }) => {
+  const desktop = await VirtualDesktop.start();
+  if (!desktop) return skip(NO_DESKTOP);
+  vi.stubEnv('DISPLAY', desktop.display);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await homeWith();
+  const shell = await openDesktopShell({
+    name: 'Corvalen',
+    version: '0.0.0-test',
+    isPackaged: false,
+    interfaceFolder: join(APPLICATION_ROOT, 'dist'),
+    folders: applicationFolders(),
+  });
+  await shell.close();
+  // The browser would start anew for it, and stay with a page that nobody serves.
+  await expect(shell.createWindow({ title: 'Late', width: 800, height: 600 })).rejects.toThrow('was closed');
 });
