@@ -51,7 +51,8 @@ export interface PageServerOptions {
   channelOf(secret: string): BridgeChannel | undefined;
   /** A later start of the application asks for this one's windows at this path. */
   frontPath: string;
-  onFront(): void;
+  /** Answers the status. */
+  onFront(): number;
 }
 
 /** Serves the pages on a free port of the loopback interface, and accepts the bridge's sockets. */
@@ -91,8 +92,7 @@ export const bridgePath = (secret: string) => BRIDGE_PATH + secret;
 
 async function serve(options: PageServerOptions, request: IncomingMessage, response: ServerResponse): Promise<void> {
   if (request.method === 'POST' && request.url === options.frontPath) {
-    options.onFront();
-    response.writeHead(204).end();
+    response.writeHead(options.onFront()).end();
     return;
   }
   const hostname = request.headers.host?.replace(/:\d+$/, '') ?? '';

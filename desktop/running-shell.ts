@@ -1,6 +1,7 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 
 interface Sign {
   port: number;
@@ -9,6 +10,11 @@ interface Sign {
 
 /** A start may hold itself up for seconds, and answers then. A port that nobody has any more refuses at once. */
 const ANSWER_LIMIT_MS = 10_000;
+const BETWEEN_ATTEMPTS_MS = 100;
+
+/** What the one that is running answers. */
+export const IN_FRONT = 204;
+export const QUITTING = 503;
 
 export const newSecret = () => randomBytes(24).toString('hex');
 export const frontPath = (secret: string) => `/-/front/${secret}`;
@@ -20,10 +26,17 @@ export const frontPath = (secret: string) => `/-/front/${secret}`;
 export async function announceShell(userData: string, own: Sign): Promise<(() => Promise<void>) | null> {
   const file = join(userData, 'running.json');
   while (!(await putUp(file, JSON.stringify(own)))) {
-    const other = await readFile(file, 'utf8').catch(() => null);
+    const other = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
+      // Another user's, perhaps, after a start with more rights: trying again would never end.
+      if (error.code !== 'ENOENT') throw error;
+      return null;
+    });
     if (other === null) continue;
-    if (await bringToFront(other)) return null;
-    await takeAway(file, other);
+    const answer = await bringToFront(other);
+    if (answer === IN_FRONT) return null;
+    // Its browser still holds the profile.
+    if (answer === QUITTING) await wait(BETWEEN_ATTEMPTS_MS);
+    else await takeAway(file, other);
   }
   return () => rm(file, { force: true });
 }
@@ -38,17 +51,17 @@ async function putUp(file: string, sign: string): Promise<boolean> {
   }
 }
 
-async function bringToFront(sign: string): Promise<boolean> {
+async function bringToFront(sign: string): Promise<number | null> {
   try {
     const { port, secret } = JSON.parse(sign) as Sign;
     const response = await fetch(`http://127.0.0.1:${port}${frontPath(secret)}`, {
       method: 'POST',
       signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
     });
-    return response.status === 204;
+    return response.status;
   } catch {
     // It ended without tidying up.
-    return false;
+    return null;
   }
 }
 

@@ -405,15 +405,16 @@ test('of several starts at once one goes on, also after a crash', async () => {
   expect(refusals).toEqual(Array(2).fill('Corvalen is already running. Its window is in front now.'));
 });
 
-test('a second start refuses, and a third after the first has closed keeps what the page stored', async () => {
+test('a second start refuses, and a third while the first is closing waits and keeps what the page stored', async () => {
   await expect(openDesktopShell(options)).rejects.toThrow('Corvalen is already running.');
   await page.evaluate(`localStorage.setItem('layout', 'wide')`);
   const lastClosed = vi.fn();
   shell.onLastWindowClosed(lastClosed);
   await window.close();
   expect(lastClosed).toHaveBeenCalledOnce();
-  await shell.close();
+  const closed = shell.close();
   shell = await openDesktopShell(options);
+  await closed;
   const next = await shell.createWindow({ title: 'Page', width: 1200, height: 700 });
   await next.load(`${shell.origin}/index.html`);
   expect(await pageOf(next).evaluate(`localStorage.getItem('layout')`)).toBe('wide');

@@ -17,7 +17,7 @@ import type { FrameReport, MenuAnswer } from './page-protocol.ts';
 import { bridgePath, startPageServer } from './page-server.ts';
 import { deskFolders } from './page-source.ts';
 import { keepDownloads, watchOpening } from './page-watch.ts';
-import { announceShell, frontPath, newSecret } from './running-shell.ts';
+import { announceShell, frontPath, IN_FRONT, newSecret, QUITTING } from './running-shell.ts';
 import { DesktopWindow } from './window.ts';
 
 /** Sizes of dialogs that have no window to lie over. */
@@ -59,7 +59,9 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     channelOf: (name) => channels.get(name),
     frontPath: frontPath(secret),
     onFront: () => {
+      if (closing) return QUITTING;
       for (const window of windows) if (window.isOnScreen) window.focus().catch(() => {});
+      return IN_FRONT;
     },
   });
   // Before the browser: a second one would open its window in the first.
@@ -169,7 +171,8 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     openExternal,
     onLastWindowClosed: lastWindowClosed.add,
     close: async () => {
-      closing ??= browser.close().finally(() => Promise.all([server.close(), takeDownSign()]));
+      // In this order: a start that finds the sign and no answer would put up its own, and lose it.
+      closing ??= browser.close().finally(() => takeDownSign().finally(server.close));
       await closing;
     },
   };
