@@ -91,7 +91,9 @@ test('what is pinned on the canvas is fixed, reviewed and reverted, and a reques
 
   // What is typed takes along what is inspected, but for what is left out.
   await button('Inspect').click();
-  await tag.click();
+  // Away from the markers of its notes.
+  const { width = 0, height = 0 } = (await tag.boundingBox()) ?? {};
+  await tag.click({ position: { x: width - 4, y: height - 4 } });
   const bar = page.getByRole('form', { name: 'Ask the agent' });
   await bar.getByRole('button', { name: '.tag', exact: true }).waitFor();
   await bar.getByRole('button', { name: 'Story: Plain' }).click();

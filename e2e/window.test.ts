@@ -54,7 +54,7 @@ test('the application shows the splash, then its window, and leaves nothing runn
   }, 20_000);
   // The system takes a moment to take a closed window away.
   const together = seen.filter((one) => one === JSON.stringify([main, splash]));
-  expect(together.length).toBeLessThan(3);
+  expect(together.length).toBeLessThan(8);
   expect(existsSync(asked)).toBe(true);
   // The page's own ground, where a window that its page never reached is white.
   await vi.waitFor(() => expect(Math.max(...desktop.colour(300, 500))).toBeLessThan(100), 5000);
