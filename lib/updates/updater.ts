@@ -107,7 +107,9 @@ export class Updater {
       }
       this.ready = version;
       // Only now: until here a quit would have installed an earlier download.
-      await installation.removeAllBut([version, this.options.version]);
+      await installation
+        .removeAllBut([version, this.options.version])
+        .catch((error: Error) => this.options.log(`Older versions stay: ${error.message}`));
       this.report({ type: 'downloaded', version, releaseNotes: notesOf(release) });
     } catch (error) {
       this.fail(error);
