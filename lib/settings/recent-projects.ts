@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { filledText } from '../../common/filled-text.ts';
 import { isRecord } from '../../common/records.ts';
 import {
@@ -13,7 +14,20 @@ import { updateSettings } from './settings-store.ts';
 /** An entry as stored: only its path is certain. */
 type StoredEntry = Partial<Record<keyof RecentProject, unknown>> & { path: string };
 
-export async function listRecentProjectsForRenderer(settings: Settings): Promise<RecentProjectView[]> {
+/** A network disk that is away may not answer for minutes, and the window stays empty until the settings are read. */
+const REACH_LIMIT_MS = 1000;
+/** One question for each folder: every open one occupies a thread that other files need. */
+const questions = new Map<string, Promise<boolean>>();
+
+export async function listRecentProjectsForRenderer(
+  settings: Settings,
+  isThere = isFolder,
+): Promise<RecentProjectView[]> {
+  const isInReach = (path: string) => {
+    const answer = questions.get(path) ?? isThere(path).finally(() => questions.delete(path));
+    questions.set(path, answer);
+    return Promise.race([answer, wait(REACH_LIMIT_MS, false, { ref: false })]);
+  };
   return Promise.all(
     storedEntries(settings).map(async ({ path, name, lastOpenedAt, cloudSlug, cloudProject }) => ({
       path,
@@ -21,7 +35,7 @@ export async function listRecentProjectsForRenderer(settings: Settings): Promise
       lastOpenedAt: filledText(lastOpenedAt),
       cloudSlug: typeof cloudSlug === 'string' ? cloudSlug : null,
       cloudProject: typeof cloudProject === 'string' ? cloudProject : null,
-      exists: await isFolder(path),
+      exists: await isInReach(path),
     })),
   );
 }

@@ -176,3 +176,17 @@ test('entries of the wrong form are shown as far as they can be', async () => {
     { path: '/a/b', name: 'b', lastOpenedAt: null, cloudSlug: null, cloudProject: null, exists: false },
   ]);
 });
+
+test('a folder that gives no answer holds up nobody and is asked for once', async () => {
+  const asked: string[] = [];
+  const isThere = (path: string) => {
+    asked.push(path);
+    return path === '/away' ? new Promise<boolean>(() => {}) : Promise.resolve(true);
+  };
+  const recentProjects = ['/away', '/here'].map((path) => ({ path, name: path, lastOpenedAt: '' }));
+  const list = () => listRecentProjectsForRenderer({ recentProjects }, isThere);
+  for (const listed of await Promise.all([list(), list()])) {
+    expect(listed.map(({ exists }) => exists)).toEqual([false, true]);
+  }
+  expect(asked.filter((path) => path === '/away')).toHaveLength(1);
+});
