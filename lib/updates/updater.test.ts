@@ -111,6 +111,18 @@ test('a release that lies ready is not fetched again, and not installed once it 
   expect(start()).toBe('1.3.0 --flag');
 });
 
+test('a release that is withdrawn while it is on its way is not installed', async () => {
+  await publish('1.3.0');
+  const withdrawn = await readFile(join(feedFolder, feedName()));
+  await publish('1.4.0', { moreFiles: 300 });
+  const updates = updater();
+  await updates.check();
+  await writeFile(join(feedFolder, feedName()), withdrawn);
+  await checkAndQuit(updates);
+  expect(start()).toBe('1.3.0 --flag');
+  expect(events.at(-1)).toEqual({ type: 'not-available', version: '1.3.0' });
+});
+
 test('a download that ends while the application quits leaves the version that was just installed', async () => {
   await publish('1.4.0');
   const updates = updater();

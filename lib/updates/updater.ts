@@ -25,6 +25,8 @@ export class Updater {
   private fetching: Promise<void> | null = null;
   /** Complete on disk. */
   private ready: string | null = null;
+  /** The feed names the running version again. */
+  private isWithdrawn = false;
   private startsAgain = false;
 
   constructor(options: UpdaterOptions) {
@@ -76,7 +78,8 @@ export class Updater {
     try {
       const release = await readFeed(this.options.feed);
       const { version } = release;
-      if (version === this.options.version) {
+      this.isWithdrawn = version === this.options.version;
+      if (this.isWithdrawn) {
         // One that was downloaded has been withdrawn.
         this.ready = null;
         this.report({ type: 'not-available', version });
@@ -105,6 +108,7 @@ export class Updater {
         await download(file, archive, feed, this.onEvent);
         await installation.add(version, file.sha512, archive);
       }
+      if (this.isWithdrawn) return;
       this.ready = version;
       // Only now: until here a quit would have installed an earlier download.
       await installation
