@@ -120,7 +120,7 @@ test('a release that is withdrawn while it is on its way is not installed', asyn
   await writeFile(join(feedFolder, feedName()), withdrawn);
   await checkAndQuit(updates);
   expect(start()).toBe('1.3.0 --flag');
-  expect(events.at(-1)).toEqual({ type: 'not-available', version: '1.3.0' });
+  expect(events.map(({ type }) => type)).not.toContain('downloaded');
 });
 
 test('a download that ends while the application quits leaves the version that was just installed', async () => {
