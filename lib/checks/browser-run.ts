@@ -15,7 +15,7 @@ export function visitStories<Seen>(
   standIn: string | null,
   look: (page: StoryPage, subject: StoryState) => Promise<Seen>,
 ): Promise<Seen[]> {
-  return withBrowser(standIn, ({ context, idlePages }) => {
+  return withBrowser(standIn, ({ browser, idlePages }) => {
     const { promise, resolve, reject } = Promise.withResolvers<Seen[]>();
     const seen: Seen[] = [];
     let next = 0;
@@ -40,13 +40,13 @@ export function visitStories<Seen>(
       while (pages < MOST_PAGES && subjects.length - next > pages * LOOKS_PER_PAGE) {
         const isFirst = pages === 0;
         pages += 1;
-        const page = new StoryPage(context, storybookAddress);
+        const page = new StoryPage(browser, storybookAddress);
         const { story } = subjects[next] as StoryState;
         const isLoaded = await page.see({ story, state: 'default' }, loading, async () => true).catch(() => false);
         // Without any other page, each story's own turn says what is wrong.
         if (!isLoaded && !isFirst) return;
         work(page).catch(reject);
-        // Two at a time from now on. More would come too late on a busy machine, and the first ones fill the cache.
+        // Two at a time from now on. More would come too late on a busy machine.
         if (isFirst) void loadMore();
       }
     };

@@ -1,4 +1,4 @@
-import type { BrowserContext } from 'playwright-core';
+import type { Browser } from 'playwright-core';
 import { closeAtQuit } from '../process/quitting.ts';
 import { launchChromium } from './browser-choice.ts';
 import type { StoryPage } from './story-page.ts';
@@ -7,7 +7,7 @@ import type { StoryPage } from './story-page.ts';
 const IDLE_MS = 30_000;
 
 export interface SharedBrowser {
-  context: BrowserContext;
+  browser: Browser;
   /** Pages that still show a story, and that nobody uses now. */
   idlePages: StoryPage[];
 }
@@ -49,13 +49,12 @@ function open(standIn: string | null): Promise<SharedBrowser> {
 async function start(standIn: string | null, onEnd: () => void): Promise<SharedBrowser> {
   const browser = await launchChromium(standIn);
   browser.once('disconnected', onEnd);
-  const context = await browser.newContext({ viewport: { width: 1024, height: 768 }, deviceScaleFactor: 1 });
-  return { context, idlePages: [] };
+  return { browser, idlePages: [] };
 }
 
 async function close(): Promise<void> {
   const closing = opened;
   opened = null;
-  const browser = await closing?.catch(() => null);
-  await browser?.context.browser()?.close();
+  const shared = await closing?.catch(() => null);
+  await shared?.browser.close();
 }
