@@ -2,10 +2,10 @@ import { availableParallelism } from 'node:os';
 import { withBrowser } from './shared-browser.ts';
 import { type Loading, StoryPage, type StoryState } from './story-page.ts';
 
-/** More would only wait for each other. */
-const MOST_PAGES = Math.min(8, availableParallelism());
+/** Half of its time a page waits for fonts and transitions. */
+const MOST_PAGES = Math.min(12, Math.ceil(availableParallelism() * 1.5));
 /** So many looks take about as long as loading one more page to share them with. */
-const LOOKS_PER_PAGE = 5;
+const LOOKS_PER_PAGE = 3;
 
 /** Looks at stories on several pages of a browser. Answers in the order of `subjects`. */
 export function visitStories<Seen>(
@@ -15,7 +15,7 @@ export function visitStories<Seen>(
   standIn: string | null,
   look: (page: StoryPage, subject: StoryState) => Promise<Seen>,
 ): Promise<Seen[]> {
-  return withBrowser(standIn, ({ browser, idlePages }) => {
+  return withBrowser(standIn, ({ openPage, idlePages }) => {
     const { promise, resolve, reject } = Promise.withResolvers<Seen[]>();
     const seen: Seen[] = [];
     let next = 0;
@@ -27,7 +27,9 @@ export function visitStories<Seen>(
         seen[index] = await look(page, subjects[index] as StoryState);
         done += 1;
       }
-      idlePages.push(page);
+      // One that comes too late for this run may meet those that the next one has loaded.
+      if (idlePages.length < MOST_PAGES) idlePages.push(page);
+      else void page.leave();
       if (done === subjects.length) resolve(seen);
     };
 
@@ -36,21 +38,23 @@ export function visitStories<Seen>(
     for (const page of kept) if (!ready.includes(page)) void page.leave();
     for (const page of ready) work(page).catch(reject);
     let pages = ready.length;
-    const loadMore = async () => {
-      while (pages < MOST_PAGES && subjects.length - next > pages * LOOKS_PER_PAGE) {
-        const isFirst = pages === 0;
-        pages += 1;
-        const page = new StoryPage(browser, storybookAddress);
-        const { story } = subjects[next] as StoryState;
-        const isLoaded = await page.see({ story, state: 'default' }, loading, async () => true).catch(() => false);
-        // Without any other page, each story's own turn says what is wrong.
-        if (!isLoaded && !isFirst) return;
-        work(page).catch(reject);
-        // Two at a time from now on. More would come too late on a busy machine.
-        if (isFirst) void loadMore();
-      }
+    const load = async (isFirst: boolean) => {
+      const page = new StoryPage(openPage, storybookAddress);
+      const { story } = subjects[next] as StoryState;
+      const isLoaded = await page.see({ story, state: 'default' }, loading, async () => true).catch(() => false);
+      // Without any other page, each story's own turn says what is wrong.
+      if (isLoaded || isFirst) work(page).catch(reject);
     };
-    void loadMore();
+    const isWorthAnother = () => pages < MOST_PAGES && subjects.length - next > pages * LOOKS_PER_PAGE;
+    const loadAll = async () => {
+      if (pages === 0) {
+        pages += 1;
+        await load(true);
+      }
+      // At once from now on: what the first has loaded is there for them.
+      for (; isWorthAnother(); pages += 1) void load(false);
+    };
+    void loadAll();
     return promise;
   });
 }

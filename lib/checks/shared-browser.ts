@@ -1,4 +1,4 @@
-import type { Browser } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { closeAtQuit } from '../process/quitting.ts';
 import { launchChromium } from './browser-choice.ts';
 import type { StoryPage } from './story-page.ts';
@@ -7,12 +7,13 @@ import type { StoryPage } from './story-page.ts';
 const IDLE_MS = 30_000;
 
 export interface SharedBrowser {
-  browser: Browser;
+  /** What one page has loaded comes to the others at once. */
+  openPage: () => Promise<Page>;
   /** Pages that still show a story, and that nobody uses now. */
   idlePages: StoryPage[];
 }
 
-let opened: Promise<SharedBrowser> | null = null;
+let opened: Promise<OpenedBrowser> | null = null;
 let users = 0;
 let idle: NodeJS.Timeout | undefined;
 
@@ -35,7 +36,11 @@ export async function withBrowser<Result>(
   }
 }
 
-function open(standIn: string | null): Promise<SharedBrowser> {
+interface OpenedBrowser extends SharedBrowser {
+  close: () => Promise<void>;
+}
+
+function open(standIn: string | null): Promise<OpenedBrowser> {
   const isClosed = closeAtQuit(close);
   const opening = start(standIn, forget);
   function forget() {
@@ -46,15 +51,30 @@ function open(standIn: string | null): Promise<SharedBrowser> {
   return opening;
 }
 
-async function start(standIn: string | null, onEnd: () => void): Promise<SharedBrowser> {
+async function start(standIn: string | null, onEnd: () => void): Promise<OpenedBrowser> {
   const browser = await launchChromium(standIn);
   browser.once('disconnected', onEnd);
-  return { browser, idlePages: [] };
+  const context = await browser.newContext({ viewport: { width: 1024, height: 768 }, deviceScaleFactor: 1 });
+  const opener = await context.newPage();
+  let last: Promise<unknown> = Promise.resolve();
+  // Each in a window of its own: the browser takes pictures of one tab of a window after another.
+  const openPage = () => {
+    const page = last.then(async () => {
+      const [next] = await Promise.all([
+        context.waitForEvent('page'),
+        opener.evaluate("void open('about:blank', '_blank', 'popup,noopener')"),
+      ]);
+      return next;
+    });
+    last = page.catch(() => {});
+    return page;
+  };
+  return { openPage, idlePages: [], close: () => browser.close() };
 }
 
 async function close(): Promise<void> {
   const closing = opened;
   opened = null;
-  const shared = await closing?.catch(() => null);
-  await shared?.browser.close();
+  const browser = await closing?.catch(() => null);
+  await browser?.close();
 }

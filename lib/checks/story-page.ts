@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Browser, Locator, Page, Request } from 'playwright-core';
+import type { Locator, Page, Request } from 'playwright-core';
 import { failureText } from '../../common/failure-text.ts';
 import type { Story } from '../../common/story-index.ts';
 import type { InteractionState, LoadCondition } from '../../common/visual-tests.ts';
@@ -56,7 +56,7 @@ interface PreviewPage {
  * place as they do when a designer chooses them, which costs a tenth. A change of the library ends that.
  */
 export class StoryPage {
-  readonly #browser: Browser;
+  readonly #openPage: () => Promise<Page>;
   readonly #address: string;
   #page: Page | null = null;
   /** What the page still waits for. */
@@ -66,8 +66,8 @@ export class StoryPage {
   #hearsOfChanges = false;
   #isOutdated = false;
 
-  constructor(browser: Browser, storybookAddress: string) {
-    this.#browser = browser;
+  constructor(openPage: () => Promise<Page>, storybookAddress: string) {
+    this.#openPage = openPage;
     this.#address = storybookAddress;
   }
 
@@ -113,8 +113,7 @@ export class StoryPage {
   /** By its address, on a page of its own. */
   async load({ id }: Story, { waitUntil, timeLimit }: Loading): Promise<Page> {
     await this.leave();
-    // In a window of its own: the browser takes pictures of one tab of a window after another.
-    const page = await this.#browser.newPage({ viewport: { width: 1024, height: 768 }, deviceScaleFactor: 1 });
+    const page = await this.#openPage();
     this.#page = page;
     this.#follow(page);
 
