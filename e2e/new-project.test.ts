@@ -28,6 +28,7 @@ async function chooseFolder({ window }: RunningApplication, folder: string): Pro
 /** Through the wizard with its own answers, and every starter component. */
 async function fillWizard(page: Page, name: string): Promise<void> {
   await button(page, /^New Project/).click();
+  await page.locator('input:focus').waitFor();
   await page.keyboard.type(name);
   await page.keyboard.press('Enter');
   for (let step = 0; step < 3; step += 1) await button(page, 'Continue').click();
@@ -52,7 +53,7 @@ test('from the first screen to a project whose Storybook shows nine components',
   await chooseFolder(application, parent.root);
   // Another Storybook on this machine may have the usual port. The file moves on as soon as the packages are there.
   const conventions = '.corvalen/new-project/platforms/react/platform.yml';
-  const text = await vi.waitFor(() => project.text(conventions), { interval: 20, timeout: 10_000 });
+  const text = await vi.waitFor(() => project.text(conventions), { interval: 20, timeout: 60_000 });
   expect(text).toContain(':6006');
   await project.lay({ [conventions]: text.replace(':6006', `:${port}`) });
 

@@ -1,5 +1,5 @@
 import { Profiler } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { agentRun, restoreSession } from '../../agent/run.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
@@ -20,20 +20,18 @@ test('an open spec isn’t drawn again for each step that the agent takes', asyn
     </Profiler>,
   );
   await expect.element(page.getByText('Holds one subject.')).toBeVisible();
-  // On a busy machine the answers of the services draw it once more, later.
-  let settled = -1;
-  await vi.waitFor(
-    () => {
-      const before = settled;
-      settled = drawings;
-      expect(settled).toBe(before);
-    },
-    { interval: 300, timeout: 20_000 },
-  );
-  agentRun.set({ activityLabel: 'Calling read_component...' });
-  agentRun.set({ activityLabel: 'Reviewing result...', chatMessages: [{ role: 'assistant', text: 'Read it.' }] });
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(drawings).toBe(settled);
+  let step = 0;
+  // The answers of the services draw it too, on a busy machine later than what follows here.
+  const drawnByAgent = async () => {
+    const before = drawings;
+    step += 1;
+    agentRun.set({ activityLabel: `Step ${step}` });
+    agentRun.set({ activityLabel: 'Reviewing result...', chatMessages: [{ role: 'assistant', text: `Step ${step}` }] });
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    return drawings - before;
+  };
+  await expect.poll(drawnByAgent, { interval: 300, timeout: 20_000 }).toBe(0);
+  const settled = drawings;
   agentRun.set({ isRunning: false });
   await expect.poll(() => drawings).toBeGreaterThan(settled);
 });
