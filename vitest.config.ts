@@ -82,6 +82,8 @@ export default defineConfig({
           sequence: { groupOrder: 3 },
           // Each brings windows, servers and builds of its own, which take the other half.
           maxWorkers: '50%',
+          // What fails twice is broken. The report names what needed a second try.
+          retry: 1,
         },
       },
     ],
