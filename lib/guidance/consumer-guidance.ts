@@ -1,6 +1,7 @@
 /** What the agents of those who build with the design system's packages read: how to use them, and what they export. */
 import { readdir, realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { asciiSlug } from '../../common/ascii-slug.ts';
 import { COMPONENT_SPEC_ENDING } from '../../common/component-spec.ts';
 import type { ConsumerGuidanceResult } from '../../common/consumer-guidance.ts';
 import { readSpecIndex } from '../components/spec-files.ts';
@@ -145,9 +146,5 @@ async function isManagedOrMissing(path: string): Promise<boolean> {
 }
 
 function slugOf(project: string): string {
-  const slug = project
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '');
-  return (slug || 'design-system').slice(0, 55).replace(/-$/, '');
+  return (asciiSlug(project) || 'design-system').slice(0, 55).replace(/-$/, '');
 }
