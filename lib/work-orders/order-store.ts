@@ -13,6 +13,7 @@ import {
   type WorkOrderSummary,
 } from '../../common/work-orders.ts';
 import { inTurn, updateBytes } from '../files/atomic-file.ts';
+import { passOver } from '../files/expected-failure.ts';
 import { writeJson } from '../files/json-file.ts';
 import { formatOrder, openOrder, parseOrder } from './order-text.ts';
 
@@ -24,10 +25,7 @@ const FILES_AT_ONCE = 16;
 
 /** Last changed first. A file that holds no order is passed over. */
 export async function listWorkOrders(projectRoot: string): Promise<WorkOrderSummary[]> {
-  const names = await readdir(ordersFolder(projectRoot)).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT') return [];
-    throw error;
-  });
+  const names = (await readdir(ordersFolder(projectRoot)).catch(passOver('ENOENT'))) ?? [];
   const ids = names.filter((name) => name.endsWith(ENDING)).map((name) => name.slice(0, -ENDING.length));
   const orders = await inParallel(FILES_AT_ONCE, ids, async (id) => {
     const opened = isOrderId(id) && openOrder(id, await readOrder(projectRoot, id));
