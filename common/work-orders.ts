@@ -94,3 +94,16 @@ export function summarizeWorkOrder(order: WorkOrder): WorkOrderSummary {
   const { description, messages, events, ...summary } = order;
   return summary;
 }
+
+/** What a turn has cost, in the numbers that the log and its export show. */
+export function usageFigures(usage: Extract<WorkOrderStep, { kind: 'usage' }>) {
+  const { inputTokens, outputTokens, cacheCreationInputTokens = 0, cacheReadInputTokens = 0, durationMs } = usage;
+  const cached = cacheCreationInputTokens + cacheReadInputTokens;
+  const seconds = durationMs / 1000;
+  return {
+    total: inputTokens + outputTokens + cached,
+    cached,
+    seconds: seconds.toFixed(1),
+    tokensPerSecond: seconds === 0 ? '—' : (outputTokens / seconds).toFixed(1),
+  };
+}

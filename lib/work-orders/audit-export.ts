@@ -1,4 +1,4 @@
-import type { AuditFormat, WorkOrder, WorkOrderEvent } from '../../common/work-orders.ts';
+import { type AuditFormat, usageFigures, type WorkOrder, type WorkOrderEvent } from '../../common/work-orders.ts';
 
 const FENCE = '```';
 
@@ -95,14 +95,13 @@ function bodyOf(event: WorkOrderEvent): string[] {
 }
 
 function usageLines(event: Extract<WorkOrderEvent, { kind: 'usage' }>): string[] {
-  const { inputTokens, outputTokens, cacheCreationInputTokens = 0, cacheReadInputTokens = 0, durationMs } = event;
-  const cache = cacheCreationInputTokens + cacheReadInputTokens;
-  const seconds = durationMs / 1000;
-  const rate = seconds === 0 ? '—' : (outputTokens / seconds).toFixed(1);
-  const total = inputTokens + outputTokens + cache;
+  const { inputTokens, outputTokens, cacheCreationInputTokens = 0, cacheReadInputTokens = 0 } = event;
+  const { total, cached, seconds, tokensPerSecond } = usageFigures(event);
   return [
-    `**Usage**: ${total} token(s) · ${inputTokens} in / ${outputTokens} out · ${rate} tok/s · ${seconds.toFixed(1)}s`,
-    ...(cache > 0 ? [`Cache: ${cacheCreationInputTokens} created / ${cacheReadInputTokens} read input token(s).`] : []),
+    `**Usage**: ${total} token(s) · ${inputTokens} in / ${outputTokens} out · ${tokensPerSecond} tok/s · ${seconds}s`,
+    ...(cached > 0
+      ? [`Cache: ${cacheCreationInputTokens} created / ${cacheReadInputTokens} read input token(s).`]
+      : []),
   ];
 }
 

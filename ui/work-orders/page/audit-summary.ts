@@ -1,4 +1,4 @@
-import type { WorkOrderEvent } from '../../../common/work-orders.ts';
+import { usageFigures, type WorkOrderEvent } from '../../../common/work-orders.ts';
 import { truncateText } from './order-texts.ts';
 
 /** One line for each event of the log. */
@@ -12,15 +12,11 @@ export function auditEventSummary(event: WorkOrderEvent): string {
     case 'turn_end':
       return event.stopReason ? `stop: ${event.stopReason}` : '';
     case 'usage': {
-      const { inputTokens, outputTokens, cacheCreationInputTokens = 0, cacheReadInputTokens = 0, durationMs } = event;
-      const cached = cacheCreationInputTokens + cacheReadInputTokens;
-      const seconds = durationMs / 1000;
-      const rate = seconds === 0 ? '—' : (outputTokens / seconds).toFixed(1);
-      const total = (inputTokens + outputTokens + cached).toLocaleString();
+      const { total, cached, seconds, tokensPerSecond } = usageFigures(event);
       return [
-        `${total} tokens`,
-        `${rate} tok/s`,
-        `${seconds.toFixed(1)}s`,
+        `${total.toLocaleString()} tokens`,
+        `${tokensPerSecond} tok/s`,
+        `${seconds}s`,
         ...(cached > 0 ? [`${cached.toLocaleString()} cached`] : []),
       ].join(' · ');
     }
