@@ -3,11 +3,7 @@ import { type AuditFormat, usageFigures, type WorkOrder, type WorkOrderEvent } f
 const FENCE = '```';
 
 export function formatAudit(order: WorkOrder, format: AuditFormat): string {
-  return format === 'json' ? formatAuditJson(order) : formatAuditMarkdown(order);
-}
-
-export function formatAuditJson(order: WorkOrder): string {
-  return JSON.stringify(order);
+  return format === 'json' ? JSON.stringify(order) : formatAuditMarkdown(order);
 }
 
 export function formatAuditMarkdown(order: WorkOrder): string {
