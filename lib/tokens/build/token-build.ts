@@ -16,7 +16,7 @@ import { type ProjectPaths, resolveProjectPaths } from '../../layout/project-pat
 import { directoryBelow, layerIds, stagedFileName, tokenFilePath } from '../../layout/token-paths.ts';
 import type { ProcessOutput } from '../../process/run-process.ts';
 import { buildFontArtifacts } from '../font-support.ts';
-import { readTokenDocument } from '../read-document.ts';
+import { readTokenDocumentLeniently } from '../read-document.ts';
 import { writeBrandResolver } from './brand-resolver.ts';
 import { type BuildInput, composeBuildInput } from './build-input.ts';
 import { runConfiguredTokenBuild } from './configured-build.ts';
@@ -115,7 +115,7 @@ async function prepareInput(layout: TokenLayout, brand: string): Promise<Prepare
 async function warnOfClashes(layout: TokenLayout, brand: string): Promise<string | null> {
   const documents = await Promise.all(
     // Whoever reads or builds a broken document tells of it.
-    layerIds(layout).map((id) => readTokenDocument(tokenFilePath(layout, brand, id) as string, id).catch(() => null)),
+    layerIds(layout).map((id) => readTokenDocumentLeniently(tokenFilePath(layout, brand, id) as string)),
   );
   const tokens = documents.flatMap((document) => flattenTokens(document ?? {}));
   // Another spelling of the token that it refers to has the same value.
