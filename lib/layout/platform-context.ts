@@ -5,6 +5,7 @@ import { conventionText, type PlatformConventions } from '../../common/platform-
 import { isValidPlatformId } from '../../common/platform-ids.ts';
 import { isRecord } from '../../common/records.ts';
 import { yamlMistake } from '../../common/yaml-mistake.ts';
+import { passOver } from '../files/expected-failure.ts';
 import { isPlatformInitialized, platformSourceDirs } from './library-root.ts';
 import { readPlatformsManifest } from './platforms-manifest.ts';
 
@@ -42,14 +43,9 @@ export async function readPlatformYaml(
 }
 
 /** For what must not go by a guess: empty only where there is no `platform.yml`. */
-export function readConventions(platformsDir: string, platformId: string): Promise<PlatformConventions> {
-  return readPlatformYaml(platformsDir, platformId).then(
-    ({ conventions }) => conventions,
-    (error) => {
-      if (isMissing(error)) return {};
-      throw error;
-    },
-  );
+export async function readConventions(platformsDir: string, platformId: string): Promise<PlatformConventions> {
+  const read = await readPlatformYaml(platformsDir, platformId).catch(passOver('ENOENT'));
+  return read?.conventions ?? {};
 }
 
 /** Of a platform without a readable `platform.yml` they are empty. */
