@@ -1,7 +1,10 @@
+const notAllowed = (path: string) =>
+  `Corvalen may not use ${path}. Change the permissions of it or of its folder, and try again.`;
+
 /** What the system refuses, by its own code, with what the user can do about it. */
 const REFUSALS: Record<string, (path: string) => string> = {
-  EACCES: (path) => `Corvalen may not use ${path}. Change the permissions of it or of its folder, and try again.`,
-  EPERM: (path) => `Corvalen may not use ${path}. Change the permissions of it or of its folder, and try again.`,
+  EACCES: notAllowed,
+  EPERM: notAllowed,
   EROFS: (path) =>
     `${path} can't be changed: its disk only allows reading. Move the folder, or make the disk writable.`,
   ENOSPC: (path) => `There is no room left on the disk for ${path}. Free some and try again.`,
