@@ -2,6 +2,7 @@ import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
 import { restoreStylesheet, swapTokenInStylesheet } from '../../bridge/canvas.ts';
 import { createStore } from '../../store/store.ts';
+import { baseName } from '../../workspace/project.ts';
 import { declarationChangePrompt } from './change-prompt.ts';
 import { createEditHistory, type EditHistory } from './edit-history.ts';
 import { type CanvasEdit, CanvasEditError, type TextStyleOption } from './token-tools.ts';
@@ -80,7 +81,7 @@ function createStylesheetWriter() {
     if (answer.status !== 'ok') throw failure(answer.reason);
 
     const { file: path, before, after } = answer;
-    const file = path.split(/[\\/]/).at(-1) ?? path;
+    const file = baseName(path);
     const history = histories.get(path) ?? createEditHistory();
     histories.set(path, history);
     const noted = history.note(before, after);
