@@ -3,6 +3,7 @@ import { ChevronDown, ChevronRight, Sparkle } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { Button, Icon } from '../../kit/kit.ts';
 import type { CanvasNote } from '../frame/notes.ts';
+import { counted } from '../panels/counted.ts';
 import type { QuickFixFileChange } from './component-changes.ts';
 import type { DiffRow, SkippedRows } from './diff-lines.ts';
 
@@ -101,5 +102,5 @@ const MARKS = { added: '+', removed: '−', context: ' ' };
 
 function textOf(row: DiffRow | SkippedRows): string {
   if (row.kind !== 'skip') return `${MARKS[row.kind]} ${row.text}\n`;
-  return `⋯ ${row.count} unchanged ${row.count === 1 ? 'line' : 'lines'}\n`;
+  return `⋯ ${counted(row.count, 'unchanged line', 'unchanged lines')}\n`;
 }

@@ -3,6 +3,7 @@ import { Check, TriangleAlert, X } from 'lucide-react';
 import { useRef } from 'react';
 import type { CanvasRect } from '../../../common/canvas/protocol.ts';
 import { Button, Icon, Spinner } from '../../kit/kit.ts';
+import { counted } from '../panels/counted.ts';
 import { IconButton } from '../stage/icon-button.tsx';
 import { type PopoverSurroundings, usePopoverPosition } from './popover-place.ts';
 import type { QuickFixRun } from './quick-fix.ts';
@@ -43,7 +44,7 @@ export function QuickFixStatus({
       </span>
       {changes && changes.length > 0 && (
         <Button variant="secondary" size="small" onClick={onReview}>
-          {`Review ${changes.length} ${changes.length === 1 ? 'change' : 'changes'}`}
+          {`Review ${counted(changes.length, 'change', 'changes')}`}
         </Button>
       )}
       {changes?.length === 0 && <span className="quick-fix-status__note">no file changes here</span>}

@@ -15,6 +15,7 @@ import { useStudio } from '../../studio/studio-context.ts';
 import { isReady, selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { readyNotes } from '../frame/notes.ts';
+import { counted } from '../panels/counted.ts';
 import { elementLabel } from '../panels/tokens/selector-labels.ts';
 import { RendererToggle } from '../storybook/renderer-toggle.tsx';
 import { CanvasZoom } from './canvas-zoom.tsx';
@@ -110,7 +111,7 @@ function NotesToSend({ bridge, quickFixId }: Pick<OptionsBarProps, 'bridge' | 'q
     <>
       <Separator />
       <Button variant="secondary" size="small" onClick={() => studio?.openPanel('notes')}>
-        {`${count} ${count === 1 ? 'note' : 'notes'} to send`}
+        {`${counted(count, 'note', 'notes')} to send`}
       </Button>
     </>
   );
