@@ -35,8 +35,7 @@ export function usePopoverPosition(
 ): CSSProperties {
   const [place, setPlace] = useState<{ left: number; top: number } | null>(null);
   useLayoutEffect(() => {
-    const elements = [frame.current, stage.current, popover.current];
-    const [canvas, around, own] = elements;
+    const [canvas, around, own] = [frame.current, stage.current, popover.current];
     if (!canvas || !around || !own) return;
     const measure = () => {
       const [inner, outer] = [canvas.getBoundingClientRect(), around.getBoundingClientRect()];
