@@ -10,7 +10,7 @@ import { family, operation, outside } from './operation.ts';
 import { flag, listOf, optional, record, text } from './shapes.ts';
 
 /** What is asked about. Without an address: what is selected in the file that is open in Figma. */
-interface Target {
+export interface Target {
   url?: string;
   nodeId?: string;
 }
@@ -19,7 +19,7 @@ interface FigmaReply {
   result: string;
 }
 
-interface CodeConnection {
+export interface CodeConnection {
   nodeId: string;
   componentPath: string;
   componentName: string;

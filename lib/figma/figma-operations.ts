@@ -1,4 +1,4 @@
-import type { figma } from '../../common/contract/figma.ts';
+import type { figma, Target } from '../../common/contract/figma.ts';
 import type { Handlers } from '../../common/contract/operation.ts';
 import {
   DISCONNECTED_PLUGIN,
@@ -19,11 +19,6 @@ import {
 } from './figma-link.ts';
 import { FIGMA_PLUGIN_BRIDGE_PORT } from './plugin-bridge.ts';
 import type { PluginOperations } from './plugin-operations.ts';
-
-interface Target {
-  url?: string;
-  nodeId?: string;
-}
 
 const CODE_CONNECT = 'Code Connect';
 

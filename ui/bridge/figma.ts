@@ -1,5 +1,5 @@
 import type { Unsubscribe } from '../../common/bridge-object.ts';
-import { figma } from '../../common/contract/figma.ts';
+import { type CodeConnection, figma } from '../../common/contract/figma.ts';
 import type { FigmaPluginEvent } from '../../common/figma.ts';
 import { client } from './client.ts';
 import { getBridge, isDesktopShell } from './shell.ts';
@@ -29,7 +29,7 @@ export const figmaAddCodeConnectMap = client(
 export const figmaGetCodeConnectSuggestions = client(figma.figmaGetCodeConnectSuggestions, ofUrl);
 export const figmaSendCodeConnectMappings = client(
   figma.figmaSendCodeConnectMappings,
-  (url: string, mappings: { nodeId: string; componentPath: string; componentName: string }[]) => ({ url, mappings }),
+  (url: string, mappings: CodeConnection[]) => ({ url, mappings }),
 );
 export const figmaCreateDesignSystemRules = client(
   figma.figmaCreateDesignSystemRules,
