@@ -3,7 +3,7 @@ import { createRequire, stripTypeScriptTypes } from 'node:module';
 import { dirname, join } from 'node:path';
 
 /** What runs in the browser: the scripts put into pages, and the shell's own pages. */
-export const PAGES_FOLDER = join(import.meta.dirname, 'pages');
+const PAGES_FOLDER = join(import.meta.dirname, 'pages');
 
 /** The interface's own fonts. Its build holds them too, though under names that change. */
 export const FONT_PACKAGES = ['@fontsource-variable/archivo', '@fontsource-variable/bricolage-grotesque'];

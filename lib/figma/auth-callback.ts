@@ -3,7 +3,7 @@ import { failureText } from '../../common/failure-text.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 
 /** Figma sends the browser back to this port and no other. */
-export const FIGMA_REDIRECT_PORT = 9473;
+const FIGMA_REDIRECT_PORT = 9473;
 
 /** Where the system browser hands over the code of a sign-in. One code is waited for at a time. */
 export class AuthCallback {
