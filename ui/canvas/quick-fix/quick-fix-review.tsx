@@ -1,3 +1,4 @@
+import './quick-fix.css';
 import './quick-fix-review.css';
 import { ChevronDown, ChevronRight, Sparkle } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
