@@ -156,7 +156,7 @@ function Violation({ bridge, results, violation, onFix, agentBusy, onShow }: Vio
   const { id, impact, help, helpUrl, nodes } = violation;
   const fix = () => onFix(a11yFixPrompt(violation, results, bridge.state.get().stories ?? []));
   return (
-    <div className="canvas-a11y__violation">
+    <div className="canvas-panel__card">
       <div className="canvas-a11y__rule">
         <Badge size="xx-small" variant={IMPACT_BADGES[impact ?? 'minor']}>
           {impact ?? 'minor'}

@@ -22,7 +22,7 @@ export function CanvasChanges({ tools, onUndone }: CanvasChangesProps) {
     void run(() => tools.undo(id), onUndone);
   };
   return (
-    <section className="canvas-changes" aria-label="Changes made here">
+    <section className="canvas-panel__card" aria-label="Changes made here">
       <Heading level="h3" size="subsection" className="canvas-panel__heading">
         Changed here
       </Heading>
