@@ -141,13 +141,14 @@ class StorybookServer {
       this.#child = child;
       this.#followOutput(child, port, settings);
       child.once('close', async (code) => {
-        const unfit = declaredCommand === null && isInstalled(cwd) ? await nodeProblem(cwd) : null;
+        // Ended from here: nobody asks why.
+        if (this.#child !== child) return;
+        const isMissing = declaredCommand === null && !isInstalled(cwd);
+        const unfit = declaredCommand === null && !isMissing ? await nodeProblem(cwd) : null;
         if (this.#child !== child) return;
         this.#forgetChild();
         this.#say(`Storybook exited with code ${code}`);
-        if (declaredCommand === null && !isInstalled(cwd)) {
-          this.#say(`${STORYBOOK_MISSING}${cwd}. Run "npm install" there, then press Restart.`);
-        }
+        if (isMissing) this.#say(`${STORYBOOK_MISSING}${cwd}. Run "npm install" there, then press Restart.`);
         if (unfit) this.#say(unfit);
         this.#setStatus('error');
       });
