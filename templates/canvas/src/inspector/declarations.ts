@@ -82,7 +82,8 @@ function readDeclarations(element: Element): CanvasInspectedDeclaration[] {
   const found = new Map<string, Found>();
   for (const { selectors, declarations, source, isInForce } of readSheets().rules) {
     for (const selector of selectors) {
-      const { text, pseudo, state, weight, atRest } = selector;
+      const { text, pseudo, state, weight, atRest, className } = selector;
+      if (className !== null && !element.classList.contains(className)) continue;
       if (atRest === null || !finds(() => element.matches(atRest))) continue;
       for (const { property, value } of declarations) {
         const sets = longhandsOf(property);

@@ -2,6 +2,8 @@
 import { splitOutside, splitSelectors } from '../css-text.ts';
 import { readRules } from '../states.ts';
 
+/** Of a selector at rest: the class that it ends with. */
+const LAST_CLASS = /(?<!\\)\.([\w-]+)(?::is\(\*\))*$/;
 const INTERACTION = /(?<!\\):(hover|focus-visible|focus-within|focus|active|visited|target)(?![\w-])/g;
 
 export interface StyleRule {
@@ -21,6 +23,8 @@ export interface Selector {
   pseudo: string | null;
   /** Finds the elements also while nobody points at them; null for the whole page and for the canvas's own. */
   atRest: string | null;
+  /** A class that all these elements have, if it is plain to see: browsers take far longer to try a selector. */
+  className: string | null;
   /** The interactions that it asks for. */
   state: string | null;
   /** Roughly as the browser weighs it. */
@@ -74,7 +78,7 @@ function parse(text: string, isLayered: boolean): Selector {
   const base = text.slice(0, text.length - (pseudo?.length ?? 0)).trim();
   const weight = isLayered ? -1 : weightOf(base);
   if (!base || base === ':root' || base === 'html' || base.includes('.corvalen-')) {
-    return { text, pseudo, base, weight, atRest: null, state: null };
+    return { text, pseudo, base, weight, atRest: null, className: null, state: null };
   }
   const asked = new Set<string>();
   const atRest = base.replace(INTERACTION, (interaction, _name, place: number) => {
@@ -83,7 +87,8 @@ function parse(text: string, isLayered: boolean): Selector {
     asked.add(interaction);
     return ':is(*)';
   });
-  return { text, pseudo, base, weight, atRest, state: [...asked].join('') || null };
+  const className = LAST_CLASS.exec(atRest)?.[1] ?? null;
+  return { text, pseudo, base, weight, atRest, className, state: [...asked].join('') || null };
 }
 
 function isInsideNot(selector: string, place: number): boolean {
