@@ -67,8 +67,10 @@ function bandOf(side: CanvasBoxSide, outer: Box, inner: Box): Box {
 const isAuto = (element: Element, property: string) => String(element.computedStyleMap().get(property)) === 'auto';
 
 function gaps(element: Element, style: CSSStyleDeclaration, declarations: CanvasInspectedDeclaration[]): Piece[] {
-  const boxes = [...element.children].filter(isLaidOut).map((child) => child.getBoundingClientRect());
-  const seen = boxes.filter(isSeen);
+  const seen = [...element.children].flatMap((child) => {
+    const box = child.getBoundingClientRect();
+    return isSeen(box) && isLaidOut(child, box) ? box : [];
+  });
   const between = (axis: 'row' | 'column', box: Box, length: number): Piece => {
     const gap = (Number.parseFloat(axis === 'row' ? style.rowGap : style.columnGap) || 0) * scale();
     // Children that are spread, aligned or have margins stand further apart than the gap says.
@@ -93,8 +95,7 @@ function gaps(element: Element, style: CSSStyleDeclaration, declarations: Canvas
 }
 
 /** A hidden input or a badge on the corner takes no part in the layout. */
-function isLaidOut(child: Element): boolean {
-  const { width, height } = child.getBoundingClientRect();
+function isLaidOut(child: Element, { width, height }: DOMRect): boolean {
   return isContent(child) && width > 0 && height > 0 && !/absolute|fixed/.test(getComputedStyle(child).position);
 }
 
