@@ -35,13 +35,8 @@ async function locate(name: string, importer: string): Promise<string | null> {
   const spellings = [base, `_${base}`, `${base}/_index`, `${base}/index`].flatMap((one) => [one, one + extension]);
   for (const spelling of [...spellings, `${base}.css`]) {
     const path = join(dir, spelling);
-    if (
-      await stat(path).then(
-        (found) => found.isFile(),
-        () => false,
-      )
-    )
-      return path;
+    const found = await stat(path).catch(() => null);
+    if (found?.isFile()) return path;
   }
   return null;
 }
