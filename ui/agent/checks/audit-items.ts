@@ -21,26 +21,27 @@ type ToolEvent = Extract<AgentEvent, { type: 'tool_use_start' | 'tool_result' }>
 
 const NOT_RUN: AuditOutcome = { status: 'pending', reason: 'Not run yet.' };
 
+const CHECKS: readonly Pick<AuditItem, 'id' | 'label' | 'toolName'>[] = [
+  { id: 'css', label: 'CSS Validation', toolName: 'validate_css' },
+  { id: 'code', label: 'Code Validation' },
+  { id: 'a11y', label: 'A11y Validation', toolName: 'check_accessibility' },
+  { id: 'composition', label: 'Composition Validation', toolName: 'validate_composition' },
+];
+
 /** `isOver`: the run has ended, and whatever it was checking then was never told. */
 export function auditItems(events: readonly AgentEvent[], isOver = false): AuditItem[] {
-  const checked = (id: string, label: string, toolName: string) => {
+  return CHECKS.map((check) => {
+    const { toolName } = check;
+    if (!toolName) return { ...check, status: 'pending', reason: 'Not tracked yet.' };
     const outcome = auditItemStatus(toolName, lastToolEvent(events, toolName));
-    return { id, label, toolName, ...(isOver && outcome.status === 'running' ? NOT_RUN : outcome) };
-  };
-  return [
-    checked('css', 'CSS Validation', 'validate_css'),
-    { id: 'code', label: 'Code Validation', status: 'pending', reason: 'Not tracked yet.' },
-    checked('a11y', 'A11y Validation', 'check_accessibility'),
-    checked('composition', 'Composition Validation', 'validate_composition'),
-  ];
+    return { ...check, ...(isOver && outcome.status === 'running' ? NOT_RUN : outcome) };
+  });
 }
-
-const CHECKS = ['validate_css', 'check_accessibility', 'validate_composition'];
 
 /** The newest result of each check. */
 export function lastChecks(events: readonly AgentEvent[]): AgentEvent[] {
   const results = events.filter((event) => event.type === 'tool_result');
-  return CHECKS.flatMap((tool) => results.findLast(({ name }) => name === tool) ?? []);
+  return CHECKS.flatMap(({ toolName }) => results.findLast(({ name }) => name === toolName) ?? []);
 }
 
 export function lastToolEvent(events: readonly AgentEvent[], toolName: string): ToolEvent | undefined {
