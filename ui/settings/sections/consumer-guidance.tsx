@@ -7,7 +7,7 @@ import { Button, Card, Icon } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { project } from '../../workspace/project.ts';
-import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
+import { bringIntoView, FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
 
 export function ConsumerGuidance() {
   const hasProject = useStore(project, (now) => now.root !== null) || !isDesktopShell();
@@ -45,11 +45,6 @@ export function ConsumerGuidance() {
       </Field>
     </Card>
   );
-}
-
-/** In a small window the card ends below the fold. */
-function bringIntoView(line: HTMLElement | null): void {
-  line?.scrollIntoView({ block: 'nearest' });
 }
 
 function tell({ updated, warnings }: ConsumerGuidanceResult): string {

@@ -8,7 +8,7 @@ import { Button, Card } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { project } from '../../workspace/project.ts';
 import { isSignedIn, settings } from '../../workspace/settings.ts';
-import { FailureLine, Field, Hint } from '../fields/field.tsx';
+import { bringIntoView, FailureLine, Field, Hint } from '../fields/field.tsx';
 import { SettingSwitch } from '../fields/setting-switch.tsx';
 import { useSavedSwitch } from '../fields/use-saved-switch.ts';
 import type { SettingsSection } from './settings-section.ts';
@@ -109,11 +109,6 @@ function VersionControlSection() {
       </Field>
     </Card>
   );
-}
-
-/** The last line of the section is below the fold of a small window. */
-function bringIntoView(line: HTMLElement | null): void {
-  line?.scrollIntoView({ block: 'nearest' });
 }
 
 function Detection({ available, version, initialized, remote, github }: GitState) {
