@@ -15,9 +15,9 @@ import { requestPanel } from '../../studio/panel-request.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { platformJob } from '../../workspace/platform-job.ts';
 import { hasAgentSpoken, sendRequest } from '../flows/change-requests.ts';
+import { CanvasContextChips } from './canvas-context-chips.ts';
 
 const AgentChat = lazily(async () => (await import('../../agent/conversation.tsx')).AgentChat);
-const CanvasContextChips = lazily(async () => (await import('../../canvas/context-bar.tsx')).CanvasContextChips);
 const ErrorNotice = lazily(async () => (await import('../../agent/error-notice.tsx')).ErrorNotice);
 const PlanProgress = lazily(async () => (await import('../../agent/conversation.tsx')).PlanProgress);
 const Questionnaire = lazily(async () => (await import('../../agent/questionnaire.tsx')).Questionnaire);

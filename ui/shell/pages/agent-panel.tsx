@@ -8,8 +8,8 @@ import { readArtifact } from '../flows/documents.ts';
 import { startFromIntake } from '../flows/intake-requests.ts';
 import { followSystem, knownSystem } from '../flows/known-system.ts';
 import { AgentPane } from './agent-pane.tsx';
+import { CanvasContextChips } from './canvas-context-chips.ts';
 
-const CanvasContextChips = lazily(async () => (await import('../../canvas/context-bar.tsx')).CanvasContextChips);
 const IntakePanel = lazily(async () => (await import('../../agent/intake.tsx')).IntakePanel);
 
 /** The conversation, or what leads to one as long as nothing was said. */

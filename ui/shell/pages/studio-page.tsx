@@ -18,11 +18,11 @@ import { platforms } from '../../workspace/platforms.ts';
 import { requestFix, sendRequest } from '../flows/change-requests.ts';
 import { closeDocuments, dropComponent, revealInLibrary, selectArtifact } from '../flows/documents.ts';
 import { AgentPanel } from './agent-panel.tsx';
+import { CanvasContextChips } from './canvas-context-chips.ts';
 import { RecordingBanner } from './recording-banner.tsx';
 import { Stage } from './studio-stage.tsx';
 
 const AuditChecklist = lazily(async () => (await import('../../agent/checks.tsx')).AuditChecklist);
-const CanvasContextChips = lazily(async () => (await import('../../canvas/context-bar.tsx')).CanvasContextChips);
 
 export function StudioPage() {
   const hasEvents = useStore(agentRun, (now) => now.events.length + now.earlierChecks.length > 0);
