@@ -1,6 +1,7 @@
 import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
 import { restoreStylesheet, swapTokenInStylesheet } from '../../bridge/canvas.ts';
+import { createQueue } from '../../store/queue.ts';
 import { createStore } from '../../store/store.ts';
 import { baseName } from '../../workspace/project.ts';
 import { declarationChangePrompt } from './change-prompt.ts';
@@ -18,12 +19,7 @@ export function createCanvasEdits() {
   const undos = new Map<string, Undo>();
   const write = createStylesheetWriter();
 
-  let last: Promise<unknown> = Promise.resolve();
-  const inTurn = (work: () => Promise<void>): Promise<void> => {
-    const turn = last.then(work, work);
-    last = turn;
-    return turn;
-  };
+  const inTurn = createQueue();
 
   const remember = (label: string, undo: Undo) => {
     const id = `${Date.now()}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;

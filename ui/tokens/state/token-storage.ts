@@ -8,6 +8,7 @@ import type { TokenDocument } from '../../../common/token-tree.ts';
 import { validateTokenLayers } from '../../../common/token-validation.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../bridge/brands.ts';
 import { readTokenFiles, rebuildTokens, writeFontConfig, writeTokenLayer } from '../../bridge/tokens.ts';
+import { createQueue } from '../../store/queue.ts';
 import { createTurns } from '../../store/store.ts';
 import { DEFAULT_TOKEN_CONFIG, type EditorStore, emptyFontConfig, type PendingChanges } from './editor-state.ts';
 import { applyEdits, documentOf, type PendingEdits, type TokenDocuments } from './pending-edits.ts';
@@ -30,6 +31,7 @@ export type SaveResult = { ok: true } | { ok: false; error: string };
 export function tokenStorage({ get, change }: EditorStore, service: TokenService = SERVICE) {
   const loadTurn = createTurns();
   const brandsTurn = createTurns();
+  // What a save writes goes to whichever brand is active.
   const oneAtATime = createQueue();
   let saves = 0;
 
@@ -216,14 +218,4 @@ function tellOfOthers(lost: readonly string[], clashes: readonly string[]): stri
       `Others have changed the same: ${clashes.join(', ')}. Save again to put your changes in the place of theirs.`,
   ];
   return sentences.filter(Boolean).join(' ') || null;
-}
-
-/** Runs what it is given one after the other: what a save writes goes to whichever brand is active. */
-function createQueue() {
-  let last: Promise<unknown> = Promise.resolve();
-  return <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const result = last.then(work, work);
-    last = result;
-    return result;
-  };
 }
