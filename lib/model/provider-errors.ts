@@ -1,4 +1,5 @@
 import { statedWait } from '../../common/agent/stated-wait.ts';
+import { counted } from '../../common/counted.ts';
 import { isRecord } from '../../common/records.ts';
 
 /** A provider's failed HTTP answer. */
@@ -59,8 +60,4 @@ function duration(seconds: number): string {
   if (seconds < 60) return counted(seconds, 'second');
   const minutes = Math.ceil(seconds / 60);
   return minutes < 60 ? counted(minutes, 'minute') : counted(Math.ceil(minutes / 60), 'hour');
-}
-
-function counted(count: number, unit: string): string {
-  return `${count} ${unit}${count === 1 ? '' : 's'}`;
 }

@@ -1,3 +1,5 @@
+import { counted } from '../../../common/counted.ts';
+
 export interface ClassifiedError {
   headline: string;
   hint?: string;
@@ -87,5 +89,3 @@ function statusIn(text: string): number {
   const match = /API error:? (?:Error )?(\d{3})|Error (\d{3}):|status (\d{3})/i.exec(text);
   return Number(match?.slice(1).find(Boolean) ?? 0);
 }
-
-const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;

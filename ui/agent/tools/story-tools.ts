@@ -1,4 +1,5 @@
 /** Looking at a component's rendered stories. */
+import { counted } from '../../../common/counted.ts';
 import {
   INTERACTION_STATES,
   LOAD_CONDITIONS,
@@ -50,7 +51,7 @@ export const screenshotComponent = tool({
       );
     }
     const summary = [
-      `Visual capture for ${componentName} (${counted(stories, 'screenshot')} from ${storybookBaseUrl}):`,
+      `Visual capture for ${componentName} (${counted(stories.length, 'screenshot')} from ${storybookBaseUrl}):`,
       ...stories.map(captureLine),
     ];
     return [textBlock(summary.join('\n')), ...stories.flatMap(captureBlocks)];
@@ -112,7 +113,7 @@ export const queryDom = tool({
     });
     if (stories.length === 0) return refused(`No stories found for component "${componentName}".`);
     return [
-      `query_dom for ${componentName} (${counted(stories, 'story', 'stories')} from ${storybookBaseUrl}):`,
+      `query_dom for ${componentName} (${counted(stories.length, 'story', 'stories')} from ${storybookBaseUrl}):`,
       ...stories.flatMap(elementLines),
     ].join('\n');
   },
@@ -139,8 +140,4 @@ function selectorLines({ selector, matchCount, sampleClassLists, sampleOuterHTML
     ...(classes ? [`    sample classLists: ${classes}`] : []),
     ...sampleOuterHTML.map((html) => `    ${html}`),
   ];
-}
-
-function counted(entries: readonly unknown[], one: string, many = `${one}s`): string {
-  return `${entries.length} ${entries.length === 1 ? one : many}`;
 }

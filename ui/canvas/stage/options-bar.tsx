@@ -9,13 +9,13 @@ import {
 } from 'lucide-react';
 import { createPortal } from 'react-dom';
 import type { CanvasPointerMode } from '../../../common/canvas/protocol.ts';
+import { counted } from '../../../common/counted.ts';
 import { Button, Icon, type IconComponent, ToggleButton } from '../../kit/kit.ts';
 import { type Store, useStore } from '../../store/store.ts';
 import { useStudio } from '../../studio/studio-context.ts';
 import { isReady, selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { readyNotes } from '../frame/notes.ts';
-import { counted } from '../panels/counted.ts';
 import { elementLabel } from '../panels/tokens/selector-labels.ts';
 import { RendererToggle } from '../storybook/renderer-toggle.tsx';
 import { CanvasZoom } from './canvas-zoom.tsx';

@@ -1,4 +1,5 @@
 import { FolderTree, TriangleAlert } from 'lucide-react';
+import { counted } from '../../../common/counted.ts';
 import type { TokenConfigProposal, TokenTreeCandidate } from '../../../common/token-import.ts';
 import { Alert, Badge, Icon } from '../../kit/kit.ts';
 import { LayerTable } from './layer-table.tsx';
@@ -62,7 +63,6 @@ export function ProposalDetails({ proposal }: { proposal: TokenConfigProposal })
 }
 
 function candidateSummary({ documentCount, shape, brands }: TokenTreeCandidate): string {
-  const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
   const documents = counted(documentCount, 'token document');
   return shape === 'flat' ? documents : `${documents} across ${counted(brands.length, 'brand')}`;
 }

@@ -6,6 +6,7 @@ import type {
   CanvasA11yViolation,
   CanvasStoryEntry,
 } from '../../../../common/canvas/protocol.ts';
+import { counted } from '../../../../common/counted.ts';
 import { Badge, Button, Heading, Icon } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import { selectedStory } from '../../frame/bridge-state.ts';
@@ -14,7 +15,6 @@ import type { RequestChange } from '../../request-change.ts';
 import { a11yFixPrompt } from '../../requests/story-requests.ts';
 import { IconButton } from '../../stage/icon-button.tsx';
 import { Busy } from '../busy.tsx';
-import { counted } from '../counted.ts';
 import { componentResults } from './component-results.ts';
 
 interface CanvasA11yProps {

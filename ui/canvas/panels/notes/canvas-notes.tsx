@@ -1,6 +1,7 @@
 import './canvas-notes.css';
 import { MapPin, Send, Trash2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import { counted } from '../../../../common/counted.ts';
 import { Badge, Button, Icon, TextArea } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
@@ -8,7 +9,6 @@ import { type CanvasNote, readyNotes } from '../../frame/notes.ts';
 import type { RequestChange } from '../../request-change.ts';
 import { pinnedNotesPrompt } from '../../requests/note-requests.ts';
 import { IconButton } from '../../stage/icon-button.tsx';
-import { counted } from '../counted.ts';
 
 interface CanvasNotesProps {
   bridge: CanvasBridge;

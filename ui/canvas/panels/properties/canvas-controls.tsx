@@ -1,6 +1,7 @@
 import './canvas-controls.css';
 import { Sparkle } from 'lucide-react';
 import { type CanvasStoryEntry, slotArg, slotChoiceOf } from '../../../../common/canvas/protocol.ts';
+import { counted } from '../../../../common/counted.ts';
 import { Button, Icon } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import { canUndo, selectedStory } from '../../frame/bridge-state.ts';
@@ -8,7 +9,6 @@ import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import type { Args } from '../../frame/undo-steps.ts';
 import type { RequestChange } from '../../request-change.ts';
 import { makeAdjustablePrompt } from '../../requests/story-requests.ts';
-import { counted } from '../counted.ts';
 import { ArgControl } from './arg-control.tsx';
 import { ArgRevertButton } from './revert-button.tsx';
 import { SlotControl } from './slot-control.tsx';
