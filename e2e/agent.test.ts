@@ -1,11 +1,10 @@
 import { cp } from 'node:fs/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { parse } from 'yaml';
-import { ModelProvider } from '../stand-ins/model-provider.ts';
-import { startForTest } from './harness/application.ts';
 import { freePort } from './harness/ports.ts';
 import { freshProject } from './harness/project.ts';
 import { commitAll, openProject } from './harness/repository.ts';
+import { startWithModel } from './harness/scripted-model.ts';
 import { sharedProject } from './harness/shared-project.ts';
 
 const CONVENTIONS = 'platforms/react/platform.yml';
@@ -47,10 +46,7 @@ test('a sentence becomes a component on the canvas and in the project’s own St
   await repository.run('config', 'user.name', 'Ada');
   await repository.run('config', 'user.email', 'ada@example.org');
   await commitAll(repository, 'First');
-  const model = await new ModelProvider().start();
-  onTestFinished(() => model.stop());
-
-  model.script.push(
+  const { page, model, ask } = await startWithModel(project, [
     { text: 'CONTEXT BRIEF: nothing like it yet.' },
     { text: 'I look around first.', calls: [{ name: 'list_components' }, { name: 'read_platform_conventions' }] },
     {
@@ -63,22 +59,9 @@ test('a sentence becomes a component on the canvas and in the project’s own St
       ],
     },
     { text: 'There it is.' },
-  );
-  const { page } = await startForTest({
-    termsAcceptedVersion: '2.0',
-    projectRoot: project.root,
-    provider: 'corvalen',
-    corvalenSessionToken: 'token',
-    controlPlaneUrl: model.address,
-    baseUrl: model.address,
-  });
+  ]);
   // The library's first start compiles its packages, which a busy machine takes its time for.
   page.setDefaultTimeout(120_000);
-  const ask = async (text: string) => {
-    const request = page.getByRole('textbox', { name: /^Describe a/ });
-    await request.fill(text);
-    await request.press('Enter');
-  };
   await ask('Tell customers how far their order is');
   await page.getByRole('tab', { name: 'OrderStatus', selected: true }).waitFor();
   await page.getByRole('treeitem', { name: 'OrderStatus' }).waitFor();

@@ -1,9 +1,8 @@
 import { rm } from 'node:fs/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { ModelProvider } from '../stand-ins/model-provider.ts';
-import { startForTest } from './harness/application.ts';
 import { freePort } from './harness/ports.ts';
 import { Project } from './harness/project.ts';
+import { startWithModel } from './harness/scripted-model.ts';
 import { sharedProject } from './harness/shared-project.ts';
 
 const LIBRARY = 'library';
@@ -34,16 +33,7 @@ test('what is pinned on the canvas is fixed, reviewed and reverted, and a reques
       features: { disabled: ['token-management'] },
     },
   });
-  const model = await new ModelProvider().start();
-  onTestFinished(() => model.stop());
-  const { page } = await startForTest({
-    termsAcceptedVersion: '2.0',
-    projectRoot: project.root,
-    provider: 'corvalen',
-    corvalenSessionToken: 'token',
-    controlPlaneUrl: model.address,
-    baseUrl: model.address,
-  });
+  const { page, model } = await startWithModel(project);
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const tag = page.frameLocator('[title="Component canvas"]').getByText('Plain tag');
   const color = () => tag.evaluate((element) => getComputedStyle(element).color);

@@ -1,15 +1,12 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { ModelProvider } from '../stand-ins/model-provider.ts';
-import { startForTest } from './harness/application.ts';
+import { expect, test, vi } from 'vitest';
 import { freshProject } from './harness/project.ts';
 import { commitAll, openProject } from './harness/repository.ts';
+import { startWithModel } from './harness/scripted-model.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
 const BUTTON = `${LIBRARY}/src/components/Button/Button.tsx`;
 
 test('a change goes from the intake over questions and a plan to a commit', async () => {
-  const model = await new ModelProvider().start();
-  onTestFinished(() => model.stop());
   const project = await freshProject({
     '.corvalen/git.json': { mode: 'enabled' },
     '.gitignore': '.corvalen/\n',
@@ -24,14 +21,7 @@ test('a change goes from the intake over questions and a plan to a commit', asyn
   await repository.run('config', 'user.name', 'Ada');
   await repository.run('config', 'user.email', 'ada@example.org');
   await commitAll(repository, 'First');
-  const { page } = await startForTest({
-    termsAcceptedVersion: '2.0',
-    projectRoot: project.root,
-    provider: 'corvalen',
-    corvalenSessionToken: 'token',
-    controlPlaneUrl: model.address,
-    baseUrl: model.address,
-  });
+  const { page, model } = await startWithModel(project);
   const press = (name: string | RegExp) => page.getByRole('button', { name }).click();
 
   await page.getByRole('treeitem', { name: 'Button' }).click();

@@ -1,7 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { ModelProvider } from '../stand-ins/model-provider.ts';
-import { startForTest } from './harness/application.ts';
+import { expect, test, vi } from 'vitest';
 import { freshProject } from './harness/project.ts';
+import { startWithModel } from './harness/scripted-model.ts';
 
 const BUTTON = 'platforms/react/ds-lib/src/components/Button';
 const LABEL = 'platforms/react/ds-lib/src/components/Label';
@@ -13,8 +12,6 @@ const library = (platform: string) => ({
 });
 
 test('a component is ported to another platform, and then reviewed on its own', async () => {
-  const model = await new ModelProvider().start();
-  onTestFinished(() => model.stop());
   const project = await freshProject({
     'platforms/platforms.json': { active: 'react', platforms: ['react', 'vue'] },
     ...library('react'),
@@ -24,14 +21,7 @@ test('a component is ported to another platform, and then reviewed on its own', 
     [`${LABEL}/Label.tsx`]: 'export {};\n',
     'specs/button.spec.yaml': 'specVersion: 1\nname: Button\ndescription: Starts an action.\n',
   });
-  const { page } = await startForTest({
-    termsAcceptedVersion: '2.0',
-    projectRoot: project.root,
-    provider: 'corvalen',
-    corvalenSessionToken: 'token',
-    controlPlaneUrl: model.address,
-    baseUrl: model.address,
-  });
+  const { page, model } = await startWithModel(project);
   const source = '<template><button class="ported" /></template>\n';
   model.script.push(
     { text: 'CONTEXT BRIEF: nothing.' },

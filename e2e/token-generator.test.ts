@@ -1,7 +1,6 @@
-import { expect, onTestFinished, test } from 'vitest';
-import { ModelProvider } from '../stand-ins/model-provider.ts';
-import { startForTest } from './harness/application.ts';
+import { expect, test } from 'vitest';
 import { freshProject } from './harness/project.ts';
+import { startWithModel } from './harness/scripted-model.ts';
 
 const PRIMITIVES = 'tokens/default/primitive.tokens.json';
 const INSPIRATION = '.corvalen/pending-inspiration.json';
@@ -9,8 +8,6 @@ const INSPIRATION = '.corvalen/pending-inspiration.json';
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==';
 
 test('a new project themes its tokens from the description and the picture, once', async () => {
-  const model = await new ModelProvider().start();
-  onTestFinished(() => model.stop());
   const project = await freshProject({
     'tokens/brands.json': { active: 'default', brands: ['default'] },
     [PRIMITIVES]: { color: { $type: 'color', brand: { $value: '#2563eb' } } },
@@ -20,20 +17,12 @@ test('a new project themes its tokens from the description and the picture, once
     name: 'write_token',
     input: { layer: 'primitive', path: 'color.brand', token: { $value: value, $type: 'color' } },
   });
-  model.script.push(
+  const { page, model } = await startWithModel(project, [
     { calls: [{ name: 'read_token_files', input: { layer: 'all' } }] },
     { calls: [write('#e0441f')] },
     { calls: [{ name: 'rebuild_tokens' }] },
     { text: 'The palette is **warm** now.' },
-  );
-  const { page } = await startForTest({
-    termsAcceptedVersion: '2.0',
-    projectRoot: project.root,
-    provider: 'corvalen',
-    corvalenSessionToken: 'token',
-    controlPlaneUrl: model.address,
-    baseUrl: model.address,
-  });
+  ]);
   await page.getByText('The palette is warm now.').waitFor();
   await page.getByRole('button', { name: 'color.brand: #e0441f' }).waitFor();
   const [first] = model.questions;

@@ -1,30 +1,17 @@
 import { rm } from 'node:fs/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { WorkOrder } from '../common/work-orders.ts';
-import { ModelProvider } from '../stand-ins/model-provider.ts';
-import { startForTest } from './harness/application.ts';
 import { freshProject } from './harness/project.ts';
+import { startWithModel } from './harness/scripted-model.ts';
 
 test('a run of the agent is written down in the order that is bound, until that is gone', async () => {
   const project = await freshProject({ 'tokens/brands.json': { active: 'default', brands: ['default'] } });
-  const model = await new ModelProvider().start();
-  onTestFinished(() => model.stop());
-  const run = [
+  const script = [
     { text: 'CONTEXT BRIEF: nothing like it yet.' },
     { text: 'I look around.', calls: [{ name: 'list_directory', input: { path: 'x'.repeat(5000) } }] },
     { text: 'There is nothing to build on.' },
   ];
-  model.script.push(...run);
-  const { page } = await startForTest({
-    ...{ termsAcceptedVersion: '2.0', projectRoot: project.root, workOrdersEnabled: true },
-    ...{ provider: 'corvalen', corvalenSessionToken: 'token', model: 'advanced' },
-    ...{ controlPlaneUrl: model.address, baseUrl: model.address },
-  });
-  const ask = async (text: string) => {
-    const request = page.getByRole('textbox', { name: /^Describe a/ });
-    await request.fill(text);
-    await request.press('Enter');
-  };
+  const { page, ask } = await startWithModel(project, script, { workOrdersEnabled: true, model: 'advanced' });
 
   await page.getByRole('tab', { name: 'Work Orders' }).click();
   await page.getByRole('textbox', { name: 'New work order title' }).fill('Order status');
