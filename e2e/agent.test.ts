@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { parse } from 'yaml';
 import { freePort } from './harness/ports.ts';
 import { freshProject } from './harness/project.ts';
-import { commitAll, openProject } from './harness/repository.ts';
+import { putUnderGit } from './harness/repository.ts';
 import { startWithModel } from './harness/scripted-model.ts';
 import { sharedProject } from './harness/shared-project.ts';
 
@@ -41,11 +41,7 @@ test('a sentence becomes a component on the canvas and in the project’s own St
     '.corvalen/git.json': { mode: 'enabled' },
     '.gitignore': 'node_modules/\n.corvalen/\n',
   });
-  const repository = openProject(project);
-  await repository.run('init', '--quiet', '--initial-branch=main');
-  await repository.run('config', 'user.name', 'Ada');
-  await repository.run('config', 'user.email', 'ada@example.org');
-  await commitAll(repository, 'First');
+  const repository = await putUnderGit(project);
   const { page, model, ask } = await startWithModel(project, [
     { text: 'CONTEXT BRIEF: nothing like it yet.' },
     { text: 'I look around first.', calls: [{ name: 'list_components' }, { name: 'read_platform_conventions' }] },

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { freshProject } from './harness/project.ts';
-import { commitAll, openProject } from './harness/repository.ts';
+import { putUnderGit } from './harness/repository.ts';
 import { startWithModel } from './harness/scripted-model.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
@@ -16,11 +16,7 @@ test('a change goes from the intake over questions and a plan to a commit', asyn
     [`${LIBRARY}/.storybook/main.ts`]: '',
     [BUTTON]: 'export const Button = () => <button className="plain" />;\n',
   });
-  const repository = openProject(project);
-  await repository.run('init', '--quiet', '--initial-branch=main');
-  await repository.run('config', 'user.name', 'Ada');
-  await repository.run('config', 'user.email', 'ada@example.org');
-  await commitAll(repository, 'First');
+  const repository = await putUnderGit(project);
   const { page, model } = await startWithModel(project);
   const press = (name: string | RegExp) => page.getByRole('button', { name }).click();
 

@@ -28,6 +28,16 @@ export function openProject(project: Project): TestRepository {
   return { project, repository, run: (...args) => git(repository, args) };
 }
 
+/** All files in a first commit on "main". The author is the repository's own: the application has another home folder. */
+export async function putUnderGit(project: Project): Promise<TestRepository> {
+  const opened = openProject(project);
+  await opened.run('init', '--quiet', '--initial-branch=main');
+  await opened.run('config', 'user.name', 'Ada');
+  await opened.run('config', 'user.email', 'ada@example.org');
+  await commitAll(opened, 'First');
+  return opened;
+}
+
 export async function commitAll({ run }: TestRepository, message: string): Promise<void> {
   await run('add', '--all');
   await run('commit', '--quiet', '--message', message);
