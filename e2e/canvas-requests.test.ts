@@ -1,38 +1,21 @@
-import { rm } from 'node:fs/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { freePort } from './harness/ports.ts';
-import { Project } from './harness/project.ts';
+import { expect, test, vi } from 'vitest';
+import { projectWithCanvas } from './harness/canvas-library.ts';
 import { startWithModel } from './harness/scripted-model.ts';
-import { sharedProject } from './harness/shared-project.ts';
 
-const LIBRARY = 'library';
-const STYLES = `${LIBRARY}/src/components/Tag/Tag.css`;
+const STYLES = 'library/src/components/Tag/Tag.css';
 const FILES = {
-  [`${LIBRARY}/package.json`]: { name: 'canvas-requests', version: '1.0.0', type: 'module' },
   [STYLES]: '.tag {\n  color: red;\n}\n',
-  [`${LIBRARY}/src/components/Tag/Tag.tsx`]: `import './Tag.css';
+  'library/src/components/Tag/Tag.tsx': `import './Tag.css';
 export const Tag = ({ children }: { children: string }) => <button type="button" className="tag">{children}</button>;
 `,
-  [`${LIBRARY}/src/components/Tag/Tag.stories.tsx`]: `import { Tag } from './Tag';
+  'library/src/components/Tag/Tag.stories.tsx': `import { Tag } from './Tag';
 export default { title: 'Parts/Tag', component: Tag };
 export const Plain = { args: { children: 'Plain tag' } };
 `,
 };
 
 test('what is pinned on the canvas is fixed, reviewed and reverted, and a request says what was looked at', async () => {
-  const { project: shared } = await sharedProject();
-  // Within the shared library, whose packages its own library then finds.
-  const project = new Project(shared.at('platforms/react/ds-lib/canvas-requests'));
-  onTestFinished(() => rm(project.root, { recursive: true, force: true }));
-  await project.lay({
-    ...FILES,
-    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
-    'platforms/react/platform.yml': {
-      paths: { libraryRoot: 'library' },
-      canvas: { baseUrl: `http://localhost:${await freePort()}` },
-      features: { disabled: ['token-management'] },
-    },
-  });
+  const project = await projectWithCanvas('canvas-requests', FILES);
   const { page, model } = await startWithModel(project);
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const tag = page.frameLocator('[title="Component canvas"]').getByText('Plain tag');

@@ -1,10 +1,8 @@
-import { rm } from 'node:fs/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { CanvasServerState } from '../common/canvas/server-state.ts';
 import { startForTest } from './harness/application.ts';
+import { projectWithCanvas } from './harness/canvas-library.ts';
 import { freePort, isListening } from './harness/ports.ts';
-import { Project } from './harness/project.ts';
-import { sharedProject } from './harness/shared-project.ts';
 
 const PATIENT = { timeout: 20_000 };
 
@@ -17,30 +15,14 @@ export default { title: 'Parts/Tag', component: Tag };
 export const Plain = { args: { children: 'Plain tag' } };
 export const Loud = { args: { children: 'Loud tag', tone: 'loud' } };
 `;
-
-/** A project that lies within the shared library, whose packages its own library then finds. */
-async function projectWithCanvas(port: number, files: Record<string, string | object> = {}): Promise<Project> {
-  const { project: shared } = await sharedProject();
-  const project = new Project(shared.at('platforms/react/ds-lib/studio-canvas'));
-  onTestFinished(() => rm(project.root, { recursive: true, force: true }));
-  await project.lay({
-    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
-    'platforms/react/platform.yml': {
-      paths: { libraryRoot: 'library' },
-      canvas: { baseUrl: `http://localhost:${port}` },
-      features: { disabled: ['token-management'] },
-    },
-    'library/package.json': { name: 'studio-canvas', version: '1.0.0', type: 'module' },
-    'library/src/components/Tag/Tag.tsx': TAG,
-    'library/src/components/Tag/Tag.stories.tsx': STORIES,
-    ...files,
-  });
-  return project;
-}
+const FILES = {
+  'library/src/components/Tag/Tag.tsx': TAG,
+  'library/src/components/Tag/Tag.stories.tsx': STORIES,
+};
 
 test('a component lives on the canvas: its stories in the library, its edits on the stage', async () => {
   const port = await freePort();
-  const project = await projectWithCanvas(port);
+  const project = await projectWithCanvas('studio-canvas', FILES, port);
   const { page, quit } = await startForTest({
     termsAcceptedVersion: '2.0',
     apiKey: 'sk-test',
@@ -102,8 +84,8 @@ const TAG_STYLES = `.tag {
 `;
 
 test('a token is changed on the canvas: in one place of the stylesheet, at once, and back again', async () => {
-  const port = await freePort();
-  const project = await projectWithCanvas(port, {
+  const project = await projectWithCanvas('studio-canvas', {
+    ...FILES,
     'tokens/default/primitive.tokens.json': { color: { red: color('#f00'), blue: color('#00f') } },
     'tokens/default/semantic.tokens.json': {
       color: { text: color('{color.red}'), accent: color('{color.blue}') },

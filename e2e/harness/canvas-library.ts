@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises';
+import { onTestFinished } from 'vitest';
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import { openCanvasServer } from '../../lib/canvas/active-canvas.ts';
 import type { CanvasServer } from '../../lib/canvas/canvas-server.ts';
@@ -37,4 +38,26 @@ export async function canvasLibrary(id: string, files: Record<string, string | o
       await rm(library.root, { recursive: true });
     },
   };
+}
+
+/** A project that lies within the shared library, whose packages its own library then finds. Removed after the test. */
+export async function projectWithCanvas(
+  name: string,
+  files: Record<string, string | object>,
+  port?: number,
+): Promise<Project> {
+  const { project: shared } = await sharedProject();
+  const project = new Project(shared.at(`platforms/react/ds-lib/${name}`));
+  onTestFinished(() => rm(project.root, { recursive: true, force: true }));
+  await project.lay({
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    'platforms/react/platform.yml': {
+      paths: { libraryRoot: 'library' },
+      canvas: { baseUrl: `http://localhost:${port ?? (await freePort())}` },
+      features: { disabled: ['token-management'] },
+    },
+    'library/package.json': { name, version: '1.0.0', type: 'module' },
+    ...files,
+  });
+  return project;
 }
