@@ -4,9 +4,8 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { browserOrExplain } from '../desktop/find-browser.ts';
-import { openDesktopShell } from '../desktop/shell.ts';
-import { APPLICATION_ROOT, applicationFolders } from '../main/folders.ts';
-import { homeWith } from './harness/application.ts';
+import { APPLICATION_ROOT } from '../main/folders.ts';
+import { homeWith, openShell } from './harness/application.ts';
 import { processesWith } from './harness/processes.ts';
 import { VirtualDesktop } from './harness/virtual-desktop.ts';
 
@@ -84,13 +83,7 @@ test('a start that goes on while the application quits opens no window any more'
   vi.stubEnv('DISPLAY', desktop.display);
   onTestFinished(() => void vi.unstubAllEnvs());
   await homeWith();
-  const shell = await openDesktopShell({
-    name: 'Corvalen',
-    version: '0.0.0-test',
-    isPackaged: false,
-    interfaceFolder: join(APPLICATION_ROOT, 'dist'),
-    folders: applicationFolders(),
-  });
+  const shell = await openShell();
   await shell.close();
   // The browser would start anew for it, and stay with a page that nobody serves.
   await expect(shell.createWindow({ title: 'Late', width: 800, height: 600 })).rejects.toThrow('was closed');

@@ -20,6 +20,18 @@ export async function homeWith(settings?: Settings): Promise<string> {
   return (await freshHome(settings && { '.loom-desk/settings.json': settings })).root;
 }
 
+/** On the browser at an endpoint, or with one of its own. */
+export function openShell(browser?: string): Promise<DesktopShell> {
+  return openDesktopShell({
+    name: 'Corvalen',
+    version: '0.0.0-test',
+    isPackaged: false,
+    interfaceFolder: join(APPLICATION_ROOT, 'dist'),
+    folders: applicationFolders(),
+    browser,
+  });
+}
+
 /**
  * The whole application on the run's shared browser, ended with the test. A failed test keeps a screenshot. The tour,
  * which would lie over the studio, starts only if it is asked for.
@@ -27,14 +39,7 @@ export async function homeWith(settings?: Settings): Promise<string> {
 export async function startForTest(settings?: Settings, { withTour = false } = {}): Promise<RunningApplication> {
   const home = await homeWith(settings);
   const portsBefore = openPorts();
-  const shell = await openDesktopShell({
-    name: 'Corvalen',
-    version: '0.0.0-test',
-    isPackaged: false,
-    interfaceFolder: join(APPLICATION_ROOT, 'dist'),
-    folders: applicationFolders(),
-    browser: inject('browserEndpoint'),
-  });
+  const shell = await openShell(inject('browserEndpoint'));
   const createWindow: DesktopShell['createWindow'] = async (options) => {
     const window = await shell.createWindow(options);
     if (!withTour) await pageOf(window).addInitScript(rememberTour, [TOUR_SEEN_KEY, TOUR_SEEN_VERSION] as const);
