@@ -5,8 +5,13 @@ import { browserOrExplain } from './desktop/find-browser.ts';
 
 /** Only a test that hangs takes this long; the projects share the machine, and a busy one is slow, not broken. */
 const PATIENCE = 120_000;
-/** Vitest's own second for what is polled is too short then. */
-const polled = { poll: { timeout: 20_000 } };
+const patient = {
+  // Vitest's own second for what is polled is too short then.
+  expect: { poll: { timeout: 20_000 } },
+  setupFiles: ['e2e/harness/patience.ts'],
+  testTimeout: PATIENCE,
+  hookTimeout: PATIENCE,
+};
 
 /**
  * `unit` runs in Node, `browser` renders components in the installed browser,
@@ -18,14 +23,11 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          expect: polled,
-          setupFiles: ['e2e/harness/patience.ts'],
+          ...patient,
           include: ['{common,desktop,lib,ipc-handlers,main,headless,ui,stand-ins,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
           // A login shell's own profile would otherwise decide the PATH that tests see.
           env: { SHELL: '/bin/false' },
-          testTimeout: PATIENCE,
-          hookTimeout: PATIENCE,
           sequence: { groupOrder: 1 },
         },
       },
@@ -53,11 +55,8 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
-          expect: polled,
-          setupFiles: ['e2e/harness/patience.ts'],
+          ...patient,
           include: ['ui/**/*.browser.test.{ts,tsx}'],
-          testTimeout: PATIENCE,
-          hookTimeout: PATIENCE,
           sequence: { groupOrder: 2 },
           browser: {
             enabled: true,
@@ -72,13 +71,10 @@ export default defineConfig({
       {
         test: {
           name: 'e2e',
-          expect: polled,
-          setupFiles: ['e2e/harness/patience.ts'],
+          ...patient,
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/harness/global-setup.ts'],
           env: { SHELL: '/bin/false' },
-          testTimeout: PATIENCE,
-          hookTimeout: PATIENCE,
           sequence: { groupOrder: 3 },
           // Each brings windows, servers and builds of its own, which take the other half.
           maxWorkers: '50%',
