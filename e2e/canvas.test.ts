@@ -32,8 +32,6 @@ async function openCanvas(): Promise<CanvasPage> {
   return canvas;
 }
 
-const PATIENT = { timeout: 20_000 };
-
 const styleOf = (locator: Locator, property: string) =>
   locator.evaluate((element, name) => getComputedStyle(element).getPropertyValue(name), property);
 
@@ -247,7 +245,7 @@ test('follows edits on disk: what is new appears, what breaks is explained, what
   const tag = canvas.canvas.getByRole('button', { name: 'Kept' });
 
   await edit('src/Tag/Tag.css', (text) => text.replace('rgb(1, 1, 1)', 'rgb(9, 9, 9)'));
-  await expect.poll(() => styleOf(tag, 'color'), PATIENT).toBe('rgb(9, 9, 9)');
+  await expect.poll(() => styleOf(tag, 'color')).toBe('rgb(9, 9, 9)');
   await edit('src/Tag/Tag.tsx', (text) => text.replace('{icon}', '{icon}<i>!</i>'));
   await canvas.canvas.getByRole('button', { name: '!Kept' }).waitFor();
   // Neither needed a new page.
@@ -290,7 +288,7 @@ export const One = meta.story({ render: () => <b>Made</b> });
   onTestFinished(() => rm(lab.library.at('src/Made'), { recursive: true }));
   const canvas = await openCanvas();
   const newest = async () => (await canvas.received('index')).at(-1);
-  await expect.poll(async () => (await newest())?.stories.map(({ id }) => id), PATIENT).toContain('lab-made--one');
+  await expect.poll(async () => (await newest())?.stories.map(({ id }) => id)).toContain('lab-made--one');
   expect((await newest())?.toolbar).toMatchObject([{ name: 'theme' }]);
   await canvas.select('lab-made--one', {}, { theme: 'dark' });
   await canvas.canvas.locator('section[title="loaded dark"]').getByText('Made').waitFor();
@@ -320,7 +318,7 @@ test('a board shows the looks of a component that need a pointer, without one', 
     return Promise.all(cells.map((cell) => styleOf(cell, 'background-color')));
   };
   // The rule for `:active` stands in a media query that applies, another one for `:hover` in one that doesn't.
-  await expect.poll(colours, PATIENT).toEqual(['rgb(240, 240, 240)', 'rgb(2, 2, 2)', 'rgb(3, 3, 3)', 'rgb(5, 5, 5)']);
+  await expect.poll(colours).toEqual(['rgb(240, 240, 240)', 'rgb(2, 2, 2)', 'rgb(3, 3, 3)', 'rgb(5, 5, 5)']);
   expect(await canvas.canvas.getByText('No such tone').count()).toBe(3);
   await canvas.canvas.getByText('8 more rows have no room on this board.').waitFor();
   const { nodes } = await canvas.hears('tree');
@@ -407,7 +405,7 @@ test('zooms about the pointer, pans without pressing what is there, and fits', a
   await keyboard.down('Control');
   await mouse.wheel(0, -100 * Math.LN2);
   await keyboard.up('Control');
-  await expect.poll(box, PATIENT).toEqual([-34, -4, 200, 80]);
+  await expect.poll(box).toEqual([-34, -4, 200, 80]);
 
   await keyboard.down(' ');
   await mouse.down();
@@ -453,7 +451,7 @@ test('what is zoomed stays in sight, also once the page has loaded anew and for 
   }
   await canvas.page.mouse.wheel(5000, 5000);
   await canvas.select('lab-tag--zebra');
-  await expect.poll(isInSight, PATIENT).toBe(true);
+  await expect.poll(isInSight).toBe(true);
 });
 
 test('speaks only with the page that frames it, and only where the studio can be', async () => {

@@ -4,8 +4,6 @@ import { startForTest } from './harness/application.ts';
 import { projectWithCanvas } from './harness/canvas-library.ts';
 import { freePort, isListening } from './harness/ports.ts';
 
-const PATIENT = { timeout: 20_000 };
-
 const TAG = `export const Tag = ({ tone = 'plain', children }: { tone?: string; children: string }) => (
   <button type="button" className={tone}>{children}</button>
 );
@@ -28,8 +26,6 @@ test('a component lives on the canvas: its stories in the library, its edits on 
     apiKey: 'sk-test',
     projectRoot: project.root,
   });
-  // The first start bundles the library's packages.
-  page.setDefaultTimeout(90_000);
   const canvas = page.frameLocator('[title="Component canvas"]');
   const row = (name: string) => page.getByRole('treeitem', { name, exact: true });
   await row('Tag').click();
@@ -62,13 +58,13 @@ test('a component lives on the canvas: its stories in the library, its edits on 
   expect(url).toBe(`http://localhost:${port}`);
   await page.getByRole('button', { name: 'Reload the canvas' }).click();
   await canvas.getByText('Louder tag!').waitFor();
-  await vi.waitFor(isAsBefore, PATIENT);
+  await vi.waitFor(isAsBefore);
 
   await page.evaluate(() => window.loomDesk?.invoke('stopCanvas'));
   await page.getByText('The canvas isn’t running').waitFor();
   await page.getByRole('button', { name: 'Try again' }).click();
   await canvas.getByText('Louder tag!').waitFor();
-  await vi.waitFor(isAsBefore, PATIENT);
+  await vi.waitFor(isAsBefore);
 
   await quit();
   expect(await isListening(port)).toBe(false);
