@@ -79,6 +79,8 @@ test('a deleted component is gone from the disk, and what is typed for another o
   const { page, window } = await startForTest({ ...ready, projectRoot: project.root });
   const row = (name: string) => page.getByRole('treeitem', { name, exact: true });
   await row('Card').click();
+  // A component that is still being read when another is chosen doesn't open.
+  await page.getByRole('tab', { name: 'Card', selected: true }).waitFor();
   await row('Button').click();
   await page.getByRole('tab', { name: 'Button', selected: true }).waitFor();
   await row('Button').getByRole('button', { name: 'Delete Button' }).click();
