@@ -187,7 +187,7 @@ export class StoryPage {
           }
           const { id: shownId, phase } = preview?.currentRender ?? {};
           const isDrawn = phase
-            ? shownId === storyId && /^(completed|afterEach|finished|errored)$/.test(phase)
+            ? shownId === storyId && /^(completing|completed|afterEach|finished|errored)$/.test(phase)
             : (document.querySelector(root)?.childElementCount ?? 0) > 0;
           return isDrawn ? { failure: '' } : null;
         },
@@ -199,7 +199,7 @@ export class StoryPage {
         if ((error as Error).name !== 'TimeoutError') throw error;
         return null;
       });
-    await sleep(SETTLING_MS);
+    await Promise.all([sleep(SETTLING_MS), animationsEnd(page)]);
     const start = Date.now();
     while (waitUntil === 'networkidle' && this.#requests.size > 0) {
       const waited = Date.now() - start;
@@ -229,6 +229,13 @@ async function replaceStory(page: Page, { id }: Story): Promise<boolean> {
     [id, APPEARANCE_MS] as const,
   );
   return isReplaced.catch(() => false);
+}
+
+/** Storybook itself waits for the story's animations before it calls it complete, for 5 seconds at most. */
+async function animationsEnd(page: Page): Promise<void> {
+  const isOver = () =>
+    (globalThis as unknown as PreviewPage).__STORYBOOK_PREVIEW__?.currentRender?.phase !== 'completing';
+  await page.waitForFunction(isOver, undefined, { timeout: APPEARANCE_MS, polling: 20 });
 }
 
 /** Puts the first thing in the story that can be used into a state. Answers what ends it. */

@@ -158,6 +158,17 @@ test('compares each story with a baseline of its own', async () => {
   ]);
 });
 
+test('a video at rest looks the same each time', async () => {
+  // One that begins to load and is told not to, as React does it.
+  const content =
+    '<video controls src="film.mp4"></video><script>document.querySelector("video").preload = "none"</script>';
+  const { place } = await storybookWith({ 'save--film': { name: 'Film', content } });
+  const run = async (request: object) =>
+    (await runVisualTest({ componentName: 'save-button', ...request }, place)).stories;
+  await run({ updateBaseline: true });
+  expect(await run({ compareToBaseline: true })).toMatchObject([{ diffPercent: 0 }]);
+});
+
 test('refuses a component whose baselines would lie elsewhere, before any browser starts', async () => {
   const { place, project } = await storybookWith({ 'save--one': { name: 'One', content: BUTTON } });
   const run = runVisualTest(

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { InteractionState, StoryCapture, VisualTestRequest, VisualTestResult } from '../../common/visual-tests.ts';
 import { Baselines } from './baselines.ts';
 import { visitStories } from './browser-run.ts';
@@ -6,6 +7,8 @@ import { findStories, type RunningStorybook } from './storybook-stories.ts';
 
 const LOADING = { waitUntil: 'networkidle', timeLimit: 20_000 } as const;
 const CAPTURE_MS = 10_000;
+/** So long the browser turns a wheel over a new video, which no stylesheet of the page can stop. */
+const WHEEL_MS = 1500;
 
 export interface VisualTestPlace {
   storybook: RunningStorybook;
@@ -50,6 +53,7 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
 async function photograph({ page, root }: ShownStory): Promise<Buffer> {
   // Whatever moves by itself would differ from every baseline.
   const options = { type: 'png', animations: 'disabled', timeout: CAPTURE_MS } as const;
+  if ((await page.locator('video[controls]').count()) > 0) await sleep(WHEEL_MS);
   const box = await root.boundingBox();
   if (!box || box.width <= 0 || box.height <= 0) return page.screenshot(options);
   const [left, top] = [Math.floor(box.x), Math.floor(box.y)];
