@@ -1,5 +1,5 @@
 import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
+import { jsonRecord } from '../../common/json-text.ts';
 import type { Settings } from '../../common/settings.ts';
 import { getCorvalenSessionToken } from '../settings/provider-settings.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
@@ -84,8 +84,7 @@ export async function requestControlPlane(
       signal: AbortSignal.any([AbortSignal.timeout(timeLimit), ...(cancel ? [cancel] : [])]),
     });
     const text = await response.text();
-    const answer = parsed(text);
-    return { ok: response.ok, status: response.status, text, fields: isRecord(answer) ? answer : {} };
+    return { ok: response.ok, status: response.status, text, fields: jsonRecord(text) ?? {} };
   } catch (error) {
     if (cancel?.aborted) throw error;
     const isLate = (error as Error).name === 'TimeoutError';
@@ -115,12 +114,4 @@ export async function askControlPlane(
   if (reply.ok) return reply.fields;
   const reason = reasons.map((key) => filledText(reply.fields[key])).find((text) => text !== null);
   throw new TransportError(reason ?? failure, reply);
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { WebSocket, WebSocketServer } from 'ws';
 import { failureText } from '../../common/failure-text.ts';
 import type { FigmaPairingRequest, FigmaPluginEvent, FigmaPluginStatus } from '../../common/figma.ts';
-import { isRecord } from '../../common/records.ts';
+import { jsonRecord } from '../../common/json-text.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { PluginCalls } from './plugin-calls.ts';
 import { readPairing, writePairing } from './plugin-pairing.ts';
@@ -149,7 +149,7 @@ export class FigmaPluginBridge {
   #handleConnection(socket: WebSocket): void {
     let isGreeted = false;
     socket.on('message', (data) => {
-      const frame = parsed(String(data));
+      const frame = jsonRecord(String(data));
       if (frame?.type === 'hello' && !isGreeted) {
         isGreeted = true;
         void this.#handleHello(socket, frame);
@@ -224,13 +224,4 @@ export const figmaPluginBridge = new FigmaPluginBridge();
 
 function send(socket: WebSocket, frame: Frame): void {
   if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(frame));
-}
-
-function parsed(text: string): Frame | null {
-  try {
-    const frame: unknown = JSON.parse(text);
-    return isRecord(frame) ? frame : null;
-  } catch {
-    return null;
-  }
 }

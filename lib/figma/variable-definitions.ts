@@ -1,22 +1,14 @@
 import type { FigmaVariable, FigmaVariableMap } from '../../common/figma.ts';
+import { parsedJson } from '../../common/json-text.ts';
 import { isRecord } from '../../common/records.ts';
 
 type Entry = [name: string, variable: FigmaVariable];
 
 /** The variables in an answer, which is JSON in one of several forms, or lines of names and values. */
 export function parseVariableDefsResponse(text: string): FigmaVariableMap {
-  const json = parsed(text);
+  const json = parsedJson(text);
   // JSON without variables means that there are none, and is never read as lines.
-  return Object.fromEntries(json ? entriesOf(json) : linesOf(text));
-}
-
-function parsed(text: string): object | null {
-  try {
-    const json: unknown = JSON.parse(text);
-    return typeof json === 'object' ? json : null;
-  } catch {
-    return null;
-  }
+  return Object.fromEntries(typeof json === 'object' && json ? entriesOf(json) : linesOf(text));
 }
 
 function entriesOf(json: object): Entry[] {

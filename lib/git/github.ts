@@ -8,7 +8,7 @@ import type {
   PullRequestOpened,
   PullRequestRequest,
 } from '../../common/git.ts';
-import { isRecord } from '../../common/records.ts';
+import { jsonRecord } from '../../common/json-text.ts';
 import { leaveBranch, switchTo } from './branch-change.ts';
 import { refusedName } from './branches.ts';
 import { pull, push } from './exchange.ts';
@@ -92,12 +92,9 @@ export function publishToGitHub(repository: Repository, isPrivate: boolean): Pro
 async function pullRequestHere(repository: Repository): Promise<PullRequest | null> {
   const [branch, base] = await Promise.all([currentBranch(repository), defaultBranch(repository)]);
   if (branch === '' || branch === base) return null;
-  try {
-    const found: unknown = JSON.parse(await gh(repository, ['pr', 'view', '--json', 'number,url,title,state,isDraft']));
-    return isRecord(found) ? (found as unknown as PullRequest) : null;
-  } catch {
-    return null;
-  }
+  const fields = 'number,url,title,state,isDraft';
+  const found = await gh(repository, ['pr', 'view', '--json', fields]).catch(otherwise(''));
+  return jsonRecord(found) as PullRequest | null;
 }
 
 async function deleteMerged(repository: Repository, branch: string, remote: GitRemote | null): Promise<void> {

@@ -2,6 +2,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ModelImage } from '../../common/agent/model-images.ts';
 import { filledText } from '../../common/filled-text.ts';
+import { parsedJson } from '../../common/json-text.ts';
 import type { PendingInspiration } from '../../common/project-scaffold.ts';
 import { isRecord } from '../../common/records.ts';
 import { readSmallTextFile, writeFileAtomic } from '../files/atomic-file.ts';
@@ -41,11 +42,7 @@ export async function takePendingInspiration(projectRoot: string): Promise<Pendi
   const text = await readFile(path, 'utf8').catch(() => null);
   if (text === null) return null;
   await rm(path, { force: true }).catch(() => {});
-  try {
-    return normalizePendingInspiration(JSON.parse(text));
-  } catch {
-    return null;
-  }
+  return normalizePendingInspiration(parsedJson(text));
 }
 
 function pendingInspirationPath(projectRoot: string): string {

@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
-import { isRecord } from '../../common/records.ts';
+import { jsonRecord } from '../../common/json-text.ts';
 import { EventText } from './event-text.ts';
 import { withoutRefusedFields } from './openai-chat.ts';
 import { createOpenAIStreamHandler } from './openai-form.ts';
@@ -98,19 +98,10 @@ function refuse(response: IncomingMessage, tell: (refusal: Refusal) => void): vo
 }
 
 function refusalInPlaceOf(text: string, headers: IncomingHttpHeaders): Refusal {
-  if (isError(text)) return refusalOf(text, headers);
+  if (jsonRecord(text)?.error) return refusalOf(text, headers);
   // Only its beginning: the agent looks for the words of a passing trouble in it.
   const error = `API error: the provider sent no stream of events. Check its address in Settings. It sent: ${text.slice(0, TOLD_CHARS)}`;
   return { type: 'error', error, transient: false };
-}
-
-function isError(text: string): boolean {
-  try {
-    const body: unknown = JSON.parse(text);
-    return isRecord(body) && Boolean(body.error);
-  } catch {
-    return false;
-  }
 }
 
 function refusalOf(body: string, headers: IncomingHttpHeaders, statusCode?: number): Refusal {

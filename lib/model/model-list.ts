@@ -1,3 +1,4 @@
+import { parsedJson } from '../../common/json-text.ts';
 import { isRecord } from '../../common/records.ts';
 import type { ModelList } from '../../common/settings.ts';
 import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
@@ -67,10 +68,7 @@ function withoutCredentials(text: string): { address: string; authorization?: Re
 }
 
 function modelsIn(body: string): ModelList {
-  let answer: unknown;
-  try {
-    answer = JSON.parse(body);
-  } catch {}
+  const answer = parsedJson(body);
   // Some servers send the bare list, and null where there are no models yet.
   if (Array.isArray(answer)) return { data: answer };
   if (isRecord(answer) && answer.data === null) return { data: [] };

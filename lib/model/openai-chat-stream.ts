@@ -1,3 +1,4 @@
+import { jsonRecord } from '../../common/json-text.ts';
 import { isRecord } from '../../common/records.ts';
 import { AnthropicEvents, eventPayloads, type StopReason, type StreamTranslator } from './anthropic-events.ts';
 
@@ -65,7 +66,7 @@ class ChatAnswer {
   /** Answers whether there is more to read. */
   take(payload: string): boolean {
     if (payload === '[DONE]') this.finish();
-    else if (!this.#events.hasFinished) this.#read(parsed(payload));
+    else if (!this.#events.hasFinished) this.#read(jsonRecord(payload) ?? {});
     return !this.#events.hasFinished;
   }
 
@@ -133,13 +134,4 @@ function errorText(error: unknown): string {
   if (typeof error === 'string') return error;
   const message = isRecord(error) ? error.message : null;
   return typeof message === 'string' && message ? message : JSON.stringify(error);
-}
-
-function parsed(payload: string): ChatChunk {
-  try {
-    const chunk = JSON.parse(payload);
-    return isRecord(chunk) ? chunk : {};
-  } catch {
-    return {};
-  }
 }

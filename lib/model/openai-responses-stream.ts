@@ -1,3 +1,4 @@
+import { jsonRecord } from '../../common/json-text.ts';
 import { isRecord } from '../../common/records.ts';
 import { AnthropicEvents, eventPayloads, type StopReason, type StreamTranslator } from './anthropic-events.ts';
 
@@ -68,7 +69,7 @@ export function createOpenAIResponsesToAnthropicStreamHandler(write: (event: str
 
   return {
     onData: eventPayloads((payload) => {
-      const event = parsed(payload);
+      const event: ResponsesEvent | null = jsonRecord(payload);
       if (event && !events.hasFinished) read(event);
       return !events.hasFinished;
     }),
@@ -80,13 +81,4 @@ function failureText(error: unknown): string {
   const { message, code } = isRecord(error) ? error : {};
   const said = [message, code].find((text) => typeof text === 'string' && text);
   return typeof said === 'string' ? said : 'The provider reported a mid-stream failure.';
-}
-
-function parsed(payload: string): ResponsesEvent | null {
-  try {
-    const event = JSON.parse(payload);
-    return isRecord(event) ? event : null;
-  } catch {
-    return null;
-  }
 }

@@ -1,5 +1,6 @@
 import { statedWait } from '../../common/agent/stated-wait.ts';
 import { counted } from '../../common/counted.ts';
+import { jsonRecord } from '../../common/json-text.ts';
 import { isRecord } from '../../common/records.ts';
 
 /** A provider's failed HTTP answer. */
@@ -35,14 +36,7 @@ export function formatProviderError(
 
 /** Providers put their sentence in different places. */
 function providerText(body: string): string {
-  let parsed: unknown;
-  try {
-    parsed = JSON.parse(body);
-  } catch {
-    return body;
-  }
-  if (!isRecord(parsed)) return body;
-  const { error, message } = parsed;
+  const { error, message } = jsonRecord(body) ?? {};
   const places = [error, ...(isRecord(error) ? [error.message, error.code] : []), message];
   return places.find((place) => typeof place === 'string') ?? body;
 }

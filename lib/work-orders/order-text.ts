@@ -2,7 +2,7 @@
  * A long order is megabytes of events. In a file that we have laid out ourselves they can be passed over as they are,
  * which takes a tenth of the time of reading and writing them as JSON. Texts here have a character for each byte.
  */
-import { isRecord } from '../../common/records.ts';
+import { jsonRecord } from '../../common/json-text.ts';
 import type { WorkOrder } from '../../common/work-orders.ts';
 import { formatJson } from '../files/json-file.ts';
 
@@ -15,19 +15,14 @@ export interface OpenedOrder {
 
 /** Null for a file that isn't there or holds no such order. */
 export function parseOrder(id: string, bytes: Buffer | null): WorkOrder | null {
-  try {
-    const order: unknown = JSON.parse(String(bytes));
-    const isOrder =
-      isRecord(order) &&
-      // A copy that a sync program left beside the order is not a second one.
-      order.id === id &&
-      [order.title, order.status, order.createdAt, order.updatedAt].every((value) => typeof value === 'string') &&
-      Array.isArray(order.messages) &&
-      Array.isArray(order.events);
-    return isOrder ? (order as unknown as WorkOrder) : null;
-  } catch {
-    return null;
-  }
+  const order = jsonRecord(String(bytes));
+  const isOrder =
+    // A copy that a sync program left beside the order is not a second one.
+    order?.id === id &&
+    [order.title, order.status, order.createdAt, order.updatedAt].every((value) => typeof value === 'string') &&
+    Array.isArray(order.messages) &&
+    Array.isArray(order.events);
+  return isOrder ? (order as unknown as WorkOrder) : null;
 }
 
 export function openOrder(id: string, bytes: Buffer | null): OpenedOrder | null {

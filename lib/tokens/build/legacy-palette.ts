@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
+import { jsonRecord } from '../../../common/json-text.ts';
 import { isRecord } from '../../../common/records.ts';
 import type { TokenLayout } from '../../../common/token-layout.ts';
 import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../../common/token-tree.ts';
@@ -19,8 +20,8 @@ export async function mergeLegacyPrimitivesIntoShared(layout: TokenLayout, brand
   if (!layer || !sharedPath || brand === layout.defaultBrand) return 0;
   const copyPath = join(brandDirPath(layout, brand), layerFileName(layer, brand));
   const text = copyPath === sharedPath ? null : await readTextFile(copyPath);
-  const copy = text === null ? undefined : parseLeniently(text);
-  if (text === null || !isRecord(copy)) return 0;
+  const copy = text === null ? null : jsonRecord(text);
+  if (text === null || copy === null) return 0;
 
   const recordPath = join(layout.projectRoot, '.corvalen', 'folded-palettes.json');
   const key = portableRelative(layout.projectRoot, copyPath);
@@ -51,12 +52,4 @@ function addMissing(shared: TokenDocument, copy: TokenDocument): { tree: TokenDo
     tree: { ...shared, ...Object.fromEntries(changes.map(({ key, tree }) => [key, tree])) },
     added: changes.reduce((sum, { added }) => sum + added, 0),
   };
-}
-
-function parseLeniently(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

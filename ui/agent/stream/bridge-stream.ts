@@ -1,5 +1,5 @@
 import type { AgentStreamFrame } from '../../../common/agent/agent-stream.ts';
-import { isRecord } from '../../../common/records.ts';
+import { jsonRecord } from '../../../common/json-text.ts';
 import { abortAgentStream, onAgentFrame, startAgentStream } from '../../bridge/agent-streams.ts';
 import { AnswerBody } from './answer-body.ts';
 import { type ModelQuestion, questionBody } from './model-question.ts';
@@ -61,11 +61,7 @@ export function openBridgeStream(question: ModelQuestion): Promise<Response> {
 /** A shell may hand on the text that it received. */
 function frameOf(item: AgentStreamFrame | string): AgentStreamFrame {
   if (typeof item !== 'string') return item;
-  let parsed: unknown;
-  try {
-    parsed = JSON.parse(item);
-  } catch {}
-  return isRecord(parsed) ? (parsed as AgentStreamFrame) : { type: 'chunk', data: item };
+  return (jsonRecord(item) as AgentStreamFrame | null) ?? { type: 'chunk', data: item };
 }
 
 function failureOf(frame: AgentStreamFrame & { type: 'error' }): Error {

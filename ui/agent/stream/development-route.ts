@@ -1,3 +1,4 @@
+import { jsonRecord } from '../../../common/json-text.ts';
 import { isRecord } from '../../../common/records.ts';
 import { type ModelQuestion, questionBody } from './model-question.ts';
 import { abortFailure } from './stream-failures.ts';
@@ -27,13 +28,7 @@ export async function openDevelopmentStream(question: ModelQuestion): Promise<Re
 /** Whatever the body holds, there is a message. */
 export async function parseAgentError(response: Response): Promise<AgentRouteFailure> {
   const text = await response.text();
-  let body: unknown;
-  try {
-    body = JSON.parse(text);
-  } catch {
-    return { message: text };
-  }
-  if (!isRecord(body)) return { message: text };
+  const body = jsonRecord(text) ?? {};
   const message = isRecord(body.error) ? body.error.message : body.error;
   if (typeof message !== 'string') return { message: text };
   return {

@@ -1,5 +1,6 @@
 import type { AgentEvent, TokenUsage } from '../../../common/agent/agent-events.ts';
 import type { TextBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
+import { jsonRecord } from '../../../common/json-text.ts';
 import { isRecord } from '../../../common/records.ts';
 import { textLines } from './text-lines.ts';
 
@@ -23,8 +24,8 @@ export async function readMessageStream(
 ): Promise<MessageStreamResult> {
   const answer = new Answer(onEvent);
   for await (const line of textLines(response, signal)) {
-    const event = line.startsWith('data: ') ? parsed(line.slice('data: '.length)) : null;
-    if (isRecord(event)) answer.take(event);
+    const event = line.startsWith('data: ') ? jsonRecord(line.slice('data: '.length)) : null;
+    if (event) answer.take(event);
   }
   answer.finishOpenBlocks();
 
@@ -124,7 +125,8 @@ class Answer {
     if (!block) return;
     this.#open.delete(index);
     const text = block.pieces.join('');
-    if (block.call) this.content.push({ type: 'tool_use', ...block.call, input: inputOf(text) });
+    // Some servers send nothing, null or a list for a tool without input; tools and providers take only a record.
+    if (block.call) this.content.push({ type: 'tool_use', ...block.call, input: jsonRecord(text) ?? {} });
     else if (block.pieces.length > 0) this.content.push({ type: 'text', text });
   }
 
@@ -141,21 +143,7 @@ class Answer {
   }
 }
 
-/** Some servers send nothing, null or a list for a tool without input; tools and providers take only a record. */
-function inputOf(text: string): Record<string, unknown> {
-  const input = parsed(text);
-  return isRecord(input) ? input : {};
-}
-
 function reasonOf(error: StreamEvent['error']): string {
   const said = [error?.message, error?.type].find((text) => typeof text === 'string' && text !== '');
   return typeof said === 'string' ? said : 'The provider reported a mid-stream error.';
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

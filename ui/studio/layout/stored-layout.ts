@@ -1,3 +1,4 @@
+import { jsonRecord } from '../../../common/json-text.ts';
 import { isStudioPanelId, type StudioPanelId } from '../panels.ts';
 
 export const STUDIO_LAYOUT_KEY = 'corvalen.studio.layout';
@@ -32,13 +33,7 @@ export function loadStudioLayout(): StudioLayout {
 
 /** A field that holds nonsense takes its default and leaves the others alone. */
 export function parseStudioLayout(text: string | null): StudioLayout {
-  let stored: Record<string, unknown>;
-  try {
-    stored = Object(JSON.parse(text ?? 'null'));
-  } catch {
-    return DEFAULT_STUDIO_LAYOUT;
-  }
-  const { pinned, active, dockOpen, dockWidth, pinnedWidth } = stored;
+  const { pinned, active, dockOpen, dockWidth, pinnedWidth } = jsonRecord(text ?? '') ?? {};
   const defaults = DEFAULT_STUDIO_LAYOUT;
   return {
     pinned: Array.isArray(pinned) ? [...new Set(pinned.filter(isStudioPanelId))] : defaults.pinned,
