@@ -1,7 +1,6 @@
 /** What each library of a project offers to those who use its package, as far as its files prove it. */
 import { readdir, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { parse } from 'yaml';
 import { filledText } from '../../common/filled-text.ts';
 import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
 import { isRecord } from '../../common/records.ts';
@@ -10,9 +9,9 @@ import { readImplementationMetadata } from '../components/component-metadata.ts'
 import { publicComponentExports } from '../components/public-component-exports.ts';
 import { renderingFiles } from '../components/rendering-files.ts';
 import { findSpecFile, type SpecIndex } from '../components/spec-files.ts';
-import { readTextFile } from '../files/atomic-file.ts';
 import { readJson } from '../files/json-file.ts';
 import { LibraryRootError, platformSourceDirs } from '../layout/library-root.ts';
+import { readConventions } from '../layout/platform-context.ts';
 import type { ProjectPaths } from '../layout/project-paths.ts';
 
 export interface IndexedPlatform {
@@ -44,7 +43,7 @@ export async function indexPlatforms(
 ): Promise<IndexedPlatform[]> {
   const found: IndexedPlatform[] = [];
   for (const id of await platformIds(platformsDir, platformsManifestPath)) {
-    const conventions = await readConventions(join(platformsDir, id, 'platform.yml'));
+    const conventions = await readConventions(platformsDir, id);
     const name = conventionText(conventions, 'name') ?? id;
     try {
       const { dsLibDir, componentsDir } = platformSourceDirs(platformsDir, id, conventions);
@@ -76,16 +75,6 @@ async function platformIds(platformsDir: string, manifestPath: string): Promise<
 async function foldersIn(directory: string): Promise<string[]> {
   const entries = await readdir(directory, { withFileTypes: true });
   return entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
-}
-
-async function readConventions(path: string): Promise<PlatformConventions> {
-  const text = (await readTextFile(path)) ?? '';
-  try {
-    const parsed: unknown = parse(text, { logLevel: 'error' });
-    return isRecord(parsed) ? parsed : {};
-  } catch (error) {
-    throw new Error(`${path} is not valid YAML: ${(error as Error).message}`);
-  }
 }
 
 async function publicEntry(libraryDir: string, { source }: Record<string, unknown>): Promise<string | null> {

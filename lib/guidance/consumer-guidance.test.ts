@@ -101,7 +101,7 @@ test.each<[what: string, damage: (project: Project) => Promise<unknown>, reason:
     /through a symlink: \.agents$/,
   ],
   ['a broken manifest', (project) => project.lay({ 'platforms/react/ds-lib/package.json': '{' }), /not valid JSON/],
-  ['a broken platform.yml', (project) => project.lay({ 'platforms/lit/platform.yml': 'a: [' }), /not valid YAML/],
+  ['a broken platform.yml', (project) => project.lay({ 'platforms/lit/platform.yml': 'a: [' }), /has a mistake/],
 ])('%s leaves all files as they are', async (_, damage, reason) => {
   const project = await library({ 'CLAUDE.md': 'Notes' });
   await refreshConsumerGuidance(project.root);
