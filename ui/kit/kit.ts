@@ -42,6 +42,8 @@ export * from './component-selector/component-selector.tsx';
 export * from './component-selector/component-selector-item.tsx';
 export * from './empty-state/empty-state.tsx';
 export { useFocusReturn, useOutsidePress } from './foundation/dropdown.ts';
+export { bringIntoView } from './foundation/into-view.ts';
+export { LongList } from './foundation/long-list.tsx';
 export { type TreeRow, useTreeKeys } from './foundation/tree-keys.ts';
 export { useViewWindow } from './foundation/view-window.ts';
 export * from './heading/heading.tsx';

@@ -1,13 +1,9 @@
 import { useEffect, useState } from 'react';
+import { bringIntoView } from '../../kit/kit.ts';
 import { fetchDiff } from '../git-state.ts';
 
 /** More than anybody reads here, and less than would hold up the window. */
 const MAX_LINES = 2000;
-
-/** As a `ref`: what was asked for may open below the fold. */
-export function bringIntoView(element: HTMLElement | null): void {
-  element?.scrollIntoView({ block: 'nearest' });
-}
 
 export function CommitDiff({ sha }: { sha: string }) {
   const [diff, setDiff] = useState<string | null>(null);

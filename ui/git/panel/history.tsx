@@ -1,10 +1,10 @@
 import { HistoryIcon } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { GitCommit } from '../../../common/git.ts';
-import { Button, Icon } from '../../kit/kit.ts';
+import { Button, bringIntoView, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { fetchLog } from '../git-state.ts';
-import { bringIntoView, CommitDiff } from './commit-diff.tsx';
+import { CommitDiff } from './commit-diff.tsx';
 import { gitWork } from './git-work.ts';
 import { gitTimeAgo } from './time-ago.ts';
 

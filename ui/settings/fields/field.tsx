@@ -72,8 +72,3 @@ export function SuccessLine({ children }: { children: string }) {
     </p>
   );
 }
-
-/** As a `ref`, for the last line of a section: in a small window it is below the fold. */
-export function bringIntoView(line: HTMLElement | null): void {
-  line?.scrollIntoView({ block: 'nearest' });
-}

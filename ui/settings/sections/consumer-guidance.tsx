@@ -3,11 +3,11 @@ import { useState } from 'react';
 import type { ConsumerGuidanceResult } from '../../../common/consumer-guidance.ts';
 import { refreshConsumerGuidance } from '../../bridge/settings.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
-import { Button, Card, Icon } from '../../kit/kit.ts';
+import { Button, bringIntoView, Card, Icon } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { project } from '../../workspace/project.ts';
-import { bringIntoView, FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
+import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
 
 export function ConsumerGuidance() {
   const hasProject = useStore(project, (now) => now.root !== null) || !isDesktopShell();

@@ -1,11 +1,8 @@
-import { memo, useMemo, useRef, useState } from 'react';
+import { memo, useMemo, useState } from 'react';
 import type { WorkOrder } from '../../../common/work-orders.ts';
-import { AgentMessage, Badge, Button, Card, useViewWindow } from '../../kit/kit.ts';
+import { AgentMessage, Badge, Button, Card, LongList } from '../../kit/kit.ts';
 import { auditEventSummary, countToolCalls } from './audit-summary.ts';
 import { formatDateTime } from './order-texts.ts';
-
-/** As the stylesheet draws them: events out of sight take up their place all the same. */
-const ROW = 28;
 
 /** As many messages as a designer looks through at once; each costs the page about as much as ten events. */
 const MESSAGES_AT_ONCE = 100;
@@ -66,19 +63,14 @@ export const AuditLog = memo(({ events }: { events: WorkOrder['events'] }) => {
 AuditLog.displayName = 'AuditLog';
 
 function EventList({ events }: { events: WorkOrder['events'] }) {
-  const list = useRef<HTMLUListElement>(null);
-  const { from, to } = useViewWindow(list);
-  const first = Math.max(0, Math.floor(from / ROW));
-  const last = Math.ceil(to / ROW);
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to be able to scroll it
-    <ul ref={list} className="work-orders__events" aria-label="Audit log" tabIndex={0}>
-      <li style={{ height: first * ROW }} aria-hidden="true" />
-      {events.slice(first, last).map((event, place) => {
+    // The keyboard has to be able to scroll it.
+    <LongList className="work-orders__events" aria-label="Audit log" tabIndex={0} rows={events} rowHeight={28}>
+      {(event, index) => {
         const summary = auditEventSummary(event);
         return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: events only ever join at the end
-          <li key={first + place} className="work-orders__event" data-kind={event.kind}>
+          // Events only ever join at the end.
+          <li key={index} className="work-orders__event" data-kind={event.kind}>
             <time dateTime={event.at}>{formatDateTime(event.at)}</time>
             <span className="work-orders__event-kind">{event.kind}</span>
             <span className="work-orders__event-summary" title={summary}>
@@ -86,8 +78,7 @@ function EventList({ events }: { events: WorkOrder['events'] }) {
             </span>
           </li>
         );
-      })}
-      <li style={{ height: Math.max(0, events.length - last) * ROW }} aria-hidden="true" />
-    </ul>
+      }}
+    </LongList>
   );
 }

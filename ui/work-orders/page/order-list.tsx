@@ -1,7 +1,7 @@
 import { Plus, RotateCw } from 'lucide-react';
-import { type FormEvent, useRef, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import type { WorkOrderSummary } from '../../../common/work-orders.ts';
-import { Badge, Button, Heading, Icon, TextInput, useViewWindow } from '../../kit/kit.ts';
+import { Badge, Button, Heading, Icon, LongList, TextInput } from '../../kit/kit.ts';
 import {
   workOrderArtifactLabel,
   workOrderArtifactName,
@@ -9,9 +9,6 @@ import {
   workOrderStatusLabel,
   workOrderTimeAgo,
 } from './order-texts.ts';
-
-/** As the stylesheet draws them: orders out of sight take up their place all the same. */
-const ROW = 60;
 
 export interface OrderListProps {
   orders: WorkOrderSummary[];
@@ -26,10 +23,6 @@ export interface OrderListProps {
 
 export function OrderList(props: OrderListProps) {
   const { orders, activeOrderId, boundOrderId, loading, onSelect, onUnbind, onCreate, onRefresh } = props;
-  const list = useRef<HTMLUListElement>(null);
-  const { from, to } = useViewWindow(list);
-  const first = Math.max(0, Math.floor(from / ROW));
-  const last = Math.ceil(to / ROW);
   return (
     <section className="work-orders__sidebar" aria-label="Work orders">
       <header className="work-orders__sidebar-head">
@@ -56,9 +49,8 @@ export function OrderList(props: OrderListProps) {
       />
       <p className="work-orders__count">{`Orders (${orders.length})`}</p>
       {orders.length === 0 && !loading && <p className="work-orders__none">No work orders yet.</p>}
-      <ul ref={list} className="work-orders__list" aria-label="Work orders">
-        <li style={{ height: first * ROW }} aria-hidden="true" />
-        {orders.slice(first, last).map((order) => (
+      <LongList className="work-orders__list" aria-label="Work orders" rows={orders} rowHeight={60}>
+        {(order) => (
           <li key={order.id}>
             <OrderRow
               order={order}
@@ -67,9 +59,8 @@ export function OrderList(props: OrderListProps) {
               onClick={() => onSelect(order.id)}
             />
           </li>
-        ))}
-        <li style={{ height: Math.max(0, orders.length - last) * ROW }} aria-hidden="true" />
-      </ul>
+        )}
+      </LongList>
     </section>
   );
 }
