@@ -1,3 +1,4 @@
+import './thread-pool.ts';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { failureText } from '../common/failure-text.ts';

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { filledText } from '../../common/filled-text.ts';
+import { isFolder } from '../files/folders.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { getProjectRoot, readSettings } from '../settings/settings-store.ts';
@@ -23,8 +24,13 @@ export async function startActiveStorybook(): Promise<void> {
  */
 export async function startStorybookForActiveProject(): Promise<void> {
   try {
+    newest += 1;
+    const own = newest;
     const projectRoot = filledText((await readSettings()).projectRoot);
     if (!projectRoot) return;
+    // On a network disk that is away this takes minutes, in which the rest of the studio works on.
+    await isFolder(projectRoot);
+    if (own !== newest) return;
     const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
     if (existsSync(platformsManifestPath)) await startActiveStorybook();
     // Another project's components would stand in this one's studio.

@@ -1,8 +1,26 @@
 import { cp, rename, stat } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+
+/** One for each folder: every open one occupies a thread that other files need. */
+const questions = new Map<string, { answer: Promise<boolean>; askedAt: number }>();
 
 /** Also for a link to one; false when it can't be reached. */
 export async function isFolder(path: string): Promise<boolean> {
   return (await stat(path).catch(() => null))?.isDirectory() ?? false;
+}
+
+/**
+ * Null when nobody has said in time whether there is such a folder: a network disk that is away may not answer for
+ * minutes. What reads a project without letting others work asks here first.
+ */
+export function askForFolder(path: string, patienceMs: number, isThere = isFolder): Promise<boolean | null> {
+  const question = questions.get(path) ?? {
+    answer: isThere(path).finally(() => questions.delete(path)),
+    askedAt: Date.now(),
+  };
+  questions.set(path, question);
+  const patienceLeft = Math.max(0, question.askedAt + patienceMs - Date.now());
+  return Promise.race([question.answer, wait(patienceLeft, null, { ref: false })]);
 }
 
 /** To a place where nothing is yet. On another device what was moved stays behind too. */

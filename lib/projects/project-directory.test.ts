@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { validateProjectDirectory } from './project-directory.ts';
 
-const found = (directory: string) =>
-  Object.entries(validateProjectDirectory(directory))
+const found = async (directory: string) =>
+  Object.entries(await validateProjectDirectory(directory))
     .filter(([, value]) => value === true)
     .map(([name]) => name);
 
@@ -24,10 +24,15 @@ it.each([
     ...Object.fromEntries(folders.map((folder) => [`${folder}/.keep`, ''])),
     ...(config && { 'corvalen.yml': config }),
   });
-  expect(found(root)).toEqual(expected);
+  expect(await found(root)).toEqual(expected);
 });
 
 it('takes neither a missing folder nor a file for one', async () => {
   const project = await freshProject({ 'notes.txt': '' });
-  expect([found(project.at('notes.txt')), found(project.at('gone'))]).toEqual([[], []]);
+  expect([await found(project.at('notes.txt')), await found(project.at('gone'))]).toEqual([[], []]);
+});
+
+it('reads nothing of a folder that gives no answer', async () => {
+  const { root } = await freshProject({ 'specs/.keep': '' });
+  expect(await validateProjectDirectory(root, Promise.resolve(null))).toMatchObject({ valid: false, exists: false });
 });

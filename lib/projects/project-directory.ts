@@ -1,6 +1,7 @@
-import { existsSync, statSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ProjectDirectoryCheck } from '../../common/project-directory.ts';
+import { askForFolder } from '../files/folders.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { layerIds } from '../layout/token-paths.ts';
@@ -8,8 +9,16 @@ import { layerIds } from '../layout/token-paths.ts';
 /** Explained there: the `tokens:` block of `corvalen.yml`. */
 export const TOKEN_LAYOUT_DOCS_URL = 'https://corvalen.app/docs/token-layout';
 
-/** Looks at a folder that may become the project. Writes nothing. */
-export function validateProjectDirectory(directory: string): ProjectDirectoryCheck {
+/** A disk that was asleep takes seconds to answer. Meanwhile the window that the project opens in is empty. */
+const PATIENCE_MS = 5000;
+
+/** Looks at a folder that may become the project. Writes nothing. One that gives no answer counts as missing. */
+export async function validateProjectDirectory(
+  directory: string,
+  exists = askForFolder(directory, PATIENCE_MS),
+): Promise<ProjectDirectoryCheck> {
+  const isThere = await exists;
+  if (isThere === null) return outOfReach(directory);
   const layout = resolveTokenLayout(directory);
   const hasTokens = existsSync(layout.baseDir);
   const hasPlatforms = existsSync(join(directory, 'platforms'));
@@ -17,7 +26,7 @@ export function validateProjectDirectory(directory: string): ProjectDirectoryChe
   const tokensConfigured = hasTokens && layout.configPath !== null;
   return {
     valid: hasTokens || hasPlatforms || hasSpecs,
-    exists: statSync(directory, { throwIfNoEntry: false })?.isDirectory() ?? false,
+    exists: isThere,
     hasTokens,
     hasPlatforms,
     hasSpecs,
@@ -27,5 +36,19 @@ export function validateProjectDirectory(directory: string): ProjectDirectoryChe
     tokensConfigured,
     tokensDir: layout.baseDir,
     tokenLayers: layerIds(layout),
+  };
+}
+
+function outOfReach(directory: string): ProjectDirectoryCheck {
+  return {
+    valid: false,
+    exists: false,
+    hasTokens: false,
+    hasPlatforms: false,
+    hasSpecs: false,
+    hasBrandsJson: false,
+    tokensConfigured: false,
+    tokensDir: join(directory, 'tokens'),
+    tokenLayers: [],
   };
 }

@@ -1,5 +1,4 @@
 import { basename } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { filledText } from '../../common/filled-text.ts';
 import { isRecord } from '../../common/records.ts';
 import {
@@ -8,26 +7,19 @@ import {
   type RecentProjectView,
   type Settings,
 } from '../../common/settings.ts';
-import { isFolder } from '../files/folders.ts';
+import { askForFolder, isFolder } from '../files/folders.ts';
 import { updateSettings } from './settings-store.ts';
 
 /** An entry as stored: only its path is certain. */
 type StoredEntry = Partial<Record<keyof RecentProject, unknown>> & { path: string };
 
-/** A network disk that is away may not answer for minutes, and the window stays empty until the settings are read. */
-const REACH_LIMIT_MS = 1000;
-/** One question for each folder: every open one occupies a thread that other files need. */
-const questions = new Map<string, Promise<boolean>>();
+/** The window stays empty until the settings are read. */
+const PATIENCE_MS = 1000;
 
 export async function listRecentProjectsForRenderer(
   settings: Settings,
   isThere = isFolder,
 ): Promise<RecentProjectView[]> {
-  const isInReach = (path: string) => {
-    const answer = questions.get(path) ?? isThere(path).finally(() => questions.delete(path));
-    questions.set(path, answer);
-    return Promise.race([answer, wait(REACH_LIMIT_MS, false, { ref: false })]);
-  };
   return Promise.all(
     storedEntries(settings).map(async ({ path, name, lastOpenedAt, cloudSlug, cloudProject }) => ({
       path,
@@ -35,7 +27,7 @@ export async function listRecentProjectsForRenderer(
       lastOpenedAt: filledText(lastOpenedAt),
       cloudSlug: typeof cloudSlug === 'string' ? cloudSlug : null,
       cloudProject: typeof cloudProject === 'string' ? cloudProject : null,
-      exists: await isInReach(path),
+      exists: (await askForFolder(path, PATIENCE_MS, isThere)) === true,
     })),
   );
 }

@@ -49,6 +49,11 @@ test('a project that could not be saved does not load the window again', async (
   expect(calls).not.toContainEqual(['reload']);
 });
 
+test('a folder that is not there is no question for the designer', async () => {
+  answerWith({ validateProjectDirectory: { valid: false, exists: false } });
+  await expect(openProjectDirectory('/nas/northwind')).rejects.toThrow("/nas/northwind can't be reached.");
+});
+
 test('a folder that nobody wants any more does not become the project', async () => {
   answerWith({ validateProjectDirectory: { ...project, tokensConfigured: true } });
   const wanted = new AbortController();

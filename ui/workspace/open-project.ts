@@ -40,7 +40,9 @@ export function createProjectOpening(reload: () => void) {
    * once `signal` has aborted, the project stays as it is.
    */
   async function openProjectDirectory(folder: string, signal?: AbortSignal): Promise<OpenOutcome> {
-    const { valid, tokensConfigured } = await validateProjectDirectory(folder);
+    const { valid, exists, tokensConfigured } = await validateProjectDirectory(folder);
+    if (exists === false)
+      throw new Error(`${folder} can't be reached. Put it back or connect its disk, then try again.`);
     return valid ? openValidatedProject(folder, tokensConfigured, signal) : { status: 'needs-confirm', dir: folder };
   }
   return { commitProjectOpen, openValidatedProject, openProjectDirectory };

@@ -163,6 +163,15 @@ test('missing projects can only be removed, and several at once', async () => {
   expect(button(/^gone/).query()).toBeNull();
 });
 
+test('a missing project can be opened once the designer comes back with its disk', async () => {
+  let isThere = false;
+  draw({ getSettings: () => ({ recentProjects: [project('on the NAS', isThere)], useSystemNode: false }) });
+  await expect.element(button(/^on the NAS/)).toBeDisabled();
+  isThere = true;
+  window.dispatchEvent(new Event('focus'));
+  await expect.element(button(/^on the NAS/)).toBeEnabled();
+});
+
 test('signed in, the screen shows the projects of the team, and those of the next after a switch', async () => {
   let current = 'northwind';
   const team = (slug: string) => ({ slug, name: slug, current: slug === current });
