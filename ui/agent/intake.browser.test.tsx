@@ -28,7 +28,7 @@ const button = (name: string | RegExp) => page.getByRole('button', { name });
 const next = button('Next');
 
 test('what needs components waits for them', async () => {
-  const { host, update } = show();
+  const { host, update, onStart } = show();
   await expect.element(button(/^A change.*Nothing built yet$/)).toBeDisabled();
   await expect.element(button(/^A recipe/)).toHaveAttribute('title', 'Build some components first');
   update({ existingComponents: ['Card', 'Button'] });
@@ -41,6 +41,10 @@ test('what needs components waits for them', async () => {
   await button('Checkout').click();
   await button(/^Something else/).click();
   await expect.element(next).toBeDisabled();
+  await button(/^Appearance/).click();
+  await next.click();
+  await button('Skip').click();
+  expect(onStart.mock.lastCall?.at(-1)).toEqual({ name: 'Checkout', kind: 'recipe' });
 });
 
 test('a component is described, shown and begun, also without a model', async () => {
@@ -73,7 +77,7 @@ test('a component is described, shown and begun, also without a model', async ()
     ),
     'new',
     [{ name: 'look.png', dataUrl: expect.any(String) }],
-    'Tooltip',
+    { name: 'Tooltip', kind: 'component' },
   );
 });
 

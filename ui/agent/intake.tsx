@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { AttachedImage } from '../inspiration/attached-images.ts';
 import { Badge, Button, Icon } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
+import type { OpenDoc } from '../workspace/documents.ts';
 import { useFigmaPluginStatus } from './chat/figma-selection.ts';
 import { Attachments, useReferences } from './intake/attachments.tsx';
 import { ArtifactStep, FocusStep } from './intake/change-steps.tsx';
@@ -24,7 +25,7 @@ export interface IntakePanelProps {
   readSpec: (name: string, kind: ArtifactKind) => Promise<string | null | undefined>;
   /** What the system is for, in short. */
   systemPurpose?: string | undefined;
-  onStart: (prompt: string, mode: IntakeMode, images: AttachedImage[], subject: string) => void;
+  onStart: (prompt: string, mode: IntakeMode, images: AttachedImage[], subject: OpenDoc) => void;
   /** An artifact whose change the intake begins with. */
   start?: IntakeStart | null;
   /** The designer doesn't want to change the artifact of `start`. */
@@ -74,7 +75,7 @@ export function IntakePanel({
       imageCount: images.length,
       designMd: references.designMd,
     });
-    onStart(prompt, mode, images, subject);
+    onStart(prompt, mode, images, { name: subject, kind: mode === 'recipe' ? 'recipe' : kind });
   };
   const isOnArtifact = step === 'focus' && start !== null;
   const common = { intake, components: existingComponents, figmaNode, disabled };

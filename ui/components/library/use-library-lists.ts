@@ -1,25 +1,14 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { listComponents, listRecipes } from '../../bridge/components.ts';
+import { useStore } from '../../store/store.ts';
+import { type LibraryLists, libraryLists, NOTHING_LISTED } from '../../workspace/library-lists.ts';
 
-export interface LibraryLists {
-  /** Null until the library's first answer. */
-  components: string[] | null;
-  recipes: string[];
-  /** Why there are no components to show. */
-  failure: string | null;
-}
-
-const NOTHING: LibraryLists = { components: null, recipes: [], failure: null };
-
-/** What the active platform's library holds, read again whenever one of the two changes and when the user comes back. */
+/** Reads what the active platform's library holds, again whenever one of the two changes and when the user comes back. */
 export function useLibraryLists(platformId: string, refreshKey: unknown) {
-  const [lists, setLists] = useState(NOTHING);
+  const lists = useStore(libraryLists, (now) => now);
   const [attempt, setAttempt] = useState(0);
-  const [shownPlatform, setShownPlatform] = useState(platformId);
-  if (shownPlatform !== platformId) {
-    setShownPlatform(platformId);
-    setLists(NOTHING);
-  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another platform has other components
+  useLayoutEffect(() => () => libraryLists.set(NOTHING_LISTED), [platformId]);
 
   useEffect(() => {
     const readAgain = () => setAttempt((now) => now + 1);
@@ -30,17 +19,17 @@ export function useLibraryLists(platformId: string, refreshKey: unknown) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: they say when to read again, not what
   useEffect(() => {
     let isNewest = true;
-    const take = (change: (now: LibraryLists) => Partial<LibraryLists>) => {
-      if (isNewest) setLists((now) => ({ ...now, ...change(now) }));
+    const take = (change: Partial<LibraryLists>) => {
+      if (isNewest) libraryLists.set(change);
     };
     listComponents().then(
-      (components) => take(() => ({ components, failure: null })),
+      (components) => take({ components, failure: null }),
       // A list that was read before is still good enough to work with.
-      (error: Error) => take((now) => (now.components ? {} : { failure: error.message })),
+      (error: Error) => take(libraryLists.get().components ? {} : { failure: error.message }),
     );
     listRecipes().then(
-      (recipes) => take(() => ({ recipes })),
-      () => take(() => ({ recipes: [] })),
+      (recipes) => take({ recipes }),
+      () => take({ recipes: [] }),
     );
     return () => {
       isNewest = false;
@@ -50,7 +39,9 @@ export function useLibraryLists(platformId: string, refreshKey: unknown) {
   return {
     lists,
     reload: () => setAttempt((now) => now + 1),
-    dropComponent: (name: string) =>
-      setLists((now) => ({ ...now, components: now.components?.filter((other) => other !== name) ?? null })),
+    dropComponent(name: string) {
+      const { components } = libraryLists.get();
+      libraryLists.set({ components: components?.filter((other) => other !== name) ?? null });
+    },
   };
 }

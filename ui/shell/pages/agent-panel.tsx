@@ -1,14 +1,15 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { agentRun } from '../../agent/run.ts';
 import { lazily } from '../../store/lazily.tsx';
 import { useStore } from '../../store/store.ts';
 import { documents, type OpenDoc } from '../../workspace/documents.ts';
+import { libraryLists } from '../../workspace/library-lists.ts';
 import { platformJob } from '../../workspace/platform-job.ts';
 import { readArtifact } from '../flows/documents.ts';
 import { startFromIntake } from '../flows/intake-requests.ts';
-import { followSystem, knownSystem } from '../flows/known-system.ts';
 import { AgentPane } from './agent-pane.tsx';
 import { CanvasContextChips } from './canvas-context-chips.ts';
+import { useSystemPurpose } from './use-system-purpose.ts';
 
 const IntakePanel = lazily(async () => (await import('../../agent/intake.tsx')).IntakePanel);
 
@@ -32,13 +33,12 @@ function Intake() {
         : null,
     [current, dismissed],
   );
-  useEffect(followSystem, []);
   return (
     <div className="app__agent-panel" data-tour="chat-pane">
       <IntakePanel
-        existingComponents={useStore(knownSystem, (now) => now.components)}
-        existingRecipes={useStore(knownSystem, (now) => now.recipes)}
-        systemPurpose={useStore(knownSystem, (now) => now.purpose)}
+        existingComponents={useStore(libraryLists, (now) => now.components) ?? UNREAD}
+        existingRecipes={useStore(libraryLists, (now) => now.recipes)}
+        systemPurpose={useSystemPurpose()}
         readSpec={readSpec}
         context={<CanvasContextChips />}
         start={start}
@@ -48,5 +48,7 @@ function Intake() {
     </div>
   );
 }
+
+const UNREAD: string[] = [];
 
 const readSpec = async (name: string, kind: OpenDoc['kind']) => (await readArtifact({ name, kind })).spec;

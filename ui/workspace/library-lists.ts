@@ -1,0 +1,14 @@
+import { createStore } from '../store/store.ts';
+
+export interface LibraryLists {
+  /** Null until the library's first answer. */
+  components: string[] | null;
+  recipes: string[];
+  /** Why there are no components to show. */
+  failure: string | null;
+}
+
+export const NOTHING_LISTED: LibraryLists = { components: null, recipes: [], failure: null };
+
+/** What the active platform's library holds, as the library's panel read it last. */
+export const libraryLists = createStore(NOTHING_LISTED);
