@@ -7,7 +7,7 @@ import { createStore } from '../store/store.ts';
 import { requestPanel } from '../studio/panel-request.ts';
 import { type Artifact, artifact } from '../workspace/artifact.ts';
 import { createAgentSession } from './session/agent-session.ts';
-import type { RunImages } from './session/current-run.ts';
+import type { RunImages, RunManner } from './session/current-run.ts';
 import { type AgentRun, IDLE } from './session/session-state.ts';
 import { type RunFollowers, studioOptions } from './session/studio-options.ts';
 
@@ -53,9 +53,9 @@ export function generate(text: string, images?: RunImages, about?: Artifact): Pr
 }
 
 /** Changes what is in hand, and goes on with the conversation. A quiet run brings nothing else up on the screen. */
-export function iterate(text: string, images?: RunImages, { isQuiet = false } = {}): Promise<boolean> {
-  if (!isQuiet) requestPanel('agent');
-  return session.iterate(text, images, isQuiet);
+export function iterate(text: string, images?: RunImages, manner: RunManner = {}): Promise<boolean> {
+  if (!manner.isQuiet) requestPanel('agent');
+  return session.iterate(text, images, manner);
 }
 
 export const {

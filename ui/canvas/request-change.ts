@@ -5,11 +5,10 @@ export type RequestChange = (request: string, run?: ChangeRun) => void;
 export interface ChangeRun {
   /** Whoever asks shows how the work stands: the canvas stays as it is, and the conversation comes up only if it fails. */
   isQuiet?: boolean | undefined;
-  /**
-   * Awaited before the agent starts, which can be later or never: the designer may be asked something first. Where
-   * it answers false, the agent doesn't.
-   */
+  /** The agent may begin, which can be later or never: the designer may be asked something first. With false it doesn't. */
   onStart?: () => unknown;
+  /** Awaited before the model is asked, with the agent at work already. */
+  prepare?: () => Promise<unknown>;
   /** Hears whether it went well. */
   onEnd?: (wentWell: boolean) => void;
 }

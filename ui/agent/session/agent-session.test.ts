@@ -564,16 +564,23 @@ test('a quiet run keeps in hand what it was asked about', async () => {
   };
   const { session, artifact } = sessionOn([work, work]);
   session.restoreSession(card);
-  await session.iterate('Bolder', [], true);
+  await session.iterate('Bolder', [], { isQuiet: true });
   expect(artifact.get()).toMatchObject({ componentName: 'Card', component: { tsx: 'better' } });
   await session.iterate('Bolder');
   expect(artifact.get().componentName).toBe('Button');
 });
 
-test('a run counts as running before the services were asked anything', async () => {
-  const { session, state } = sessionOn([() => 'Done.']);
-  const generation = session.generate('A card');
-  expect(state.get()).toMatchObject({ isRunning: true, chatMessages: [{ role: 'user', text: 'A card' }] });
-  await generation;
+test('a run counts as running while it is prepared, and can be stopped then', async () => {
+  const { session, state, runs } = sessionOn([() => 'Done.']);
+  const disk = Promise.withResolvers<void>();
+  const stopped = session.iterate('Wider', [], { prepare: () => disk.promise });
+  session.stop();
+  const change = session.iterate('Bolder', [], { prepare: () => disk.promise });
+  expect(state.get()).toMatchObject({ isRunning: true, chatMessages: [{ text: 'Wider' }, { text: 'Bolder' }] });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(runs).toEqual([]);
+  disk.resolve();
+  expect(await Promise.all([stopped, change])).toEqual([false, true]);
+  expect(runs).toHaveLength(1);
   expect(state.get()).toMatchObject({ isRunning: false, activityLabel: null });
 });

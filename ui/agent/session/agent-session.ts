@@ -4,7 +4,7 @@ import { type Artifact, NOTHING_IN_HAND } from '../../workspace/artifact.ts';
 import { lastChecks } from '../checks/audit-items.ts';
 import type { PlanReviewResult, QuestionnaireAnswer, QuestionnaireValue } from '../tools/questions.ts';
 import type { RunKind } from '../tools/tool.ts';
-import type { CurrentRun, Questions, RunImages, RunOutcome, StateOf } from './current-run.ts';
+import type { CurrentRun, Questions, RunImages, RunManner, RunOutcome, StateOf } from './current-run.ts';
 import { openQuestion } from './open-question.ts';
 import type { AgentSessionOptions } from './session-options.ts';
 import {
@@ -78,7 +78,12 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     });
   }
 
-  async function run(kind: RunKind, text: string, images: RunImages = [], isQuiet = false): Promise<boolean> {
+  async function run(
+    kind: RunKind,
+    text: string,
+    images: RunImages = [],
+    { isQuiet = false, prepare }: RunManner = {},
+  ): Promise<boolean> {
     release();
     const controller = new AbortController();
     current = controller;
@@ -104,6 +109,8 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     const known = new Map(memory.known);
     unseenImages = [...unseenImages, ...images];
     try {
+      await prepare?.();
+      controller.signal.throwIfAborted();
       const outcome = await around.conduct({
         kind,
         text,
@@ -159,9 +166,9 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       return run('generation', text, images);
     },
     /** Goes on with the conversation, and changes what is in hand. */
-    iterate(text: string, images?: RunImages, isQuiet?: boolean): Promise<boolean> {
+    iterate(text: string, images?: RunImages, manner?: RunManner): Promise<boolean> {
       // What has come to nothing yet is still about something new.
-      return run(artifact.get().componentWritten ? 'iteration' : 'generation', text, images, isQuiet);
+      return run(artifact.get().componentWritten ? 'iteration' : 'generation', text, images, manner);
     },
     stop(): void {
       release();

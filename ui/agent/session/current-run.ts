@@ -11,6 +11,14 @@ import type { AgentRun, ChatMessage } from './session-state.ts';
 
 export type RunImages = AgentRunOptions['images'];
 
+/** What else is asked of a run. */
+export interface RunManner {
+  /** Leaves on the screen what is there, whatever else it writes. */
+  isQuiet?: boolean | undefined;
+  /** Awaited before the model is asked. Nothing else can come into hand by then. */
+  prepare?: (() => Promise<unknown>) | undefined;
+}
+
 /** One run, and what it has of the session. */
 export interface CurrentRun {
   kind: RunKind;
@@ -19,7 +27,6 @@ export interface CurrentRun {
   missed: readonly ChatMessage[];
   /** Also those of what it missed. */
   images: RunImages;
-  /** Leaves on the screen what is there, whatever else it writes. */
   isQuiet: boolean;
   options: AgentSessionOptions;
   /** The conversation with the model, as the run before left it. */

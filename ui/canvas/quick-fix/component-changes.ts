@@ -68,7 +68,8 @@ const allParts = (textOf: (part: ComponentFilePart) => string) =>
 export function componentChanges(before: ComponentSnapshot, after: ComponentSnapshot): QuickFixFileChange[] {
   return [...before].flatMap(([component, old]) => {
     const now = after.get(component);
-    if (!now) return [];
+    // Without its source it isn't there any more: others have renamed or deleted it.
+    if (!now || (old.tsx !== '' && now.tsx === '')) return [];
     return COMPONENT_FILE_PARTS.filter((part) => old[part] !== now[part]).map((part) => {
       const rows = diffLines(old[part], now[part]);
       const count = (kind: DiffRow['kind']) => rows.filter((row) => row.kind === kind).length;

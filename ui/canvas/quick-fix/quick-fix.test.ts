@@ -67,7 +67,9 @@ async function fix({ quickFix, run }: ReturnType<typeof setUp>, work: () => void
   quickFix.fixNow((_, options = {}) => {
     sent = options;
   });
-  await sent.onStart?.();
+  sent.onStart?.();
+  expect(run()?.phase).toBe('waiting');
+  await sent.prepare?.();
   expect(run()?.phase).toBe('running');
   work();
   sent.onEnd?.(wentWell);
@@ -105,7 +107,7 @@ test('a fix that the designer thinks better of leaves the note as it was', async
   // The question took its time, and Enter was pressed twice.
   quickFix.fixNow(requestChange);
   const starts = requestChange.mock.calls.map(([, options]) => options?.onStart?.());
-  expect(await Promise.all(starts)).toEqual([true, false]);
+  expect(starts).toEqual([true, false]);
 });
 
 test('a fix is reviewed, and taken back only where it changed something', async () => {
@@ -150,14 +152,24 @@ test('what was changed since the fix isn’t lost', async () => {
   const studio = setUp();
   studio.pin('day', 'Bolder');
   await fix(studio, () => {
-    files.DatePicker = { ...NONE, css: 'b2' };
+    files.DatePicker = { ...NONE, tsx: 'a', css: 'b2' };
   });
-  files.DatePicker = { ...NONE, css: 'b3' };
+  files.DatePicker = { ...NONE, tsx: 'a', css: 'b3' };
   await studio.quickFix.revert();
   expect(studio.quickFix.state.get().revertError).toBe(
     'DatePicker changed again since the fix, so reverting would lose that. Use History to restore an earlier version.',
   );
   expect(written).toEqual([]);
+});
+
+test('a component that others have renamed meanwhile doesn’t come back', async () => {
+  const studio = setUp();
+  studio.pin('day', 'Bolder');
+  await fix(studio, () => {
+    files.Calendar = files.DatePicker as Texts;
+    delete files.DatePicker;
+  });
+  expect(studio.run()?.changes).toEqual([]);
 });
 
 test('a component that the fix created is not emptied', async () => {

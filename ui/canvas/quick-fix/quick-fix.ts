@@ -82,16 +82,16 @@ export function createQuickFix(bridge: CanvasBridge) {
       requestChange(quickFixPrompt(note), {
         isQuiet: true,
         // Until then the note stays open: the designer may be asked something first, and think better of it.
-        async onStart() {
+        onStart() {
           // Asked twice, or given up meanwhile.
           if (!openNote(bridge.state.get(), note.id)) return false;
           bridge.markAnnotationsSent([note.id]);
           bridge.exitPointerMode();
           const run = { note, phase: 'waiting', isUnfinished: false, changes: null } as const;
           state.set({ ...CLOSED, noteId: null, run: { ...run, files, before: UNREAD, after: UNREAD } });
-          change({ before: await snapshotComponents(watched, files.read), phase: 'running' });
           return true;
         },
+        prepare: async () => change({ before: await snapshotComponents(watched, files.read), phase: 'running' }),
         async onEnd(wentWell) {
           change({ phase: 'done', isUnfinished: !wentWell });
           const after = await snapshotComponents(watched, files.read);

@@ -23,15 +23,9 @@ test('a change that is typed goes to the agent with what is on the canvas', asyn
   expect(said()).toEqual([['Calmer', '---', expect.any(String), expect.stringContaining('Story: "Primary"')]]);
   reset();
 
-  // What the canvas asks says itself what it is about, and may have to read the files first.
-  let goOn = () => {};
-  const reading = new Promise<void>((resolve) => {
-    goOn = resolve;
-  });
-  requestChange('Bolder', { onStart: () => reading });
-  await Promise.resolve();
-  expect(said()).toEqual([]);
-  goOn();
-  await expect.poll(said).toEqual([['Bolder']]);
+  // What the canvas asks says itself what it is about.
+  requestChange('Bolder', { onStart: () => false });
+  requestChange('Rounder');
+  expect(said()).toEqual([['Rounder']]);
   reset();
 });

@@ -28,12 +28,12 @@ interface ChangeOptions extends ChangeRun {
   images?: AttachedImage[];
 }
 
-export function requestChange(text: string, { images = [], isQuiet, onStart, onEnd }: ChangeOptions = {}): void {
+export function requestChange(text: string, { images = [], onStart, onEnd, ...manner }: ChangeOptions = {}): void {
   const name = artifact.get().componentName;
   const intent = { kind: 'change', ...(name && { name }), prompt: ownWords(text) } as const;
   requestWork(intent, async () => {
-    if (onStart && (await onStart()) === false) return;
-    const wentWell = await iterate(text, attachmentsToImageBlocks(images), { isQuiet });
+    if (onStart?.() === false) return;
+    const wentWell = await iterate(text, attachmentsToImageBlocks(images), manner);
     if (agentRun.get().error) requestPanel('agent');
     onEnd?.(wentWell);
   });
