@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Settings } from '../common/settings.ts';
+import { deskOf } from '../desktop/shell.ts';
 import { controlPlane } from '../stand-ins/control-plane.ts';
 import { modelProvider } from '../stand-ins/model-provider.ts';
 import type { StandInServer } from '../stand-ins/stand-in-server.ts';
@@ -24,6 +25,12 @@ async function openProviderSettings(settings: Settings) {
 
 const storedIn = async (home: string): Promise<Settings> =>
   JSON.parse(await readFile(join(home, '.loom-desk', 'settings.json'), 'utf8'));
+
+test('whoever starts with a broken settings file learns where it is kept', async () => {
+  const { window, home } = await startForTest('{"apiKey": "mine",}');
+  const told = (await deskOf(window)).getByText(`${home}/.loom-desk/settings.json.broken-`);
+  await told.waitFor();
+});
 
 test('a model key does not go along to another provider', async () => {
   const models = await started(modelProvider());

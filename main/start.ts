@@ -7,7 +7,7 @@ import { initializePlugins } from '../lib/plugins/installed-plugins.ts';
 import { initializeSkills } from '../lib/plugins/installed-skills.ts';
 import { setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
 import { closeAtQuit, closeEverything } from '../lib/process/quitting.ts';
-import { readSettings } from '../lib/settings/settings-store.ts';
+import { readSettings, setAsideBrokenSettings } from '../lib/settings/settings-store.ts';
 import { checkForUpdatesNow, checkForUpdatesOnStartup, setUpUpdater } from '../lib/updates/application-updater.ts';
 import { buildAppMenu } from './app-menu.ts';
 import { bridgeEndpoint } from './bridge-endpoint.ts';
@@ -30,6 +30,7 @@ export async function startApplication(
   await setUpDiagnostics(shell.folders.userData, shell);
   setResourcesFolder(shell.folders.resources);
   await setUpUpdater(shell, APPLICATION_ROOT);
+  const brokenSettings = await setAsideBrokenSettings().catch(() => null);
   const settings = await readSettings();
   buildAppMenu(shell, checkForUpdatesNow);
   const splash = await createSplashWindow(shell);
@@ -42,7 +43,9 @@ export async function startApplication(
     allowed: ALLOWED_CHANNELS,
     invoke: async (name, argumentList) => services?.invoke(name, argumentList),
   });
-  revealAfterSplash(window, splash, minimumSplash);
+  void revealAfterSplash(window, splash, minimumSplash).then(() => {
+    if (brokenSettings !== null && !window.isClosed) tellOfBrokenSettings(shell, window, brokenSettings);
+  });
   services = bridgeEndpoint(
     ALLOWED_CHANNELS,
     serviceFamilies.flatMap((register) => register({ shell, window })),
@@ -63,4 +66,9 @@ export async function startApplication(
     return quitting;
   };
   return { window, quit };
+}
+
+function tellOfBrokenSettings(shell: DesktopShell, window: ShellWindow, copy: string): void {
+  const message = `The settings file could not be read, so Corvalen starts with new settings and keeps the old file as ${copy}.`;
+  void shell.showMessageBox({ kind: 'warning', title: 'New settings', message }, window);
 }

@@ -45,23 +45,14 @@ export function createMainWindow(shell: DesktopShell, bridge: BridgeEndpoint): P
  * Replaces the splash with the main window once its page is ready or has failed to load, but no earlier
  * than `MIN_SPLASH_MS` after the splash appeared.
  */
-export function revealAfterSplash(main: ShellWindow, splash: Splash, minimum = MIN_SPLASH_MS): void {
-  const once = (reveal: () => void) => {
-    let done = false;
-    return () => {
-      if (done) return;
-      done = true;
-      reveal();
-    };
-  };
-  const reveal = async () => {
-    if (main.isClosed) return;
-    await new Promise((resolve) => setTimeout(resolve, Math.max(0, minimum - (Date.now() - splash.shownAt))));
-    if (!splash.window.isClosed) await splash.window.close();
-    if (main.isClosed) return;
-    await main.show();
-    await main.focus();
-  };
-  main.onReadyToShow(once(() => void reveal()));
-  main.onLoadFailed(once(() => void reveal()));
+export async function revealAfterSplash(main: ShellWindow, splash: Splash, minimum = MIN_SPLASH_MS): Promise<void> {
+  await new Promise<void>((resolve) => {
+    main.onReadyToShow(resolve);
+    main.onLoadFailed(() => resolve());
+  });
+  await new Promise((resolve) => setTimeout(resolve, Math.max(0, minimum - (Date.now() - splash.shownAt))));
+  if (!splash.window.isClosed) await splash.window.close();
+  if (main.isClosed) return;
+  await main.show();
+  await main.focus();
 }

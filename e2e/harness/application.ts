@@ -15,9 +15,9 @@ export interface RunningApplication extends Application {
   home: string;
 }
 
-/** A home folder of the test's own, with the settings of an earlier start. Answers its path. */
-export async function homeWith(settings?: Settings): Promise<string> {
-  return (await freshHome(settings && { '.loom-desk/settings.json': settings })).root;
+/** A home folder of the test's own, with the settings of an earlier start or the text of their file. Answers its path. */
+export async function homeWith(settings?: Settings | string): Promise<string> {
+  return (await freshHome(settings ? { '.loom-desk/settings.json': settings } : {})).root;
 }
 
 /** On the browser at an endpoint, or with one of its own. */
@@ -36,7 +36,10 @@ export function openShell(browser?: string): Promise<DesktopShell> {
  * The whole application on the run's shared browser, ended with the test. A failed test keeps a screenshot. The tour,
  * which would lie over the studio, starts only if it is asked for.
  */
-export async function startForTest(settings?: Settings, { withTour = false } = {}): Promise<RunningApplication> {
+export async function startForTest(
+  settings?: Settings | string,
+  { withTour = false } = {},
+): Promise<RunningApplication> {
   const home = await homeWith(settings);
   const portsBefore = openPorts();
   const shell = await openShell(inject('browserEndpoint'));

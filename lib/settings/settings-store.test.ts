@@ -9,7 +9,13 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { getProviderSettings } from './provider-settings.ts';
 import { listRecentProjectsForRenderer, recordRecentProject } from './recent-projects.ts';
 import { controlPlaneAddress } from './service-addresses.ts';
-import { getProjectRoot, readSettings, updateSettings, writeSettings } from './settings-store.ts';
+import {
+  getProjectRoot,
+  readSettings,
+  setAsideBrokenSettings,
+  updateSettings,
+  writeSettings,
+} from './settings-store.ts';
 
 let home: string;
 let folder: string;
@@ -93,6 +99,12 @@ test('a broken file reads as empty and is set aside by the next save', async () 
   const copy = join(folder, aside[0] as string);
   expect([await readFile(copy, 'utf8'), await modeOf(copy)]).toEqual([broken, '600']);
   expect(await readSettings()).toEqual({ model: 'new' });
+});
+
+test('a start sets a broken file aside once, and says where the copy lies', async () => {
+  await store('{"apiKey": "mine",}');
+  expect(await readFile((await setAsideBrokenSettings()) ?? '', 'utf8')).toBe('{"apiKey": "mine",}');
+  expect(await setAsideBrokenSettings()).toBe(null);
 });
 
 test('a file that an editor began with a byte-order mark keeps its settings', async () => {

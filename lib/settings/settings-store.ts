@@ -38,13 +38,27 @@ export async function updateSettings(
   await updateFile(
     settingsFile(),
     async (text) => {
-      const current = await readOrSetAside(text);
-      next = { ...current, ...(await change(current)) };
+      const { stored } = await readOrSetAside(text);
+      next = { ...stored, ...(await change(stored)) };
       return formatJson(next);
     },
     OWNER_ONLY,
   );
   return next;
+}
+
+/** Puts an empty record in the place of a file that can't be parsed, and answers where a copy of it lies; else null. */
+export async function setAsideBrokenSettings(): Promise<string | null> {
+  let copy: string | null = null;
+  await updateFile(
+    settingsFile(),
+    async (text) => {
+      ({ copy } = await readOrSetAside(text));
+      return copy === null ? null : formatJson({});
+    },
+    OWNER_ONLY,
+  );
+  return copy;
 }
 
 /** Of the open project, whose folder is there. */
@@ -67,14 +81,15 @@ function settingsFile(): string {
 }
 
 /** A broken file is about to be replaced: a copy keeps what it still holds, the user's keys among it. */
-async function readOrSetAside(text: string | null): Promise<Settings> {
-  if (text === null || text.trim() === '') return {};
+async function readOrSetAside(text: string | null): Promise<{ stored: Settings; copy: string | null }> {
+  if (text === null || text.trim() === '') return { stored: {}, copy: null };
   try {
     const stored = parseJson(text);
-    if (isRecord(stored)) return stored;
+    if (isRecord(stored)) return { stored, copy: null };
   } catch {
     // Set aside below.
   }
-  await writeFile(`${settingsFile()}.broken-${Date.now()}`, text, { mode: OWNER_ONLY.mode });
-  return {};
+  const copy = `${settingsFile()}.broken-${Date.now()}`;
+  await writeFile(copy, text, { mode: OWNER_ONLY.mode });
+  return { stored: {}, copy };
 }
