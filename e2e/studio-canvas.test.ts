@@ -31,6 +31,9 @@ test('a component lives on the canvas: its stories in the library, its edits on 
   await row('Tag').click();
   await canvas.getByText('Plain tag').waitFor();
   await expect(row('Plain').getAttribute('aria-current')).resolves.toBe('page');
+  // The studio is dark; the library follows the system.
+  const isDark = () => matchMedia('(prefers-color-scheme: dark)').matches;
+  expect(await canvas.locator('html').evaluate(isDark)).toBe(false);
 
   await row('Loud').click();
   await canvas.getByText('Loud tag').waitFor();
