@@ -306,6 +306,23 @@ test('a part of a value takes a token by key, and the element is read again unle
   expect(again).toHaveBeenCalledOnce();
 });
 
+test('a value is followed to where it comes from in the mode that shows', async () => {
+  const color = ($value: string) => ({ $type: 'color', $value });
+  const base = { color: { ink: color('#111'), snow: color('#eee') } };
+  const tokens = tokenIndex({ base, semantic: { color: { text: color('{color.ink}') } } });
+  const chain = [
+    { name: '--color-text', rawValue: 'var(--color-snow)' },
+    { name: '--color-snow', rawValue: '#eee' },
+  ];
+  const inspected = inspect([declaration({ varName: '--color-text', chain })]);
+  show('tokens', { inspected }, { tokenTools: { ...TOKEN_TOOLS, tokens } });
+  const links = page.getByRole('list', { name: 'Where the value comes from' }).getByRole('listitem');
+  expect(links.elements().map(({ textContent }) => textContent)).toEqual([
+    'semanticcolor.text{color.snow}',
+    'basecolor.snow#eee',
+  ]);
+});
+
 test('a change that fails says why where it was made, and what the canvas can’t do goes to the agent', async () => {
   const askAgent = vi.fn();
   const fail = async () => {

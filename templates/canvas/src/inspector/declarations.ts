@@ -23,6 +23,7 @@ const variableIn = (value: string): string | null => VARIABLE.exec(value)?.[1] ?
 interface Definition {
   base: string;
   value: string;
+  isInForce: boolean;
 }
 
 /** What is read from the stylesheets, until they change. */
@@ -56,12 +57,12 @@ function readSheets(): Sheets {
   if (sheets) return sheets;
   const rules = readStyleRules();
   const definitions: Sheets['definitions'] = new Map();
-  for (const { selectors, declarations } of rules) {
+  for (const { selectors, declarations, isInForce } of rules) {
     for (const { property, value } of declarations) {
       if (!property.startsWith('--')) continue;
       const all = definitions.get(property) ?? [];
       definitions.set(property, all);
-      all.push(...selectors.map(({ base }) => ({ base, value })));
+      all.push(...selectors.map(({ base }) => ({ base, value, isInForce })));
     }
   }
   sheets = { rules, definitions, declarations: new WeakMap() };
@@ -169,7 +170,10 @@ function chainOf(varName: string, element: Element): CanvasChainLink[] {
 
 /** A component or a theme that defines it anew goes before the page's own definition. */
 function definitionFor(name: string, element: Element): string | undefined {
-  const all = readSheets().definitions.get(name) ?? [];
+  const written = readSheets().definitions.get(name) ?? [];
+  const inForce = written.filter((one) => one.isInForce);
+  // The dark values of a page that follows the system stand there also while it is light.
+  const all = inForce.length > 0 ? inForce : written;
   const isOfPage = ({ base }: Definition) => base === ':root' || base === 'html';
   const scoped = all.findLast((one) => !isOfPage(one) && finds(() => element.closest(one.base) !== null));
   return (scoped ?? all.findLast(isOfPage))?.value;

@@ -1,11 +1,11 @@
 import { Pencil } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { type LiteralPart, literalParts } from '../../../../common/canvas/css-value-parts.ts';
-import type { CanvasInspectedDeclaration } from '../../../../common/canvas/protocol.ts';
+import type { CanvasChainLink, CanvasInspectedDeclaration } from '../../../../common/canvas/protocol.ts';
 import { referenceTarget } from '../../../../common/token-tree.ts';
 import { Badge, Icon } from '../../../kit/kit.ts';
 import { suggestTokensForDeclaration } from '../../token-edits/suggestions.ts';
-import type { CanvasTokenTools } from '../../token-edits/token-tools.ts';
+import type { CanvasTokenIndex, CanvasTokenTools } from '../../token-edits/token-tools.ts';
 import { EditFailureNote } from './edit-failure.tsx';
 import { Swatch } from './swatch.tsx';
 import { TokenPicker } from './token-picker.tsx';
@@ -172,7 +172,8 @@ function TokenChain({
 }: Pick<CanvasInspectedDeclaration, 'chain'> & { tools: CanvasTokenTools }): ReactNode {
   return (
     <ol className="canvas-token-chain" aria-label="Where the value comes from">
-      {chain.map(({ name, rawValue }) => {
+      {chain.map((link) => {
+        const { name } = link;
         const token = tools.tokens.get(name);
         const path = token?.path ?? name;
         return (
@@ -181,10 +182,21 @@ function TokenChain({
               {token?.layerLabel ?? 'css'}
             </Badge>
             <code title={path}>{path}</code>
-            <span className="canvas-token-value">{token?.value ?? rawValue}</span>
+            <span className="canvas-token-value">{linkValue(link, tools.tokens)}</span>
           </li>
         );
       })}
     </ol>
   );
+}
+
+/** A token's own document has its value in the first mode only; the page tells what it is in the one that shows. */
+function linkValue({ name, rawValue }: CanvasChainLink, tokens: CanvasTokenIndex): string {
+  const token = tokens.get(name);
+  if (!token) return rawValue;
+  const [, next = ''] = /^var\(\s*([^\s,)]+)\s*\)$/.exec(rawValue) ?? [];
+  const target = tokens.get(next)?.path;
+  if (target) return `{${target}}`;
+  const isPlainColor = token.token.$type === 'color' && referenceTarget(token.value) === null;
+  return isPlainColor ? rawValue : token.value;
 }
