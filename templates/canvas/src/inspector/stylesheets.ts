@@ -41,7 +41,7 @@ export function readStyleRules(): StyleRule[] {
   return [...document.styleSheets].flatMap((sheet) => {
     const file = sheet.ownerNode instanceof Element ? sheet.ownerNode.getAttribute('data-vite-dev-id') : null;
     const source = file?.split('?')[0] || null;
-    return read(readRules(sheet), { source, isInForce: true, isLayered: false });
+    return read(readRules(sheet), { source, isInForce: true, isLayered: false, parents: [] });
   });
 }
 
@@ -49,20 +49,42 @@ interface Surroundings {
   source: string | null;
   isInForce: boolean;
   isLayered: boolean;
+  /** The selectors of the rule that holds these. */
+  parents: string[];
 }
 
 function read(rules: Iterable<CSSRule>, around: Surroundings): StyleRule[] {
   return [...rules].flatMap((rule) => {
+    if (rule instanceof CSSStyleRule) {
+      const selectors = nestedIn(around.parents, splitSelectors(rule.selectorText));
+      return [styleRule(selectors, rule.style, around), ...read(rule.cssRules, { ...around, parents: selectors })];
+    }
     if (rule instanceof CSSGroupingRule) {
       const isInForce = around.isInForce && holds(rule);
       return read(rule.cssRules, { ...around, isInForce, isLayered: around.isLayered || isLayer(rule) });
     }
-    if (!(rule instanceof CSSStyleRule)) return [];
-    const { source, isInForce, isLayered } = around;
-    const selectors = splitSelectors(rule.selectorText).map((text) => parse(text, isLayered));
-    return [{ selectors, declarations: declarationsOf(rule.style), source, isInForce }];
+    return isRest(rule) ? [styleRule(around.parents, rule.style, around)] : [];
   });
 }
+
+function styleRule(selectors: string[], style: CSSStyleDeclaration, around: Surroundings): StyleRule {
+  const { source, isInForce, isLayered } = around;
+  return {
+    selectors: selectors.map((text) => parse(text, isLayered)),
+    declarations: declarationsOf(style),
+    source,
+    isInForce,
+  };
+}
+
+/** The browser writes the "&" of every nested selector, also where the file leaves it out. */
+const nestedIn = (parents: string[], selectors: string[]): string[] =>
+  parents.length === 0
+    ? selectors
+    : parents.flatMap((parent) => selectors.map((selector) => selector.replace(/(?<!\\)&/g, () => parent)));
+
+/** What a rule says after the rules nested in it, or under a condition there. Browsers know the name since 2024. */
+const isRest = (rule: CSSRule): rule is CSSNestedDeclarations => rule.constructor.name === 'CSSNestedDeclarations';
 
 const isLayer = (rule: CSSGroupingRule) => rule instanceof CSSLayerBlockRule;
 
