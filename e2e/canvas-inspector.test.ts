@@ -28,6 +28,13 @@ button { opacity: 0.9; }
 .box > * { color: #333; }
 :where(.chip) { padding: 0; }
 button { padding: 0; }
+.nest {
+  color: teal; margin: 1px;
+  &.nest--on { color: var(--ink); @media (min-width: 1px) { margin: 6px; } }
+  &:hover, .night & { color: white; }
+  letter-spacing: 2px;
+}
+@media (max-width: 1px) { :root { --ink: #222; } }
 @layer reset { #corvalen-canvas-root .chip { letter-spacing: 0; } }
 :root { --space-sm: 8px; --space-lg: 1.5rem; --tile-inset: 24px; --tone: red; }
 .tile { display: flex; gap: var(--space-sm); width: max-content; margin: 0 auto 0 0; padding: 24px 11px var(--tile-inset) 0; }
@@ -43,6 +50,7 @@ export const All = {
     <main>
       <Chip /><div className="night"><Chip name="chip--flat" /></div>
       <div className="box"><i>Inside</i></div><p>Plain</p>
+      <div className="nest nest--on">Nested</div>
     </main>
   ),
 };
@@ -123,10 +131,44 @@ test('tells of a clicked element what styles it, with every custom property on t
   // A later value that is none of a designer's choices took its place.
   expect(flat.declarations.map(({ property }) => property)).not.toContain('font-size');
 
+  const nested = await click('.nest');
+  expect(nested.declarations.map(inShort)).toEqual([
+    'color: var(--ink) → #111 = #111',
+    'letter-spacing: 2px',
+    'margin: 6px',
+    ':hover color: white',
+  ]);
+  expect(nested.declarations[0]?.selector).toBe('.nest.nest--on');
+
   // A rule for the class of something else doesn't make an element a styled one.
   expect(await click('.box i')).toMatchObject({ className: 'box', climbed: true });
   expect(await click('p')).toMatchObject({ tag: 'p', climbed: false, declarations: [] });
   expect(await untrueStyles(canvas)).toEqual([]);
+});
+
+test('tells what changes about the inspected element, whoever changes it, until there is another story', async () => {
+  const canvas = await openParts('parts--tile');
+  const outline = canvas.canvas.locator('.corvalen-selected-box');
+  await canvas.send({ type: 'inspect', selector: TILE });
+  await canvas.hears('inspect');
+  const html = canvas.canvas.locator('html');
+  await html.evaluate(() => {
+    document.head.insertAdjacentHTML('beforeend', '<style>.tile { font-size: 7px }</style>');
+  });
+  const told = async () => {
+    const { isUpdate, payload } = await canvas.hears('inspect');
+    return isUpdate && payload.declarations.map(inShort);
+  };
+  await expect.poll(told).toContain('font-size: 7px');
+  await canvas.canvas.locator('.tile').evaluate((tile) => tile.classList.add('nest'));
+  await expect.poll(told).toContain('letter-spacing: 2px');
+
+  // The studio says it again after each index.
+  await canvas.select('parts--tile');
+  await outline.waitFor();
+  expect(await html.evaluate(() => location.hash)).toBe('#Parts');
+  await canvas.select('parts--far');
+  await outline.waitFor({ state: 'hidden' });
 });
 
 test('measures in CSS pixels at every zoom', async () => {

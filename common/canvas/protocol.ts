@@ -310,7 +310,11 @@ const runtimeMessages = {
   },
   status: { storyId: text, phase: storyPhase, error: optional(text) },
   'play-result': { storyId: text, ok: flag, error: optional(text) },
-  inspect: { payload: inspectResult },
+  inspect: {
+    payload: inspectResult,
+    /** It is the element from before, with other styles. */
+    isUpdate: optional(flag),
+  },
   annotate: { payload: annotationTarget },
   'pin-click': { id: text },
   'a11y-progress': { done: number, total: number },

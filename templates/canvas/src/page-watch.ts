@@ -6,9 +6,9 @@ const SETTLED_MS = 150;
 interface Listeners {
   /** Elements may stand elsewhere. At most once for each frame. */
   moved(): void;
-  /** Elements came, went or got other classes. */
+  /** Elements came, went, or got other classes or styles. */
   changed(): void;
-  /** Stylesheets or the theme are others now. */
+  /** Stylesheets or the theme are others now, or other parts of them apply. */
   restyled(): void;
 }
 
@@ -36,7 +36,13 @@ export function watchPage({ moved, changed, restyled }: Listeners): { move: () =
   const restyle = onceIn(() => {
     restyled();
     moved();
+    change();
   }, requestAnimationFrame);
+  // Conditions ask for the window's size.
+  window.addEventListener(
+    'resize',
+    onceIn(restyle, (run) => setTimeout(run, SETTLED_MS)),
+  );
   new MutationObserver(restyle).observe(document.head, { childList: true, subtree: true, characterData: true });
   // Themes are switched by a class or an attribute of the page.
   const theme = new MutationObserver((records) => {

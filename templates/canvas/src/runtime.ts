@@ -18,6 +18,12 @@ import { linkToStudio } from './studio-link.ts';
 import type { Canvas, Tool } from './tool.ts';
 import { tools as startTools } from './tools.ts';
 
+/** For the next time that the page loads: the stories of this file are to be there first. */
+function nameInAddress(importPath = ''): void {
+  const [, name] = /([^/]+)\.stories\./.exec(importPath) ?? [];
+  if (name) history.replaceState(history.state, '', `#${encodeURIComponent(name)}`);
+}
+
 interface RuntimeOptions extends StorySource {
   adapter: CanvasFrameworkAdapter;
 }
@@ -60,7 +66,10 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
   });
   const core: Tool = {
     messages: {
-      select: ({ storyId, args, globals }) => stage.select({ storyId, args, globals }),
+      select: ({ storyId, args, globals }) => {
+        stage.select({ storyId, args, globals });
+        nameInAddress(index.stories.get(storyId)?.entry.importPath);
+      },
       args: ({ args }) => stage.setArgs(args),
       globals: ({ globals }) => stage.setGlobals(globals),
       play: () => void stage.play(),
@@ -111,6 +120,7 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
   };
 
   let requests = 0;
+  let hadMore = false;
   const listStories = async (from: StorySource, hasMore = false) => {
     requests += 1;
     const own = requests;
@@ -118,6 +128,9 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
     if (own !== requests) return;
     index = loaded;
     stage.setIndex(index);
+    // The studio forgets it as well, but for the index that only adds the rest.
+    if (!hadMore) canvas.inspected = null;
+    hadMore = hasMore;
     if (index.error !== null) showNote(storyRoot(), index.error);
     post({
       type: 'index',

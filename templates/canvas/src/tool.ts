@@ -29,11 +29,11 @@ export interface Tool {
   picks?: { [Mode in Exclude<CanvasPointerMode, 'none'>]?: (element: Element) => void };
   /** A story or a board was rendered. */
   rendered?(): void;
-  /** Elements came, went or got other classes. */
+  /** Elements came, went, or got other classes or styles. */
   changed?(): void;
   /** Elements may stand elsewhere. At most once for each frame. */
   moved?(): void;
-  /** Stylesheets or the theme changed, so values read from them are old. */
+  /** Stylesheets, the theme or the window's size changed, so values read from the styles are old. */
   restyled?(): void;
 }
 

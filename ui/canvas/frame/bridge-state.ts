@@ -42,6 +42,8 @@ export interface CanvasBridgeState {
   play: { running: boolean; error: string | null };
   pointerMode: CanvasPointerMode;
   inspected: CanvasInspectResult | null;
+  /** How many times the designer has asked for an element. Its styles may change at any time. */
+  inspections: number;
   /** Of all stories, in the order in which they were pinned. */
   annotations: CanvasNote[];
   /** The note that is open for writing. */
@@ -97,6 +99,7 @@ export const INITIAL_STATE: CanvasBridgeState = {
   play: NO_PLAY,
   pointerMode: 'none',
   inspected: null,
+  inspections: 0,
   annotations: [],
   activeAnnotationId: null,
   a11y: A11Y_IDLE,
@@ -152,7 +155,9 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
       return { play: { running: false, error: ok ? null : error } };
     }
     case 'inspect':
-      return { inspected: message.payload };
+      // One that was forgotten meanwhile stays away.
+      if (message.isUpdate) return now.inspected ? { inspected: message.payload } : {};
+      return { inspected: message.payload, inspections: now.inspections + 1 };
     case 'annotate': {
       const story = selectedStory(now);
       if (!story) return {};

@@ -98,6 +98,9 @@ test('an element stays inspected when the rest of a large library is listed, and
   index();
   await ready(3);
   expect(now().inspected).toBeNull();
+  canvas.say({ type: 'inspect', payload, isUpdate: true });
+  await allCame();
+  expect(now()).toMatchObject({ inspected: null, inspections: 1 });
 });
 
 test('nobody but the page in the frame is heard, and no record that isn’t whole', async () => {

@@ -135,7 +135,9 @@ export function createCanvasBridge(frame: CanvasFrame) {
     setBackdrop: (backdrop: CanvasBackdrop) => state.set({ backdrop }),
     setBoard(board: CanvasBoard | null) {
       // Every index makes a new one, and rendering all its stories takes a while.
-      if (JSON.stringify(board) !== JSON.stringify(state.get().board)) state.set({ board });
+      if (JSON.stringify(board) === JSON.stringify(state.get().board)) return;
+      // What stood in the place of the inspected element is gone.
+      state.set({ board, inspected: null });
     },
     setSpacingTokens: (spacingTokens: CanvasSpacingToken[]) => state.set({ spacingTokens }),
     clearInspected: () => state.set({ inspected: null }),

@@ -51,7 +51,7 @@ function DockedPanel({ id, children, ...props }: DockedPanelProps) {
 function useTokensPanel({ state }: CanvasBridge): void {
   const studio = useStudio();
   const isInspecting = useStore(state, (now) => now.pointerMode === 'inspect');
-  const inspected = useStore(state, (now) => now.inspected);
+  const inspections = useStore(state, (now) => now.inspections);
   const open = useEffectEvent((onlyWide: boolean) => {
     if (!studio || studio.visible.includes('layers')) return;
     if (!onlyWide || studio.size === 'wide') studio.openPanel('tokens');
@@ -60,6 +60,6 @@ function useTokensPanel({ state }: CanvasBridge): void {
     if (isInspecting) open(true);
   }, [isInspecting]);
   useEffect(() => {
-    if (inspected) open(false);
-  }, [inspected]);
+    if (inspections > 0 && state.get().inspected) open(false);
+  }, [state, inspections]);
 }

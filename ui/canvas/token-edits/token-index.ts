@@ -18,13 +18,16 @@ export type CanvasTokensStore = ReturnType<typeof createCanvasTokens>;
 export function createCanvasTokens() {
   const state = createStore<CanvasTokens>({ tokens: new Map(), ...layerTests({}) });
   const turn = createTurns();
+  let known = '';
   return {
     state,
     /** What can't be read leaves those from before. */
     async reload(): Promise<void> {
       const isNewest = turn();
       const files = await readTokenFiles().catch(() => null);
-      if (!files || !isNewest()) return;
+      const read = JSON.stringify(files);
+      if (!files || !isNewest() || read === known) return;
+      known = read;
       const layers = tokenLayersOf(files);
       state.set({ tokens: tokenIndex(layers, files.layout), ...layerTests(layers) });
     },

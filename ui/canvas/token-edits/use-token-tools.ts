@@ -39,10 +39,11 @@ export function useTokenTools(surroundings: Surroundings): CanvasTokenTools {
   }, [known, made, edits, componentName, beforeWork, askAgent]);
 }
 
-/** A story that shows may have come with new tokens. */
+/** A story that shows may have come with new tokens, and so may other styles of the inspected element. */
 function useFreshTokens({ state }: CanvasBridge, tokens: CanvasTokensStore): void {
   const shownId = useStore(state, (now) => (now.phase === 'ready' ? now.selectedId : null));
+  const inspected = useStore(state, (now) => now.inspected);
   useEffect(() => {
-    if (shownId !== null || tokens.state.get().tokens.size === 0) void tokens.reload();
-  }, [tokens, shownId]);
+    if (shownId !== null || inspected !== null || tokens.state.get().tokens.size === 0) void tokens.reload();
+  }, [tokens, shownId, inspected]);
 }

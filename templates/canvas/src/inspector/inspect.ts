@@ -2,7 +2,7 @@ import { find, isContent, ownClasses, ROOT_ID, selectorFor } from '../dom.ts';
 import type { CanvasAncestor, CanvasBoxMetrics, CanvasInspectResult, CanvasSides } from '../protocol.ts';
 import type { StartTool } from '../tool.ts';
 import { reveal, scale } from '../viewport.ts';
-import { declarationsFor, invalidateDeclarations } from './declarations.ts';
+import { declarationsFor, forgetElements, invalidateDeclarations } from './declarations.ts';
 
 const MOST_SEGMENTS = 5;
 
@@ -11,6 +11,10 @@ export function inspect(clicked: Element): CanvasInspectResult {
   // Styles may have changed in this very frame.
   invalidateDeclarations();
   const element = [clicked, ...around(clicked)].find(isStyled) ?? clicked;
+  return { ...describe(element), climbed: element !== clicked };
+}
+
+function describe(element: Element): Omit<CanvasInspectResult, 'climbed'> {
   return {
     tag: element.localName,
     className: ownClasses(element).join(' '),
@@ -18,7 +22,6 @@ export function inspect(clicked: Element): CanvasInspectResult {
     selector: selectorFor(element),
     declarations: declarationsFor(element),
     ancestors: ancestorsOf(element),
-    climbed: element !== clicked,
     box: boxOf(element),
   };
 }
@@ -72,22 +75,39 @@ export function boxOf(element: Element): CanvasBoxMetrics {
 const rounded = (value: number) => Math.round(value * 100) / 100;
 const lengthOf = (value: string) => rounded(Number.parseFloat(value) || 0);
 
-/** Tells the studio of the element that was clicked here or named there. */
+/** Tells the studio of the element that was clicked here or named there, and of what changes about it. */
 export const inspector: StartTool = (canvas) => {
+  let told: CanvasInspectResult | null = null;
   const show = (element: Element) => {
-    const payload = inspect(element);
-    canvas.inspected = payload.selector;
-    canvas.post({ type: 'inspect', payload });
+    told = inspect(element);
+    canvas.inspected = told.selector;
+    canvas.post({ type: 'inspect', payload: told });
     canvas.move();
   };
-  // The same place in another story is another element.
-  const forget = () => {
-    canvas.inspected = null;
+  /** An editor saves its stylesheet, the theme is another one, an arg gives it another class. */
+  const tellChanges = () => {
+    const element = find(canvas.inspected);
+    if (!element || !told) return;
+    forgetElements();
+    const payload = { ...describe(element), climbed: told.climbed };
+    if (JSON.stringify(payload) === JSON.stringify(told)) return;
+    told = payload;
+    canvas.post({ type: 'inspect', payload, isUpdate: true });
   };
+
+  // The same place in another story is another element. The studio selects and sets both again after each index.
+  let storyId: string | null = null;
+  let hasBoard = false;
   return {
     messages: {
-      select: forget,
-      board: forget,
+      select: (message) => {
+        if (message.storyId !== storyId) canvas.inspected = null;
+        storyId = message.storyId;
+      },
+      board: ({ board }) => {
+        if (board || hasBoard) canvas.inspected = null;
+        hasBoard = board !== null;
+      },
       inspect: ({ selector }) => {
         const element = find(selector);
         if (!element) return;
@@ -100,6 +120,7 @@ export const inspector: StartTool = (canvas) => {
         if (isContent(element)) show(element);
       },
     },
+    changed: tellChanges,
     restyled: invalidateDeclarations,
   };
 };
