@@ -80,4 +80,13 @@ test('what is pinned on the canvas is fixed, reviewed and reverted, and a reques
     /^Calmer\n---\n.*\n- Selected element: [\s\S]*color in `\.tag`: hard-coded red[\s\S]*attached/,
   );
   expect(request?.text).not.toContain('- Story');
+
+  // Another project loads the page anew.
+  model.script.push({ text: 'I am thinking', breaks: 'silence' });
+  await bar.getByRole('textbox').fill('Calmer still');
+  await bar.getByRole('textbox').press('Enter');
+  await page.getByText('I am thinking').waitFor();
+  expect(model.open.size).toBe(1);
+  await page.reload();
+  await vi.waitFor(() => expect(model.open.size).toBe(0));
 }, 300_000);

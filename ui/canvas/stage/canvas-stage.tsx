@@ -60,17 +60,17 @@ export function CanvasStage(props: CanvasStageProps) {
   useStoryChoice(bridge, view, stories, requestedStoryId, onStoryRequestHandled);
   useContextReport(bridge, { componentName, stories, isShown, frame });
   const width = useStore(view, (now) => now.width);
-  // A component without stories can't put its own in the place of another's.
-  const isLeftOver = useStore(bridge.state, selectedStory) !== null && stories.length === 0;
   const isBoard = useStore(view, (now) => now.isBoard);
   const isListed = useStore(bridge.state, (now) => isReady(now) && (stories.length > 0 || !now.hasMoreStories));
+  // A component without stories can't put its own in the place of another's, nor on an empty page.
+  const isEmpty = isListed && stories.length === 0 && !isBoard;
   return (
     <section className="canvas-stage" aria-label="Preview">
       {url && (
         <CanvasFrame
           key={url}
           ref={frame}
-          className={`canvas-stage__frame ${isLeftOver && !isBoard ? 'canvas-stage__frame--left-over' : ''}`.trim()}
+          className={`canvas-stage__frame ${isEmpty ? 'canvas-stage__frame--empty' : ''}`.trim()}
           style={width === 'fill' ? undefined : { width: `${width}px` }}
           url={url}
           componentName={componentName}
