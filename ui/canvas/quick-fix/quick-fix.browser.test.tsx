@@ -67,7 +67,8 @@ test('a fix is asked for, reviewed and reverted by keyboard', async () => {
   render(studio(false));
   await userEvent.keyboard('{Enter}');
 
-  await sent.onStart?.();
+  sent.onStart?.();
+  await sent.prepare?.();
   expect(field.query()).toBeNull();
   await expect.element(page.getByRole('status')).toHaveTextContent('Fixing button.a “Save”…');
   css = css.replace('red', 'blue');
@@ -80,6 +81,10 @@ test('a fix is asked for, reviewed and reverted by keyboard', async () => {
     '  .a {\n−   color: red;\n+   color: blue;\n  }\n  \n',
   );
   expect(await accessibilityFaults(host)).toEqual([]);
+  // The next note isn't buried under it.
+  say({ type: 'annotate', payload: { selector: '.a', label: 'Save', rect: { ...rect, y: 240 } } });
+  await page.getByRole('button', { name: 'Add to notes' }).click({ timeout: 5000 });
+  (review.element() as HTMLElement).focus();
   await userEvent.keyboard('{Tab}{Enter}');
   await vi.waitFor(() => expect(css).toContain('red'));
   await expect.element(review).not.toBeInTheDocument();
