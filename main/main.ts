@@ -1,44 +1,13 @@
-import './thread-pool.ts';
-import { existsSync, readFileSync } from 'node:fs';
+/** What has to be settled before the first module of the application is loaded. */
+import { enableCompileCache } from 'node:module';
 import { join } from 'node:path';
-import { failureText } from '../common/failure-text.ts';
-import { openDesktopShell } from '../desktop/shell.ts';
-import { closeEverything } from '../lib/process/quitting.ts';
-import { APPLICATION_ROOT, applicationFolders } from './folders.ts';
-import { startApplication } from './start.ts';
+import { APPLICATION_ROOT } from './folders.ts';
 
-const { version } = JSON.parse(readFileSync(join(APPLICATION_ROOT, 'package.json'), 'utf8')) as { version: string };
+// A network disk that is away keeps the thread of every question to it, for minutes. Of the usual four, the recent
+// projects on such a disk would leave none, and no other file could be read.
+process.env.UV_THREADPOOL_SIZE ??= '16';
 
-// Work in the background that fails unheard must not end the application.
-process.on('unhandledRejection', (reason) => console.error(reason));
+// An installation that can't be written to does without.
+enableCompileCache(join(APPLICATION_ROOT, 'node_modules', '.cache', 'compiled'));
 
-let isQuitting = false;
-
-/** Never waits for a start under way: it may hang, and closing takes the ground from under it. */
-async function quit(exitCode = 0): Promise<void> {
-  if (isQuitting) return;
-  isQuitting = true;
-  await closeEverything();
-  process.exit(exitCode);
-}
-
-try {
-  const shell = await openDesktopShell({
-    name: 'Corvalen',
-    version,
-    // Written when a release is made; a checkout has none.
-    isPackaged: existsSync(join(APPLICATION_ROOT, 'release.json')),
-    interfaceFolder: join(APPLICATION_ROOT, 'dist'),
-    developmentAddress: process.env.CORVALEN_DEV_URL || undefined,
-    folders: applicationFolders(),
-  });
-  shell.onLastWindowClosed(() => void quit());
-  // The last one comes when the terminal that it was started in closes.
-  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, () => void quit());
-  await startApplication(shell);
-} catch (error) {
-  if (!isQuitting) {
-    console.error(failureText(error));
-    await quit(1);
-  }
-}
+await import('./run.ts');

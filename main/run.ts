@@ -1,0 +1,43 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { failureText } from '../common/failure-text.ts';
+import { openDesktopShell } from '../desktop/shell.ts';
+import { closeEverything } from '../lib/process/quitting.ts';
+import { APPLICATION_ROOT, applicationFolders } from './folders.ts';
+import { startApplication } from './start.ts';
+
+const { version } = JSON.parse(readFileSync(join(APPLICATION_ROOT, 'package.json'), 'utf8')) as { version: string };
+
+// Work in the background that fails unheard must not end the application.
+process.on('unhandledRejection', (reason) => console.error(reason));
+
+let isQuitting = false;
+
+/** Never waits for a start under way: it may hang, and closing takes the ground from under it. */
+async function quit(exitCode = 0): Promise<void> {
+  if (isQuitting) return;
+  isQuitting = true;
+  await closeEverything();
+  process.exit(exitCode);
+}
+
+try {
+  const shell = await openDesktopShell({
+    name: 'Corvalen',
+    version,
+    // Written when a release is made; a checkout has none.
+    isPackaged: existsSync(join(APPLICATION_ROOT, 'release.json')),
+    interfaceFolder: join(APPLICATION_ROOT, 'dist'),
+    developmentAddress: process.env.CORVALEN_DEV_URL || undefined,
+    folders: applicationFolders(),
+  });
+  shell.onLastWindowClosed(() => void quit());
+  // The last one comes when the terminal that it was started in closes.
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, () => void quit());
+  await startApplication(shell);
+} catch (error) {
+  if (!isQuitting) {
+    console.error(failureText(error));
+    await quit(1);
+  }
+}
