@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { failureText } from '../common/failure-text.ts';
 import { openDesktopShell } from '../desktop/shell.ts';
 import { closeEverything } from '../lib/process/quitting.ts';
@@ -18,8 +19,13 @@ async function quit(exitCode = 0): Promise<void> {
   if (isQuitting) return;
   isQuitting = true;
   await closeEverything();
+  // An exit waits for every file that is being read, which takes minutes on a network disk that is away.
+  for (let round = 0; isReading() && round < 10; round += 1) await wait(50);
+  if (isReading()) process.kill(process.pid, 'SIGKILL');
   process.exit(exitCode);
 }
+
+const isReading = () => process.getActiveResourcesInfo().includes('FSReqPromise');
 
 try {
   const shell = await openDesktopShell({
