@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
-import { writeFileAtomic } from '../files/atomic-file.ts';
+import { inTurn, writeFileAtomic } from '../files/atomic-file.ts';
 import { closeAtQuit, closeEverything, finishBeforeQuit, runAfterQuit } from './quitting.ts';
 import { runProcess } from './run-process.ts';
 
@@ -30,6 +30,18 @@ test('closes at once what is open, whatever fails, and starts the rest after it'
   expect(complaint).toHaveBeenCalledExactlyOnceWith('[quit]', new Error('stuck'));
   await closeEverything();
   expect(steps).toHaveLength(5);
+});
+
+test('closes what work on a file opens while it is waited for', async () => {
+  const steps: string[] = [];
+  const work = inTurn('library', async () => {
+    await wait(20);
+    await new Promise<void>((resolve) => closeAtQuit(() => resolve()));
+    steps.push('cleaned up');
+  });
+  await closeEverything();
+  expect(steps).toEqual(['cleaned up']);
+  await work;
 });
 
 test('does not wait for ever', async () => {

@@ -12,6 +12,8 @@ type Step = (worked: Promise<void>) => unknown;
 const open = new Set<Step>();
 const afterwards = new Set<Step>();
 const underWay = new Set<Promise<unknown>>();
+/** Tells quitting of what is opened meanwhile. */
+let whenOpened = () => {};
 
 /**
  * Belongs on the line that opens a server, a socket, a timer, a child: quitting calls `close` and waits for it. Answers
@@ -19,6 +21,7 @@ const underWay = new Set<Promise<unknown>>();
  */
 export function closeAtQuit(close: Step): () => void {
   open.add(close);
+  whenOpened();
   return () => void open.delete(close);
 }
 
@@ -45,11 +48,17 @@ export async function closeEverything(limitMs = LIMIT_MS): Promise<void> {
 }
 
 async function closeUntilNothingIsOpen(patience: AbortSignal): Promise<void> {
+  let isSettled = false;
   do {
     const worked = workFinished(patience);
     await Promise.all([worked, takeAll(open, worked)]);
-    await writesSettled();
-  } while (open.size > 0 || (underWay.size > 0 && !patience.aborted));
+    // Work on a file may open something itself and wait for that.
+    const opened = new Promise<boolean>((resolve) => {
+      whenOpened = () => resolve(false);
+      if (open.size > 0) whenOpened();
+    });
+    isSettled = await Promise.race([writesSettled().then(() => true), opened]);
+  } while (!isSettled || open.size > 0 || (underWay.size > 0 && !patience.aborted));
 }
 
 async function workFinished(patience: AbortSignal): Promise<void> {
