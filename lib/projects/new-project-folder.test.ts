@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
+import { closeAtQuit, closeEverything } from '../process/quitting.ts';
 import { NewProjectFolder } from './new-project-folder.ts';
 
 test('a new project appears in one go and replaces nothing', async () => {
@@ -37,6 +38,22 @@ test.each(['README.md', '.corvalen/git.json', 'tokens/brands.json'])('a folder w
     'Directory is not empty. Please choose an empty directory for a new project.',
   );
   expect(await project.files()).toEqual([path]);
+});
+
+test('quitting waits until what isn’t finished is gone', async () => {
+  const parent = await freshProject();
+  const folder = await NewProjectFolder.open(parent.at('Acme'));
+  void folder.make(async () => {
+    await new Promise<void>((resolve) => closeAtQuit(resolve));
+    await folder.discard();
+  });
+  await closeEverything();
+  expect(existsSync(parent.at('Acme'))).toBe(false);
+});
+
+test('a file in the place of the folder is named', async () => {
+  const parent = await freshProject({ Acme: 'notes' });
+  await expect(NewProjectFolder.open(parent.at('Acme'))).rejects.toThrow(`${parent.at('Acme')} is a file.`);
 });
 
 test('a folder that was made for a project goes with it', async () => {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
-import { cp, mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises';
+import { cp, mkdir, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { inTurn } from '../files/atomic-file.ts';
 import { mergeScaffoldWithoutOverwriting } from '../platforms/create-library.ts';
 
 /** What a folder may hold and still count as empty. */
@@ -30,6 +31,9 @@ export class NewProjectFolder {
     if (underway.has(directory)) throw notEmpty();
     underway.add(directory);
     try {
+      if ((await stat(directory).catch(() => null))?.isFile()) {
+        throw new Error(`${directory} is a file. Choose another folder, or another name for the project.`);
+      }
       if (!(await isEmpty(directory))) throw notEmpty();
       const folder = new NewProjectFolder(directory);
       await rm(folder.staging, { recursive: true, force: true });
@@ -39,6 +43,11 @@ export class NewProjectFolder {
       underway.delete(directory);
       throw error;
     }
+  }
+
+  /** Quitting waits for such work, which can so remove what it leaves unfinished. */
+  make<Result>(work: () => Promise<Result>): Promise<Result> {
+    return inTurn(dirname(this.staging), work);
   }
 
   /** Puts the finished project into its place. What has appeared there meanwhile stays as it is. */

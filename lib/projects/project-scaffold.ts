@@ -17,7 +17,7 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { pushJobEvent, type RunningJob, setJobStatus, startPlatformJob } from '../platforms/platform-job.ts';
 import { scaffoldPlatform } from '../platforms/scaffold-platform.ts';
 import { recordRecentProject } from '../settings/recent-projects.ts';
-import { writeSettings } from '../settings/settings-store.ts';
+import { readSettings, updateSettings } from '../settings/settings-store.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
 import { NewProjectFolder } from './new-project-folder.ts';
@@ -26,7 +26,13 @@ import { configurePlatformStyling, seedStarterComponents, seedStarterTokens } fr
 
 const workflow = 'project';
 
-/** Starts to create a project in an empty folder. Once it is whole, the settings name it and `startPreview` is called. */
+/** The settings named it at the end of its making, not since the user opened it. */
+let lastMade: string | undefined;
+
+/**
+ * Starts to create a project in an empty folder. Once it is whole, the settings name it, unless another project was
+ * opened meanwhile, and `startPreview` is called.
+ */
 export async function scaffoldProject(
   directory: string,
   options: unknown,
@@ -42,24 +48,27 @@ export async function scaffoldProject(
   }
   const plan = planProject(projectRoot, options);
   const folder = await NewProjectFolder.open(projectRoot);
+  const { projectRoot: openBefore } = await readSettings();
   const startedAt = Date.now();
   trackProductEvent('project_started', { workflow });
 
-  return startPlatformJob(plan.platform, window, async (job) => {
-    try {
-      await createProject(job, folder.staging, plan);
-      await folder.finish();
-      await writeConsumerGuidance(job, projectRoot);
-      await openProject(job, projectRoot);
-      void startPreview();
-      trackProductEvent('project_created', { workflow, durationMs: Date.now() - startedAt });
-      return 'Project created successfully';
-    } catch (error) {
-      await folder.discard();
-      trackProductEvent('project_failed', { workflow, durationMs: Date.now() - startedAt });
-      throw error;
-    }
-  });
+  return startPlatformJob(plan.platform, window, (job) =>
+    folder.make(async () => {
+      try {
+        await createProject(job, folder.staging, plan);
+        await folder.finish();
+        await writeConsumerGuidance(job, projectRoot);
+        await openProject(job, projectRoot, openBefore);
+        void startPreview();
+        trackProductEvent('project_created', { workflow, durationMs: Date.now() - startedAt });
+        return 'Project created successfully';
+      } catch (error) {
+        await folder.discard();
+        trackProductEvent('project_failed', { workflow, durationMs: Date.now() - startedAt });
+        throw error;
+      }
+    }),
+  );
 }
 
 async function createProject(job: RunningJob, root: string, plan: ProjectPlan): Promise<void> {
@@ -110,8 +119,13 @@ async function writeConsumerGuidance(job: RunningJob, projectRoot: string): Prom
   );
 }
 
-async function openProject(job: RunningJob, projectRoot: string): Promise<void> {
+async function openProject(job: RunningJob, projectRoot: string, openBefore: string | undefined): Promise<void> {
   pushJobEvent(job, { type: 'step', step: 'save_settings' });
   await recordRecentProject(projectRoot);
-  await writeSettings({ projectRoot });
+  // The window may have been loaded again and show another project by now, whose changes would end up in this one.
+  await updateSettings(({ projectRoot: open }) => {
+    if (open !== openBefore && open !== lastMade) return {};
+    lastMade = projectRoot;
+    return { projectRoot };
+  });
 }
