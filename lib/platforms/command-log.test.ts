@@ -23,11 +23,19 @@ test('a log gets whole plain lines, and now and then how far npm is', async () =
     '\r\nthree',
   );
   await write('\nnpm http fetch GET 200 https://r/a 1ms\nnpm http fetch GET 404 https://r/b 1ms\n');
+  for (const attempt of [1, 1, 2])
+    await write(`npm http fetch GET https://r/c attempt ${attempt} failed with ENOTFOUND\n`);
   await vi.advanceTimersByTimeAsync(9000);
   await write('└  Done. Now run:\n\n  npm install\n', 'npm run dev');
   stream.end();
   await finished(stream);
-  expect(log).toEqual(['one', 'twopré', 'three', '1 files fetched …']);
+  expect(log).toEqual([
+    'one',
+    'twopré',
+    'three',
+    'No answer from the package registry. Trying again …',
+    '1 files fetched …',
+  ]);
   expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();
 });

@@ -11,6 +11,8 @@ const PROGRESS_MS = 2000;
 const NOISE = /^(> |Scaffolding project in |npm (http|notice|warn install-scripts|warn Unknown \w+ config)\b)/;
 /** From here on a scaffolder tells what to type next, which the job does by itself. */
 const FAREWELL = /^Done\. Now run:/;
+/** npm asks again after up to a minute, twice. */
+const NO_ANSWER = /^npm http fetch .* attempt 1 failed with /;
 
 /**
  * Hands on what a command writes as whole, plain lines, several at a time when they come together. npm is silent
@@ -21,6 +23,7 @@ export function followOutput(stream: Readable, write: (text: string) => void): v
   let hasEnded = false;
   let requests = 0;
   let reported = 0;
+  let hasWaited = false;
   const progress = setInterval(() => {
     if (requests > reported) write(`${requests} files fetched …`);
     reported = requests;
@@ -36,6 +39,10 @@ export function followOutput(stream: Readable, write: (text: string) => void): v
     const message = told.filter((line) => !NOISE.test(line)).join('\n');
     if (message.trim()) write(message.replace(/^\n+/, '').trimEnd());
 
+    if (!hasWaited && lines.some((line) => NO_ANSWER.test(line))) {
+      hasWaited = true;
+      write('No answer from the package registry. Trying again …');
+    }
     requests += lines.filter((line) => line.startsWith('npm http fetch GET 200')).length;
   };
   stream.setEncoding('utf8');

@@ -2,6 +2,7 @@ import './scaffold-progress.css';
 import { ArrowRight, Check, Circle, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { JobLog } from '../../jobs/job-log.tsx';
+import { npmTrouble } from '../../jobs/npm-trouble.ts';
 import { Alert, Button, Heading, Icon, Logo, ProgressBar, Spinner } from '../../kit/kit.ts';
 import { type FollowedJob, isUnderWay } from '../../workspace/followed-job.ts';
 import { type Stage, scaffoldProgress } from './scaffold-stages.ts';
@@ -42,7 +43,11 @@ export function ScaffoldProgress({ job, directory, onBack }: ScaffoldProgressPro
         </ol>
         <JobLog events={events} waiting="Starting..." />
       </div>
-      {status === 'failed' && error && <Alert variant="error">{error}</Alert>}
+      {status === 'failed' && error && (
+        <Alert variant="error" heading={npmTrouble(events)}>
+          {error}
+        </Alert>
+      )}
       {status === 'success' && (
         <div className="scaffold__end">
           <Button autoFocus trailingIcon={<Icon icon={ArrowRight} />} onClick={() => window.location.reload()}>

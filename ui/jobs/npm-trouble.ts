@@ -1,0 +1,16 @@
+import { failureText } from '../../common/failure-text.ts';
+import type { PlatformJobEvent } from '../../common/platform-job.ts';
+
+const UNREACHABLE = /^(ECONN|ENOTFOUND|EAI_|ETIMEDOUT|ENET|EHOST|ERR_SOCKET)/;
+
+/** What stopped npm in a job's last step, for someone who can do something about it. Null where only npm can tell. */
+export function npmTrouble(events: readonly PlatformJobEvent[]): string | null {
+  const lastStep = events.slice(events.findLastIndex(({ type }) => type === 'step') + 1);
+  const output = lastStep.flatMap((event) => (event.type === 'log' ? [event.message] : [])).join('\n');
+  const told = (what: string) => new RegExp(`^npm error ${what} (.+)$`, 'm').exec(output)?.[1];
+  const code = told('code') ?? '';
+  if (UNREACHABLE.test(code)) {
+    return "The package registry can't be reached. Check this computer's internet connection, then try again.";
+  }
+  return failureText(Object.assign(new Error(), { code, syscall: told('syscall'), path: told('path') })) || null;
+}
