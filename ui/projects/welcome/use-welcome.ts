@@ -14,7 +14,7 @@ import {
   type PendingOpen,
 } from '../../workspace/open-project.ts';
 import type { WelcomePhase } from '../../workspace/welcome-visit.ts';
-import type { NewProject } from '../wizard/new-project.ts';
+import type { CreateProject } from '../wizard/new-project.ts';
 import { pathIn, projectNameProblem } from '../wizard/project-name.ts';
 
 /** What the screen shows, with all that it needs for it. */
@@ -83,21 +83,22 @@ export function useWelcome(initialPhase: WelcomePhase, pendingOpen: PendingOpen 
       }),
     openAnyway: (folder: string) => open(folder, (signal) => openValidatedProject(folder, false, signal)),
     commit: commitProjectOpen,
-    create: async ({ projectName, scaffoldOptions, useSystemNode }: NewProject) => {
+    create: (async ({ projectName, scaffoldOptions, useSystemNode }, choose) => {
       const name = projectName.trim();
       const problem = projectNameProblem(name);
       if (problem) throw new Error(problem);
       await requireToolchain(useSystemNode);
       const folder = await getBridge().selectDirectory({ title: `Choose the folder to create "${name}" in` });
-      if (!folder) return 'cancelled' as const;
+      if (!folder) return 'cancelled';
       const directory = pathIn(folder, name);
+      choose(directory);
       const { jobId } = await scaffoldProject(directory, scaffoldOptions);
       stopFollowing.current();
       stopFollowing.current = followJob(jobId, scaffoldOptions.platform ?? '', (job) =>
         setView({ phase: 'scaffolding', job, directory }),
       );
-      return 'started' as const;
-    },
+      return 'started';
+    }) satisfies CreateProject,
   };
 }
 

@@ -123,7 +123,8 @@ test('calling the folder dialog off changes nothing; a refusal is told; both kee
 
   folder = 'C:\\work';
   await userEvent.click(create);
-  await expect.element(page.getByRole('alert')).toHaveTextContent(refusal);
+  // The folder that was chosen may well be empty.
+  await expect.element(page.getByRole('alert')).toHaveTextContent(`C:\\work\\Harbour${refusal}`);
   expect(named('scaffoldProject')).toMatchObject([
     { directory: 'C:\\work\\Harbour', options: { cssPrefix: 'harbour' } },
   ]);

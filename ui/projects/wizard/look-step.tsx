@@ -64,7 +64,7 @@ function TokenStartChoice({ value, onChange }: { value: TokenStart; onChange: (s
 TokenStartChoice.displayName = 'TokenStartChoice';
 
 function LookBriefForm({ wizard }: { wizard: Wizard }) {
-  const { draft, change, canContinue, hasAi } = wizard;
+  const { draft, change, hasAi } = wizard;
   const { purposes, moods, references, description } = draft.brief;
   const id = useId();
   return (
@@ -114,9 +114,6 @@ function LookBriefForm({ wizard }: { wizard: Wizard }) {
         />
       </div>
       <LookReferences wizard={wizard} />
-      <p className="onboarding__hint" role="status">
-        {!canContinue && 'Add at least one detail to continue, or pick Default or Bare tokens.'}
-      </p>
     </section>
   );
 }

@@ -41,6 +41,11 @@ export function NewProjectWizard({ onBack, onCreate }: NewProjectWizardProps) {
           <Button variant="ghost" disabled={isCreating} onClick={position === 1 ? onBack : wizard.goBack}>
             {position === 1 ? 'Cancel' : 'Back'}
           </Button>
+          {step === 'inspiration' && (
+            <p className="onboarding__hint onboarding__missing" role="status">
+              {!wizard.canContinue && 'Add at least one detail to continue, or pick Default or Bare tokens.'}
+            </p>
+          )}
           {step === 'review' ? (
             <Button disabled={isCreating} onClick={wizard.create}>
               {isCreating ? 'Creating…' : 'Choose location & create'}

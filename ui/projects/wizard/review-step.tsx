@@ -12,7 +12,7 @@ import {
 import { isThemed, lookSummary } from './wizard-draft.ts';
 
 export function ReviewStep({ wizard }: { wizard: Wizard }) {
-  const { draft, attachments, steps, edit, useSystemNode, isCreating, createError } = wizard;
+  const { draft, attachments, steps, edit, useSystemNode, isCreating, createError, refusedDirectory } = wizard;
   const { platform, styling, starterTokens, starterComponents, cssPrefix } = draft.options;
   const imageCount = attachments.images.length;
   const look = isThemed(draft, imageCount) ? `, themed to match: ${lookSummary(draft.brief, imageCount)}` : '';
@@ -59,7 +59,7 @@ export function ReviewStep({ wizard }: { wizard: Wizard }) {
         </Toggle>
       </section>
       {createError && (
-        <Alert variant="error" className="onboarding__error" ref={intoView}>
+        <Alert variant="error" className="onboarding__error" heading={refusedDirectory} ref={intoView}>
           {createError}
         </Alert>
       )}

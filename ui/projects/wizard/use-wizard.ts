@@ -86,6 +86,7 @@ function useCreation(draft: WizardDraft, images: Parameters<typeof scaffoldOptio
   const [hasAi, setHasAi] = useState(true);
   const { error, isBusy: isCreating, attempt } = useAttempt();
   const [turn] = useState(createTurns);
+  const [directory, setDirectory] = useState<string | null>(null);
 
   useEffect(() => {
     const isNewest = turn();
@@ -100,10 +101,11 @@ function useCreation(draft: WizardDraft, images: Parameters<typeof scaffoldOptio
 
   const create = () =>
     attempt(async () => {
+      setDirectory(null);
       // The choice is handed on too, so the project doesn't wait for it.
       await saveSettings({ useSystemNode }).catch(() => {});
       const scaffoldOptions = scaffoldOptionsOf(draft, images);
-      await onCreate({ projectName: draft.name.trim(), scaffoldOptions, useSystemNode });
+      await onCreate({ projectName: draft.name.trim(), scaffoldOptions, useSystemNode }, setDirectory);
     });
   return {
     hasAi,
@@ -115,5 +117,7 @@ function useCreation(draft: WizardDraft, images: Parameters<typeof scaffoldOptio
     isCreating,
     create,
     createError: error,
+    /** The folder that the error is about, unless it names that itself. */
+    refusedDirectory: directory && !error?.includes(directory) ? directory : null,
   };
 }
