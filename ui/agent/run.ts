@@ -59,6 +59,7 @@ export function iterate(text: string, images?: RunImages, manner: RunManner = {}
 }
 
 export const {
+  hold,
   stop,
   reset,
   restoreSession,

@@ -170,6 +170,8 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       // What has come to nothing yet is still about something new.
       return run(artifact.get().componentWritten ? 'iteration' : 'generation', text, images, manner);
     },
+    /** Whoever still puts a request together has the screens keep what it is about. Stopped then, there is no request. */
+    hold: (): void => state.set({ isRunning: true, activityLabel: 'Starting...' }),
     stop(): void {
       release();
       const { events, earlierChecks, error, chatMessages, commandRequests, answer } = state.get();

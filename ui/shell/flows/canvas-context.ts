@@ -1,3 +1,4 @@
+import { agentRun, hold } from '../../agent/run.ts';
 import { canvasContext } from '../../canvas/context.ts';
 import type { AttachedImage } from '../../inspiration/attached-images.ts';
 
@@ -6,10 +7,15 @@ interface Request {
   images: AttachedImage[];
 }
 
-/** The request with what the designer sees on the canvas, but for what was left out. */
-export async function addCanvasContext(request: Request): Promise<Request> {
+/**
+ * The request with what the designer sees on the canvas, but for what was left out; null when it was stopped before the
+ * picture was taken.
+ */
+export async function addCanvasContext(request: Request): Promise<Request | null> {
   const { context, leftOut } = canvasContext.get();
   if (!context) return request;
+  hold();
   const { withCanvasContext } = await import('../../canvas/context-request.ts');
-  return withCanvasContext(request, context, leftOut);
+  const complete = await withCanvasContext(request, context, leftOut);
+  return agentRun.get().isRunning ? complete : null;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { agentRun, reset } from '../../agent/run.ts';
+import { agentRun, reset, stop } from '../../agent/run.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { setCanvasContext } from '../../canvas/context.ts';
 import { standInStory } from '../../canvas/frame/stand-in-story.ts';
@@ -10,7 +10,8 @@ const said = () => agentRun.get().chatMessages.map(({ text }) => text.split('\n'
 
 test('a change that is typed goes to the agent with what is on the canvas', async () => {
   standInDesktop({});
-  artifact.set({ componentName: 'Button', component: { tsx: 'x', css: '', stories: '' }, componentWritten: true });
+  const button = { componentName: 'Button', component: { tsx: 'x', css: '', stories: '' }, componentWritten: true };
+  artifact.set(button);
   setCanvasContext({
     componentName: 'Button',
     story: standInStory('Primary'),
@@ -18,10 +19,16 @@ test('a change that is typed goes to the agent with what is on the canvas', asyn
     globals: [],
     selection: null,
   });
-  await sendRequest('Calmer');
+  sendRequest('Calmer');
+  // From here on, nothing else comes into hand.
   expect(agentRun.get().isRunning).toBe(true);
-  expect(said()).toEqual([['Calmer', '---', expect.any(String), expect.stringContaining('Story: "Primary"')]]);
+  await expect.poll(said).toEqual([['Calmer', '---', expect.any(String), expect.stringContaining('Story: "Primary"')]]);
   reset();
+  artifact.set(button);
+  sendRequest('Bolder');
+  stop();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(said()).toEqual([]);
 
   // What the canvas asks says itself what it is about.
   requestChange('Bolder', { onStart: () => false });

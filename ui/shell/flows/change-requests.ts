@@ -1,4 +1,4 @@
-import { ownWords } from '../../../common/agent/own-words.ts';
+import type { EditIntent } from '../../../common/edit-intent.ts';
 import { type AgentRun, agentRun, generate, iterate } from '../../agent/run.ts';
 import type { ChangeRun } from '../../canvas/request-change.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
@@ -8,13 +8,14 @@ import { addCanvasContext } from './canvas-context.ts';
 import { requestWork } from './request-work.ts';
 
 /** What the user typed: a change to what is in hand, an answer to the agent, or the beginning of something new. */
-export async function sendRequest(text: string, images: AttachedImage[] = []): Promise<void> {
+export function sendRequest(text: string, images: AttachedImage[] = []): void {
   // What was stopped, or refused, before the agent said a word is still what this is about.
   if (artifact.get().component || agentRun.get().chatMessages.length > 0) {
-    // Before the panel opens: it may cover the canvas, of which a picture is taken.
-    const request = await addCanvasContext({ text, images });
-    requestPanel('agent');
-    requestChange(request.text, { images: request.images });
+    requestWork(changeOf(text), async () => {
+      // Before the panel opens: it may cover the canvas, of which a picture is taken.
+      const request = await addCanvasContext({ text, images });
+      if (request) await iterate(request.text, attachmentsToImageBlocks(request.images));
+    });
     return;
   }
   requestPanel('agent');
@@ -24,19 +25,19 @@ export async function sendRequest(text: string, images: AttachedImage[] = []): P
 export const hasAgentSpoken = ({ chatMessages }: AgentRun): boolean =>
   chatMessages.some(({ role }) => role === 'assistant');
 
-interface ChangeOptions extends ChangeRun {
-  images?: AttachedImage[];
-}
-
-export function requestChange(text: string, { images = [], onStart, onEnd, ...manner }: ChangeOptions = {}): void {
-  const name = artifact.get().componentName;
-  const intent = { kind: 'change', ...(name && { name }), prompt: ownWords(text) } as const;
-  requestWork(intent, async () => {
+/** Has the agent do what the studio has worded itself. */
+export function requestChange(text: string, { onStart, onEnd, ...manner }: ChangeRun = {}): void {
+  requestWork(changeOf(text), async () => {
     if (onStart?.() === false) return;
-    const wentWell = await iterate(text, attachmentsToImageBlocks(images), manner);
+    const wentWell = await iterate(text, [], manner);
     if (agentRun.get().error) requestPanel('agent');
     onEnd?.(wentWell);
   });
+}
+
+function changeOf(prompt: string): EditIntent {
+  const name = artifact.get().componentName;
+  return { kind: 'change', ...(name && { name }), prompt };
 }
 
 const CHECKS: Record<string, { issue: string; passes: string } | undefined> = {

@@ -13,6 +13,7 @@ export function startFromIntake(text: string, mode: IntakeMode, images: Attached
   requestWork({ kind: mode, ...(name && { name }) }, async () => {
     const isChange = mode === 'change';
     const request = isChange ? await addCanvasContext({ text, images }) : { text, images };
+    if (!request) return;
     const about = isChange ? await existing(subject).catch(() => undefined) : undefined;
     await generate(request.text, attachmentsToImageBlocks(request.images), about);
   });
