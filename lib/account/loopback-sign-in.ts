@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { AccountSession } from '../../common/account.ts';
 import { closeAtQuit } from '../process/quitting.ts';
+import { callbackPage } from './callback-page.ts';
 
 const CALLBACK_PATH = '/corvalen-auth/callback';
 const TIME_LIMIT_MS = 600_000;
@@ -79,7 +80,7 @@ function judge(requested: string, state: string): Verdict {
   }
   return {
     status: 200,
-    page: pageSaying('Corvalen connected', 'You can close this window and return to Corvalen.'),
+    page: callbackPage('Corvalen connected', 'You can close this window and return to Corvalen.'),
     outcome: {
       sessionToken,
       team: { name: given('team_name'), slug: given('team_slug') },
@@ -89,15 +90,6 @@ function judge(requested: string, state: string): Verdict {
 }
 
 function refusal(reason: string, message: string): Verdict {
-  const page = pageSaying('Corvalen sign-in failed', `${reason} Return to Corvalen and try again.`);
+  const page = callbackPage('Corvalen sign-in failed', `${reason} Return to Corvalen and try again.`);
   return { status: 400, page, outcome: new Error(message) };
-}
-
-function pageSaying(title: string, sentence: string): string {
-  return `<!doctype html>
-<html lang="en">
-<head><meta charset="utf-8"><title>${title}</title></head>
-<body><h1>${title}</h1><p>${sentence}</p></body>
-</html>
-`;
 }

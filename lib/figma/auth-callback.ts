@@ -1,5 +1,6 @@
 import { createServer, type Server } from 'node:http';
 import { failureText } from '../../common/failure-text.ts';
+import { callbackPage } from '../account/callback-page.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 
 /** Figma sends the browser back to this port and no other. */
@@ -38,9 +39,8 @@ export class AuthCallback {
   async ensureServer(): Promise<void> {
     if (this.#server) return;
     const server = createServer((request, response) => {
-      const { status, title, sentence } = this.#answer(request.url ?? '');
-      response.writeHead(status, { 'content-type': 'text/html; charset=utf-8', connection: 'close' });
-      response.end(title && pageSaying(title, sentence));
+      const { status, page } = this.#answer(request.url ?? '');
+      response.writeHead(status, { 'content-type': 'text/html; charset=utf-8', connection: 'close' }).end(page);
     });
     this.#server = server;
     const { promise, resolve, reject } = Promise.withResolvers<void>();
@@ -71,28 +71,18 @@ export class AuthCallback {
     await new Promise((resolve) => server.close(resolve));
   }
 
-  #answer(requested: string): { status: number; title?: string; sentence?: string } {
+  #answer(requested: string): { status: number; page?: string } {
     const address = URL.parse(requested, 'http://localhost');
     if (address?.pathname !== '/callback') return { status: 404 };
     if (address.searchParams.has('error')) {
-      return { status: 200, title: 'Authentication failed', sentence: 'You can close this window.' };
+      return { status: 200, page: callbackPage('Authentication failed', 'You can close this window.') };
     }
     const code = address.searchParams.get('code');
-    if (!code) return { status: 400, title: 'Invalid callback', sentence: 'Missing authorization code.' };
+    if (!code) return { status: 400, page: callbackPage('Invalid callback', 'Missing authorization code.') };
     this.resolve(code);
     return {
       status: 200,
-      title: 'Connected to Figma!',
-      sentence: 'You can close this window and return to the app.',
+      page: callbackPage('Connected to Figma!', 'You can close this window and return to the app.'),
     };
   }
-}
-
-function pageSaying(title: string, sentence = ''): string {
-  return `<!doctype html>
-<html lang="en">
-<head><meta charset="utf-8"><title>${title}</title></head>
-<body><h1>${title}</h1><p>${sentence}</p></body>
-</html>
-`;
 }

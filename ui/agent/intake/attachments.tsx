@@ -1,6 +1,5 @@
 import { FileText, ImagePlus } from 'lucide-react';
 import { type DragEvent, type ReactNode, useRef, useState } from 'react';
-import { ACCEPTED_IMAGE_TYPES } from '../../../common/agent/model-images.ts';
 import {
   DESIGN_MD_MAX_CHARS,
   type DesignMdFile,
@@ -10,6 +9,7 @@ import {
 } from '../../inspiration/design-md.ts';
 import { DesignMdPreview } from '../../inspiration/design-md-preview.tsx';
 import { ImageAttachments } from '../../inspiration/image-attachments.tsx';
+import { ImageInput } from '../../inspiration/image-input.tsx';
 import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 
@@ -70,14 +70,7 @@ export function Attachments({ references, context, disabled }: AttachmentsProps)
           {error}
         </p>
       )}
-      <input
-        ref={imageChooser}
-        type="file"
-        hidden
-        multiple
-        accept={ACCEPTED_IMAGE_TYPES.join(',')}
-        onChange={images.handleFileInput}
-      />
+      <ImageInput ref={imageChooser} onChange={images.handleFileInput} />
       <input
         ref={fileChooser}
         type="file"

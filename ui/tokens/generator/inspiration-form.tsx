@@ -1,9 +1,9 @@
 import { ImagePlus } from 'lucide-react';
 import { type FormEvent, useRef } from 'react';
-import { ACCEPTED_IMAGE_TYPES } from '../../../common/agent/model-images.ts';
 import { ErrorNotice } from '../../agent/error-notice.tsx';
 import { attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { ImageAttachments } from '../../inspiration/image-attachments.tsx';
+import { ImageInput } from '../../inspiration/image-input.tsx';
 import type { ImageAttachmentsState } from '../../inspiration/use-image-attachments.ts';
 import { Button, Icon, TextArea } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
@@ -29,14 +29,7 @@ export function InspirationForm({ agent, description, setDescription, attachment
   return (
     <form className="token-inspiration token-inspiration--scrolls" onSubmit={submit} onPaste={attachments.handlePaste}>
       {error && <ErrorNotice raw={error} />}
-      <input
-        ref={input}
-        type="file"
-        hidden
-        multiple
-        accept={ACCEPTED_IMAGE_TYPES.join(',')}
-        onChange={attachments.handleFileInput}
-      />
+      <ImageInput ref={input} onChange={attachments.handleFileInput} />
       <button
         type="button"
         className={`token-inspiration__drop ${isDragOver ? 'token-inspiration__drop--over' : ''}`.trim()}

@@ -1,10 +1,10 @@
 import './token-chat.css';
 import { ImagePlus, SendHorizontal } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
-import { ACCEPTED_IMAGE_TYPES } from '../../../common/agent/model-images.ts';
 import { ErrorNotice } from '../../agent/error-notice.tsx';
 import { attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { ImageAttachments } from '../../inspiration/image-attachments.tsx';
+import { ImageInput } from '../../inspiration/image-input.tsx';
 import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
 import { Button, Icon, TextArea } from '../../kit/kit.ts';
 import { Markdown } from '../../markdown/markdown.tsx';
@@ -71,14 +71,7 @@ function Composer({ agent, onDone }: { agent: TokenAgent; onDone: () => void }) 
       onDragLeave={attachments.handleDragLeave}
     >
       <ImageAttachments images={images} onRemove={attachments.removeImage} />
-      <input
-        ref={input}
-        type="file"
-        hidden
-        multiple
-        accept={ACCEPTED_IMAGE_TYPES.join(',')}
-        onChange={attachments.handleFileInput}
-      />
+      <ImageInput ref={input} onChange={attachments.handleFileInput} />
       <TextArea
         rows={1}
         autoGrow
