@@ -143,3 +143,38 @@ test('the page scrolls again when two dialogs close in the order in which they o
   render(dialogs(false, false));
   expect(document.body.style.overflow).toBe('');
 });
+
+/** A dialog whose "Cancel" asks a question in a second one, which ends both. */
+function Asking({ place }: { place: 'beside' | 'inside' }) {
+  const [shown, setShown] = useState(0);
+  const question = shown === 2 && (
+    <ModalDialog
+      title="Discard the draft?"
+      onClose={() => setShown(1)}
+      footer={<Button onClick={() => setShown(0)}>Discard</Button>}
+    />
+  );
+  return (
+    <>
+      <Button onClick={() => setShown(1)}>Feedback</Button>
+      {shown > 0 && (
+        <ModalDialog
+          title="Send feedback"
+          onClose={() => setShown(0)}
+          footer={<Button onClick={() => setShown(2)}>Cancel</Button>}
+        >
+          {place === 'inside' && question}
+        </ModalDialog>
+      )}
+      {place === 'beside' && question}
+    </>
+  );
+}
+
+test.for(['beside', 'inside'] as const)('two dialogs, one %s the other, close at once and lead back', async (place) => {
+  mount(<Asking place={place} />);
+  for (const button of ['Feedback', 'Cancel', 'Discard']) {
+    await userEvent.click(page.getByRole('button', { name: button }));
+  }
+  expect(name()).toBe('Feedback');
+});

@@ -17,7 +17,7 @@ import { useSharedRef } from '../foundation/refs.ts';
 import { Heading } from '../heading/heading.tsx';
 import { Icon } from '../icon/icon.tsx';
 import { focusableIn, trapTab } from './focus.ts';
-import { holdPage, takesEscape } from './shown-dialogs.ts';
+import { showAbovePage, takesEscape } from './shown-dialogs.ts';
 
 export type ModalCloseReason = 'escape-key' | 'backdrop' | 'close-button';
 
@@ -120,9 +120,7 @@ function useModalDialog(
   useLayoutEffect(() => {
     const dialog = ref.current;
     if (!drawn || !open || !dialog) return;
-    const opener = document.activeElement;
-    const releasePage = holdPage(dialog);
-    if (!dialog.open) dialog.showModal();
+    const close = showAbovePage(dialog);
     const frame = requestAnimationFrame(() => focusInside(dialog, initialFocusRef?.current));
     // The browser asks a dialog only once whether Escape may close it; a second press closes it unasked.
     const onKeyDown = (event: KeyboardEvent) => {
@@ -134,9 +132,7 @@ function useModalDialog(
     return () => {
       document.removeEventListener('keydown', onKeyDown);
       cancelAnimationFrame(frame);
-      releasePage();
-      dialog.close();
-      if (opener instanceof HTMLElement && opener.isConnected) opener.focus();
+      close();
     };
   }, [drawn, open, initialFocusRef, ref]);
 

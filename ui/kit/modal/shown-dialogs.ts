@@ -1,21 +1,33 @@
+interface ShownDialog {
+  dialog: HTMLDialogElement;
+  /** What had the focus before, and gets it back. */
+  opener: Element | null;
+}
+
 /** The dialogs that are shown now, the topmost last. */
-const shown: HTMLDialogElement[] = [];
+const shown: ShownDialog[] = [];
 let overflowBefore = '';
 
 /**
- * Counts a dialog as shown and keeps the page behind it from scrolling, until the returned function is called.
- * The page scrolls again when the last dialog leaves, in whatever order they close.
+ * Shows a dialog above the page, which doesn't scroll meanwhile; the returned function closes it. Dialogs may close in any
+ * order: the page scrolls again when the last one leaves.
  */
-export function holdPage(dialog: HTMLDialogElement): () => void {
+export function showAbovePage(dialog: HTMLDialogElement): () => void {
+  const entry: ShownDialog = { dialog, opener: document.activeElement };
   const { style } = document.body;
   if (shown.length === 0) {
     overflowBefore = style.overflow;
     style.overflow = 'hidden';
   }
-  shown.push(dialog);
+  shown.push(entry);
+  if (!dialog.open) dialog.showModal();
   return () => {
-    shown.splice(shown.indexOf(dialog), 1);
+    shown.splice(shown.indexOf(entry), 1);
     if (shown.length === 0) style.overflow = overflowBefore;
+    // A dialog that was opened from this one and outlives it leads back to where this one was opened.
+    for (const above of shown) if (dialog.contains(above.opener)) above.opener = entry.opener;
+    dialog.close();
+    if (entry.opener instanceof HTMLElement && entry.opener.isConnected) entry.opener.focus();
   };
 }
 
@@ -23,5 +35,5 @@ export function holdPage(dialog: HTMLDialogElement): () => void {
 export function takesEscape(dialog: HTMLDialogElement): boolean {
   // `:is` also lets browsers pass that don't know `:open` yet; there the open list keeps the key to itself.
   const openInside = dialog.querySelector(':is(select:open, :popover-open:not([popover="manual"]))');
-  return shown.at(-1) === dialog && !openInside;
+  return shown.at(-1)?.dialog === dialog && !openInside;
 }
