@@ -41,3 +41,22 @@ test('shows all of its text in a box that opens or narrows', async () => {
   await expect.poll(() => field.clientHeight).toBeGreaterThan(wide);
   expect(field.scrollHeight).toBe(field.clientHeight);
 });
+
+test('what scrolls around a long text stays where it is while one writes', async () => {
+  const line = 'A line of the guidance.\n';
+  mount(
+    <div style={{ height: 300, overflow: 'auto' }} data-testid="pane">
+      <TextArea autoGrow rows={2} defaultValue={line.repeat(60)} />
+    </div>,
+  );
+  const pane = page.getByTestId('pane').element();
+  const field = page.getByRole('textbox').element() as HTMLTextAreaElement;
+  field.focus();
+  field.setSelectionRange(line.length * 30, line.length * 30);
+  await userEvent.keyboard('x');
+  // The browser brought the cursor to the pane's lower edge: further down it is still in sight.
+  pane.scrollTop += 60;
+  const place = pane.scrollTop;
+  await userEvent.keyboard('y');
+  expect(pane.scrollTop).toBe(place);
+});

@@ -105,7 +105,11 @@ export function TextArea({
 TextArea.displayName = 'TextArea';
 
 function fitHeight(field: HTMLTextAreaElement) {
+  const wrapper = field.parentElement as HTMLElement;
+  // Holds the room while the field is measured: a page that got shorter for a moment would scroll away from the cursor.
+  wrapper.style.minHeight = `${wrapper.offsetHeight}px`;
   field.style.height = 'auto';
   const borders = field.offsetHeight - field.clientHeight;
   field.style.height = `${field.scrollHeight + borders}px`;
+  wrapper.style.minHeight = '';
 }
