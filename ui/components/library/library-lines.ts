@@ -1,4 +1,5 @@
 import { type CanvasStoryEntry, storiesByComponent } from '../../../common/canvas/protocol.ts';
+import type { TreeRow } from '../../kit/kit.ts';
 import type { DocView, OpenDoc } from '../../workspace/documents.ts';
 
 export type ArtifactKind = OpenDoc['kind'];
@@ -81,21 +82,13 @@ interface HeadLine {
   isOpen: boolean;
 }
 
-interface RowPlace {
-  key: string;
-  level: number;
-  /** From 1, among the rows that share a parent. */
-  position: number;
-  siblings: number;
-}
-
-export interface ArtifactRow extends RowPlace {
+export interface ArtifactRow extends TreeRow {
   type: 'artifact';
   artifact: LibraryArtifact;
   isExpanded: boolean;
 }
 
-export interface LeafRow extends RowPlace {
+export interface LeafRow extends TreeRow {
   type: 'leaf';
   artifact: LibraryArtifact;
   leaf: LibraryLeaf;

@@ -1,6 +1,5 @@
-import { ChevronRight } from 'lucide-react';
-import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import { Icon, useTreeKeys, useViewWindow } from '../../kit/kit.ts';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { TREE_LINE, TreeHead, useTreeKeys, useViewWindow } from '../../kit/kit.ts';
 import type { LibrarySelection } from '../../workspace/documents.ts';
 import {
   type ArtifactKind,
@@ -14,9 +13,6 @@ import {
   tabStop,
 } from './library-lines.ts';
 import { ArtifactRowItem, LeafRowItem } from './library-row.tsx';
-
-/** Of every line, in pixels. */
-const LINE = 28;
 
 interface LibraryTreeProps {
   sections: LibrarySection[];
@@ -58,10 +54,10 @@ export function LibraryTree({ sections, needle, open, revealKey, onSelect, onDel
 
   const stop = tabStop(rows, open)?.key;
   const drawn = lines
-    .map((line, index) => ({ line, top: index * LINE }))
-    .filter(({ line, top }) => (top + LINE > from && top < to) || line.key === stop || line.key === focusedKey);
+    .map((line, index) => ({ line, top: index * TREE_LINE }))
+    .filter(({ line, top }) => (top + TREE_LINE > from && top < to) || line.key === stop || line.key === focusedKey);
   const drawRow = (row: LibraryRow, top: number) => {
-    const props = { needle, style: { top }, tabIndex: row.key === stop ? 0 : -1, onClick: () => press(row) };
+    const props = { needle, style: { top }, isStop: row.key === stop, onClick: () => press(row) };
     if (row.type === 'leaf') {
       return <LeafRowItem {...props} key={row.key} row={row} isOpen={isSelectedLeaf(row, open)} />;
     }
@@ -77,20 +73,21 @@ export function LibraryTree({ sections, needle, open, revealKey, onSelect, onDel
       />
     );
   };
-  const size = { height: lines.length * LINE, '--library-line': `${LINE}px` } as CSSProperties;
   return (
     <div ref={scroller} className="library-sidebar__scroller">
-      <div className="library-sidebar__lines" style={size}>
+      <div className="library-sidebar__lines" style={{ height: lines.length * TREE_LINE }}>
         {/* A tree may hold nothing but its items, so the sections' heads lie beside it and show in its gaps. */}
         {drawn.map(
           ({ line, top }) =>
             line.type === 'head' && (
-              <SectionHead
+              <TreeHead
                 key={line.key}
-                section={line.section}
+                className="library-sidebar__head"
+                style={{ top }}
+                label={line.section.label}
+                count={line.section.artifacts.length}
                 isOpen={line.isOpen}
-                top={top}
-                onToggle={() => setFolded(toggled(folded, line.section.kind))}
+                onClick={() => setFolded(toggled(folded, line.section.kind))}
               />
             ),
         )}
@@ -102,23 +99,6 @@ export function LibraryTree({ sections, needle, open, revealKey, onSelect, onDel
   );
 }
 LibraryTree.displayName = 'LibraryTree';
-
-interface SectionHeadProps {
-  section: LibrarySection;
-  isOpen: boolean;
-  top: number;
-  onToggle: () => void;
-}
-
-function SectionHead({ section, isOpen, top, onToggle }: SectionHeadProps) {
-  return (
-    <button type="button" className="library-sidebar__head" style={{ top }} aria-expanded={isOpen} onClick={onToggle}>
-      <Icon icon={ChevronRight} size="small" />
-      {section.label}
-      <span className="library-sidebar__count">{section.artifacts.length}</span>
-    </button>
-  );
-}
 
 /** A document that is opened unfolds, and all others fold. */
 function useExpandedArtifacts({ doc }: OpenPlace) {
@@ -140,8 +120,8 @@ function useLineInSight(scroller: RefObject<HTMLElement | null>, place: number, 
     const element = scroller.current;
     if (!element?.clientHeight || place === -1 || done.current === occasion) return;
     done.current = occasion;
-    const top = place * LINE;
-    const isInSight = top >= element.scrollTop && top + LINE <= element.scrollTop + element.clientHeight;
+    const top = place * TREE_LINE;
+    const isInSight = top >= element.scrollTop && top + TREE_LINE <= element.scrollTop + element.clientHeight;
     if (!isInSight) element.scrollTop = top - element.clientHeight / 3;
   }, [scroller, place, occasion, height]);
 }

@@ -1,7 +1,7 @@
 import './canvas-layers.css';
-import { ChevronRight, Component } from 'lucide-react';
+import { Component } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { Icon, useTreeKeys, useViewWindow } from '../../../kit/kit.ts';
+import { Icon, TREE_LINE, TreeHead, TreeItem, useTreeKeys, useViewWindow } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import { useStudio } from '../../../studio/studio-context.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
@@ -23,11 +23,13 @@ export function CanvasLayers({ bridge }: { bridge: CanvasBridge }) {
   }
   return (
     <section className="canvas-layers" aria-label="Layers">
-      <button type="button" className="canvas-layers__head" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
-        <Icon icon={ChevronRight} size="small" />
-        Layers
-        <span className="canvas-layers__count">{countLayers(nodes)}</span>
-      </button>
+      <TreeHead
+        className="canvas-layers__head"
+        label="Layers"
+        count={countLayers(nodes)}
+        isOpen={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      />
       {isOpen && (
         <LayersTree
           bridge={bridge}
@@ -48,9 +50,6 @@ interface LayersTreeProps {
   onToggle: (row: LayerRow) => void;
 }
 
-/** Of every row, in pixels. */
-const LINE = 28;
-
 /** Draws the rows in sight, and those that the keyboard needs: a board has many hundreds. */
 function LayersTree({ bridge, rows, selected, onToggle }: LayersTreeProps) {
   const scroller = useRef<HTMLDivElement>(null);
@@ -66,24 +65,24 @@ function LayersTree({ bridge, rows, selected, onToggle }: LayersTreeProps) {
 
   const stop = [focusedKey, selected].find((key) => rows.some((row) => row.key === key)) ?? rows[0]?.key;
   const isDrawn = (key: string, top: number) =>
-    (top + LINE > from && top < to) || key === stop || key === focusedKey || key === selected;
+    (top + TREE_LINE > from && top < to) || key === stop || key === focusedKey || key === selected;
   return (
     <div ref={scroller} className="canvas-layers__scroller">
       <div
         {...treeProps}
         className="canvas-layers__tree"
-        style={{ height: rows.length * LINE }}
+        style={{ height: rows.length * TREE_LINE }}
         role="tree"
         aria-label="Layers in the canvas"
         tabIndex={-1}
       >
         {rows.map(
           (row, index) =>
-            isDrawn(row.key, index * LINE) && (
+            isDrawn(row.key, index * TREE_LINE) && (
               <LayerItem
                 key={row.key}
                 row={row}
-                top={index * LINE}
+                top={index * TREE_LINE}
                 bridge={bridge}
                 isSelected={row.key === selected}
                 isStop={row.key === stop}
@@ -111,23 +110,21 @@ interface LayerItemProps {
 }
 
 function LayerItem({ row, top, bridge, isSelected, isStop, onToggle }: LayerItemProps) {
-  const { key, level, isExpanded, kind, label, detail, position, siblings } = row;
+  const { key, level, kind, label, detail } = row;
+  const note = kind === 'cell' ? '' : detail;
   const outline = () => bridge.hover(key);
   const clear = () => bridge.hover(null);
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the tree has the keys of all its rows.
-    <div
+    <TreeItem
+      row={row}
+      name={label}
+      isSelected={isSelected}
+      isStop={isStop}
+      onToggle={onToggle}
       className={`canvas-layers__row canvas-layers__row--${kind}`}
       style={{ top, '--canvas-layer-indent': `${12 * (level - 1)}px` } as React.CSSProperties}
-      role="treeitem"
-      data-row={key}
-      aria-level={level}
-      aria-posinset={position}
-      aria-setsize={siblings}
-      aria-expanded={isExpanded}
-      aria-selected={isSelected}
+      aria-label={`${label} ${note}`.trim()}
       title={detail || label}
-      tabIndex={isStop ? 0 : -1}
       onPointerEnter={outline}
       onFocus={({ currentTarget }) => {
         outline();
@@ -137,23 +134,9 @@ function LayerItem({ row, top, bridge, isSelected, isStop, onToggle }: LayerItem
       onBlur={clear}
       onClick={() => bridge.inspectSelector(key)}
     >
-      {isExpanded !== undefined && (
-        <button
-          type="button"
-          className="canvas-layers__twist"
-          tabIndex={-1}
-          aria-label={`${isExpanded ? 'Collapse' : 'Expand'} ${label}`}
-          onClick={(event) => {
-            event.stopPropagation();
-            onToggle();
-          }}
-        >
-          <Icon icon={ChevronRight} size="small" />
-        </button>
-      )}
       {kind === 'component' && <Icon icon={Component} size="small" className="canvas-layers__mark" />}
-      <span className="canvas-layers__label">{label}</span>
-      {detail && kind !== 'cell' && <span className="canvas-layers__detail">{detail}</span>}
-    </div>
+      <span className="canvas-layers__label">{label}</span>{' '}
+      {note && <span className="canvas-layers__detail">{note}</span>}
+    </TreeItem>
   );
 }

@@ -7,9 +7,6 @@ export interface LayerRow extends TreeRow {
   kind: CanvasTreeNode['kind'];
   label: string;
   detail: string;
-  /** From 1, among the rows that share a parent. */
-  position: number;
-  siblings: number;
 }
 
 /** What the designer has folded and unfolded. */

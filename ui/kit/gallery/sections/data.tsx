@@ -1,4 +1,5 @@
 import './data.css';
+import { useRef, useState } from 'react';
 import {
   Badge,
   type BadgeProps,
@@ -8,6 +9,11 @@ import {
   LineChart,
   Table,
   type TableColumn,
+  TREE_LINE,
+  TreeHead,
+  TreeItem,
+  type TreeRow,
+  useTreeKeys,
 } from '../../kit.ts';
 import { Row, Specimen } from '../specimen.tsx';
 import { type TokenRow, tokenRows } from './token-rows.ts';
@@ -21,6 +27,9 @@ export function Section() {
       <Specimen name="Table" note="Sorts, searches and filters by itself." layout="stacked">
         {(inverted) => <Tables inverted={inverted} />}
       </Specimen>
+      <Specimen name="Tree" note="What lies inside what. The arrow keys move and fold.">
+        {() => <Library />}
+      </Specimen>
       <Specimen name="BarChart" note="Amounts side by side. A press picks one out." layout="stacked">
         {(inverted) => <BarCharts inverted={inverted} />}
       </Specimen>
@@ -28,6 +37,53 @@ export function Section() {
         {(inverted) => <LineCharts inverted={inverted} />}
       </Specimen>
     </>
+  );
+}
+
+const LIBRARY = { Forms: ['Checkbox', 'Select', 'Text field'], Navigation: ['Breadcrumbs', 'Tabs'] };
+
+function libraryRows(folded: ReadonlySet<string>): TreeRow[] {
+  return Object.entries(LIBRARY).flatMap(([family, members], place, { length }) => [
+    { key: family, level: 1, position: place + 1, siblings: length, isExpanded: !folded.has(family) },
+    ...(folded.has(family) ? [] : members).map((key, index) => {
+      return { key, level: 2, position: index + 1, siblings: members.length };
+    }),
+  ]);
+}
+
+function Library() {
+  const tree = useRef<HTMLDivElement>(null);
+  const [isOpen, setIsOpen] = useState(true);
+  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set());
+  const [selected, select] = useState('Select');
+  const rows = libraryRows(folded);
+  const toggle = ({ key, isExpanded }: TreeRow) =>
+    setFolded(new Set(isExpanded ? [...folded, key] : [...folded].filter((other) => other !== key)));
+  const { focusedKey, treeProps } = useTreeKeys(tree, rows, { press: ({ key }) => select(key), toggle });
+  const stop = [focusedKey, selected].find((key) => rows.some((row) => row.key === key)) ?? rows[0]?.key;
+  return (
+    <div className="tree-example">
+      <TreeHead label="Components" count={5} isOpen={isOpen} onClick={() => setIsOpen(!isOpen)} />
+      {isOpen && (
+        <div {...treeProps} ref={tree} role="tree" aria-label="Components" tabIndex={-1}>
+          {rows.map((row, index) => (
+            <TreeItem
+              key={row.key}
+              className={`tree-example__row tree-example__row--level-${row.level}`}
+              style={{ top: (index + 1) * TREE_LINE }}
+              row={row}
+              name={row.key}
+              isSelected={row.key === selected}
+              isStop={row.key === stop}
+              onToggle={() => toggle(row)}
+              onClick={() => select(row.key)}
+            >
+              {row.key}
+            </TreeItem>
+          ))}
+        </div>
+      )}
+    </div>
   );
 }
 

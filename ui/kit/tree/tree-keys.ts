@@ -6,6 +6,9 @@ export interface TreeRow {
   key: string;
   /** From 1. */
   level: number;
+  /** From 1, among the rows that share a parent. */
+  position: number;
+  siblings: number;
   /** Left out where there is nothing to unfold. */
   isExpanded?: boolean;
 }
