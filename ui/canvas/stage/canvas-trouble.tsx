@@ -34,7 +34,7 @@ export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTrouble
         description={
           <>
             {setUp?.reason ?? reason}
-            {problem && <pre className="live-preview__reason">{problem}</pre>}
+            {problem && <pre className="preview-state__output">{problem}</pre>}
           </>
         }
         announce

@@ -1,3 +1,4 @@
+import '../states/preview-state.css';
 import './server-output.css';
 
 const SHOWN_LINES = 40;
@@ -8,7 +9,7 @@ export function ServerOutput({ lines, isOpen = false }: { lines: string[]; isOpe
   return (
     <details className="server-output" open={isOpen}>
       <summary>Server output</summary>
-      <pre>{lines.slice(-SHOWN_LINES).join('\n')}</pre>
+      <pre className="preview-state__output">{lines.slice(-SHOWN_LINES).join('\n')}</pre>
     </details>
   );
 }

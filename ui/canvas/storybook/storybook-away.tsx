@@ -91,7 +91,7 @@ export function Trouble({ title, advice = 'Put this right, then try it again.', 
       description={
         <>
           {advice}
-          {reason !== null && <pre className="live-preview__reason">{reason}</pre>}
+          {reason !== null && <pre className="preview-state__output">{reason}</pre>}
         </>
       }
       actions={
