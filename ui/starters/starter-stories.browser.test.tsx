@@ -1,13 +1,16 @@
 /** The components and tokens that new projects start with, on one page with each other. */
 import type { ComponentType, ReactElement } from 'react';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { tokenPathToCssVar } from '../../common/token-names.ts';
 import { valueText } from '../../common/token-notation.ts';
 import { flattenTokens, type TokenDocument } from '../../common/token-tree.ts';
 import { validateTokenLayers } from '../../common/token-validation.ts';
+import { Badge } from '../../templates/components/react/Badge/Badge.tsx';
 import { Button } from '../../templates/components/react/Button/Button.tsx';
 import { Card } from '../../templates/components/react/Card/Card.tsx';
 import { Input } from '../../templates/components/react/Input/Input.tsx';
+import { Radio } from '../../templates/components/react/Radio/Radio.tsx';
 import { Select } from '../../templates/components/react/Select/Select.tsx';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
@@ -80,6 +83,46 @@ test('controls that stand in one row are equally tall, as are links that look li
   );
   const controls = [...host.querySelectorAll('.button, .input__wrapper, .select__trigger')];
   expect(controls.map((control) => Math.round(control.getBoundingClientRect().height))).toEqual(Array(5).fill(40));
+});
+
+/** In black and white, since slight shades tell nothing. */
+async function picture(element: HTMLElement): Promise<string> {
+  const png = await page.screenshot({ element, save: false });
+  const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${png}`)).blob());
+  const context = new OffscreenCanvas(image.width, image.height).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  context.drawImage(image, 0, 0);
+  const { data } = context.getImageData(0, 0, image.width, image.height);
+  return data.reduce((text, value, index) => (index % 4 === 0 ? text + (value > 127 ? ' ' : '#') : text), '');
+}
+
+test('every state looks different also where the system sets the colors', async () => {
+  const force = (value: string) =>
+    cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] });
+  await force('active');
+  onTestFinished(async () => void (await force('none')));
+
+  const still = { '--transition-fast': '0s' };
+  const { host, render } = mount(null);
+  const seen = new Map<string, string>();
+  const alike: string[] = [];
+  const look = async (state: string, element: ReactElement, key?: string) => {
+    render(<div style={{ ...still, height: 160 }}>{element}</div>);
+    if (key) await userEvent.keyboard(key);
+    const seenNow = await picture(host);
+    if (seen.has(seenNow)) alike.push(`${seen.get(seenNow)} and ${state}`);
+    seen.set(seenNow, state);
+  };
+  await look('no dot', <Badge dot invisible />);
+  await look('a dot', <Badge dot />);
+  await look('a free radio', <Radio name="size" value="s" checked={false} readOnly />);
+  await look('a chosen radio', <Radio name="size" value="s" checked readOnly />);
+  const props = { placeholder: 'Same', options: ['a', 'b'].map((value) => ({ value, label: 'Same' })) };
+  await look('a select', <Select {...props} />);
+  await look('a select with the focus', <Select {...props} />, '{Tab}');
+  await look('its first option highlighted', <Select {...props} />, '{Enter}');
+  await look('its second option highlighted', <Select {...props} />, '{ArrowDown}');
+  await look('its first option selected', <Select {...props} value="a" />);
+  expect(alike).toEqual([]);
 });
 
 /** A component of its own, so that stories can use hooks. */
