@@ -27,6 +27,20 @@ test.each<[BadgeProps, string]>([
   expect(mount(<Badge {...props} />).host.textContent).toBe(text);
 });
 
+test('a dot with a name is accessible', async () => {
+  expect(await accessibilityFaults(mount(<Badge dot aria-label="Online" />).host)).toEqual([]);
+});
+
+test('hidden text of a badge far down a list that scrolls does not lengthen the page', () => {
+  mount(
+    <div style={{ height: 100, overflow: 'auto' }}>
+      <div style={{ height: 3000 }} />
+      <Badge count={3} srText="3 unread messages" />
+    </div>,
+  );
+  expect(document.documentElement.scrollHeight).toBeLessThan(3000);
+});
+
 test('a button submits a form only when it is told to', async () => {
   const onSubmit = vi.fn((event) => event.preventDefault());
   mount(
@@ -49,9 +63,18 @@ test('a field names its message before the notes of its owner', () => {
   expect(host.querySelector('#mail-message')?.textContent).toBe('No address');
 });
 
+test('what its owner says to assistive technology stays', () => {
+  const { host } = mount([<Input key="a" aria-invalid="grammar" />, <Badge key="b" aria-hidden />]);
+  expect(host.querySelector('input')?.getAttribute('aria-invalid')).toBe('grammar');
+  expect(host.querySelector('.badge')?.getAttribute('aria-hidden')).toBe('true');
+});
+
 test('a checkbox follows its indeterminate state, and hands out its input', () => {
   const input = createRef<HTMLInputElement>();
   const { render } = mount(<Checkbox ref={input} label="All" indeterminate />);
+  expect(input.current?.indeterminate).toBe(true);
+  input.current?.click();
+  render(<Checkbox ref={input} label="All" indeterminate />);
   expect(input.current?.indeterminate).toBe(true);
   render(<Checkbox ref={input} label="All" />);
   expect(input.current?.indeterminate).toBe(false);
@@ -59,23 +82,25 @@ test('a checkbox follows its indeterminate state, and hands out its input', () =
 
 test('text keeps its look on another element', () => {
   const { host } = mount(
-    <Typography variant="heading" as="p">
+    <Typography variant="heading" as="label" htmlFor="mail">
       Hello
     </Typography>,
   );
-  expect(host.innerHTML).toBe('<p class="typography typography--heading typography--default">Hello</p>');
+  expect(host.innerHTML).toBe(
+    '<label for="mail" class="typography typography--heading typography--default">Hello</label>',
+  );
 });
 
 const FRUITS = [
   { value: 'apple', label: 'Apple' },
   { value: 'cherry', label: 'Cherry' },
   { value: 'durian', label: 'Durian', disabled: true },
-];
+] as const;
 
 /** A select between two buttons, and what it reported. */
 function mountSelect(props: Partial<SelectProps> = {}) {
   const reports: string[] = [];
-  const { host } = mount(
+  const draw = (changed?: Partial<SelectProps>) => (
     <>
       <button type="button">Before</button>
       <Select
@@ -85,17 +110,19 @@ function mountSelect(props: Partial<SelectProps> = {}) {
         onOpen={() => reports.push('open')}
         onClose={() => reports.push('close')}
         {...props}
+        {...changed}
       />
       <button type="button">Next</button>
-    </>,
+    </>
   );
+  const { host, render } = mount(draw());
   const trigger = host.querySelector('[role=combobox]') as HTMLElement;
   trigger.focus();
   const highlighted = () => {
     const id = trigger.getAttribute('aria-activedescendant');
     return id && document.getElementById(id)?.textContent;
   };
-  return { host, trigger, reports, highlighted };
+  return { host, trigger, reports, highlighted, change: (props: Partial<SelectProps>) => render(draw(props)) };
 }
 
 test('the keys of a select go around its enabled options and choose one', async () => {
@@ -142,9 +169,26 @@ test('a select is chosen from and left with the pointer', async () => {
   expect(reports).toEqual(['open', 'cherry', 'close', 'open', 'close']);
 });
 
+test('the keys of a select go around options that came after it opened', async () => {
+  const { change, highlighted } = mountSelect({ options: [] });
+  await userEvent.keyboard('{Enter}');
+  change({ options: FRUITS.slice(0, 2) });
+  await userEvent.keyboard('{ArrowUp}');
+  expect(highlighted()).toBe('Cherry');
+});
+
+test('a select that is disabled while it is open closes for good', async () => {
+  const { change, trigger, reports } = mountSelect();
+  await userEvent.keyboard('{Enter}');
+  change({ disabled: true });
+  change({ disabled: false });
+  expect(trigger.getAttribute('aria-expanded')).toBe('false');
+  expect(reports).toEqual(['open', 'close']);
+});
+
 test('the highlighted option of a long list is in view', async () => {
   const options = Array.from({ length: 40 }, (_, index) => ({ value: `${index}`, label: `Option ${index}` }));
-  const { host } = mountSelect({ options, value: '30' });
+  const { host, highlighted } = mountSelect({ options, value: '30' });
   await userEvent.keyboard('{Enter}');
   const list = host.querySelector('ul') as HTMLElement;
   Object.assign(list.style, { maxHeight: '100px', overflow: 'auto' });
@@ -156,6 +200,13 @@ test('the highlighted option of a long list is in view', async () => {
   expect(isInView(39)).toBe(true);
   await userEvent.keyboard('{ArrowDown}');
   expect(isInView(0)).toBe(true);
+
+  // Also where the pointer rests, under which other options then come to lie.
+  await userEvent.hover(list.children[1] as Element);
+  expect(highlighted()).toBe('Option 1');
+  await userEvent.keyboard('{End}');
+  await expect.poll(() => list.querySelector('li:hover')?.textContent).toMatch(/3\d/);
+  expect(highlighted()).toBe('Option 39');
 });
 
 test.each([['Fruit'], [undefined]])('an open select with the label %o is accessible', async (label) => {
@@ -239,10 +290,10 @@ test('links of closed sections cannot be reached with Tab', async () => {
 test('an open section is as tall as its content, also when that changes by itself', async () => {
   const { host, changeContent } = mountAccordion({ defaultValue: ['b'] });
   const panel = host.querySelector('.accordion__content--expanded') as HTMLElement;
-  changeContent(<div style={{ height: 200 }} />);
-  await expect.poll(() => panel.offsetHeight).toBe(200);
+  changeContent(<div style={{ height: 200, margin: '16px 0' }} />);
+  await expect.poll(() => panel.offsetHeight).toBe(232);
   (panel.querySelector('.accordion__content-inner > div') as HTMLElement).style.height = '320px';
-  await expect.poll(() => panel.offsetHeight).toBe(320);
+  await expect.poll(() => panel.offsetHeight).toBe(352);
 });
 
 test('refs of every kind reach the elements', () => {

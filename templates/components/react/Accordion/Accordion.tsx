@@ -20,9 +20,9 @@ export interface AccordionProps extends Omit<HTMLAttributes<HTMLDivElement>, 'de
   /** Lets all sections be closed. */
   collapsible?: boolean;
   /** The sections that are open at first. */
-  defaultValue?: string[];
+  defaultValue?: readonly string[];
   /** The open sections, for an accordion whose owner keeps them. */
-  value?: string[];
+  value?: readonly string[];
   onValueChange?: (value: string[]) => void;
   disabled?: boolean;
 }
@@ -45,7 +45,7 @@ export interface AccordionContentProps extends HTMLAttributes<HTMLDivElement> {
 
 interface AccordionState {
   id: string;
-  open: string[];
+  open: readonly string[];
   report: (open: string[]) => void;
   allowMultiple: boolean;
   collapsible: boolean;

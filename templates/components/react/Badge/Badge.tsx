@@ -15,7 +15,7 @@ export interface BadgeProps extends HTMLAttributes<HTMLSpanElement> {
   max?: number;
   /** Hides the badge and keeps its space. */
   invisible?: boolean;
-  /** For screen readers only, after what the badge shows. */
+  /** The whole of it for screen readers, such as "3 unread messages". */
   srText?: string;
 }
 
@@ -48,14 +48,17 @@ export const Badge = forwardRef<HTMLSpanElement, BadgeProps>(
       invisible && 'badge--invisible',
       className,
     ];
+    const label = [srText, ariaLabel].filter(Boolean).join(', ') || undefined;
     const number = max !== undefined && count !== undefined && count > max ? `${max}+` : count;
     return (
       <span
+        // A dot has no text that it could be named by.
+        role={dot && label ? 'img' : undefined}
         {...rest}
         ref={ref}
         className={classes.filter(Boolean).join(' ')}
-        aria-label={[srText, ariaLabel].filter(Boolean).join(', ') || undefined}
-        aria-hidden={invisible ? 'true' : undefined}
+        aria-label={label}
+        aria-hidden={invisible ? 'true' : rest['aria-hidden']}
       >
         {!dot && (number ?? children)}
         {srText && <span className="badge__sr-only">{srText}</span>}

@@ -16,10 +16,10 @@ export const Checkbox = forwardRef<HTMLInputElement, CheckboxProps>(
   ) => {
     const input = useRef<HTMLInputElement>(null);
     useImperativeHandle(ref, () => input.current as HTMLInputElement, []);
-    // HTML has no attribute for it.
+    // HTML has no attribute for it, and a click ends it even if the owner keeps it.
     useEffect(() => {
       if (input.current) input.current.indeterminate = indeterminate;
-    }, [indeterminate]);
+    });
 
     const generatedId = useId();
     const inputId = id ?? generatedId;
@@ -35,7 +35,7 @@ export const Checkbox = forwardRef<HTMLInputElement, CheckboxProps>(
             className="checkbox__input"
             type="checkbox"
             disabled={disabled}
-            aria-invalid={error ? 'true' : undefined}
+            aria-invalid={error ? 'true' : rest['aria-invalid']}
             aria-describedby={[error && errorId, describedBy].filter(Boolean).join(' ') || undefined}
           />
           <span className="checkbox__indicator" aria-hidden="true">

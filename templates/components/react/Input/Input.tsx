@@ -60,7 +60,7 @@ export const Input = forwardRef<HTMLInputElement, InputProps>(
             type={type}
             disabled={disabled}
             readOnly={readOnly}
-            aria-invalid={error ? 'true' : undefined}
+            aria-invalid={error ? 'true' : rest['aria-invalid']}
             aria-describedby={[message && messageId, describedBy].filter(Boolean).join(' ') || undefined}
           />
           {suffix && <span className="input__suffix">{suffix}</span>}

@@ -26,7 +26,7 @@ export const Radio = forwardRef<HTMLInputElement, RadioProps>(
             className="radio__input"
             type="radio"
             disabled={disabled}
-            aria-invalid={error ? 'true' : undefined}
+            aria-invalid={error ? 'true' : rest['aria-invalid']}
             aria-describedby={[error && errorId, describedBy].filter(Boolean).join(' ') || undefined}
           />
           <span className="radio__indicator" aria-hidden="true" />

@@ -18,7 +18,7 @@ export interface SelectOption {
 }
 
 export interface SelectProps extends Omit<HTMLAttributes<HTMLDivElement>, 'onChange' | 'defaultValue'> {
-  options: SelectOption[];
+  options: readonly SelectOption[];
   /** Of the selected option. The select keeps no choice of its own. */
   value?: string;
   onChange?: (value: string, option: SelectOption) => void;
@@ -100,6 +100,11 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
       close();
     };
 
+    // Otherwise it would open by itself once it is enabled again.
+    useEffect(() => {
+      if (isOpened && disabled) close();
+    });
+
     /** For the keyboard: the pointer only reaches what is in view. */
     const highlight = (index: number) => {
       if (index === NONE) return;
@@ -115,7 +120,8 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
     useEffect(() => {
       if (!isOpen) return;
       const closeFromOutside = (event: MouseEvent) => {
-        if (root.current?.contains(event.target as Node)) return;
+        // In a shadow tree, the event's target is no more than the host.
+        if (event.composedPath().includes(root.current as Node)) return;
         setOpened(false);
         onClose?.();
       };
@@ -128,7 +134,7 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
           Enter: () => (highlighted === NONE ? close() : choose(highlighted)),
           ' ': () => (highlighted === NONE ? close() : choose(highlighted)),
           ArrowDown: () => highlight(enabledAfter(highlighted, 1)),
-          ArrowUp: () => highlight(enabledAfter(highlighted, -1)),
+          ArrowUp: () => highlight(enabledAfter(Math.max(highlighted, 0), -1)),
           Home: () => highlight(enabledAfter(NONE, 1)),
           End: () => highlight(enabledAfter(options.length, -1)),
           Escape: close,
@@ -224,7 +230,8 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
                     aria-selected={index === selected}
                     aria-disabled={option.disabled ? 'true' : undefined}
                     onClick={() => choose(index)}
-                    onMouseEnter={() => !option.disabled && setHighlighted(index)}
+                    // Options also enter under a pointer that rests, when the keyboard scrolls the list.
+                    onMouseMove={() => !option.disabled && setHighlighted(index)}
                   >
                     {option.label}
                   </li>

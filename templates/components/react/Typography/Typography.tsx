@@ -1,10 +1,11 @@
-import { type ElementType, forwardRef, type HTMLAttributes } from 'react';
+import { type AllHTMLAttributes, type ElementType, forwardRef } from 'react';
 import './Typography.css';
 
 export type TypographyVariant =
   'display' | 'heading' | 'title' | 'heading-sm' | 'body-lg' | 'body' | 'body-sm' | 'caption' | 'label' | 'code';
 
-export interface TypographyProps extends Omit<HTMLAttributes<HTMLElement>, 'color'> {
+/** With the attributes of whatever element it becomes, such as a label's `htmlFor`. */
+export interface TypographyProps extends Omit<AllHTMLAttributes<HTMLElement>, 'as' | 'color'> {
   variant?: TypographyVariant;
   /** What to render when the look and the meaning differ, such as a heading's look on a paragraph. */
   as?: ElementType;
