@@ -30,7 +30,11 @@ test('a package of Style Dictionary’s usual arrangement is proposed whole, and
 test('the sets of a design tool become layers and modes', async () => {
   const theme = (color: string) => ({ bg: { value: color, type: 'color' }, fg: { value: '{gray}', type: 'color' } });
   const project = await freshProject({
-    'tokens/global.json': { gray: { value: '#888', type: 'color' }, gap: { value: '8', type: 'spacing' } },
+    'tokens/global.json': {
+      gray: { value: '#888', type: 'color' },
+      gap: { value: '8', type: 'spacing' },
+      wide: { value: '{gap} * 2', type: 'spacing' },
+    },
     'tokens/light.json': theme('#fff'),
     'tokens/dark.json': theme('#000'),
     'tokens/$themes.json': [{ name: 'Light' }],
@@ -44,6 +48,10 @@ test('the sets of a design tool become layers and modes', async () => {
     ],
     modes: { contexts: ['light', 'dark'], layers: ['light'], file: '{mode}.json' },
   });
+  expect(proposals[0]?.dryRun.notes).toEqual([
+    "tokens/global.json has sizes without a unit, such as gap = 8. Corvalen's own token build adds none.",
+    "tokens/global.json has calculations, such as wide = {gap} * 2. Corvalen's own token build doesn't work them out.",
+  ]);
   await writeCorvalenConfig(project.root, proposals[0]?.yaml ?? '', []);
   const { overlays } = await readTokenLayers(project.root);
   expect(overlays?.dark?.light).toMatchObject({ bg: { $value: '#000' } });
