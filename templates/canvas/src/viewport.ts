@@ -185,6 +185,8 @@ function drawGrid(): void {
     grid = document.createElement('div');
     grid.className = 'corvalen-pixel-grid';
   }
+  // Where its lines are close they would colour everything.
+  grid.style.opacity = String(Math.min(1, (zoom - 1) / (HIGHEST - 1)));
   grid.style.backgroundSize = `${zoom}px ${zoom}px`;
   grid.style.backgroundPosition = `${pan.x}px ${pan.y}px`;
   if (!grid.isConnected) document.body.append(grid);

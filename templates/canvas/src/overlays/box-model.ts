@@ -11,6 +11,7 @@ import {
 } from '../protocol.ts';
 import { scale } from '../viewport.ts';
 import { type Box, centre, distanceLabel, type Piece } from './pieces.ts';
+import { spacingTokens } from './spacing-scale.ts';
 
 export function boxModel(element: Element): Piece[] {
   const style = getComputedStyle(element);
@@ -31,7 +32,9 @@ export function boxModel(element: Element): Piece[] {
       // A negative margin takes no space.
       if (band.right <= band.left || band.bottom <= band.top) return [];
       const declaration = spacingDeclaration(declarations, kind, side);
-      const varName = declaration && boxSideVar(declaration, kind, side);
+      const named = declaration && boxSideVar(declaration, kind, side);
+      // A stronger rule may have set it, or the declaration's condition isn't met.
+      const varName = declaration && named && maySet(named, length / scale(), declaration.rawValue) ? named : null;
       const isFree = isAuto(element, `${kind}-${side}`);
       const label = distanceLabel({ length, varName, isFree, kind }, { ...centre(band), side });
       return [{ kind, box: band, label }];
@@ -51,6 +54,11 @@ export function boxModel(element: Element): Piece[] {
     ),
     ...(/flex|grid/.test(style.display) ? gaps(element, style, declarations) : []),
   ];
+}
+
+function maySet(varName: string, length: number, rawValue: string): boolean {
+  const token = spacingTokens().find((one) => one.varName === `--${varName}`);
+  return !token || Math.abs(token.px - length) < 0.5 || /(?:calc|min|max|clamp)\(/.test(rawValue);
 }
 
 /** The corners belong to the bands above and below. */
