@@ -70,6 +70,7 @@ function Studio(props: Partial<PreviewSwitchProps>) {
       refreshKey={0}
       requestedStoryId={null}
       onStoryRequestHandled={() => {}}
+      onOpenElsewhere={() => {}}
       onFix={() => {}}
       {...props}
     />
@@ -159,10 +160,11 @@ test('a request gets a picture of the canvas without the panel that lies over it
 
 test('a component without stories doesn’t show another one’s, but a board of all', async () => {
   const onFix = vi.fn();
+  const onOpenElsewhere = vi.fn();
   const { render } = mount(<Studio />);
   await list();
   await hears('select');
-  render(<Studio componentName="Chip" onFix={onFix} />);
+  render(<Studio componentName="Chip" onFix={onFix} onOpenElsewhere={onOpenElsewhere} />);
   await userEvent.click(button('Write stories'));
   expect(onFix.mock.calls).toEqual([[expect.stringContaining('Chip has no Storybook stories')]]);
   expect(shownStory()).toBeUndefined();
@@ -170,6 +172,8 @@ test('a component without stories doesn’t show another one’s, but a board of
   await userEvent.keyboard('b');
   expect((await hears('board')).board?.rows).toHaveLength(3);
   await expect.element(frame()).toBeVisible();
+  canvas.say({ type: 'open-story', storyId: ghost.id });
+  await expect.poll(() => onOpenElsewhere.mock.calls).toEqual([[ghost]]);
 });
 
 test('the rail holds the project’s own switches, and a key for each tool', async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import type { CanvasStoryEntry } from '../../common/canvas/protocol.ts';
 import { type BeforeWork, proceedImmediately } from '../../common/edit-intent.ts';
 import { canvasContext } from './context.ts';
 import { useCanvasServer } from './frame/use-canvas-server.ts';
@@ -28,6 +29,8 @@ export interface PreviewSwitchProps {
   /** The story that the library asked for, and who forgets that once it shows. */
   requestedStoryId: string | null;
   onStoryRequestHandled: () => void;
+  /** Opens the component that the story belongs to. */
+  onOpenElsewhere: (story: CanvasStoryEntry) => void;
   onFix: RequestChange;
   /** Asks whether the designer may edit. */
   beforeWork?: BeforeWork;
@@ -45,6 +48,7 @@ export function PreviewSwitch({
   refreshKey,
   requestedStoryId,
   onStoryRequestHandled,
+  onOpenElsewhere,
   onFix,
   beforeWork = proceedImmediately,
   ...preview
@@ -68,6 +72,7 @@ export function PreviewSwitch({
       isShown={isShown}
       requestedStoryId={requestedStoryId}
       onStoryRequestHandled={onStoryRequestHandled}
+      onOpenElsewhere={onOpenElsewhere}
       onFix={onFix}
       beforeWork={beforeWork}
       server={server}

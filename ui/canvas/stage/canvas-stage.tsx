@@ -30,6 +30,8 @@ export interface CanvasStageProps extends CanvasSession {
   /** The story that the library asked for. */
   requestedStoryId: string | null;
   onStoryRequestHandled: () => void;
+  /** Opens the component that the story belongs to. */
+  onOpenElsewhere: (story: CanvasStoryEntry) => void;
   onFix: RequestChange;
   /** Asks whether the designer may edit. */
   beforeWork: BeforeWork;
@@ -46,6 +48,7 @@ export function CanvasStage(props: CanvasStageProps) {
     componentName,
     requestedStoryId,
     onStoryRequestHandled,
+    onOpenElsewhere,
     isShown,
     frame,
     url,
@@ -57,7 +60,7 @@ export function CanvasStage(props: CanvasStageProps) {
   const over = useRef<HTMLDivElement>(null);
   const stories = useComponentStories(bridge, componentName);
   const board = useBoard(bridge, view, stories);
-  useStoryChoice(bridge, view, stories, requestedStoryId, onStoryRequestHandled);
+  useStoryChoice(bridge, view, stories, requestedStoryId, onStoryRequestHandled, onOpenElsewhere);
   useContextReport(bridge, { componentName, stories, isShown, frame });
   const width = useStore(view, (now) => now.width);
   const isBoard = useStore(view, (now) => now.isBoard);

@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useEffectEvent, useMemo } from 'react';
 import { type CanvasStoryEntry, matchComponentStories } from '../../../common/canvas/protocol.ts';
 import { type Store, useStore } from '../../store/store.ts';
 import { selectedStory } from '../frame/bridge-state.ts';
@@ -19,6 +19,7 @@ export function useStoryChoice(
   stories: CanvasStoryEntry[],
   requestedId: string | null,
   onRequestHandled: () => void,
+  onOpenElsewhere: (story: CanvasStoryEntry) => void,
 ): void {
   const selectedId = useStore(bridge.state, (now) => now.selectedId);
   useEffect(() => {
@@ -32,10 +33,15 @@ export function useStoryChoice(
       bridge.selectStory(first.id);
     }
   }, [bridge, view, stories, selectedId, requestedId, onRequestHandled]);
+  const open = useEffectEvent((id: string) => {
+    const other = bridge.state.get().stories?.find((story) => story.id === id && !stories.includes(story));
+    if (other) onOpenElsewhere(other);
+    else showAlone(bridge, view, id);
+  });
   useEffect(() => {
-    bridge.onOpenStory((id) => showAlone(bridge, view, id));
+    bridge.onOpenStory((id) => open(id));
     return () => bridge.onOpenStory(null);
-  }, [bridge, view]);
+  }, [bridge]);
 }
 
 function showAlone(bridge: CanvasBridge, view: Store<StageView>, id: string): void {

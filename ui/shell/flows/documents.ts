@@ -1,3 +1,4 @@
+import { type CanvasStoryEntry, matchComponentStories } from '../../../common/canvas/protocol.ts';
 import { agentRun, reset, restoreSession, type SessionSnapshot } from '../../agent/run.ts';
 import { readComponent, readRecipe } from '../../bridge/components.ts';
 import { createTurns } from '../../store/store.ts';
@@ -6,6 +7,7 @@ import { artifact } from '../../workspace/artifact.ts';
 import type { LibrarySelection } from '../../workspace/documents.ts';
 import { documents, giveTab, hasTab, isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
 import { refreshLibrary } from '../../workspace/library-files.ts';
+import { libraryLists } from '../../workspace/library-lists.ts';
 import { noticeFailure } from '../../workspace/notice.ts';
 
 const turn = createTurns();
@@ -40,6 +42,18 @@ export async function selectArtifact({ view, storyId, name, kind }: LibrarySelec
   // Whatever is still being read is no longer wanted.
   turn();
   if (current) giveTab(current);
+}
+
+/** Shows a story in the component or recipe that it belongs to. */
+export function openOwner(story: CanvasStoryEntry): Promise<void> {
+  const { components, recipes } = libraryLists.get();
+  const listed = [
+    ...(components ?? []).map((name): OpenDoc => ({ name, kind: 'component' })),
+    ...recipes.map((name): OpenDoc => ({ name, kind: 'recipe' })),
+  ];
+  const owner = listed.find(({ name }) => matchComponentStories([story], name).length > 0);
+  const doc = owner ?? { name: story.componentName, kind: 'component' };
+  return selectArtifact({ ...doc, view: 'preview', storyId: story.id });
 }
 
 export async function readArtifact(doc: OpenDoc): Promise<SessionSnapshot> {

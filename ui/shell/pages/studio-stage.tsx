@@ -13,6 +13,7 @@ import { libraryFiles } from '../../workspace/library-files.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
 import { requestChange } from '../flows/change-requests.ts';
+import { openOwner } from '../flows/documents.ts';
 import { changeSpec, dropSpecEdits, refreshSpec, saveSpecAgain } from '../flows/open-spec.ts';
 import { requestWork } from '../flows/request-work.ts';
 
@@ -64,6 +65,7 @@ function Preview({ isShown }: { isShown: boolean }) {
       refreshKey={useStore(libraryFiles, (now) => now.version)}
       requestedStoryId={useStore(documents, (now) => now.requestedStoryId)}
       onStoryRequestHandled={forgetStoryRequest}
+      onOpenElsewhere={openOwner}
       onFix={requestChange}
       beforeWork={requestWork}
       onAsk={focusTaskbar}

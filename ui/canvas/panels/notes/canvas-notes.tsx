@@ -1,6 +1,7 @@
 import './canvas-notes.css';
 import { MapPin, Send, Trash2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import type { CanvasStoryEntry } from '../../../../common/canvas/protocol.ts';
 import { counted } from '../../../../common/counted.ts';
 import { Badge, Button, Icon, TextArea } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
@@ -12,6 +13,7 @@ import { IconButton } from '../../stage/icon-button.tsx';
 
 interface CanvasNotesProps {
   bridge: CanvasBridge;
+  componentStories: CanvasStoryEntry[];
   onFix: RequestChange;
   agentBusy: boolean;
   /** The note that is open beside its element, and so not listed. */
@@ -19,7 +21,7 @@ interface CanvasNotesProps {
 }
 
 /** What the designer has said about single elements, to go to the agent together. */
-export function CanvasNotes({ bridge, onFix, agentBusy, quickFixId }: CanvasNotesProps) {
+export function CanvasNotes({ bridge, componentStories, onFix, agentBusy, quickFixId }: CanvasNotesProps) {
   const notes = useStore(bridge.state, (now) => now.annotations);
   const activeId = useStore(bridge.state, (now) => now.activeAnnotationId);
   const isPinning = useStore(bridge.state, (now) => now.pointerMode === 'annotate');
@@ -54,6 +56,7 @@ export function CanvasNotes({ bridge, onFix, agentBusy, quickFixId }: CanvasNote
           note={note}
           number={notes.indexOf(note) + 1}
           isActive={note.id === activeId}
+          isElsewhere={!componentStories.some(({ id }) => id === note.storyId)}
         />
       ))}
       {listed.length > 0 && <SendNotes bridge={bridge} notes={listed} onFix={onFix} agentBusy={agentBusy} />}
@@ -67,9 +70,11 @@ interface NoteProps {
   /** The same as on its marker in the canvas. */
   number: number;
   isActive: boolean;
+  /** In a component that isn't open. */
+  isElsewhere: boolean;
 }
 
-function Note({ bridge, note, number, isActive }: NoteProps) {
+function Note({ bridge, note, number, isActive, isElsewhere }: NoteProps) {
   const { id, text, sentAt, storyId } = note;
   const block = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -80,7 +85,8 @@ function Note({ bridge, note, number, isActive }: NoteProps) {
     if (field.current?.value.trim() === '') field.current.focus();
   }, [isActive]);
   const show = () => {
-    bridge.selectStory(storyId);
+    if (isElsewhere) bridge.openStory(storyId);
+    else bridge.selectStory(storyId);
     bridge.setActiveAnnotationId(id);
   };
   return (
@@ -119,7 +125,7 @@ function Note({ bridge, note, number, isActive }: NoteProps) {
   );
 }
 
-interface SendNotesProps extends Omit<CanvasNotesProps, 'quickFixId'> {
+interface SendNotesProps extends Omit<CanvasNotesProps, 'quickFixId' | 'componentStories'> {
   notes: CanvasNote[];
 }
 
