@@ -273,6 +273,15 @@ test('follows edits on disk: what is new appears, what breaks is explained, what
   expect((await stat(generated)).mtimeMs).toBe(mtimeMs);
 });
 
+test('the library’s settings for Vite count as soon as they are saved', async () => {
+  const canvas = await openCanvas();
+  await canvas.forget();
+  const settings = await lab.library.text('config/vite.ts');
+  await lab.library.lay({ 'config/vite.ts': settings.replace('default {', 'default { define: { TONE: \'"new"\' },') });
+  await canvas.hears('index');
+  expect(await (await fetch(`${url}/@vite/env`)).text()).toContain('TONE');
+});
+
 test('stories and settings that Storybook’s factories make count like plain ones', async () => {
   await edit('.storybook/preview.tsx', (text) =>
     `import { definePreview } from '@storybook/react-vite';\n${text}`

@@ -41,7 +41,8 @@ export async function createCanvasConfig(env, options) {
   const { dsLibDir, runtimeDir, storybookConfigDir, frameworkPackage } = options;
   const main = await readStorybookMain(env, storybookConfigDir);
   const declaredConfig = declaredViteConfig(main.settings, storybookConfigDir);
-  const own = await loadViteConfig(env, declaredConfig ?? options.libraryViteConfig, dsLibDir);
+  const viteConfigFile = declaredConfig ?? options.libraryViteConfig;
+  const own = await loadViteConfig(env, viteConfigFile, dsLibDir);
   const { build, test, root, base, server, preview, cacheDir, plugins, publicDir, envDir, ...kept } =
     /** @type {import('vite').UserConfig & { test?: unknown }} */ (
       await withStorybookSettings(own, main.settings, frameworkPackage)
@@ -74,7 +75,7 @@ export async function createCanvasConfig(env, options) {
       faultPlugin(options),
       watchPlugin(watchedDirectories(found.specifiers, options)),
       pagePlugin(options),
-      ...(hasAxe ? [] : [checkerPlugin(dsLibDir)]),
+      settingsPlugin([viteConfigFile, main.file], dsLibDir),
     ],
     resolve: {
       // Packages and projects put stand-ins for their services under these. Vite 5 adds its own by itself.
@@ -113,16 +114,22 @@ export async function createCanvasConfig(env, options) {
 }
 
 /**
- * A library without axe-core may get it while the canvas runs. Package managers then write the library's package.json.
+ * What is read only when the server starts may change while it runs: the library's settings, and whether it has
+ * axe-core. Package managers then write its package.json.
+ * @param {(string | null)[]} files
  * @param {string} dsLibDir
  * @returns {import('vite').Plugin}
  */
-function checkerPlugin(dsLibDir) {
+function settingsPlugin(files, dsLibDir) {
+  const read = files.flatMap((file) => (file ? vite.normalizePath(resolve(file)) : []));
+  const hadAxe = hasPackage(dsLibDir, 'axe-core');
   return {
-    name: 'corvalen-canvas:checker',
+    name: 'corvalen-canvas:settings',
     configureServer(server) {
+      server.watcher.add(read);
       server.watcher.on('change', (file) => {
-        if (basename(file) === 'package.json' && hasPackage(dsLibDir, 'axe-core')) void server.restart();
+        const hasNewAxe = basename(file) === 'package.json' && !hadAxe && hasPackage(dsLibDir, 'axe-core');
+        if (hasNewAxe || read.includes(vite.normalizePath(file))) void server.restart();
       });
     },
   };
