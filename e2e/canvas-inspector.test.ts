@@ -33,6 +33,7 @@ button { padding: 0; }
   &.nest--on { color: var(--ink); @media (min-width: 1px) { margin: 6px; } }
   &:hover, .night & { color: white; }
   letter-spacing: 2px;
+  fill: var(--nowhere, var(--ink)); stroke: var(--nowhere, rgb(1, 2, 3));
 }
 @media (max-width: 1px) { :root { --ink: #222; } }
 @layer reset { #corvalen-canvas-root .chip { letter-spacing: 0; } }
@@ -134,8 +135,10 @@ test('tells of a clicked element what styles it, with every custom property on t
   const nested = await click('.nest');
   expect(nested.declarations.map(inShort)).toEqual([
     'color: var(--ink) → #111 = #111',
+    'fill: var(--nowhere, var(--ink)) → #111 = #111',
     'letter-spacing: 2px',
     'margin: 6px',
+    'stroke: var(--nowhere, rgb(1, 2, 3)) = rgb(1, 2, 3)',
     ':hover color: white',
   ]);
   expect(nested.declarations[0]?.selector).toBe('.nest.nest--on');

@@ -50,7 +50,9 @@ function compareStyles(_root: Element, inspected: CanvasInspectResult[]): string
         return computed.getPropertyValue('--probe') !== computed.getPropertyValue(link.name);
       });
       element.setAttribute('style', written);
-      const isOff = varName !== null && computed.getPropertyValue(varName).trim() !== resolved;
+      const value = varName === null ? resolved : computed.getPropertyValue(varName).trim();
+      // Without a value of its own it has what stands behind the comma.
+      const isOff = value ? value !== resolved : !rawValue.includes(resolved);
       // Sides that other declarations set, or take away, are theirs.
       const others = atRest.filter((other) => other !== declaration && other.property.startsWith(`${property}-`));
       const finer = others.flatMap((other) => longhandsOf(other.property));

@@ -16,9 +16,34 @@ const DESIGNABLE = new RegExp(
 );
 /** Values that say nothing about a design. The browser writes a zero with its unit, and once for every side. */
 const PLAIN = /^(inherit|initial|unset|revert|revert-layer|none|auto|currentcolor|0[a-z%]*( 0[a-z%]*)*)$/i;
-const VARIABLE = /var\(\s*(--[\p{L}\p{N}_-]+)/u;
+const VARIABLE = /var\(\s*(--[\p{L}\p{N}_-]+)\s*(,?)/u;
 
-const variableIn = (value: string): string | null => VARIABLE.exec(value)?.[1] ?? null;
+interface Reference {
+  name: string;
+  /** What it comes to on the element. */
+  resolved: string;
+}
+
+/** Of `var(--own, var(--color))` the second one, as long as nobody has defined the first. */
+function referenceIn(value: string, computed: CSSStyleDeclaration): Reference | null {
+  const found = VARIABLE.exec(value);
+  if (!found) return null;
+  const [{ length }, name = '', comma] = found;
+  const resolved = computed.getPropertyValue(name).trim();
+  if (resolved || !comma) return { name, resolved };
+  const fallback = upToItsEnd(value.slice(found.index + length));
+  return referenceIn(fallback, computed) ?? { name, resolved: fallback };
+}
+
+/** What stands before the bracket that closes an earlier one. */
+function upToItsEnd(text: string): string {
+  let depth = 0;
+  for (const { 0: bracket, index } of text.matchAll(/[()]/g)) {
+    depth += bracket === '(' ? 1 : -1;
+    if (depth < 0) return text.slice(0, index).trim();
+  }
+  return text.trim();
+}
 
 interface Definition {
   base: string;
@@ -111,9 +136,10 @@ function readDeclarations(element: Element): CanvasInspectedDeclaration[] {
   const computed = getComputedStyle(element);
   return [...found.values()]
     .map(({ sets, weight, ...one }) => {
-      const varName = variableIn(one.rawValue);
-      const resolved = varName ? computed.getPropertyValue(varName).trim() : one.rawValue;
-      return { ...one, varName, chain: varName ? chainOf(varName, element) : [], resolved };
+      const reference = referenceIn(one.rawValue, computed);
+      if (!reference) return { ...one, varName: null, chain: [], resolved: one.rawValue };
+      const { name, resolved } = reference;
+      return { ...one, varName: name, chain: chainOf(name, element, computed), resolved };
     })
     .sort((one, other) => compare(one.state ?? '', other.state ?? '') || compare(one.property, other.property));
 }
@@ -143,7 +169,7 @@ const compare = (one: string, other: string) => (one < other ? -1 : Number(one >
 
 function isListed(property: string, value: string): boolean {
   if (property.startsWith('--')) return false;
-  return variableIn(value) !== null || (DESIGNABLE.test(property) && !PLAIN.test(value));
+  return VARIABLE.test(value) || (DESIGNABLE.test(property) && !PLAIN.test(value));
 }
 
 /** Selectors may be newer than the browser. */
@@ -156,14 +182,14 @@ function finds(test: () => boolean): boolean {
 }
 
 /** The custom property and those behind it, down to a value, to one that nobody defines, or around in a circle. */
-function chainOf(varName: string, element: Element): CanvasChainLink[] {
+function chainOf(varName: string, element: Element, computed: CSSStyleDeclaration): CanvasChainLink[] {
   const chain: CanvasChainLink[] = [];
   let name: string | null = varName;
   while (name !== null && chain.length < MOST_LINKS && !chain.some((link) => link.name === name)) {
     const rawValue = definitionFor(name, element);
     if (rawValue === undefined) break;
     chain.push({ name, rawValue });
-    name = variableIn(rawValue);
+    name = referenceIn(rawValue, computed)?.name ?? null;
   }
   return chain;
 }

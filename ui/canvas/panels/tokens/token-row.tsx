@@ -88,7 +88,7 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
         />
       )}
       <EditFailureNote failure={failure} askAgent={tools.askAgent} />
-      {varName !== null && chain.length === 0 && (
+      {varName !== null && chain.length === 0 && !resolved && (
         <p className="canvas-panel__hint">
           <code>{varName}</code> isn’t defined anywhere — the component references a token that doesn’t exist.
         </p>
