@@ -1,7 +1,7 @@
 import type { ProposedConfig, TokenTreeCandidate } from '../../../common/token-import.ts';
 import { COLOR_SCHEME_MODES } from '../../../common/token-layout.ts';
 import { type FileNaming, modeNaming } from './mode-naming.ts';
-import { documentEnding, documentName } from './scan-token-trees.ts';
+import { TOKEN_FILE_SUFFIX } from './scan-token-trees.ts';
 import { readTreeDocuments, type TreeDocument } from './tree-documents.ts';
 
 /** In names of the document that the others are alternatives of, and of one that gives a whole system other values. */
@@ -124,11 +124,7 @@ function chooseModes(groups: Group[], documents: TreeDocument[], { layerFiles, s
   return {
     overlays: new Set(alike.flatMap(({ others }) => others)),
     layerIds: Object.fromEntries(alike.map(({ kept, naming }) => [kept.file, naming.layer])),
-    modes: {
-      contexts,
-      layers: alike.map(({ naming }) => naming.layer),
-      file: `${pattern}${documentEnding(first.kept.file)}`,
-    },
+    modes: { contexts, layers: alike.map(({ naming }) => naming.layer), file: `${pattern}${TOKEN_FILE_SUFFIX}` },
   };
 }
 
@@ -145,4 +141,4 @@ function nameModes({ kept, others }: Group, taken: Set<string>): (Group & { nami
 
 const isColorScheme = ({ contexts }: FileNaming) => contexts.some((mode) => COLOR_SCHEME_MODES.includes(mode));
 
-const nameOf = ({ file }: { file: string }) => documentName(file);
+const nameOf = ({ file }: { file: string }) => file.slice(0, -TOKEN_FILE_SUFFIX.length);

@@ -14,7 +14,6 @@ import { portableRelative } from '../../files/portable-path.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
 import { tokenFilePath } from '../../layout/token-paths.ts';
-import { notesOnDocument } from './document-notes.ts';
 import type { ImportedToken } from './imported-tokens.ts';
 import { contentOf, danglingReferences, tokensOf } from './tree-documents.ts';
 
@@ -43,7 +42,7 @@ export async function dryRunConfig(root: string, config: ProposedConfig, brands:
     hostOwned: layout.hostOwned,
     brandsManifestPath: relative(layout.brandsManifestPath),
     cssPrefix: layout.cssPrefix,
-    notes: [...layout.notes, ...documents.flatMap(({ notes }) => notes)],
+    notes: [...layout.notes, ...documents.flatMap(({ note }) => note ?? [])],
     tokensRead: layers.reduce((sum, layer) => sum + layer.tokenCount, 0),
     danglingReferences: danglingReferences(documents.map(({ tokens }) => contentOf(tokens))),
   };
@@ -52,14 +51,14 @@ export async function dryRunConfig(root: string, config: ProposedConfig, brands:
 interface TriedLayer {
   report: DryRunLayerReport;
   tokens: ImportedToken[];
-  notes: string[];
+  note?: string;
 }
 
 async function tryLayer(layout: TokenLayout, layer: TokenLayer, brand: string): Promise<TriedLayer> {
   const { id, label, shared } = layer;
   const path = documentPath(layout, layer, brand);
   const report = { id, label, shared, file: layer.file, exists: false, tokenCount: 0, sample: null };
-  const failed = (error: string, exists = false) => ({ report: { ...report, exists, error }, tokens: [], notes: [] });
+  const failed = (error: string, exists = false) => ({ report: { ...report, exists, error }, tokens: [] });
   if (path instanceof Error) return failed(path.message);
 
   report.file = portableRelative(layout.projectRoot, path);
@@ -73,14 +72,19 @@ async function tryLayer(layout: TokenLayout, layer: TokenLayer, brand: string): 
     const document = parseJson(text);
     const sample = sampleFromDocument(document);
     if (!sample.sample) return failed('Read, but it contains no tokens.', true);
-    return {
-      report: { ...report, exists: true, ...sample, error: null },
-      tokens: tokensOf(document),
-      notes: notesOnDocument(document, report.file),
-    };
+    const note = noteOnTokenSets(document, report.file);
+    return { report: { ...report, exists: true, ...sample, error: null }, tokens: tokensOf(document), note };
   } catch (error) {
     return failed(`Not valid JSON: ${(error as Error).message}`, true);
   }
+}
+
+/** A design tool's export of all its sets: their names begin the paths, but no reference. */
+function noteOnTokenSets(document: unknown, file: string): string | undefined {
+  const { $metadata } = isRecord(document) ? document : {};
+  const sets = isRecord($metadata) && Array.isArray($metadata.tokenSetOrder) ? $metadata.tokenSetOrder.length : 0;
+  if (sets < 2) return undefined;
+  return `${file} holds ${sets} token sets of a design tool. Export each set to a document of its own, or their references lead nowhere.`;
 }
 
 /** The layer's document, or why it has none: a resolver may name files outside the project. */

@@ -16,7 +16,6 @@ import { withoutAlternatives } from './alternative-documents.ts';
 import { dryRunConfig } from './config-dry-run.ts';
 import { detectCssPrefix } from './css-prefix-inference.ts';
 import { collectTokenPaths } from './imported-tokens.ts';
-import { withPlainDocuments } from './plain-documents.ts';
 import { proposeConfigForCandidate, renderCorvalenYaml } from './proposed-config.ts';
 import { DEFAULT_SCAN_LIMITS, type ScanLimits, scanForTokenTrees, type TokenTreeScan } from './scan-token-trees.ts';
 import { soundestFirst } from './soundest-first.ts';
@@ -35,11 +34,10 @@ interface ProposalOptions {
 
 /** Looks for token trees in a folder and proposes a `corvalen.yml` for the best of them. Writes nothing. */
 export async function buildImportProposal(root: string, options: ProposalOptions = {}): Promise<TokenImportProposal> {
-  const [named, current] = await Promise.all([
+  const [scan, current] = await Promise.all([
     scanForTokenTrees(root, options.limits ?? DEFAULT_SCAN_LIMITS),
     describeCurrentLayout(root),
   ]);
-  const scan = await withPlainDocuments(root, named);
   // Many systems keep their tokens in `tokens` too, but arranged in another way: the project would open empty.
   const builtInDir = current.tokensRead > 0 ? 'tokens' : null;
   const found = candidatesFromScan(scan, builtInDir).slice(0, MAX_PROPOSALS);

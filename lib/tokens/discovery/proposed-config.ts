@@ -1,7 +1,7 @@
 import { stringify } from 'yaml';
 import type { ProposedConfig, TokenTreeCandidate } from '../../../common/token-import.ts';
 import { DEFAULT_BRAND, type TokenBuildCommand } from '../../../common/token-layout.ts';
-import { documentName, isTokenDocument, TOKEN_FILE_SUFFIX } from './scan-token-trees.ts';
+import { TOKEN_FILE_SUFFIX } from './scan-token-trees.ts';
 
 /** Brands that usually own a shared palette. */
 const DEFAULT_BRAND_HINTS = ['default', 'base', 'core', 'brand', 'light'];
@@ -23,13 +23,10 @@ export function proposeConfigForCandidate(candidate: TokenTreeCandidate, extras:
     ...layerNames(file, extras.layerIds?.[file]),
     ...(candidate.sharedFiles.includes(file) && { shared: true as const }),
   }));
-  // Without a `dir` the folder is Corvalen's own: it could delete brands there, and add a file that the project's own
-  // build takes for tokens where that reads every JSON file.
-  const isOwn = dir === 'tokens' && candidate.shape === 'flat' && layerFiles.every(isTokenDocument);
   return {
     tokens: {
-      // An empty one would read as the default.
-      ...(!isOwn && { dir: dir || '.' }),
+      // An empty `dir` would read as the default, and without any the brands' folders would be Corvalen's own to delete.
+      ...((dir !== 'tokens' || candidate.shape === 'brand-per-directory') && { dir: dir || '.' }),
       ...(candidate.shape === 'flat' && !hasResolver && { brandDir: '' }),
       ...(defaultBrand !== DEFAULT_BRAND && { defaultBrand }),
       // Listed layers would win over the resolver.
@@ -42,8 +39,9 @@ export function proposeConfigForCandidate(candidate: TokenTreeCandidate, extras:
   };
 }
 
-function layerNames(file: string, id = documentName(file)): { id: string; file?: string } {
-  return file === id + TOKEN_FILE_SUFFIX ? { id } : { id, file };
+function layerNames(file: string, id?: string): { id: string; file?: string } {
+  const usual = file.slice(0, -TOKEN_FILE_SUFFIX.length);
+  return id === undefined || id === usual ? { id: usual } : { id, file };
 }
 
 export function pickDefaultBrand(brands: string[]): string {

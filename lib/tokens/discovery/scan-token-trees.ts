@@ -13,8 +13,6 @@ export interface ScanLimits {
 export const DEFAULT_SCAN_LIMITS: ScanLimits = { maxDepth: 10, maxEntries: 20_000, maxCssFiles: 400 };
 
 export const TOKEN_FILE_SUFFIX = '.tokens.json';
-/** Of other JSON files. A project with more of them keeps its data in them. */
-const MAX_JSON_FILES = 500;
 
 /** Paths are relative to the root, with "/"; the root itself is "". */
 export interface DirectoryFindings {
@@ -27,8 +25,6 @@ export interface DirectoryFindings {
 export interface TokenTreeScan {
   directories: DirectoryFindings[];
   cssFiles: string[];
-  /** Other JSON files, whose names don't tell what they hold. */
-  jsonFiles: string[];
   truncated: boolean;
   entriesScanned: number;
   limits: ScanLimits;
@@ -55,14 +51,7 @@ const SKIP_AT_ROOT = new Set(['platforms', 'specs', 'apps']);
 
 /** Walks a project breadth first for token documents, resolver documents and stylesheets. Follows no links. */
 export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMITS): Promise<TokenTreeScan> {
-  const scan: TokenTreeScan = {
-    directories: [],
-    cssFiles: [],
-    jsonFiles: [],
-    truncated: false,
-    entriesScanned: 0,
-    limits,
-  };
+  const scan: TokenTreeScan = { directories: [], cssFiles: [], truncated: false, entriesScanned: 0, limits };
   const queue = [{ dir: '', depth: 0 }];
   for (const { dir, depth } of queue) {
     const entries = await list(join(root, dir));
@@ -80,9 +69,7 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
       } else if (entry.isFile()) {
         if (isTokenDocument(entry.name)) findings.tokenDocs.push(entry.name);
         else if (entry.name === 'resolver.json') findings.resolver = true;
-        else if (entry.name.endsWith('.json')) {
-          if (scan.jsonFiles.length < MAX_JSON_FILES) scan.jsonFiles.push(path);
-        } else if (entry.name.endsWith('.css')) {
+        else if (entry.name.endsWith('.css')) {
           if (scan.cssFiles.length < limits.maxCssFiles) scan.cssFiles.push(path);
           else scan.truncated = true;
         }
@@ -99,13 +86,6 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
 export function isTokenDocument(fileName: string): boolean {
   return fileName.endsWith(TOKEN_FILE_SUFFIX) && fileName.length > TOKEN_FILE_SUFFIX.length;
 }
-
-/** A document's path without its ending. */
-export const documentName = (file: string): string => file.replace(DOCUMENT_ENDING, '');
-
-export const documentEnding = (file: string): string => DOCUMENT_ENDING.exec(file)?.[0] ?? '';
-
-const DOCUMENT_ENDING = /(\.tokens)?\.json$/;
 
 export function childPath(dir: string, name: string): string {
   return dir === '' ? name : `${dir}/${name}`;
