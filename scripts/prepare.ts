@@ -2,7 +2,6 @@
 import { spawnSync } from 'node:child_process';
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
-import { build } from 'vite';
 import { displayOrExplain } from '../desktop/display.ts';
 import { browserOrExplain, findBrowser, namedBrowser } from '../desktop/find-browser.ts';
 import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
@@ -55,6 +54,8 @@ export async function ensureInterface(): Promise<void> {
   const sources = sourceFingerprint(root, ['ui', 'common', 'vite.config.ts', 'package-lock.json']);
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return;
   console.log('Building the interface …');
+  // Half a second to load, which most starts don't need.
+  const { build } = await import('vite');
   const mode = process.env.NODE_ENV;
   await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
   // Vite leaves "production" there, and what is started next would test React's production build.
