@@ -14,7 +14,7 @@ const NO_DESKTOP = 'Real windows need Xvfb, openbox and xwininfo.';
 /** As a terminal starts it: in a process group of its own, which Ctrl+C reaches as a whole. */
 function start(home: string, desktop: VirtualDesktop, settings: NodeJS.ProcessEnv) {
   const { XDG_CONFIG_HOME: _, ...env } = process.env;
-  const application = spawn(process.execPath, [join(APPLICATION_ROOT, 'main', 'main.ts')], {
+  const application = spawn(process.execPath, [join(APPLICATION_ROOT, 'main', 'main.mjs')], {
     env: { ...env, HOME: home, DISPLAY: desktop.display, ...settings },
     detached: true,
   });

@@ -38,7 +38,7 @@ await openFigmaPlugin();
 await signIn();
 if (!existsSync(sample)) await createSample();
 console.log(`Starting Corvalen with the interface from ${process.env.CORVALEN_DEV_URL} …`);
-await import('../main/main.ts');
+await import('../main/main.mjs');
 
 /** Settings, browser profile and sign-ins of the developer's own studio stay out of it. npm and git stay as they are. */
 function moveInto(folder: string): void {

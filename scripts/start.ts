@@ -5,4 +5,4 @@ ensureBrowser();
 ensureNodeRuntime();
 await ensureInterface();
 console.log('Starting Corvalen …');
-await import('../main/main.ts');
+await import('../main/main.mjs');

@@ -1,13 +1,13 @@
-/** What has to be settled before the first module of the application is loaded. */
+// What has to be settled before the first module of the application is loaded. In plain JavaScript: what Node needs to
+// read TypeScript takes a quarter of a second to load, and compiled code that was kept does without it.
 import { enableCompileCache } from 'node:module';
 import { join } from 'node:path';
-import { APPLICATION_ROOT } from './folders.ts';
 
 // A network disk that is away keeps the thread of every question to it, for minutes. Of the usual four, the recent
 // projects on such a disk would leave none, and no other file could be read.
 process.env.UV_THREADPOOL_SIZE ??= '16';
 
 // An installation that can't be written to does without.
-enableCompileCache(join(APPLICATION_ROOT, 'node_modules', '.cache', 'compiled'));
+enableCompileCache(join(import.meta.dirname, '..', 'node_modules', '.cache', 'compiled'));
 
 await import('./run.ts');
