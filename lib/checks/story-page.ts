@@ -3,16 +3,24 @@ import type { Locator, Page, Request } from 'playwright-core';
 import { failureText } from '../../common/failure-text.ts';
 import type { Story } from '../../common/story-index.ts';
 import type { InteractionState, LoadCondition } from '../../common/visual-tests.ts';
+import {
+  APPEARANCE_MS,
+  animationsEnd,
+  readFailure,
+  replaceStory,
+  STORY_ROOT,
+  silenceWebpack,
+  storyDrawn,
+} from './storybook-preview.ts';
 
-const ROOT = '#storybook-root';
 const INTERACTIVE = 'button, [role="button"], a, input, select, textarea, [tabindex]';
-/** For the story to appear after its page has loaded, and for it to be drawn. */
-const APPEARANCE_MS = 15_000;
 /** For fonts and transitions. */
 const SETTLING_MS = 150;
 const REACTION_MS = 80;
 /** For what a story loads from other servers. */
 const ELSEWHERE_MS = 5000;
+/** For a story's script to read what it has asked for. */
+const UNREAD_MS = 1000;
 /** Storybook's accessibility addon would check every story as it is shown. */
 const WITHOUT_CHECKS = '&globals=a11y.manual:!true';
 /** What Vite sends to its pages, beside signs of life. */
@@ -35,20 +43,6 @@ export interface ShownStory {
   root: Locator;
   /** Why there is an error message in place of the story. */
   failure: string | null;
-}
-
-/** As much as this looks at of what Storybook's preview page holds. */
-interface Preview {
-  currentRender?: { id?: string; phase?: string };
-  onSetCurrentStory?(selection: { storyId: string; viewMode: 'story' }): Promise<void>;
-  onForceRemount?(selection: { storyId: string }): Promise<void>;
-}
-interface PreviewPage {
-  __STORYBOOK_PREVIEW__?: Preview;
-  document: {
-    body: { classList: { contains(name: string): boolean } };
-    querySelector(selector: string): { childElementCount: number; textContent: string } | null;
-  };
 }
 
 /**
@@ -88,7 +82,7 @@ export class StoryPage {
         try {
           const page = await this.#open(story, loading);
           const failure = await this.#settle(page, story, loading);
-          const root = page.locator(ROOT);
+          const root = page.locator(STORY_ROOT);
           const release = failure === null ? await interact(page, root, state) : null;
           try {
             const seen = await look({ page, root, failure });
@@ -116,6 +110,7 @@ export class StoryPage {
     const page = await this.#openPage();
     this.#page = page;
     this.#follow(page);
+    await silenceWebpack(page);
 
     const address = `${this.#address}/iframe.html?id=${encodeURIComponent(id)}&viewMode=story`;
     try {
@@ -128,7 +123,7 @@ export class StoryPage {
       throw new Error(`Failed to load ${address}: ${firstLine(error).replace(/ at http\S+$/, '')}`, { cause: error });
     }
     try {
-      await page.locator(ROOT).waitFor({ state: 'attached', timeout: APPEARANCE_MS });
+      await page.locator(STORY_ROOT).waitFor({ state: 'attached', timeout: APPEARANCE_MS });
     } catch (error) {
       throw new Error(`No story has appeared at ${address}.`, { cause: error });
     }
@@ -177,65 +172,30 @@ export class StoryPage {
 
   /** Answers the story's failure, or null. */
   async #settle(page: Page, { id }: Story, { waitUntil, timeLimit }: Loading): Promise<string | null> {
-    const outcome = await page
-      .waitForFunction(
-        ([storyId, root]) => {
-          const { __STORYBOOK_PREVIEW__: preview, document } = globalThis as unknown as PreviewPage;
-          const { classList } = document.body;
-          if (classList.contains('sb-show-errordisplay') || classList.contains('sb-show-nopreview')) {
-            return { failure: document.querySelector('#error-message')?.textContent.trim() || 'no reason given' };
-          }
-          const { id: shownId, phase } = preview?.currentRender ?? {};
-          const isDrawn = phase
-            ? shownId === storyId && /^(completing|completed|afterEach|finished|errored)$/.test(phase)
-            : (document.querySelector(root)?.childElementCount ?? 0) > 0;
-          return isDrawn ? { failure: '' } : null;
-        },
-        [id, ROOT] as const,
-        { timeout: APPEARANCE_MS, polling: 20 },
-      )
-      .then((handle) => handle.jsonValue())
-      .catch((error) => {
-        if ((error as Error).name !== 'TimeoutError') throw error;
-        return null;
-      });
+    await storyDrawn(page, id);
     await Promise.all([sleep(SETTLING_MS), animationsEnd(page)]);
+    if (waitUntil === 'networkidle') await this.#finishLoading(timeLimit);
+    return readFailure(page);
+  }
+
+  async #finishLoading(timeLimit: number): Promise<void> {
     const start = Date.now();
-    while (waitUntil === 'networkidle' && this.#requests.size > 0) {
+    while (this.#requests.size > 0) {
       const waited = Date.now() - start;
-      const isElsewhere = [...this.#requests].every((request) => !request.url().startsWith(`${this.#address}/`));
+      const requests = [...this.#requests];
+      if (waited > UNREAD_MS && requests.every(isAnswered)) return this.#requests.clear();
+      const isElsewhere = requests.every((request) => !request.url().startsWith(`${this.#address}/`));
       // Behind a firewall, web fonts may never come.
-      if (isElsewhere && waited > ELSEWHERE_MS) await page.evaluate('window.stop()');
-      if (waited > timeLimit) throw new Error(`Failed to load ${[...this.#requests][0]?.url()}: no answer in time.`);
+      if (isElsewhere && waited > ELSEWHERE_MS) await this.#page?.evaluate('window.stop()');
+      if (waited > timeLimit) throw new Error(`Failed to load ${requests[0]?.url()}: no answer in time.`);
       await sleep(SETTLING_MS);
     }
-    return outcome?.failure || null;
   }
 }
 
-/** Answers whether it could: not after a story that broke or goes on, nor in a Storybook that does it in another way. */
-async function replaceStory(page: Page, { id }: Story): Promise<boolean> {
-  const isReplaced = page.evaluate(
-    async ([storyId, limit]) => {
-      const { __STORYBOOK_PREVIEW__: preview, document } = globalThis as unknown as PreviewPage;
-      const { id: shownId, phase = '' } = preview?.currentRender ?? {};
-      if (!preview?.onSetCurrentStory || !preview.onForceRemount) return false;
-      if (!/^(completed|finished)$/.test(phase) || !document.body.classList.contains('sb-show-main')) return false;
-      if (shownId !== storyId) await preview.onSetCurrentStory({ storyId, viewMode: 'story' });
-      // Ends with the story's own play function, which may never end.
-      else await Promise.race([preview.onForceRemount({ storyId }), new Promise((end) => setTimeout(end, limit))]);
-      return true;
-    },
-    [id, APPEARANCE_MS] as const,
-  );
-  return isReplaced.catch(() => false);
-}
-
-/** Storybook itself waits for the story's animations before it calls it complete, for 5 seconds at most. */
-async function animationsEnd(page: Page): Promise<void> {
-  const isOver = () =>
-    (globalThis as unknown as PreviewPage).__STORYBOOK_PREVIEW__?.currentRender?.phase !== 'completing';
-  await page.waitForFunction(isOver, undefined, { timeout: APPEARANCE_MS, polling: 20 });
+/** The browser never calls an answer finished that a script doesn't read, as one that only looks at its status. */
+function isAnswered(request: Request): boolean {
+  return request.resourceType() === 'fetch' && request.existingResponse() !== null;
 }
 
 /** Puts the first thing in the story that can be used into a state. Answers what ends it. */

@@ -89,6 +89,15 @@ test('a story that breaks costs only its own picture', async () => {
   const { place } = await storybookWith({
     'save--dialog': { name: 'Dialog', page: `<div id="storybook-root"></div>${BUTTON}` },
     'save--throws': { name: 'Throws', page: failed('colour is not defined') },
+    'save--vue': {
+      name: 'Vue',
+      page: '<div id="storybook-root"><!--v-if--></div><div id="error-message">no size</div>',
+    },
+    'save--late': {
+      name: 'Late',
+      page: `<div id="storybook-root">${BUTTON}</div><script>setTimeout(() => document.body.className = 'sb-show-errordisplay', 50)</script>`,
+    },
+    'save--slow': { name: 'Slow', page: '<body class="sb-show-preparing-story"><div id="storybook-root"></div>' },
     'save--gone': { name: 'Gone', page: '' },
     'save--rootless': { name: 'Rootless', page: '<p>404</p>' },
     'save--one': { name: 'One', content: box('#000') },
@@ -103,21 +112,37 @@ test('a story that breaks costs only its own picture', async () => {
   ).toEqual([
     ['1024 × 768', true],
     ['1024 × 768', 'The story failed to render: colour is not defined'],
+    ['1024 × 768', 'The story failed to render: no size'],
+    ['1024 × 768', 'The story failed to render: no reason given'],
+    ['1024 × 768', 'The story failed to render: it is still being loaded'],
     ['', `Failed to load ${address}/iframe.html?id=save--gone&viewMode=story: net::ERR_CONNECTION_RESET`],
     ['', `No story has appeared at ${address}/iframe.html?id=save--rootless&viewMode=story.`],
     ['100 × 100', true],
   ]);
 });
 
-test('a web font that never comes costs no picture', async () => {
-  const fonts = new StandInServer();
-  fonts.mood = { kind: 'silent' };
-  await fonts.start();
-  onTestFinished(() => fonts.stop());
+test.each([
   // As Vite puts a stylesheet into a page.
-  const content = `<script>document.head.appendChild(document.createElement('style')).textContent =
-    "@import url('${fonts.address}/fonts.css')"</script>${box('#000')}`;
-  const { place } = await storybookWith({ 'save--one': { name: 'One', content } });
+  [
+    'a web font that never comes',
+    "document.head.appendChild(document.createElement('style')).textContent = '@import url(' + silent + ')'",
+  ],
+  ["webpack's news on every connection", "for (let n = 0; n < 6; n++) new EventSource('/__webpack_hmr?' + n)"],
+  ['an answer that nobody reads', "setTimeout(() => fetch('/data'), 100)"],
+])('%s costs no picture', async (_, script) => {
+  const silent = new StandInServer();
+  silent.mood = { kind: 'silent' };
+  await silent.start();
+  onTestFinished(() => silent.stop());
+  const content = `<script>
+    var silent = '${silent.address}';
+    ${script};
+    setTimeout(() => fetch('/index.json').then((index) => index.text()), 100);
+  </script>${box('#000')}`;
+  const { place, server } = await storybookWith({ 'save--one': { name: 'One', content } });
+  server
+    .on('GET', '/data', () => ({ headers: { 'cache-control': 'no-store' } }))
+    .on('GET', '/__webpack_hmr', () => new Promise(() => {}));
   const [story] = (await runVisualTest({ componentName: 'save-button' }, place)).stories;
   expect(story?.warning).toBeUndefined();
 });
@@ -159,10 +184,9 @@ test('compares each story with a baseline of its own', async () => {
 });
 
 test('a video at rest looks the same each time', async () => {
-  // One that begins to load and is told not to, as React does it.
-  const content =
-    '<video controls src="film.mp4"></video><script>document.querySelector("video").preload = "none"</script>';
-  const { place } = await storybookWith({ 'save--film': { name: 'Film', content } });
+  const { place } = await storybookWith({
+    'save--film': { name: 'Film', content: '<video controls src="film.mp4"></video>' },
+  });
   const run = async (request: object) =>
     (await runVisualTest({ componentName: 'save-button', ...request }, place)).stories;
   await run({ updateBaseline: true });

@@ -50,11 +50,12 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
 }
 
 /** The story's own box, or all that is in view when it has none: its content may lie elsewhere, as a dialog's does. */
-async function photograph({ page, root }: ShownStory): Promise<Buffer> {
+async function photograph({ page, root, failure }: ShownStory): Promise<Buffer> {
   // Whatever moves by itself would differ from every baseline.
   const options = { type: 'png', animations: 'disabled', timeout: CAPTURE_MS } as const;
   if ((await page.locator('video[controls]').count()) > 0) await sleep(WHEEL_MS);
-  const box = await root.boundingBox();
+  // The reason of a failure stands beside it.
+  const box = failure === null ? await root.boundingBox() : null;
   if (!box || box.width <= 0 || box.height <= 0) return page.screenshot(options);
   const [left, top] = [Math.floor(box.x), Math.floor(box.y)];
   const [right, bottom] = [Math.ceil(box.x + box.width), Math.ceil(box.y + box.height)];
