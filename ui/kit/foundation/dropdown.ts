@@ -33,7 +33,7 @@ export function useDismissal(
 ) {
   useOutsidePress(root, open, close);
   const closeOnEscape = (event: KeyboardEvent) => {
-    if (!open || event.key !== 'Escape') return;
+    if (!open || event.key !== 'Escape' || event.defaultPrevented) return;
     event.preventDefault();
     close();
     trigger.current?.focus();

@@ -1,7 +1,7 @@
 import './header-menu.css';
 import { ChevronDown, ChevronUp } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, type RefObject, useId, useRef } from 'react';
-import { Icon, type IconComponent, Spinner, useFocusReturn, useOutsidePress } from '../../kit/kit.ts';
+import { type ReactNode, type RefObject, useId, useRef } from 'react';
+import { Icon, type IconComponent, Spinner, useDismissal, useFocusReturn } from '../../kit/kit.ts';
 
 export interface HeaderMenuProps {
   /** The picker's own block. */
@@ -36,14 +36,7 @@ export function HeaderMenu({
   const id = useId();
   const root = useRef<HTMLDivElement>(null);
   const trigger = useRef<HTMLButtonElement>(null);
-  useOutsidePress(root, isOpen, () => onOpenChange(false));
-
-  const closeOnEscape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !isOpen || event.defaultPrevented) return;
-    event.preventDefault();
-    onOpenChange(false);
-    trigger.current?.focus();
-  };
+  const { closeOnEscape } = useDismissal(root, trigger, isOpen, () => onOpenChange(false));
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape is heard for all controls inside
     <div ref={root} className={`header-menu ${block}`} onKeyDown={closeOnEscape} data-no-drag="">

@@ -1,9 +1,9 @@
 import './token-value-editor.css';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { TokenLayers } from '../../../common/token-layers.ts';
 import { isComposite, valueText } from '../../../common/token-notation.ts';
 import type { TokenLeaf } from '../../../common/token-tree.ts';
-import { Checkbox, useFocusReturn, useOutsidePress } from '../../kit/kit.ts';
+import { Checkbox, useDismissal, useFocusReturn } from '../../kit/kit.ts';
 import { ValueField } from './value-field.tsx';
 import { valueKind } from './value-kind.ts';
 import { ValuePopover } from './value-popover.tsx';
@@ -33,14 +33,8 @@ function CompositeField({ path, value, ...rest }: CompositeProps) {
   const editor = useRef<HTMLDivElement>(null);
   const button = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
-  useOutsidePress(editor, isOpen, () => setIsOpen(false));
+  const { closeOnEscape } = useDismissal(editor, button, isOpen, () => setIsOpen(false));
   const text = valueText(value);
-  const closeOnEscape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !isOpen) return;
-    event.preventDefault();
-    event.stopPropagation();
-    setIsOpen(false);
-  };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the fields inside.
     <div ref={editor} className="token-value-editor" onKeyDown={closeOnEscape}>
