@@ -17,7 +17,7 @@ import { useSharedRef } from '../foundation/refs.ts';
 import { Heading } from '../heading/heading.tsx';
 import { Icon } from '../icon/icon.tsx';
 import { focusableIn, trapTab } from './focus.ts';
-import { showAbovePage, takesEscape } from './shown-dialogs.ts';
+import { isTopmost, showAbovePage } from './shown-dialogs.ts';
 
 export type ModalCloseReason = 'escape-key' | 'backdrop' | 'close-button';
 
@@ -124,7 +124,7 @@ function useModalDialog(
     const frame = requestAnimationFrame(() => focusInside(dialog, initialFocusRef?.current));
     // The browser asks a dialog only once whether Escape may close it; a second press closes it unasked.
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || !takesEscape(dialog)) return;
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || !isTopmost(dialog)) return;
       event.preventDefault();
       reportEscape();
     };

@@ -31,9 +31,4 @@ export function showAbovePage(dialog: HTMLDialogElement): () => void {
   };
 }
 
-/** Whether an Escape now is meant for this dialog, and not for one above it or a list that stands open inside it. */
-export function takesEscape(dialog: HTMLDialogElement): boolean {
-  // `:is` also lets browsers pass that don't know `:open` yet; there the open list keeps the key to itself.
-  const openInside = dialog.querySelector(':is(select:open, :popover-open:not([popover="manual"]))');
-  return shown.at(-1)?.dialog === dialog && !openInside;
-}
+export const isTopmost = (dialog: HTMLDialogElement) => shown.at(-1)?.dialog === dialog;

@@ -1,7 +1,8 @@
 import './select.css';
 import { ChevronDown } from 'lucide-react';
-import type { ComponentProps } from 'react';
+import type { ComponentProps, KeyboardEvent } from 'react';
 import { memberClass } from '../foundation/class-names.ts';
+import { chainHandlers } from '../foundation/handlers.ts';
 import { isInvalid } from '../foundation/invalid.ts';
 import { Icon } from '../icon/icon.tsx';
 
@@ -21,6 +22,7 @@ export function Select({
   placeholder,
   value,
   defaultValue,
+  onKeyDown,
   className,
   children,
   ...rest
@@ -41,6 +43,7 @@ export function Select({
         className="select__control"
         disabled={disabled}
         aria-invalid={wrong || undefined}
+        onKeyDown={chainHandlers(onKeyDown, keepEscape)}
       >
         {placeholder !== undefined && (
           <option value="" disabled>
@@ -54,3 +57,9 @@ export function Select({
   );
 }
 Select.displayName = 'Select';
+
+/** An Escape that closes the list is not meant for the dialog or the panel around it. */
+function keepEscape(event: KeyboardEvent<HTMLSelectElement>) {
+  // Within `:is`, browsers pass over what they don't know; those keep the keys of an open list to themselves.
+  if (event.key === 'Escape' && event.currentTarget.matches(':is(:open)')) event.stopPropagation();
+}
