@@ -2,7 +2,7 @@ import './git-chip.css';
 import { GitBranch } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import type { PullRequest } from '../../common/git.ts';
-import { Icon, useOutsidePress } from '../kit/kit.ts';
+import { Icon, useEscape, useOutsidePress } from '../kit/kit.ts';
 import { lazily } from '../store/lazily.tsx';
 import { useStore } from '../store/store.ts';
 import { type GitState, gitState, setPanelOpen } from './git-state.ts';
@@ -28,7 +28,8 @@ function ShownChip({ isAgentRunning, cloudActive = false }: GitChipProps) {
   const root = useRef<HTMLDivElement>(null);
   const trigger = useRef<HTMLButtonElement>(null);
   useOutsidePress(root, panelOpen, () => setPanelOpen(false));
-  useClosingKey(panelOpen, () => {
+  // Wherever the focus is: a button that is out of use while git works loses it.
+  useEscape(panelOpen, () => {
     setPanelOpen(false);
     trigger.current?.focus();
   });
@@ -72,18 +73,4 @@ function PullRequestMark({ number, state }: PullRequest) {
       #{number} {state.toLowerCase()}
     </span>
   );
-}
-
-/** Wherever the focus is: a button that is out of use while git works loses it. */
-function useClosingKey(isOpen: boolean, close: () => void) {
-  const latest = useRef(close);
-  latest.current = close;
-  useEffect(() => {
-    if (!isOpen) return;
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) latest.current();
-    };
-    document.addEventListener('keydown', onKeyDown);
-    return () => document.removeEventListener('keydown', onKeyDown);
-  }, [isOpen]);
 }

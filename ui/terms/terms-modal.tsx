@@ -1,8 +1,8 @@
 import './terms-modal.css';
 import { X } from 'lucide-react';
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { Button, Icon } from '../kit/kit.ts';
+import { Button, Icon, useEscape } from '../kit/kit.ts';
 import { Markdown } from '../markdown/markdown.tsx';
 import { PRIVACY_POLICY_URL, TERMS_VERSION } from './terms-version.ts';
 import { TERMS_OF_SERVICE } from './text/terms-of-service.ts';
@@ -16,7 +16,7 @@ export interface TermsModalProps {
 
 export function TermsModal({ onAccept, onClose }: TermsModalProps) {
   const dialog = useSoleFocus();
-  useEscape(onClose);
+  useEscape(onClose !== undefined, () => onClose?.());
   return createPortal(
     <div
       className="terms-modal__overlay"
@@ -108,17 +108,4 @@ function useSoleFocus() {
     };
   }, []);
   return dialog;
-}
-
-function useEscape(onEscape: (() => void) | undefined) {
-  const isActive = onEscape !== undefined;
-  const press = useEffectEvent(() => onEscape?.());
-  useEffect(() => {
-    if (!isActive) return;
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') press();
-    };
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, [isActive]);
 }

@@ -21,6 +21,19 @@ export function useOutsidePress(element: RefObject<Element | null>, active: bool
   }, [active, element]);
 }
 
+/** Hears Escape wherever the focus is, unless the key has served another purpose. */
+export function useEscape(active: boolean, onEscape: () => void) {
+  const hear = useEffectEvent(onEscape);
+  useEffect(() => {
+    if (!active) return;
+    const onKeyDown = (event: globalThis.KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented) hear();
+    };
+    document.addEventListener('keydown', onKeyDown);
+    return () => document.removeEventListener('keydown', onKeyDown);
+  }, [active]);
+}
+
 /**
  * Closes an open panel on a press outside `root`, the element around the panel and its trigger. The handlers are for that
  * element: one closes on Escape and hands the focus back to the trigger, the other closes when the focus moves on.

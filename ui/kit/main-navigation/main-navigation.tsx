@@ -1,10 +1,10 @@
 import './main-navigation.css';
 import { ArrowUpRight, Menu, X } from 'lucide-react';
-import { type ComponentProps, useEffect, useEffectEvent, useId, useRef } from 'react';
+import { type ComponentProps, useId, useRef } from 'react';
 import { Button } from '../button/button.tsx';
 import { memberClass } from '../foundation/class-names.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
-import { useOutsidePress } from '../foundation/dropdown.ts';
+import { useEscape, useOutsidePress } from '../foundation/dropdown.ts';
 import { useSharedRef } from '../foundation/refs.ts';
 import { Icon } from '../icon/icon.tsx';
 import { Logo } from '../logo/logo.tsx';
@@ -163,17 +163,4 @@ function Solutions({ solutions, narrow = false, onFollow }: SolutionsProps) {
       ))}
     </ul>
   );
-}
-
-/** Hears Escape wherever the focus is. */
-function useEscape(active: boolean, onEscape: () => void) {
-  const hear = useEffectEvent(onEscape);
-  useEffect(() => {
-    if (!active) return;
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) hear();
-    };
-    document.addEventListener('keydown', onKeyDown);
-    return () => document.removeEventListener('keydown', onKeyDown);
-  }, [active]);
 }
