@@ -1,5 +1,6 @@
 import './canvas-zoom.css';
 import { Minus, Plus } from 'lucide-react';
+import { Select } from '../../kit/kit.ts';
 import { IconButton } from './icon-button.tsx';
 
 /** Where the buttons stop, as the canvas's own keys do. */
@@ -33,7 +34,9 @@ export function CanvasZoom({ zoom, onZoom }: CanvasZoomProps) {
       />
       <span className="canvas-zoom__level">
         <span aria-hidden="true">{percent}%</span>
-        <select
+        <Select
+          size="compact"
+          className="canvas-zoom__select"
           aria-label={`Zoom level, ${percent}%`}
           value={percent}
           onChange={({ target }) => onZoom(target.value === 'fit' ? 'fit' : Number(target.value) / 100)}
@@ -44,7 +47,7 @@ export function CanvasZoom({ zoom, onZoom }: CanvasZoomProps) {
               {level === 100 ? '100% (Shift+0)' : `${level}%`}
             </option>
           ))}
-        </select>
+        </Select>
       </span>
       <IconButton
         icon={Plus}
