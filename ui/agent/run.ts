@@ -6,6 +6,7 @@ import { trackUsageEvent } from '../bridge/usage-events.ts';
 import { createStore } from '../store/store.ts';
 import { requestPanel } from '../studio/panel-request.ts';
 import { type Artifact, artifact } from '../workspace/artifact.ts';
+import { departures } from '../workspace/project.ts';
 import { createAgentSession } from './session/agent-session.ts';
 import type { RunImages, RunManner } from './session/current-run.ts';
 import { type AgentRun, IDLE } from './session/session-state.ts';
@@ -37,6 +38,8 @@ const session = createAgentSession({
   trackUsageEvent,
   now: Date.now,
 });
+
+departures.subscribe(session.stop);
 
 /** Once, when the studio opens. */
 export async function prepareAgent(): Promise<void> {

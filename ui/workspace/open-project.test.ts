@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { createProjectOpening } from './open-project.ts';
+import { departures } from './project.ts';
 
 let calls: unknown[][];
+departures.subscribe(() => calls.push(['leave']));
 
 const { openProjectDirectory } = createProjectOpening(() => calls.push(['reload']));
 
@@ -28,9 +30,10 @@ test.each([
 ])('a folder with %s', async (_, validateProjectDirectory, proposeTokenConfig, status) => {
   answerWith({ validateProjectDirectory, proposeTokenConfig });
   expect(await openProjectDirectory('/home/ana/northwind')).toMatchObject({ status });
-  const opened = calls.slice(calls.findIndex(([name]) => name === 'saveSettings'));
+  const opened = calls.slice(calls.findIndex(([name]) => name === 'leave'));
   if (status === 'opened') {
     expect(opened).toEqual([
+      ['leave'],
       ['saveSettings', { projectRoot: '/home/ana/northwind' }],
       ['trackUsageEvent', 'project_imported'],
       ['reload'],

@@ -2,6 +2,7 @@ import type { TokenImportProposal } from '../../common/token-import.ts';
 import { proposeTokenConfig, validateProjectDirectory } from '../bridge/project-scaffold.ts';
 import { saveSettings } from '../bridge/settings.ts';
 import { trackUsageEvent } from '../bridge/usage-events.ts';
+import { leaveProject } from './project.ts';
 
 /** A chosen folder that needs an answer from the user before it becomes the project. */
 export type PendingOpen =
@@ -14,6 +15,7 @@ export type OpenOutcome = { status: 'opened' } | PendingOpen;
 export function createProjectOpening(reload: () => void) {
   /** Makes the folder the project. */
   async function commitProjectOpen(folder: string): Promise<void> {
+    leaveProject();
     await saveSettings({ projectRoot: folder });
     trackUsageEvent('project_imported', { workflow: 'import' });
     reload();

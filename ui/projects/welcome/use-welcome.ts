@@ -13,6 +13,7 @@ import {
   openValidatedProject,
   type PendingOpen,
 } from '../../workspace/open-project.ts';
+import { leaveProject } from '../../workspace/project.ts';
 import type { WelcomePhase } from '../../workspace/welcome-visit.ts';
 import type { CreateProject } from '../wizard/new-project.ts';
 import { pathIn, projectNameProblem } from '../wizard/project-name.ts';
@@ -94,9 +95,12 @@ export function useWelcome(initialPhase: WelcomePhase, pendingOpen: PendingOpen 
       choose(directory);
       const { jobId } = await scaffoldProject(directory, scaffoldOptions);
       stopFollowing.current();
-      stopFollowing.current = followJob(jobId, scaffoldOptions.platform ?? '', (job) =>
-        setView({ phase: 'scaffolding', job, directory }),
-      );
+      stopFollowing.current = followJob(jobId, scaffoldOptions.platform ?? '', (job) => {
+        const latest = job.events.at(-1);
+        // The next thing that the services do is to open it, while this page stays until the user goes on.
+        if (latest?.type === 'step' && latest.step === 'save_settings') leaveProject();
+        setView({ phase: 'scaffolding', job, directory });
+      });
       return 'started';
     }) satisfies CreateProject,
   };

@@ -1,9 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { PlatformJobEvent } from '../../../common/platform-job.ts';
 import { type Answers, standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
+import { departures } from '../../workspace/project.ts';
 import { WelcomeScreen } from '../welcome-screen.tsx';
 import type { WelcomeScreenProps } from './welcome-props.ts';
 
@@ -143,6 +144,19 @@ test('a job that fails at once leads back, with the choices kept', async () => {
   await userEvent.click(button('Back'));
   await userEvent.click(button(/^New Project/));
   await expect.element(page.getByText('Harbour', { exact: true })).toBeVisible();
+});
+
+test('what still works on the old project ends before the new one takes its place', async () => {
+  draw({ scaffoldProject: () => ({ ok: true, jobId: 'job-1' }) });
+  await reachReview();
+  await userEvent.click(button('Choose location & create'));
+  await expect.element(page.getByText('Starting...')).toBeVisible();
+  const leave = vi.fn();
+  onTestFinished(departures.subscribe(leave));
+  report({ ts: 1, type: 'step', step: 'rebuild_tokens' });
+  expect(leave).not.toHaveBeenCalled();
+  report({ ts: 2, type: 'step', step: 'save_settings' });
+  expect(leave).toHaveBeenCalledOnce();
 });
 
 test('an opening that the user turned away from changes nothing more', async () => {

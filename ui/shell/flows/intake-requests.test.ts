@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { agentRun, reset, restoreSession } from '../../agent/run.ts';
+import { reset, restoreSession } from '../../agent/run.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { startFromIntake } from './intake-requests.ts';
@@ -10,7 +10,6 @@ test('a recipe that is changed isn’t taken for the open component of its name'
   const component = { tsx: 'component', css: '', stories: '' };
   restoreSession({ artifactKind: 'component', componentName: 'Card', component, spec: '', chatMessages: [] });
   startFromIntake('Change the Card recipe.', 'change', [], { name: 'Card', kind: 'recipe' });
-  await expect.poll(() => agentRun.get().isRunning).toBe(true);
-  expect(artifact.get()).toMatchObject({ artifactKind: 'recipe', component: { tsx: 'recipe' } });
+  await expect.poll(artifact.get).toMatchObject({ artifactKind: 'recipe', component: { tsx: 'recipe' } });
   reset();
 });

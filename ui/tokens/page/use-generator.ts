@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { PendingInspiration } from '../../../common/project-scaffold.ts';
 import { useStore } from '../../store/store.ts';
+import { departures } from '../../workspace/project.ts';
 import { createTokenAgent, type TokenAgent } from '../generator/token-agent.ts';
 import { INITIAL_STATE } from '../state/editor-state.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
@@ -37,6 +38,7 @@ export function useGenerator({ editor, firstRun, onFirstRun, onChange }: Surroun
     }),
   );
   useEffect(() => agent.reset, [agent]);
+  useEffect(() => departures.subscribe(agent.stop), [agent]);
 
   const open: Generator['open'] = (start) => {
     agent.reset();
