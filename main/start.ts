@@ -30,7 +30,8 @@ export async function startApplication(
   await setUpDiagnostics(shell.folders.userData, shell);
   setResourcesFolder(shell.folders.resources);
   await setUpUpdater(shell, APPLICATION_ROOT);
-  const brokenSettings = await setAsideBrokenSettings().catch(() => null);
+  const { promise: revealed, resolve: reveal } = Promise.withResolvers<ShellWindow>();
+  await setAsideBrokenSettings(async (copy) => tellOfBrokenSettings(shell, await revealed, copy)).catch(() => {});
   const settings = await readSettings();
   buildAppMenu(shell, checkForUpdatesNow);
   const splash = await createSplashWindow(shell);
@@ -43,9 +44,7 @@ export async function startApplication(
     allowed: ALLOWED_CHANNELS,
     invoke: async (name, argumentList) => services?.invoke(name, argumentList),
   });
-  void revealAfterSplash(window, splash, minimumSplash).then(() => {
-    if (brokenSettings !== null && !window.isClosed) tellOfBrokenSettings(shell, window, brokenSettings);
-  });
+  void revealAfterSplash(window, splash, minimumSplash).then(() => reveal(window));
   services = bridgeEndpoint(
     ALLOWED_CHANNELS,
     serviceFamilies.flatMap((register) => register({ shell, window })),
@@ -69,6 +68,7 @@ export async function startApplication(
 }
 
 function tellOfBrokenSettings(shell: DesktopShell, window: ShellWindow, copy: string): void {
-  const message = `The settings file could not be read, so Corvalen starts with new settings and keeps the old file as ${copy}.`;
+  if (window.isClosed) return;
+  const message = `The settings file could not be read, so Corvalen goes on with new settings and keeps the old file as ${copy}.`;
   void shell.showMessageBox({ kind: 'warning', title: 'New settings', message }, window);
 }

@@ -101,10 +101,14 @@ test('a broken file reads as empty and is set aside by the next save', async () 
   expect(await readSettings()).toEqual({ model: 'new' });
 });
 
-test('a start sets a broken file aside once, and says where the copy lies', async () => {
+test('whoever starts hears where each broken file is kept, once', async () => {
+  const kept: string[] = [];
   await store('{"apiKey": "mine",}');
-  expect(await readFile((await setAsideBrokenSettings()) ?? '', 'utf8')).toBe('{"apiKey": "mine",}');
-  expect(await setAsideBrokenSettings()).toBe(null);
+  for (let start = 0; start < 2; start += 1) await setAsideBrokenSettings((copy) => kept.push(copy));
+  expect(await Promise.all(kept.map((copy) => readFile(copy, 'utf8')))).toEqual(['{"apiKey": "mine",}']);
+  await store('edited {');
+  await writeSettings({ model: 'new' });
+  expect(kept).toHaveLength(2);
 });
 
 test('a file that an editor began with a byte-order mark keeps its settings', async () => {

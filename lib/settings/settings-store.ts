@@ -38,7 +38,7 @@ export async function updateSettings(
   await updateFile(
     settingsFile(),
     async (text) => {
-      const { stored } = await readOrSetAside(text);
+      const stored = (await readOrSetAside(text)) ?? {};
       next = { ...stored, ...(await change(stored)) };
       return formatJson(next);
     },
@@ -47,18 +47,19 @@ export async function updateSettings(
   return next;
 }
 
-/** Puts an empty record in the place of a file that can't be parsed, and answers where a copy of it lies; else null. */
-export async function setAsideBrokenSettings(): Promise<string | null> {
-  let copy: string | null = null;
+let tellOfCopy: (copy: string) => void = () => {};
+
+/**
+ * Puts an empty record in the place of a file that can't be parsed. `tell` hears where a copy of it lies, now and when
+ * a later write finds another: people edit the file while the studio runs.
+ */
+export async function setAsideBrokenSettings(tell: (copy: string) => void): Promise<void> {
+  tellOfCopy = tell;
   await updateFile(
     settingsFile(),
-    async (text) => {
-      ({ copy } = await readOrSetAside(text));
-      return copy === null ? null : formatJson({});
-    },
+    async (text) => ((await readOrSetAside(text)) === null ? formatJson({}) : null),
     OWNER_ONLY,
   );
-  return copy;
 }
 
 /** Of the open project, whose folder is there. */
@@ -80,16 +81,17 @@ function settingsFile(): string {
   return join(userFolder(), 'settings.json');
 }
 
-/** A broken file is about to be replaced: a copy keeps what it still holds, the user's keys among it. */
-async function readOrSetAside(text: string | null): Promise<{ stored: Settings; copy: string | null }> {
-  if (text === null || text.trim() === '') return { stored: {}, copy: null };
+/** Null for a broken file. It is about to be replaced: a copy keeps what it still holds, the user's keys among it. */
+async function readOrSetAside(text: string | null): Promise<Settings | null> {
+  if (text === null || text.trim() === '') return {};
   try {
     const stored = parseJson(text);
-    if (isRecord(stored)) return { stored, copy: null };
+    if (isRecord(stored)) return stored;
   } catch {
     // Set aside below.
   }
   const copy = `${settingsFile()}.broken-${Date.now()}`;
   await writeFile(copy, text, { mode: OWNER_ONLY.mode });
-  return { stored: {}, copy };
+  tellOfCopy(copy);
+  return null;
 }
