@@ -73,6 +73,8 @@ export interface Rectangle {
 
 export interface ShellWindow {
   readonly isClosed: boolean;
+  /** Another after each loading of the page, by the user or by itself. */
+  readonly pageNumber: number;
   /** Resolves when the page has loaded or failed to load; neither is an error. */
   load(address: string): Promise<void>;
   show(): Promise<void>;
@@ -95,7 +97,7 @@ export interface ShellWindow {
 }
 
 /** All that a service needs of a window to report to it. */
-export type EventWindow = Pick<ShellWindow, 'send'>;
+export type EventWindow = Pick<ShellWindow, 'send'> & Partial<Pick<ShellWindow, 'pageNumber'>>;
 
 export interface ShellFrame {
   readonly url: string;

@@ -177,6 +177,12 @@ describe('bridge', () => {
 });
 
 describe('navigation', () => {
+  test('tells one loading of the page from the next', async () => {
+    const before = window.pageNumber;
+    await page.reload();
+    expect(window.pageNumber).toBe(before + 1);
+  });
+
   test('hands web and mail addresses to the system and keeps the page', async () => {
     for (const id of ['web', 'new', 'mail', 'file', 'lost']) await page.click(`#${id}`);
     await page.frame('storybook')?.click('#top');

@@ -38,6 +38,7 @@ export class DesktopWindow implements ShellWindow {
   private readonly guard: NavigationGuard;
   readonly pageFrames: PageFrames;
   private readonly surroundings: WindowSurroundings;
+  pageNumber = 0;
   private hasPage = false;
   private hasCrashed = false;
   private readonly ready = listenersOnce<[]>();
@@ -102,6 +103,9 @@ export class DesktopWindow implements ShellWindow {
     this.desk = parts.desk;
     this.zoom = parts.zoom;
     this.surroundings = parts.surroundings;
+    this.pageFrames.onDocument((frame) => {
+      if (frame === this.pageFrames.main) this.pageNumber += 1;
+    });
     page.on('close', () => {
       this.channel?.close();
       this.closed.call();

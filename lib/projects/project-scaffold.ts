@@ -17,7 +17,7 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { pushJobEvent, type RunningJob, setJobStatus, startPlatformJob } from '../platforms/platform-job.ts';
 import { scaffoldPlatform } from '../platforms/scaffold-platform.ts';
 import { recordRecentProject } from '../settings/recent-projects.ts';
-import { readSettings, updateSettings } from '../settings/settings-store.ts';
+import { updateSettings } from '../settings/settings-store.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
 import { NewProjectFolder } from './new-project-folder.ts';
@@ -26,12 +26,9 @@ import { configurePlatformStyling, seedStarterComponents, seedStarterTokens } fr
 
 const workflow = 'project';
 
-/** The settings named it at the end of its making, not since the user opened it. */
-let lastMade: string | undefined;
-
 /**
- * Starts to create a project in an empty folder. Once it is whole, the settings name it, unless another project was
- * opened meanwhile, and `startPreview` is called.
+ * Starts to create a project in an empty folder. Once it is whole, the settings name it, unless the window has gone over
+ * to another one meanwhile, and `startPreview` is called.
  */
 export async function scaffoldProject(
   directory: string,
@@ -48,8 +45,8 @@ export async function scaffoldProject(
   }
   const plan = planProject(projectRoot, options);
   const folder = await NewProjectFolder.open(projectRoot);
-  const { projectRoot: openBefore } = await readSettings();
   const startedAt = Date.now();
+  const { pageNumber } = window;
   trackProductEvent('project_started', { workflow });
 
   return startPlatformJob(plan.platform, window, (job) =>
@@ -58,7 +55,7 @@ export async function scaffoldProject(
         await createProject(job, folder.staging, plan);
         await folder.finish();
         await writeConsumerGuidance(job, projectRoot);
-        await openProject(job, projectRoot, openBefore);
+        await openProject(job, projectRoot, window.pageNumber === pageNumber);
         void startPreview();
         trackProductEvent('project_created', { workflow, durationMs: Date.now() - startedAt });
         return 'Project created successfully';
@@ -119,13 +116,9 @@ async function writeConsumerGuidance(job: RunningJob, projectRoot: string): Prom
   );
 }
 
-async function openProject(job: RunningJob, projectRoot: string, openBefore: string | undefined): Promise<void> {
+async function openProject(job: RunningJob, projectRoot: string, isAwaited: boolean): Promise<void> {
   pushJobEvent(job, { type: 'step', step: 'save_settings' });
   await recordRecentProject(projectRoot);
-  // The window may have been loaded again and show another project by now, whose changes would end up in this one.
-  await updateSettings(({ projectRoot: open }) => {
-    if (open !== openBefore && open !== lastMade) return {};
-    lastMade = projectRoot;
-    return { projectRoot };
-  });
+  // A page that was loaded since then shows the project that the settings name: its changes would end up in this one.
+  await updateSettings(({ projectRoot: open }) => (isAwaited || !open ? { projectRoot } : {}));
 }

@@ -30,6 +30,7 @@ export function ProposalDetails({ proposal }: { proposal: TokenConfigProposal })
         <Alert variant="success">
           Read <strong>{tokensRead}</strong> tokens across{' '}
           <strong>{layers.filter(({ exists }) => exists).length}</strong> of {layers.length} layers.
+          {notes.length > 0 && ` ${counted(notes.length, 'note')} below.`}
         </Alert>
       )}
       {danglingReferences.length > 0 && (
