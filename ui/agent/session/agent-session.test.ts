@@ -470,6 +470,7 @@ test.each<[string, (session: AgentSession) => Promise<unknown>, string]>([
   ['a recipe', (session) => session.generate('A form'), 'Create recipe Form'],
   ['a change from the intake', (session) => session.generate('A calm button', [], inHand), 'Update Button'],
   ['a change', (session) => session.iterate(`Wider\n\n${'x'.repeat(54)}`), `Update Button: Wider ${'x'.repeat(54)}`],
+  ['a pinned note', (session) => session.iterate('x', [], { words: 'Wider' }), 'Update Button: Wider'],
   ['a long change', (session) => session.iterate('x'.repeat(61)), `Update Button: ${'x'.repeat(60)}...`],
 ])('%s is summed up in one line', async (what, run, line) => {
   const onAgentComplete = vi.fn();

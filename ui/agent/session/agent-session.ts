@@ -82,7 +82,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     kind: RunKind,
     text: string,
     images: RunImages = [],
-    { isQuiet = false, prepare }: RunManner = {},
+    { words = text, isQuiet = false, prepare }: RunManner = {},
   ): Promise<boolean> {
     release();
     const controller = new AbortController();
@@ -136,7 +136,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       const inHand = artifact.get();
       if (outcome.hasFailed) return false;
       if (inHand.componentName) {
-        options.onAgentComplete?.(summaryOf(kind, isNew, inHand, text));
+        options.onAgentComplete?.(summaryOf(kind, isNew, inHand, words));
         isNew = false;
       }
       return true;

@@ -13,6 +13,8 @@ export type RunImages = AgentRunOptions['images'];
 
 /** What else is asked of a run. */
 export interface RunManner {
+  /** What the designer has said, where the request is the studio's wording of it. The project's history names it. */
+  words?: string | undefined;
   /** Leaves on the screen what is there, whatever else it writes. */
   isQuiet?: boolean | undefined;
   /** Awaited before the model is asked. Nothing else can come into hand by then. */

@@ -80,6 +80,7 @@ export function createQuickFix(bridge: CanvasBridge) {
         if (run?.note === note) state.set({ run: { ...run, ...part } });
       };
       requestChange(quickFixPrompt(note), {
+        words: note.text.trim(),
         isQuiet: true,
         // Until then the note stays open: the designer may be asked something first, and think better of it.
         onStart() {

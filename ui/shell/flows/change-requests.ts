@@ -27,7 +27,7 @@ export const hasAgentSpoken = ({ chatMessages }: AgentRun): boolean =>
 
 /** Has the agent do what the studio has worded itself. */
 export function requestChange(text: string, { onStart, onEnd, ...manner }: ChangeRun = {}): void {
-  requestWork(changeOf(text), async () => {
+  requestWork(changeOf(manner.words ?? text), async () => {
     if (onStart?.() === false) return;
     const wentWell = await iterate(text, [], manner);
     if (agentRun.get().error) requestPanel('agent');

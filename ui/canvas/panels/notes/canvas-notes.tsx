@@ -137,6 +137,7 @@ function SendNotes({ bridge, notes, onFix, agentBusy }: SendNotesProps) {
     const ids = ready.map(({ id }) => id);
     // The designer may be asked something first, and leave it at that.
     onFix(pinnedNotesPrompt(notes), {
+      words: ready.map(({ text }) => text.trim()).join('; '),
       onStart: () => bridge.markAnnotationsSent(ids),
       onEnd: (wentWell) => {
         if (!wentWell) bridge.takeBackAnnotations(ids);
