@@ -15,7 +15,7 @@ const STYLES = `
 @media (max-width: 1px) { .chip { letter-spacing: 0; } }
 button { opacity: 0.9; }
 .chip, .other:is(.a, .b) {
-  display: flex; gap: 0; margin: 0; border: 0; border-radius: 0 0 0 0; color: inherit;
+  display: flex; gap: 0; margin: 0; border: 0 solid; border-radius: 0 0 0 0; color: inherit;
   padding: var(--gap) 12px; letter-spacing: 1px; background: var(--ink) !important; transition: color 1s;
   font-family: "A;B", serif; width: var(--s0); height: var(--a); order: var(--nowhere);
 }

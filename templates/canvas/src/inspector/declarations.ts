@@ -15,7 +15,8 @@ const DESIGNABLE = new RegExp(
   ].join('|')})$`,
 );
 /** Values that say nothing about a design. The browser writes a zero with its unit, and once for every side. */
-const PLAIN = /^(inherit|initial|unset|revert|revert-layer|none|auto|currentcolor|0[a-z%]*( 0[a-z%]*)*)$/i;
+const PLAIN =
+  /^(inherit|initial|unset|revert|revert-layer|none|auto|currentcolor|0[a-z%]*( 0[a-z%]*| solid| currentcolor)*)$/i;
 const VARIABLE = /var\(\s*(--[\p{L}\p{N}_-]+)\s*(,?)/u;
 
 interface Reference {

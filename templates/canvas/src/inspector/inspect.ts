@@ -78,10 +78,10 @@ const lengthOf = (value: string) => rounded(Number.parseFloat(value) || 0);
 /** Tells the studio of the element that was clicked here or named there, and of what changes about it. */
 export const inspector: StartTool = (canvas) => {
   let told: CanvasInspectResult | null = null;
-  const show = (element: Element) => {
+  const show = (element: Element, isUpdate = false) => {
     told = inspect(element);
     canvas.inspected = told.selector;
-    canvas.post({ type: 'inspect', payload: told });
+    canvas.post({ type: 'inspect', payload: told, isUpdate });
     canvas.move();
   };
   /** An editor saves its stylesheet, the theme is another one, an arg gives it another class. */
@@ -111,8 +111,10 @@ export const inspector: StartTool = (canvas) => {
       inspect: ({ selector }) => {
         const element = find(selector);
         if (!element) return;
-        if (selector !== canvas.inspected) reveal(element);
-        show(element);
+        // The studio asks again after an edit.
+        const isUpdate = selector === canvas.inspected;
+        if (!isUpdate) reveal(element);
+        show(element, isUpdate);
       },
     },
     picks: {

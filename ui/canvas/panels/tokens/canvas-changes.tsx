@@ -35,7 +35,8 @@ export function CanvasChanges({ tools, onUndone }: CanvasChangesProps) {
               size="small"
               loading={isBusy && undoing === id}
               disabled={isBusy}
-              onClick={() => undo(id)}
+              // The next one comes to lie under the second click of a double one.
+              onClick={({ detail }) => detail < 2 && undo(id)}
             >
               Undo
             </Button>
