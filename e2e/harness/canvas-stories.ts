@@ -39,7 +39,7 @@ export function Tag({ children, icon, disabled, tone = 'plain' }) {
 `,
   'src/Tag/Tag.css': `.tag { color: rgb(1, 1, 1); background: rgb(240, 240, 240); border: 0; width: 100px; height: 40px; }
 .tag:hover { background: rgb(2, 2, 2); }
-@media (min-width: 10px) { .tag:active { background: rgb(3, 3, 3); } }
+.tag { @media (min-width: 10px) { &:active { background: rgb(3, 3, 3); } } }
 @media (min-width: 9999px) { .tag:hover { background: rgb(4, 4, 4); } }
 .tag:disabled { background: rgb(5, 5, 5); }
 `,

@@ -3,6 +3,7 @@
  * state applies inside the board's cell that stands for it.
  */
 import { splitSelectors } from './css-text.ts';
+import { isRest, nestedIn } from './nested-rules.ts';
 import { forcedStateSelector } from './protocol.ts';
 import type { StartTool } from './tool.ts';
 
@@ -29,19 +30,24 @@ export function readRules(sheet: CSSStyleSheet): CSSRule[] {
   }
 }
 
-function copies(rules: Iterable<CSSRule>): string[] {
+/** `parents` are the selectors of the rule that holds these. */
+function copies(rules: Iterable<CSSRule>, parents: string[] = []): string[] {
   return [...rules].flatMap((rule) => {
     if (rule instanceof CSSStyleRule) {
-      const selectors = splitSelectors(rule.selectorText).flatMap((selector) =>
-        STATES.flatMap((state) => forcedStateSelector(selector, state) ?? []),
-      );
-      return selectors.length > 0 && rule.style.cssText ? [`${selectors.join(', ')} { ${rule.style.cssText} }`] : [];
+      const selectors = nestedIn(parents, splitSelectors(rule.selectorText));
+      return [...copyOf(selectors, rule.style), ...copies(rule.cssRules, selectors)];
     }
+    if (isRest(rule)) return copyOf(parents, rule.style);
     if (!(rule instanceof CSSGroupingRule)) return [];
     // A copy applies under the same conditions as its rule.
     const header = rule.cssText.slice(0, rule.cssText.indexOf('{')).trim();
-    return header ? copies(rule.cssRules).map((copy) => `${header} { ${copy} }`) : [];
+    return header ? copies(rule.cssRules, parents).map((copy) => `${header} { ${copy} }`) : [];
   });
+}
+
+function copyOf(selectors: string[], { cssText }: CSSStyleDeclaration): string[] {
+  const forced = selectors.flatMap((selector) => STATES.flatMap((state) => forcedStateSelector(selector, state) ?? []));
+  return forced.length > 0 && cssText ? [`${forced.join(', ')} { ${cssText} }`] : [];
 }
 
 export const forcedStates: StartTool = () => {

@@ -1,5 +1,6 @@
 /** The page's stylesheets as they were written: computed styles have lost the custom properties behind their values. */
 import { splitOutside, splitSelectors } from '../css-text.ts';
+import { isRest, nestedIn } from '../nested-rules.ts';
 import { readRules } from '../states.ts';
 
 /** Of a selector at rest: the class that it ends with. */
@@ -76,15 +77,6 @@ function styleRule(selectors: string[], style: CSSStyleDeclaration, around: Surr
     isInForce,
   };
 }
-
-/** The browser writes the "&" of every nested selector, also where the file leaves it out. */
-const nestedIn = (parents: string[], selectors: string[]): string[] =>
-  parents.length === 0
-    ? selectors
-    : parents.flatMap((parent) => selectors.map((selector) => selector.replace(/(?<!\\)&/g, () => parent)));
-
-/** What a rule says after the rules nested in it, or under a condition there. Browsers know the name since 2024. */
-const isRest = (rule: CSSRule): rule is CSSNestedDeclarations => rule.constructor.name === 'CSSNestedDeclarations';
 
 const isLayer = (rule: CSSGroupingRule) => rule instanceof CSSLayerBlockRule;
 
