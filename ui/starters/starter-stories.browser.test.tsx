@@ -6,6 +6,12 @@ import { tokenPathToCssVar } from '../../common/token-names.ts';
 import { valueText } from '../../common/token-notation.ts';
 import { flattenTokens, type TokenDocument } from '../../common/token-tree.ts';
 import { validateTokenLayers } from '../../common/token-validation.ts';
+import {
+  Accordion,
+  AccordionContent,
+  AccordionItem,
+  AccordionTrigger,
+} from '../../templates/components/react/Accordion/Accordion.tsx';
 import { Badge } from '../../templates/components/react/Badge/Badge.tsx';
 import { Button } from '../../templates/components/react/Button/Button.tsx';
 import { Card } from '../../templates/components/react/Card/Card.tsx';
@@ -83,6 +89,28 @@ test('controls that stand in one row are equally tall, as are links that look li
   );
   const controls = [...host.querySelectorAll('.button, .input__wrapper, .select__trigger')];
   expect(controls.map((control) => Math.round(control.getBoundingClientRect().height))).toEqual(Array(5).fill(40));
+});
+
+const choices = ['a', 'b', 'c', 'd', 'e'].map((value) => ({ value, label: value }));
+const select = <Select options={choices} />;
+
+test.each([
+  ['card', <Card key="card" title="Tea" footer={select} />],
+  [
+    'section',
+    <Accordion key="section" variant="bordered" defaultValue={['filters']}>
+      <AccordionItem value="filters">
+        <AccordionTrigger>Filters</AccordionTrigger>
+        <AccordionContent>{select}</AccordionContent>
+      </AccordionItem>
+    </Accordion>,
+  ],
+])('the list of a select reaches out of a %s', async (_, element) => {
+  const { host } = mount(element);
+  await userEvent.click(page.getByRole('combobox'));
+  const last = host.querySelector('.select__option:last-child') as Element;
+  const { left, bottom } = last.getBoundingClientRect();
+  expect(document.elementFromPoint(left + 9, bottom - 9)).toBe(last);
 });
 
 /** In black and white, since slight shades tell nothing. */
