@@ -267,14 +267,19 @@ test('a disabled item disables its trigger', () => {
 });
 
 test('the arrow keys, Home and End go from heading to heading', async () => {
-  const { triggers } = mountAccordion();
+  const { triggers, changeContent } = mountAccordion();
+  changeContent(
+    <Accordion>
+      <AccordionTrigger value="inner">Of an accordion inside</AccordionTrigger>
+    </Accordion>,
+  );
   triggers[0]?.focus();
   const seen = [];
-  for (const key of ['ArrowUp', 'ArrowDown', 'ArrowDown', 'End', 'Home']) {
+  for (const key of ['ArrowUp', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'Home', 'End']) {
     await userEvent.keyboard(`{${key}}`);
     seen.push(document.activeElement?.textContent);
   }
-  expect(seen).toEqual(['c', 'a', 'b', 'c', 'a']);
+  expect(seen).toEqual(['c', 'a', 'b', 'c', 'a', 'c']);
 });
 
 test('links of closed sections cannot be reached with Tab', async () => {

@@ -20,9 +20,9 @@ export interface AccordionProps extends Omit<HTMLAttributes<HTMLDivElement>, 'de
   /** Lets all sections be closed. */
   collapsible?: boolean;
   /** The sections that are open at first. */
-  defaultValue?: readonly string[];
+  defaultValue?: ReadonlyArray<string>;
   /** The open sections, for an accordion whose owner keeps them. */
-  value?: readonly string[];
+  value?: ReadonlyArray<string>;
   onValueChange?: (value: string[]) => void;
   disabled?: boolean;
 }
@@ -45,7 +45,7 @@ export interface AccordionContentProps extends HTMLAttributes<HTMLDivElement> {
 
 interface AccordionState {
   id: string;
-  open: readonly string[];
+  open: ReadonlyArray<string>;
   report: (open: string[]) => void;
   allowMultiple: boolean;
   collapsible: boolean;
@@ -237,10 +237,13 @@ function useSection(value: string | undefined) {
   };
 }
 
-/** The arrow keys, Home and End go from one trigger of the accordion to another. */
+/** The arrow keys, Home and End go from one trigger of the accordion to another, past accordions inside its sections. */
 function moveFocus(event: KeyboardEvent<HTMLButtonElement>) {
   const own = event.currentTarget;
-  const triggers = [...(own.closest('.accordion')?.querySelectorAll<HTMLElement>('.accordion__trigger') ?? [])];
+  const accordion = own.closest('.accordion');
+  const triggers = [...(accordion?.querySelectorAll<HTMLElement>('.accordion__trigger') ?? [])].filter(
+    (trigger) => trigger.closest('.accordion') === accordion,
+  );
   const at = triggers.indexOf(own);
   const target = {
     ArrowDown: (at + 1) % triggers.length,

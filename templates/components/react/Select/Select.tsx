@@ -18,7 +18,7 @@ export interface SelectOption {
 }
 
 export interface SelectProps extends Omit<HTMLAttributes<HTMLDivElement>, 'onChange' | 'defaultValue'> {
-  options: readonly SelectOption[];
+  options: ReadonlyArray<SelectOption>;
   /** Of the selected option. The select keeps no choice of its own. */
   value?: string;
   onChange?: (value: string, option: SelectOption) => void;
@@ -51,7 +51,7 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
       required = false,
       id,
       className,
-      'aria-label': ariaLabel = placeholder,
+      'aria-label': ariaLabel,
       ...rest
     },
     ref,
@@ -72,7 +72,7 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
     const isOpen = isOpened && !disabled;
     const selected = options.findIndex((option) => option.value === value);
     const message = error || helperText;
-    const name = label ? { 'aria-labelledby': labelId } : { 'aria-label': ariaLabel };
+    const name = label ? { 'aria-labelledby': labelId } : { 'aria-label': ariaLabel ?? placeholder };
 
     /** The next enabled option in one direction, around the ends. */
     const enabledAfter = (start: number, step: 1 | -1) => {
