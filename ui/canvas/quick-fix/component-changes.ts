@@ -33,16 +33,19 @@ export interface QuickFixFileChange {
 }
 
 /**
- * The components that a fix of the note may change: the one on the canvas, and those around the element. `inHand` is how
- * the library spells the first, whose stories may have another title.
+ * The components that a fix of the note may change: the one on the canvas, and those around the element, as the library
+ * spells them. Its folders may be named otherwise than their components. `inHand` is the first, whose stories may have
+ * another title.
  */
 export function watchedComponents(
   { componentName, importPath, components = [] }: CanvasNote,
   inHand: string,
+  library: readonly string[],
 ): string[] {
+  const spelled = (name: string) => library.find((other) => titleKey(other) === titleKey(name)) ?? name;
   const isInHand = matchComponentStories([{ componentName, importPath }], inHand).length > 0;
   const byKey = new Map<string, string>();
-  for (const name of [isInHand ? inHand : componentName, ...components]) {
+  for (const name of [isInHand ? inHand : spelled(componentName), ...components.map(spelled)]) {
     if (name && !byKey.has(titleKey(name))) byKey.set(titleKey(name), name);
   }
   return [...byKey.values()];

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { artifact, NOTHING_IN_HAND } from '../../workspace/artifact.ts';
+import { libraryLists } from '../../workspace/library-lists.ts';
 import { afterMessage } from '../frame/bridge-state.ts';
 import { createCanvasBridge } from '../frame/canvas-bridge.ts';
 import { indexOf } from '../frame/stand-in-canvas.ts';
@@ -160,6 +161,19 @@ test('what was changed since the fix isn’t lost', async () => {
     'DatePicker changed again since the fix, so reverting would lose that. Use History to restore an earlier version.',
   );
   expect(written).toEqual([]);
+});
+
+test('a component is watched under the name of its folder', async () => {
+  const studio = setUp();
+  libraryLists.set({ components: ['button', 'DatePicker'] });
+  files.button = { ...NONE, tsx: 'c' };
+  delete files.Button;
+  studio.pin('day', 'Bolder');
+  await fix(studio, () => {
+    files.button = { ...NONE, tsx: 'c2' };
+  });
+  expect(studio.run()?.changes).toMatchObject([{ label: 'button · component' }]);
+  libraryLists.set({ components: null });
 });
 
 test('a component that others have renamed meanwhile doesn’t come back', async () => {

@@ -1,6 +1,7 @@
 import { createStore, type Store } from '../../store/store.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { refreshLibrary } from '../../workspace/library-files.ts';
+import { libraryLists } from '../../workspace/library-lists.ts';
 import type { CanvasBridgeState } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { CanvasNote } from '../frame/notes.ts';
@@ -74,7 +75,7 @@ export function createQuickFix(bridge: CanvasBridge) {
       const note = noteNow();
       if (!note || isBlank(note)) return;
       const files = filesAroundArtifact();
-      const watched = watchedComponents(note, artifact.get().componentName);
+      const watched = watchedComponents(note, artifact.get().componentName, libraryLists.get().components ?? []);
       const change = (part: Partial<QuickFixRun>) => {
         const { run } = state.get();
         if (run?.note === note) state.set({ run: { ...run, ...part } });
