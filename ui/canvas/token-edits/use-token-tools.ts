@@ -42,8 +42,9 @@ export function useTokenTools(surroundings: Surroundings): CanvasTokenTools {
 /** A story that shows may have come with new tokens, and so may other styles of the inspected element. */
 function useFreshTokens({ state }: CanvasBridge, tokens: CanvasTokensStore): void {
   const shownId = useStore(state, (now) => (now.phase === 'ready' ? now.selectedId : null));
-  const inspected = useStore(state, (now) => now.inspected);
+  // As text: an element that only moves or grows is told of again and again.
+  const styles = useStore(state, ({ inspected }) => inspected && JSON.stringify(inspected.declarations));
   useEffect(() => {
-    if (shownId !== null || inspected !== null || tokens.state.get().tokens.size === 0) void tokens.reload();
-  }, [tokens, shownId, inspected]);
+    if (shownId !== null || styles !== null || tokens.state.get().tokens.size === 0) void tokens.reload();
+  }, [tokens, shownId, styles]);
 }
