@@ -13,7 +13,7 @@ import { standInStory } from './frame/stand-in-story.ts';
 const declaration = (more: Partial<CanvasInspectedDeclaration>): CanvasInspectedDeclaration => ({
   property: 'color',
   rawValue: '#fff',
-  selector: '.button',
+  selector: '._button_1omkl_3',
   pseudo: null,
   state: null,
   source: null,
@@ -30,8 +30,8 @@ const context = (more: Partial<CanvasContext> = {}): CanvasContext => ({
   globals: [{ title: 'Theme', value: 'Dark' }],
   selection: {
     tag: 'button',
-    className: ' button  button--primary',
-    path: 'div.card > button.button',
+    className: ' _button_1omkl_3  button--primary',
+    path: 'div.card > button._button_1omkl_3',
     selector: '.card > .button',
     declarations: [
       declaration({

@@ -1,7 +1,12 @@
 import { ADDITION } from '../../common/agent/own-words.ts';
-import { type CanvasInspectedDeclaration, formatArgValue } from '../../common/canvas/protocol.ts';
+import {
+  type CanvasInspectedDeclaration,
+  type CanvasInspectResult,
+  formatArgValue,
+} from '../../common/canvas/protocol.ts';
 import type { AttachedImage } from '../inspiration/attached-images.ts';
 import type { CanvasContext, CanvasContextKind } from './context.ts';
+import { withoutScopes } from './module-classes.ts';
 
 /** A part of the context, to be left out or put back. */
 export interface CanvasContextChip {
@@ -17,7 +22,8 @@ export function canvasContextChips(context: CanvasContext | null): CanvasContext
   if (selection) {
     const [className] = selection.className.trim().split(/\s+/);
     const label = className ? `.${className}` : `<${selection.tag}>`;
-    chips.push({ kind: 'selection', label, title: `The element you inspected: ${selection.path}` });
+    const title = `The element you inspected: ${selection.path}`;
+    chips.push({ kind: 'selection', label: withoutScopes(label), title: withoutScopes(title) });
   }
   chips.push({ kind: 'story', label: `Story: ${story.name}`, title: story.importPath });
   if (Object.keys(args).length > 0) {
@@ -58,17 +64,18 @@ export function canvasContextPrompt(context: CanvasContext | null, included: Rea
   if (included.has('globals') && globals.length > 0) {
     lines.push(`- Canvas settings: ${globals.map(({ title, value }) => `${title} = ${value}`).join(', ')}`);
   }
-  if (included.has('selection') && selection) {
-    lines.push(`- Selected element: \`${selection.path}\` (selector \`${selection.selector}\`)`);
-    const declarations = selection.declarations.slice(0, DECLARATIONS_SHOWN).map(lineOf);
-    if (declarations.length > 0) {
-      lines.push('  Styled by these tokens (each chain runs from the rule down to its value):', ...declarations);
-    }
-  }
+  if (included.has('selection') && selection) lines.push(...linesOf(selection).map(withoutScopes));
   if (included.has('screenshot') && capture) lines.push('- A screenshot of the canvas is attached.');
   if (lines.length === 0) return '';
   const heading = 'Context from the preview canvas (what the designer was looking at while asking):';
   return ADDITION + [heading, ...lines].join('\n');
+}
+
+function linesOf({ path, selector, declarations }: CanvasInspectResult): string[] {
+  const element = `- Selected element: \`${path}\` (selector \`${selector}\`)`;
+  if (declarations.length === 0) return [element];
+  const heading = '  Styled by these tokens (each chain runs from the rule down to its value):';
+  return [element, heading, ...declarations.slice(0, DECLARATIONS_SHOWN).map(lineOf)];
 }
 
 function lineOf({ property, state, selector, chain, varName, rawValue, resolved }: CanvasInspectedDeclaration): string {

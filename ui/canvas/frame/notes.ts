@@ -4,6 +4,7 @@ import type {
   CanvasRect,
   CanvasStoryEntry,
 } from '../../../common/canvas/protocol.ts';
+import { withoutScopes } from '../module-classes.ts';
 
 /** What the designer says about one element of a story. */
 export interface CanvasNote {
@@ -37,7 +38,7 @@ export function pinnedNote(
   return {
     id: `note-${Date.now()}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`,
     selector,
-    label,
+    label: withoutScopes(label),
     text: '',
     storyId: story.id,
     storyName: cell ? nameInCell(pinned.name, cell.label) : pinned.name,

@@ -120,7 +120,7 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
   const { url, bridge, view, stories, board, onFix, isGenerating, storybookBaseUrl, onUseStorybook, restart } = props;
   const quickFixId = useStore(props.quickFix.state, (now) => now.noteId);
   const { railEl = null, optionsEl = null } = useStudio() ?? {};
-  const tokenTools = useTokenTools({ ...props, askAgent: onFix });
+  const tokenTools = useTokenTools({ ...props, askAgent: isGenerating ? null : onFix });
   useCanvasKeys({ bridge, view, rail: railEl, hasBoard: board.stories.length > 0 });
   return (
     <>

@@ -13,7 +13,7 @@ interface Surroundings {
   edits: CanvasEdits;
   componentName: string;
   beforeWork: BeforeWork;
-  askAgent: (request: string) => void;
+  askAgent: CanvasTokenTools['askAgent'];
 }
 
 export function useTokenTools(surroundings: Surroundings): CanvasTokenTools {

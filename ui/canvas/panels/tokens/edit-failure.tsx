@@ -1,10 +1,11 @@
 import { useEffect, useRef } from 'react';
 import { Button } from '../../../kit/kit.ts';
+import type { CanvasTokenTools } from '../../token-edits/token-tools.ts';
 import type { EditFailure } from './use-edit.ts';
 
 interface EditFailureNoteProps {
   failure: EditFailure | null;
-  askAgent: (request: string) => void;
+  askAgent: CanvasTokenTools['askAgent'];
 }
 
 export function EditFailureNote({ failure, askAgent }: EditFailureNoteProps) {
@@ -21,7 +22,13 @@ export function EditFailureNote({ failure, askAgent }: EditFailureNoteProps) {
         {message}
       </p>
       {agentPrompt !== null && (
-        <Button variant="tertiary" size="small" onClick={() => askAgent(agentPrompt)}>
+        <Button
+          variant="tertiary"
+          size="small"
+          disabled={askAgent === null}
+          title={askAgent ? undefined : 'The agent is already working'}
+          onClick={() => askAgent?.(agentPrompt)}
+        >
           Ask the agent to make this change
         </Button>
       )}
