@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
 import { agentRun } from '../../agent/run.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import type { OpenDoc } from '../../workspace/documents.ts';
 import { documents } from '../../workspace/documents.ts';
-import { closeDocuments, dropComponent, resetStudio, revealInLibrary, selectArtifact } from './documents.ts';
+import { libraryLists } from '../../workspace/library-lists.ts';
+import { closeDocuments, dropComponent, openOwner, resetStudio, revealInLibrary, selectArtifact } from './documents.ts';
 
 /** Answers a read of a component when the test says so. */
 let reads: Record<string, PromiseWithResolvers<void>>;
@@ -77,6 +79,14 @@ test('a deleted component leaves at once; the oldest of eleven tabs makes room',
   neighbour.resolve();
   await dropping;
   expect([shown(), tabs()[0]]).toEqual(['C10', 'C2']);
+});
+
+test('a story opens in the component that the library lists for it', async () => {
+  libraryLists.set({ components: ['Card', 'PopUp'] });
+  const importPath = 'src/overlays/PopUp/PopUp.stories.tsx';
+  await openOwner({ id: 'overlays-pop-up--wide', componentName: 'Pop Up', importPath } as CanvasStoryEntry);
+  expect(shown()).toBe('PopUp');
+  expect(documents.get()).toMatchObject({ view: 'preview', requestedStoryId: 'overlays-pop-up--wide' });
 });
 
 test('nothing takes the place of what the agent works on', async () => {
