@@ -24,6 +24,8 @@ export interface CommandAudit {
   stdout: string;
   stderr: string;
   exitCode: number;
+  /** Why it has no exit code of its own: it could not be started, or was stopped. */
+  stopped?: string;
   /** Only when the audit declares JSON and its output was some. */
   parsed?: unknown;
   parseError?: string;

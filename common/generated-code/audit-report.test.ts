@@ -80,3 +80,10 @@ Command: lint --json Card
 --- parsed ---
 {}`);
 });
+
+test('a command that could not end says why, and a long answer is cut', () => {
+  const audit = { runnerType: 'shell' as const, command: 'lint', args: [], exitCode: 1, stdout: '', stderr: '' };
+  const stopped = 'lint was stopped after 60000 ms';
+  expect(formatAuditResult('lint', { ...audit, stopped })).toContain(`It did not run to its end: ${stopped}`);
+  expect(formatAuditResult('lint', { ...audit, parsed: 'x'.repeat(1e6) }).length).toBeLessThan(60_000);
+});

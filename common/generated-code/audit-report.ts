@@ -6,6 +6,8 @@ import { isRecord } from '../records.ts';
 const MOST_ELEMENTS = 5;
 const LONGEST_FAILURE = 2000;
 const LONGEST_OUTPUT = 5000;
+/** A check of a whole library can answer megabytes, which no model takes. */
+const LONGEST_JSON = 50_000;
 const TERMINAL_CONTROL = new RegExp(`${String.fromCharCode(27)}\\[[0-?]*[ -/]*[@-~]`, 'g');
 
 export function formatAuditResult(auditId: string, audit: AuditResult): string {
@@ -17,6 +19,7 @@ export function formatAuditResult(auditId: string, audit: AuditResult): string {
   return [
     `Audit "${auditId}" — exit code ${audit.exitCode}`,
     `Command: ${audit.command} ${audit.args.join(' ')}`,
+    ...(audit.stopped ? [`It did not run to its end: ${audit.stopped}`] : []),
     ...section('stdout', audit.stdout.slice(0, LONGEST_OUTPUT)),
     ...section('stderr', audit.stderr.slice(0, LONGEST_OUTPUT)),
     ...(audit.parsed === undefined ? [] : section('parsed', toJson(audit.parsed))),
@@ -96,5 +99,6 @@ function listOf<Entry>(value: unknown): Entry[] {
 }
 
 function toJson(value: unknown): string {
-  return JSON.stringify(value, null, 2) ?? '';
+  const text = JSON.stringify(value, null, 2) ?? '';
+  return text.length > LONGEST_JSON ? `${text.slice(0, LONGEST_JSON)}\n…(truncated)` : text;
 }

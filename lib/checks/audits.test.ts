@@ -24,8 +24,16 @@ test.each<[what: string, runner: object, result: object]>([
     { stdout: 'date-picker:80 docs\n', exitCode: 0 },
   ],
   ['findings', node('console.error("2 faults"); process.exit(2)'), { stderr: '2 faults\n', exitCode: 2 }],
-  ['a time limit', node('console.log("so far"); setInterval(() => {}, 9)', { timeout: 1500 }), { exitCode: 1 }],
-  ['no program', { type: 'shell', command: 'no-such-program' }, { stdout: '', stderr: '', exitCode: 1, args: [] }],
+  [
+    'a time limit',
+    node('console.log("so far"); setInterval(() => {}, 9)', { timeout: 1500 }),
+    { exitCode: 1, stopped: 'node was stopped after 1500 ms' },
+  ],
+  [
+    'no program',
+    { type: 'shell', command: 'no-such-program' },
+    { stdout: '', stderr: '', exitCode: 1, args: [], stopped: 'spawn no-such-program ENOENT' },
+  ],
   ['JSON', node('console.log("[1]")', { parser: 'json' }), { parsed: [1], exitCode: 0 }],
   ['no JSON', node('', { parser: 'json' }), { parseError: 'Unexpected end of JSON input', exitCode: 0 }],
 ])('a command with %s gives a result', async (_, runner, result) => {

@@ -45,8 +45,15 @@ async function runCommand(
   if (cwd === null) throw new Error(`Audit cwd escapes project root: ${runner.cwd}`);
   const timeout = typeof runner.timeout === 'number' && runner.timeout > 0 ? runner.timeout : TIME_LIMIT_MS;
   const env = { ...getBundledEnv(), FORCE_COLOR: '0' };
-  const { output } = await captured(runProcess(command, args, { cwd, timeout, maxBuffer: MOST_OUTPUT, env }));
-  return { runnerType: 'shell', command, args, ...output, ...(runner.parser === 'json' && parsed(output.stdout)) };
+  const { output, stopped } = await captured(runProcess(command, args, { cwd, timeout, maxBuffer: MOST_OUTPUT, env }));
+  return {
+    runnerType: 'shell',
+    command,
+    args,
+    ...output,
+    ...(stopped !== null && { stopped }),
+    ...(runner.parser === 'json' && parsed(output.stdout)),
+  };
 }
 
 function parsed(text: string): Pick<CommandAudit, 'parsed' | 'parseError'> {

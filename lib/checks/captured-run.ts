@@ -7,7 +7,7 @@ export const TIME_LIMIT_MS = 60_000;
 
 export interface CapturedRun {
   output: ProcessOutput & { exitCode: number };
-  /** Why it was stopped from here; null when it ended by itself. */
+  /** Why it could not be started or was stopped; null when it ended by itself. */
   stopped: string | null;
 }
 
@@ -17,8 +17,9 @@ export async function captured(run: Promise<ProcessOutput>): Promise<CapturedRun
     return { output: { ...(await run), exitCode: 0 }, stopped: null };
   } catch (error) {
     if (!(error instanceof ProcessFailure)) throw error;
-    const { stdout, stderr, code, killed, message } = error;
-    const exitCode = typeof code === 'number' ? code : 1;
-    return { output: { stdout, stderr, exitCode }, stopped: killed ? message : null };
+    const { stdout, stderr, code, message } = error;
+    return typeof code === 'number'
+      ? { output: { stdout, stderr, exitCode: code }, stopped: null }
+      : { output: { stdout, stderr, exitCode: 1 }, stopped: message };
   }
 }
