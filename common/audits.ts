@@ -15,6 +15,8 @@ export interface TestRunnerAudit {
    * user's library, so it may be anything.
    */
   result: unknown;
+  /** Only when the runner has tested nothing: its report doesn't say why. */
+  stderr?: string;
 }
 
 export interface CommandAudit {
@@ -39,7 +41,11 @@ export interface AuditError {
 
 /** The part of the test runner's JSON report that tells of accessibility. */
 export interface AccessibilityReport {
-  testResults: { assertionResults: StoryResult[] }[];
+  testResults: {
+    assertionResults: StoryResult[];
+    /** Why the file could not be loaded. */
+    message?: string;
+  }[];
 }
 
 export interface StoryResult {

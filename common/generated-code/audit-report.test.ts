@@ -60,6 +60,10 @@ test.for<[report: unknown, expected: string]>([
   ],
   [{ error: 'No project', stderr: 'why' }, 'Error: No project\nwhy'],
   [{ testResults: [] }, 'No test results found for "check_accessibility".'],
+  [
+    { testResults: [{ assertionResults: [], message: 'Failed to import Card.stories.tsx' }] },
+    'addon is configured.\nFailed to import Card.stories.tsx',
+  ],
   [null, 'No test results found'],
   [
     { testResults: [{}, { assertionResults: [{ meta: { reports: [{ type: 'a11y' }] } }] }] },

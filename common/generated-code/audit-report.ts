@@ -12,8 +12,9 @@ const TERMINAL_CONTROL = new RegExp(`${String.fromCharCode(27)}\\[[0-?]*[ -/]*[@
 
 export function formatAuditResult(auditId: string, audit: AuditResult): string {
   if (audit.runnerType === 'vitest-storybook') {
-    const { reportType, result } = audit;
-    return reportType === 'a11y' ? formatA11yReport(result, auditId) : toJson(result);
+    const { reportType, result, stderr } = audit;
+    const report = reportType === 'a11y' ? formatA11yReport(result, auditId) : toJson(result);
+    return stderr ? `${report}\n${stderr.replace(TERMINAL_CONTROL, '')}` : report;
   }
   const section = (title: string, text: string) => (text.trim() ? [`--- ${title} ---`, text] : []);
   return [
@@ -33,10 +34,13 @@ export function formatA11yReport(report: unknown, name: string): string {
     return [`Error: ${report.error}`, report.stderr].filter(Boolean).join('\n');
   }
   const files = isRecord(report) ? listOf<AccessibilityReport['testResults'][number]>(report.testResults) : [];
-  if (files.length === 0) {
-    return `No test results found for "${name}". Ensure stories exist and Storybook Vitest addon is configured.`;
-  }
   const stories = files.flatMap((file) => listOf<StoryResult>(file.assertionResults)).map(readStory);
+  if (stories.length === 0) {
+    return [
+      `No test results found for "${name}". Ensure stories exist and Storybook Vitest addon is configured.`,
+      ...files.flatMap(({ message }) => message || []),
+    ].join('\n');
+  }
   const failed = stories.filter(({ violations }) => violations > 0);
   const blocks = stories.map(({ text }) => text);
   if (!stories.some(({ isAudited }) => isAudited)) {

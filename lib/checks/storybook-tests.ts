@@ -5,6 +5,7 @@ import { findPackageJSON } from 'node:module';
 import { join } from 'node:path';
 import type { AuditError, TestRunnerAudit } from '../../common/audits.ts';
 import { renderNameTemplate } from '../../common/component-names.ts';
+import { isRecord } from '../../common/records.ts';
 import { componentCodeName, componentDirFor } from '../components/component-paths.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
@@ -55,10 +56,13 @@ export async function runStorybookTests(
     }),
   );
   const stderr = stopped ? `The test run was cut off: ${stopped}.\n${output.stderr}` : output.stderr;
+  const result = interpretVitestStorybookOutput(output.stdout, stderr, project);
   return {
     runnerType: 'vitest-storybook',
     ...(typeof runner.reportType === 'string' && { reportType: runner.reportType }),
-    result: interpretVitestStorybookOutput(output.stdout, stderr, project),
+    result,
+    // A browser that didn't start, or a file that the stories import and that isn't there.
+    ...(isRecord(result) && result.numTotalTests === 0 && { stderr: stderr.slice(0, LONGEST_OUTPUT) }),
   };
 }
 
