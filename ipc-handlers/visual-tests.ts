@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { visualTests } from '../common/contract/visual-tests.ts';
 import { strangerAtAddress } from '../common/storybook.ts';
 import { storybookBaseUrl, storybookRoot } from '../common/storybook-address.ts';
-import { getStorybookState } from '../lib/canvas/storybook-server.ts';
+import { storybookStarted } from '../lib/canvas/storybook-server.ts';
 import { BASELINES_FOLDER } from '../lib/checks/baselines.ts';
 import { runQueryDom } from '../lib/checks/dom-queries.ts';
 import { getBrowserStatus, installChromium } from '../lib/checks/test-browser.ts';
@@ -15,7 +15,7 @@ import { type Desktop, inProject, serve } from './serve.ts';
 export const registerVisualTestHandlers = ({ shell, window }: Desktop) => {
   const placeOf = async (projectRoot: string, askedAddress?: string): Promise<VisualTestPlace> => {
     // Another project may have a component of the same name.
-    const stranger = askedAddress ? null : strangerAtAddress(getStorybookState());
+    const stranger = askedAddress ? null : strangerAtAddress(await storybookStarted());
     if (stranger) throw new Error(stranger);
     const { conventions, dsLibDir } = await getActivePlatformContext(projectRoot);
     return {

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname, join, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { EventWindow } from '../../common/desktop-shell.ts';
 import { conventionText, managesTokens } from '../../common/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platform-ids.ts';
@@ -22,6 +23,9 @@ import { killPort, runsIn } from './port-reaping.ts';
 import { watchBanner } from './storybook-banner.ts';
 import { isInstalled, nodeProblem, spawnStorybook } from './storybook-command.ts';
 import { plainTextReader } from './terminal-text.ts';
+
+/** Of a large library on a busy machine. */
+const START_MS = 120_000;
 
 interface Served {
   /** The project's folder of platforms. */
@@ -52,6 +56,10 @@ class StorybookServer {
   /** The one that runs or is on its way. */
   get served(): Served | null {
     return this.#served;
+  }
+
+  get isOnItsWay(): boolean {
+    return this.#served !== null && (this.#requests.isBusy || this.#state.status === 'starting');
   }
 
   open(window: EventWindow): void {
@@ -241,6 +249,13 @@ export function setStorybookWindow(window: EventWindow): void {
   closeAtQuit(closeStorybook);
 }
 export const getStorybookState = (): StorybookState => server.state;
+/** The state after a start that may be under way, if that doesn't take too long. */
+export async function storybookStarted(): Promise<StorybookState> {
+  const latest = Date.now() + START_MS;
+  while (server.isOnItsWay && Date.now() < latest) await sleep(100);
+  return getStorybookState();
+}
+
 export const getServedPlatformsDir = (): string | null => server.served?.platformsDir ?? null;
 
 /**
