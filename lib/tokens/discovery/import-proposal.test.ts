@@ -195,6 +195,16 @@ it('takes folders of folders for one tree where they need each other, and no dar
   });
 });
 
+it('takes folders without a token in common for kinds of tokens, also where file names repeat', async () => {
+  await project.lay({
+    'src/color/font.tokens.json': { color: { font: token('#111') } },
+    'src/color/page.tokens.json': { color: { page: token('#fff') } },
+    'src/size/font.tokens.json': { size: { font: token('16px') } },
+  });
+  const [best] = (await buildImportProposal(project.root)).proposals;
+  expect(best).toMatchObject({ candidate: { brands: [] }, dryRun: { tokensRead: 3 } });
+});
+
 it('makes modes of documents that give the same tokens other values, and leaves out what is of another kind', async () => {
   const theme = (value: string) => ({ bg: token(value), text: token(value), line: token(value) });
   const size = (value: string) => ({ gap: token(value), row: token(value) });

@@ -1,5 +1,5 @@
 import type { TokenTreeCandidate } from '../../../common/token-import.ts';
-import type { TokenTreeScan } from './scan-token-trees.ts';
+import { childPath, type TokenTreeScan } from './scan-token-trees.ts';
 import { danglingReferences, readTreeDocuments } from './tree-documents.ts';
 import { findWholeTree } from './whole-tree.ts';
 
@@ -15,7 +15,7 @@ export async function soundestFirst(
   );
   const [best] = candidates;
   if (!best) return [];
-  const isPart = faults.get(best) === BROKEN_REFERENCES || hasNoBrands(best, scan);
+  const isPart = faults.get(best) === BROKEN_REFERENCES || (await hasNoBrands(root, best, scan));
   const whole = isPart ? await findWholeTree(root, scan, best.dir, builtInDir) : null;
   const others = candidates.filter(({ dir, shape }) => dir !== whole?.dir || shape !== whole.shape);
   return [...(whole ? [whole] : []), ...others.sort((a, b) => (faults.get(a) ?? 0) - (faults.get(b) ?? 0))];
@@ -32,9 +32,17 @@ async function faultOf(root: string, candidate: TokenTreeCandidate): Promise<num
   return danglingReferences(documents).length > 0 ? BROKEN_REFERENCES : 0;
 }
 
-/** Folders without one file name in common hold kinds of tokens and not brands. */
-function hasNoBrands({ dir, brands, layerFiles }: TokenTreeCandidate, scan: TokenTreeScan): boolean {
-  const folders = brands.map((brand) => scan.directories.find((one) => one.dir === (dir ? `${dir}/${brand}` : brand)));
-  const files = folders.flatMap((folder) => folder?.tokenDocs ?? []);
-  return brands.length > 1 && files.length === layerFiles.length;
+/** Folders without one file name in common, or without one token, hold kinds of tokens and not brands. */
+async function hasNoBrands(root: string, { dir, brands, layerFiles }: TokenTreeCandidate, scan: TokenTreeScan) {
+  if (brands.length < 2) return false;
+  const folders = brands.map((brand) => childPath(dir, brand));
+  const files = scan.directories.filter((one) => folders.includes(one.dir)).flatMap(({ tokenDocs }) => tokenDocs);
+  if (files.length === layerFiles.length) return true;
+  const tokens = await Promise.all(
+    folders.map(async (folder) => {
+      const documents = await readTreeDocuments(root, { dir: folder, shape: 'flat', brands: [], layerFiles });
+      return [...new Set(documents.flatMap(({ paths }) => [...paths]))];
+    }),
+  );
+  return tokens.every(({ length }) => length > 0) && new Set(tokens.flat()).size === tokens.flat().length;
 }
