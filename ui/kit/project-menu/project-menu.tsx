@@ -51,6 +51,7 @@ export function ProjectMenu({
   placement = 'bottom-start',
   className,
   onKeyDown,
+  onBlur,
   ref,
   ...rest
 }: ProjectMenuProps) {
@@ -60,7 +61,7 @@ export function ProjectMenu({
   const [shown, show] = useControlled(open, defaultOpen, onOpenChange);
   const [search, setSearch] = useControlled(query, defaultQuery, onQueryChange);
   const [searching, setSearching] = useState(search !== '');
-  const { closeOnEscape } = useDismissal(root, trigger, shown, () => show(false));
+  const { closeOnEscape, closeWhenLeft } = useDismissal(root, trigger, shown, () => show(false));
 
   const choose = (action: (() => void) | undefined) => {
     show(false);
@@ -74,6 +75,7 @@ export function ProjectMenu({
       ref={setRoot}
       className={memberClass('project-menu', [size, placement, inverted && 'inverted', shown && 'open'], className)}
       onKeyDown={chainHandlers(onKeyDown, closeOnEscape)}
+      onBlur={chainHandlers(onBlur, closeWhenLeft)}
     >
       <button
         ref={trigger}

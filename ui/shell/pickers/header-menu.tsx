@@ -36,10 +36,10 @@ export function HeaderMenu({
   const id = useId();
   const root = useRef<HTMLDivElement>(null);
   const trigger = useRef<HTMLButtonElement>(null);
-  const { closeOnEscape } = useDismissal(root, trigger, isOpen, () => onOpenChange(false));
+  const { closeOnEscape, closeWhenLeft } = useDismissal(root, trigger, isOpen, () => onOpenChange(false));
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape is heard for all controls inside
-    <div ref={root} className={`header-menu ${block}`} onKeyDown={closeOnEscape} data-no-drag="">
+    <div ref={root} className={`header-menu ${block}`} onKeyDown={closeOnEscape} onBlur={closeWhenLeft} data-no-drag="">
       <button
         ref={trigger}
         type="button"

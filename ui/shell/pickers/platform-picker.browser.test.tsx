@@ -61,6 +61,17 @@ test('a switch that fails says why, and a closed list forgets it', async () => {
   expect(alert.query()).toBeNull();
 });
 
+test('the list closes once the keyboard has left it', async () => {
+  mountPicker();
+  mount(<button type="button">Settings</button>);
+  await userEvent.click(trigger);
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}');
+  await expect.element(button('Lit init')).toHaveFocus();
+  await userEvent.keyboard('{Tab}');
+  await expect.element(button('Settings')).toHaveFocus();
+  expect(button('Lit init').query()).toBeNull();
+});
+
 test('a custom-element platform is created only under a valid prefix', async () => {
   const { onCreate } = mountPicker();
   await userEvent.click(trigger);
