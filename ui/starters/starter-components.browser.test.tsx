@@ -63,6 +63,14 @@ test('a field names its message before the notes of its owner', () => {
   expect(host.querySelector('#mail-message')?.textContent).toBe('No address');
 });
 
+test('a click anywhere in the frame of a field reaches the field, except on another control', async () => {
+  const { host } = mount(<Input prefix="$" suffix={<button type="button">Clear</button>} />);
+  await userEvent.click(page.getByText('$'));
+  expect(document.activeElement).toBe(host.querySelector('input'));
+  await userEvent.click(page.getByText('Clear'));
+  expect(document.activeElement).toBe(host.querySelector('button'));
+});
+
 test('what its owner says to assistive technology stays', () => {
   const { host } = mount([<Input key="a" aria-invalid="grammar" />, <Badge key="b" aria-hidden />]);
   expect(host.querySelector('input')?.getAttribute('aria-invalid')).toBe('grammar');

@@ -154,7 +154,7 @@ export const CustomFooter: Story = {
     footer: (
       <>
         <span style={{ color: 'var(--color-on-surface-muted)' }}>$120</span>
-        <button type="button" className="button button--secondary button--sm" style={{ marginLeft: 'auto' }}>
+        <button type="button" className="button button--secondary button--sm" style={{ marginInlineStart: 'auto' }}>
           Add to cart
         </button>
       </>

@@ -1,4 +1,4 @@
-import { forwardRef, type InputHTMLAttributes, type ReactNode, useId } from 'react';
+import { forwardRef, type InputHTMLAttributes, type MouseEvent, type ReactNode, useId } from 'react';
 import './Input.css';
 
 export interface InputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'prefix'> {
@@ -50,7 +50,7 @@ export const Input = forwardRef<HTMLInputElement, InputProps>(
             {label}
           </label>
         )}
-        <div className="input__wrapper">
+        <div className="input__wrapper" onMouseDown={focusField}>
           {prefix && <span className="input__prefix">{prefix}</span>}
           <input
             {...rest}
@@ -76,3 +76,10 @@ export const Input = forwardRef<HTMLInputElement, InputProps>(
 );
 
 Input.displayName = 'Input';
+
+/** To the eye, the whole frame is the field, apart from the controls that stand in it. */
+function focusField(event: MouseEvent<HTMLDivElement>) {
+  if (event.defaultPrevented || (event.target as Element).closest('input, button, a')) return;
+  event.preventDefault();
+  event.currentTarget.querySelector('input')?.focus();
+}
