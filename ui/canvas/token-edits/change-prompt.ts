@@ -1,5 +1,6 @@
 import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import { project } from '../../workspace/project.ts';
 import { withoutScopes } from '../module-classes.ts';
 
 /** Asks the agent for the change that the canvas can't make itself. */
@@ -9,7 +10,7 @@ export function declarationChangePrompt(
   part?: Pick<LiteralPart, 'kind' | 'text'>,
 ): string {
   const place = `the \`${property}\` declaration under \`${withoutScopes(selector)}\`${state ? ` (its ${state} state)` : ''}`;
-  return `In ${source ?? "the component's stylesheet"}, change ${place} to use \`var(${toVar})\` instead of ${replaced()}.
+  return `In ${source ? inProject(source) : "the component's stylesheet"}, change ${place} to use \`var(${toVar})\` instead of ${replaced()}.
 Change nothing else.`;
 
   function replaced(): string {
@@ -17,4 +18,10 @@ Change nothing else.`;
     if (!part || part.kind === 'whole') return `the hard-coded value \`${rawValue}\``;
     return `the hard-coded ${part.text} in \`${rawValue}\` (keep the rest of the value)`;
   }
+}
+
+/** The request goes into the project's history, which others read too. */
+function inProject(path: string): string {
+  const folder = `${project.get().root}/`;
+  return path.startsWith(folder) ? path.slice(folder.length) : path;
 }

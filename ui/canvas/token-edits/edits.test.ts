@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { swapTokenInStylesheet, type TokenSwap } from '../../../common/canvas/css-token-swap.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { project } from '../../workspace/project.ts';
 import { createCanvasEdits } from './edits.ts';
 import type { CanvasEditError } from './token-tools.ts';
 
@@ -94,12 +95,12 @@ test.each([
   [
     declaration({ state: ':hover', selector: '._btn_1omkl_3' }),
     undefined,
-    'In /ds/b.module.css, change the `color` declaration under `.btn` (its :hover state) to use `var(--b)` instead of `var(--a)`.',
+    'In ds/b.module.css, change the `color` declaration under `.btn` (its :hover state) to use `var(--b)` instead of `var(--a)`.',
   ],
   [
     padding,
     SIDES,
-    'In /ds/b.module.css, change the `padding` declaration under `.btn` to use `var(--b)` instead of the hard-coded 16px in `8px 16px` (keep the rest of the value).',
+    'In ds/b.module.css, change the `padding` declaration under `.btn` to use `var(--b)` instead of the hard-coded 16px in `8px 16px` (keep the rest of the value).',
   ],
   [
     declaration({ varName: null, rawValue: 'red', source: null }),
@@ -108,7 +109,8 @@ test.each([
   ],
 ])('what the canvas can’t change becomes a request to the agent', async (found, part, request) => {
   standInSheet('');
-  const source = found.source && '/ds/b.module.css';
+  project.set({ root: '/home/ana' });
+  const source = found.source && '/home/ana/ds/b.module.css';
   const failure = await createCanvasEdits()
     .swap({ ...found, source }, '--b', part)
     .catch((error) => error);
