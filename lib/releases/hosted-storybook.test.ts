@@ -87,6 +87,13 @@ test.each<[what: string, path: RegExp, answer: Answer, reason: string]>([
   expect(await project.text('corvalen.yml')).toBe(CONFIG);
 });
 
+test('the page of a proxy is no answer of the control plane', async () => {
+  const page = { body: '<html>Sign in to the network' };
+  plane.on('POST', /finalize$/, () => page).on('GET', /latest$/, () => page);
+  await expect(publishStorybook(project.root)).rejects.toThrow(`Could not finalise publishing (200): ${page.body}`);
+  await expect(getHostedStorybookStatus(project.root)).rejects.toThrow('Loading the preview-site status failed (200)');
+});
+
 test('nothing is built or sent for someone who is signed out', async () => {
   await writeSettings({ corvalenSessionToken: '' });
   await expect(publishStorybook(project.root)).rejects.toThrow('Sign in to Corvalen to publish hosted Storybook.');

@@ -28,10 +28,12 @@ export async function getHostedStorybookStatus(projectRoot: string): Promise<Hos
   const access = await accountAccess('Sign in to Corvalen to check the hosted Storybook.');
   const key = await resolveCloudProjectKey(projectRoot, access);
   const reply = await requestControlPlane(access, `/api/projects/${encodeURIComponent(key)}/publications/latest`);
-  if (!reply.ok) throw new TransportError(`Loading the preview-site status failed (${reply.status})`, reply);
   const { published, published_at, author, storybook_public, view_url } = reply.fields;
+  if (!reply.ok || typeof published !== 'boolean') {
+    throw new TransportError(`Loading the preview-site status failed (${reply.status})`, reply);
+  }
   return {
-    published: published === true,
+    published,
     publishedAt: filledText(published_at),
     author: filledText(author),
     storybookPublic: storybook_public === true,
@@ -74,15 +76,18 @@ export async function publishBundle(
 ): Promise<StorybookPublishResult> {
   const quitting = new AbortController();
   const isDone = closeAtQuit(() => quitting.abort());
-  const post = async (path: string, failure: string, body?: unknown) => {
+  /** Also answers the member that matters most. Without it, something on the way has answered, such as a proxy. */
+  const post = async (path: string, member: string, failure: string, body?: unknown) => {
     const request = { method: 'POST' as const, body, timeLimit: PUBLICATION_MS, cancel: quitting.signal };
     const reply = await requestControlPlane(access, path, request);
-    if (!reply.ok) throw refusal(failure, reply);
-    return reply.fields;
+    const value = String(reply.fields[member] ?? '');
+    if (!reply.ok || !value) throw refusal(failure, reply);
+    return { value, fields: reply.fields };
   };
   try {
-    const opened = await post(
+    const { value: publicationId, fields: opened } = await post(
       `/api/projects/${encodeURIComponent(projectKey)}/publications`,
+      'publication_id',
       'Could not start publishing',
       {
         ...(projectName && { project_name: projectName }),
@@ -91,19 +96,19 @@ export async function publishBundle(
         files: files.map(({ path, sha256, size }) => ({ path, sha256, size })),
       },
     );
-    const publicationId = String(opened.publication_id);
     const uploads = Array.isArray(opened.uploads) ? opened.uploads.filter(isRecord) : [];
     const known = new Map(files.map((file) => [file.path, file]));
     await inParallel(UPLOADS_AT_ONCE, uploads, ({ path, url }) =>
       upload(String(path), String(url), known.get(String(path)), quitting.signal),
     );
-    const finalized = await post(
+    const { value: viewUrl } = await post(
       `/api/publications/${encodeURIComponent(publicationId)}/finalize`,
+      'view_url',
       'Could not finalise publishing',
     );
     return {
       publicationId,
-      viewUrl: filledText(finalized.view_url) ?? '',
+      viewUrl,
       ...(isRecord(opened.project) && { project: opened.project }),
     };
   } finally {
