@@ -204,11 +204,8 @@ async function interact(page: Page, root: Locator, state: InteractionState): Pro
   const target = root.locator(INTERACTIVE).first();
   if ((await target.count()) === 0) return null;
   const { mouse, keyboard } = page;
-  if (state === 'focus') {
-    // After a press of the mouse, the browser would draw no ring around what a script focuses.
-    await keyboard.press('Shift');
-    await target.focus();
-  } else {
+  if (state === 'focus') await target.focus();
+  else {
     await target.evaluate((element: { scrollIntoView(place: object): void }) => {
       element.scrollIntoView({ block: 'nearest' });
     });
@@ -223,7 +220,10 @@ async function interact(page: Page, root: Locator, state: InteractionState): Pro
     // The next story would appear under the mouse. And a button that is released elsewhere is no click, which could lead
     // away from here.
     await mouse.move(-1, -1);
-    if (state === 'active') await mouse.up();
+    if (state !== 'active') return;
+    await mouse.up();
+    // After a press of the mouse, the browser would draw no ring around what the next stories focus.
+    await keyboard.press('Shift');
   };
 }
 

@@ -83,6 +83,24 @@ test('shows every story in every state, and leaves none of them behind', async (
   expect(new Set(stories.slice(8).map(({ screenshot }) => screenshot)).size).toBe(1);
 });
 
+test('a story that focuses something looks the same on a page that has shown others', async () => {
+  // As much of Storybook as lets a story take the place of another.
+  const content = `<a href="#" style="position: absolute; top: 50px">More</a>${BUTTON}<script>
+    const draw = async () => {
+      const button = document.querySelector('button');
+      button.replaceWith(button.cloneNode(true));
+      document.querySelector('button').focus();
+    };
+    onload = () => {
+      document.body.className = 'sb-show-main';
+      Object.assign(__STORYBOOK_PREVIEW__, { onSetCurrentStory: draw, onForceRemount: draw });
+    };
+  </script>`;
+  const { place } = await storybookWith({ 'save--one': { name: 'One', content } });
+  const { stories } = await runVisualTest({ componentName: 'save-button', states: ['active', 'default'] }, place);
+  expect(stories.map(({ screenshot }) => read(screenshot).colour)).toEqual(['0 0 255', '255 255 0']);
+});
+
 test('a story that breaks costs only its own picture', async () => {
   const failed = (message: string) => `<body class="sb-show-errordisplay"><div id="storybook-root" hidden></div>
     <div id="error-message">${message}</div>`;
