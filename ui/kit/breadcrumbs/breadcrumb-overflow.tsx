@@ -1,7 +1,7 @@
 import { Ellipsis } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, type RefObject, useId, useRef, useState } from 'react';
 import { Button } from '../button/button.tsx';
-import { useFocusReturn } from '../foundation/dropdown.ts';
+import { useFocusReturn, useInWindow } from '../foundation/dropdown.ts';
 import { useMenuButton } from '../foundation/menu-button.ts';
 import { Icon } from '../icon/icon.tsx';
 import { type BreadcrumbEntry, BreadcrumbItem } from './breadcrumb-item.tsx';
@@ -61,6 +61,7 @@ interface OverflowMenuProps extends Omit<BreadcrumbOverflowProps, 'defaultOpen'>
 
 function OverflowMenu({ id, label, items, menu, button, onKeyDown, onChoose }: OverflowMenuProps) {
   useFocusReturn(menu, button);
+  useInWindow(menu);
   return (
     // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: a list whose entries are the menu's.
     <ul className="breadcrumbs__menu" id={id} role="menu" aria-label={label} ref={menu} onKeyDown={onKeyDown}>

@@ -4,7 +4,7 @@ import { type ComponentProps, useId, useRef, useState } from 'react';
 import { Button } from '../button/button.tsx';
 import { memberClass } from '../foundation/class-names.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
-import { useDismissal } from '../foundation/dropdown.ts';
+import { useDismissal, useInWindow } from '../foundation/dropdown.ts';
 import { chainHandlers } from '../foundation/handlers.ts';
 import { useSharedRef } from '../foundation/refs.ts';
 import { Icon } from '../icon/icon.tsx';
@@ -65,11 +65,13 @@ export function ComponentSelector<Component extends SelectableComponent>({
   const panelId = useId();
   const [root, attachRoot] = useSharedRef(ref);
   const trigger = useRef<HTMLButtonElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
   const [chosenId, choose] = useControlled<string, [Component]>(value, defaultValue, onValueChange);
   const [shown, show] = useControlled(open, defaultOpen, onOpenChange);
   const [search, setSearch] = useControlled(query, defaultQuery, onQueryChange);
   const [searching, setSearching] = useState(search !== '');
   const { closeOnEscape, closeWhenLeft } = useDismissal(root, trigger, shown, () => show(false));
+  useInWindow(panel, shown);
 
   const wanted = search.trim().toLocaleLowerCase();
   const found = components.filter((component) => component.name.toLocaleLowerCase().includes(wanted));
@@ -102,7 +104,13 @@ export function ComponentSelector<Component extends SelectableComponent>({
       </button>
       {shown && (
         // biome-ignore lint/a11y/useSemanticElements: the panel floats, it is no section of the page's text
-        <div id={panelId} className="component-selector__panel" role="region" aria-label={`${label} selector`}>
+        <div
+          ref={panel}
+          id={panelId}
+          className="component-selector__panel"
+          role="region"
+          aria-label={`${label} selector`}
+        >
           <SearchField
             label={searchLabel}
             text={search}

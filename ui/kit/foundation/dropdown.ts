@@ -67,3 +67,17 @@ export function useFocusReturn(panel: RefObject<HTMLElement | null>, trigger: Re
     };
   }, [panel, trigger]);
 }
+
+/** Between a panel and the window's edges. */
+const MARGIN = 8;
+
+/** Moves a panel that opens beside the window's edge back into sight. */
+export function useInWindow(panel: RefObject<HTMLElement | null>, open = true) {
+  useLayoutEffect(() => {
+    const element = panel.current;
+    if (!open || !element) return;
+    const { left, right } = element.getBoundingClientRect();
+    const hidden = Math.max(right + MARGIN - document.documentElement.clientWidth, 0) || Math.min(left - MARGIN, 0);
+    if (hidden !== 0) element.style.transform = `translateX(${-hidden}px)`;
+  }, [panel, open]);
+}

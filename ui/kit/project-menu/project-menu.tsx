@@ -3,7 +3,7 @@ import { ChevronDown, Cloud, FolderOpen, FolderPlus, Search } from 'lucide-react
 import { type ComponentProps, type RefObject, useId, useRef, useState } from 'react';
 import { memberClass } from '../foundation/class-names.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
-import { useDismissal, useFocusReturn } from '../foundation/dropdown.ts';
+import { useDismissal, useFocusReturn, useInWindow } from '../foundation/dropdown.ts';
 import { chainHandlers } from '../foundation/handlers.ts';
 import { useSharedRef } from '../foundation/refs.ts';
 import { Icon } from '../icon/icon.tsx';
@@ -133,6 +133,7 @@ interface PanelProps {
 function Panel({ id, trigger, children }: PanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   useFocusReturn(panel, trigger);
+  useInWindow(panel);
   return (
     // biome-ignore lint/a11y/useSemanticElements: the panel floats, it is no section of the page's text
     <div ref={panel} id={id} className="project-menu__panel" role="region" aria-label="Project menu">

@@ -6,6 +6,8 @@ import { Button, UserMenu, UserMenuItem, UserMenuSection } from '../kit.ts';
 const trigger = page.getByRole('button', { name: 'Ana' });
 const menu = () => document.querySelector('[role=menu]');
 const focused = () => document.activeElement?.textContent;
+/** Beside the open menu, not below it. */
+const aside = { marginLeft: 400 };
 const nextFrame = () => new Promise(requestAnimationFrame);
 
 /** Presses the keys one after the other and tells where the focus went. */
@@ -39,7 +41,7 @@ function mountMenu(onSelect = vi.fn()) {
         </UserMenuSection>
         <UserMenuItem onSelect={() => onSelect('Sign out')}>Sign out</UserMenuItem>
       </UserMenu>
-      <Button>After</Button>
+      <Button style={aside}>After</Button>
     </>,
   );
   (trigger.element() as HTMLElement).focus();
@@ -91,7 +93,7 @@ test('a click on a disabled entry does nothing, and one whose own click is preve
 
 test('a press outside closes the menu, also one inside a frame', async () => {
   mountMenu();
-  mount(<iframe title="Canvas" srcDoc="<p>Story</p>" />);
+  mount(<iframe title="Canvas" srcDoc="<p>Story</p>" style={aside} />);
   await userEvent.click(trigger);
   await userEvent.click(page.getByRole('button', { name: 'After' }));
   expect(menu()).toBeNull();

@@ -4,7 +4,7 @@ import { type ComponentProps, type KeyboardEvent, type RefObject, useId } from '
 import { Avatar } from '../avatar/avatar.tsx';
 import { memberClass } from '../foundation/class-names.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
-import { useFocusReturn } from '../foundation/dropdown.ts';
+import { useFocusReturn, useInWindow } from '../foundation/dropdown.ts';
 import { useMenuButton } from '../foundation/menu-button.ts';
 import { useSharedRef } from '../foundation/refs.ts';
 import { Icon } from '../icon/icon.tsx';
@@ -92,6 +92,7 @@ interface PopoverProps {
 
 function Popover({ id, label, menu, button, onKeyDown, close, children }: PopoverProps) {
   useFocusReturn(menu, button);
+  useInWindow(menu);
   return (
     <div
       ref={menu}
