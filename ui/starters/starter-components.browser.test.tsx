@@ -146,9 +146,9 @@ test('the keys of a select go around its enabled options and choose one', async 
   expect(trigger.getAttribute('aria-expanded')).toBe('false');
 });
 
-test('Space opens a select and leaves it open', async () => {
+test.each([' ', '{Enter>9/}'])('"%s" opens a select and leaves it open, however long the key is held', async (keys) => {
   const { reports } = mountSelect();
-  await userEvent.keyboard(' ');
+  await userEvent.keyboard(keys);
   expect(reports).toEqual(['open']);
 });
 

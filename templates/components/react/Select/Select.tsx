@@ -146,7 +146,8 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
       const action = keys[event.key];
       if (!action) return;
       event.preventDefault();
-      action();
+      // The key that opened the list and is still held chooses nothing from it.
+      if (!event.repeat || event.key.startsWith('Arrow')) action();
     };
 
     const classes = [
