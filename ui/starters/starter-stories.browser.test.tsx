@@ -95,7 +95,13 @@ const choices = ['a', 'b', 'c', 'd', 'e'].map((value) => ({ value, label: value 
 const select = <Select options={choices} />;
 
 test.each([
-  ['card', <Card key="card" title="Tea" footer={select} />],
+  [
+    'card',
+    <div key="card">
+      <Card variant="elevated" title="Tea" footer={select} />
+      <Card variant="elevated" title="Coffee" footer={select} />
+    </div>,
+  ],
   [
     'section',
     <Accordion key="section" variant="bordered" defaultValue={['filters']}>
@@ -107,10 +113,12 @@ test.each([
   ],
 ])('the list of a select reaches out of a %s', async (_, element) => {
   const { host } = mount(element);
-  await userEvent.click(page.getByRole('combobox'));
-  const last = host.querySelector('.select__option:last-child') as Element;
-  const { left, bottom } = last.getBoundingClientRect();
-  expect(document.elementFromPoint(left + 9, bottom - 9)).toBe(last);
+  await userEvent.click(page.getByRole('combobox').first());
+  const covered = [...host.querySelectorAll('.select__option')].filter((option) => {
+    const { left, bottom } = option.getBoundingClientRect();
+    return document.elementFromPoint(left + 9, bottom - 9) !== option;
+  });
+  expect(covered).toEqual([]);
 });
 
 /** In black and white, since slight shades tell nothing. */
