@@ -28,6 +28,7 @@ export function StudioPage() {
   const hasEvents = useStore(agentRun, (now) => now.events.length + now.earlierChecks.length > 0);
   return (
     <>
+      <h1 className="visually-hidden">Components</h1>
       <RecordingBanner />
       <StudioShell
         request={useStore(panelRequest, (now) => now.latest)}

@@ -19,15 +19,18 @@ export function TokensPage({ isShown }: { isShown: boolean }) {
     return replacedFiles.subscribe(refresh);
   }, [handle]);
   return (
-    <TokenManager
-      visible={isShown}
-      beforeWork={requestWork}
-      agentBusy={useStore(agentRun, (now) => now.isRunning)}
-      storybookBaseUrl={storybook}
-      firstRun={useStore(firstRun, (now) => now.inspiration)}
-      onFirstRun={() => firstRun.set({ inspiration: null })}
-      figma={FIGMA}
-      onHandleReady={setHandle}
-    />
+    <>
+      <h1 className="visually-hidden">Tokens</h1>
+      <TokenManager
+        visible={isShown}
+        beforeWork={requestWork}
+        agentBusy={useStore(agentRun, (now) => now.isRunning)}
+        storybookBaseUrl={storybook}
+        firstRun={useStore(firstRun, (now) => now.inspiration)}
+        onFirstRun={() => firstRun.set({ inspiration: null })}
+        figma={FIGMA}
+        onHandleReady={setHandle}
+      />
+    </>
   );
 }
