@@ -9,11 +9,15 @@ const TIME_LIMIT_MS = 20_000;
 interface PageElement {
   outerHTML: string;
   children: Iterable<PageElement>;
+  shadowRoot: PageRoot | null;
   getAttribute(name: string): string | null;
   closest(selector: string): PageElement | null;
 }
+interface PageRoot {
+  querySelectorAll(selector: string): Iterable<PageElement>;
+}
 interface ElementPage {
-  document: { querySelectorAll(selector: string): Iterable<PageElement> };
+  document: PageRoot;
 }
 
 /** Asks the rendered stories of a component how many elements each selector matches. */
@@ -63,10 +67,18 @@ async function readElements(
     const classesOf = (element: PageElement) => element.getAttribute('class') ?? '';
     const clipped = ({ outerHTML }: PageElement) =>
       outerHTML.length > 240 ? `${outerHTML.slice(0, 240)}…` : outerHTML;
+    // What a web component renders lies in a tree of its own.
+    const treesIn = (root: PageRoot): PageRoot[] => [
+      root,
+      ...[...root.querySelectorAll('*')].flatMap(({ shadowRoot }) => (shadowRoot ? treesIn(shadowRoot) : [])),
+    ];
+    const trees = treesIn(document);
     const ask = (selector: string): SelectorMatches => {
       try {
         // Beside the story, the page holds hidden messages of Storybook's own, with buttons and tables in them.
-        const matches = [...document.querySelectorAll(selector)].filter((element) => !element.closest('.sb-wrapper'));
+        const matches = trees
+          .flatMap((tree) => [...tree.querySelectorAll(selector)])
+          .filter((element) => !element.closest('.sb-wrapper'));
         return {
           selector,
           matchCount: matches.length,

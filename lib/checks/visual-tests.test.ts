@@ -223,11 +223,12 @@ test('refuses a component whose baselines would lie elsewhere, before any browse
 
 test('asks the rendered elements, each selector for itself', async () => {
   const long = 'x'.repeat(300);
+  const element = '<span><template shadowrootmode="open"><em class="inner"></em></template></span>';
   const { place } = await storybookWith({
-    'save--one': { name: 'One', content: `${BUTTON}<p title="${long}"></p>` },
+    'save--one': { name: 'One', content: `${BUTTON}<p title="${long}">${element}</p>` },
     'save--two': { name: 'Two', content: BUTTON },
   });
-  const query = { componentName: 'save-button', selectors: ['.btn', '##', 'p'], storyExport: 'One' };
+  const query = { componentName: 'save-button', selectors: ['.btn', '##', 'p', '.inner'], storyExport: 'One' };
   expect((await runQueryDom({ ...query, timeoutMs: 0 }, place)).stories).toEqual([
     {
       storyExport: 'One',
@@ -252,6 +253,12 @@ test('asks the rendered elements, each selector for itself', async () => {
           matchCount: 1,
           sampleClassLists: [''],
           sampleOuterHTML: [`${`<p title="${long}`.slice(0, 240)}…`],
+        },
+        {
+          selector: '.inner',
+          matchCount: 1,
+          sampleClassLists: ['inner'],
+          sampleOuterHTML: ['<em class="inner"></em>'],
         },
       ],
     },
