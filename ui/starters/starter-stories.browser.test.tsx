@@ -121,6 +121,16 @@ test.each([
   expect(covered).toEqual([]);
 });
 
+test.each([undefined, '#'])('a long call to action stays inside a narrow card (address: %o)', (href) => {
+  const { host } = mount(
+    <div style={{ width: 240 }}>
+      <Card title="Trip" cta={{ text: 'Create a free account and get started', href }} />
+    </div>,
+  );
+  const [card, button] = ['.card', '.button'].map((one) => host.querySelector(one)?.getBoundingClientRect().right ?? 0);
+  expect(button).toBeLessThan(card as number);
+});
+
 /** In black and white, since slight shades tell nothing. */
 async function picture(element: HTMLElement): Promise<string> {
   const png = await page.screenshot({ element, save: false });
