@@ -125,8 +125,8 @@ function StorybookPane({
         <Waiting label="Loading preview..." />
       ) : (
         <div className="live-preview__stage">
+          {/* Each look at the index takes it away and brings a new one. Two in a row, and the second may stay white. */}
           <iframe
-            key={`${componentName} ${refreshKey} ${restored} ${isRunning}`}
             className="live-preview__frame"
             title="Component Preview"
             src={`${page}&nav=false&panel=false`}
