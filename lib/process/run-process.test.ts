@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { closeEverything } from './quitting.ts';
 import { runProcess, startProcess } from './run-process.ts';
@@ -39,6 +41,21 @@ test('a command that is not there fails with its reason', async () => {
     code: 'ENOENT',
     message: 'spawn no-such-command ENOENT',
   });
+});
+
+test('what a command leaves running holds nobody up', async () => {
+  const { stdout } = await sh('sleep 60 & echo $!');
+  process.kill(Number(stdout));
+});
+
+test('what a command writes late is heard, also by a caller that was busy meanwhile', async () => {
+  const run = sh('(sleep 0.4; echo late) &');
+  await sleep(200);
+  // Goes on among what the loop reads, so that the command's timer comes before its output.
+  await stat('.');
+  const busyUntil = Date.now() + 1500;
+  while (Date.now() < busyUntil);
+  expect((await run).stdout).toBe('late\n');
 });
 
 const STUBBORN = 'trap "" TERM; sh -c \'trap "" TERM; while :; do sleep 0.1; done\' & echo $!; wait; exit 0';

@@ -9,6 +9,8 @@ import { getBundledEnv } from './node-paths.ts';
 const DEFAULT_MAX_BUFFER = 1024 * 1024;
 /** From asking a child that ran too long to end, to killing it. */
 const STOP_GRACE_MS = 1000;
+/** From a command's end to going on without what it left running, if that keeps its output open and is silent. */
+const SILENCE_MS = 1000;
 /** Of a failed command's output, in its error's message. */
 const MESSAGE_OUTPUT_CHARS = 2000;
 
@@ -112,8 +114,10 @@ export async function runProcess(
       stop(code, code === 'ETIMEDOUT' ? `${name} was stopped after ${options.timeout} ms` : `${name} was cancelled`),
     );
 
+    let silence: NodeJS.Timeout | undefined;
     const finish = (startFailure?: NodeJS.ErrnoException) => {
       unwatch();
+      clearTimeout(silence);
       // A process that left the group could hold these open.
       child.stdout?.destroy();
       child.stderr?.destroy();
@@ -136,9 +140,20 @@ export async function runProcess(
     child.once('error', (error) => {
       if (child.pid === undefined) finish(error);
     });
-    child.once('close', () => {
-      // A stopped child's helpers may still be ending.
+    // A stopped child's helpers may still be ending.
+    const finishUnlessStopped = () => {
       if (!stopped) finish();
+    };
+    child.once('close', finishUnlessStopped);
+    // A daemon, as build tools and git start them, would hold up its caller for ever.
+    child.once('exit', () => {
+      let isSilent = true;
+      for (const stream of [child.stdout, child.stderr]) stream?.on('data', () => (isSilent = false));
+      silence = setTimeout(() => {
+        isSilent = true;
+        // After other long work, what the command wrote is read only now.
+        setImmediate(() => (isSilent ? finishUnlessStopped() : silence?.refresh()));
+      }, SILENCE_MS);
     });
   });
 }
