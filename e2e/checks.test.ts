@@ -26,7 +26,7 @@ export const Nameless = { args: { label: '' } };
 `;
 
 /** A busy machine may need more time for the first pages than the services grant them. */
-const PATIENT = { timeout: 400_000, interval: 100 };
+const PATIENT = { timeout: 200_000, interval: 100 };
 
 test("a component's stories are photographed, asked and audited in a real browser", async () => {
   const { project: shared } = await sharedProject();
@@ -78,8 +78,9 @@ features: { disabled: [token-management] }
   // Now on pages that have already shown other stories.
   const again = await photograph({ states, compareToBaseline: true });
   expect(again.map(({ diffPercent }) => diffPercent ?? 'none').join(' ')).toMatch(/^(0 ){12}(none ){4}(0 ?){4}$/);
-  await shared.lay({ [`${CHIP}/Chip.css`]: STYLES.replace('#1d4ed8', '#be185d') });
   await vi.waitFor(async () => {
+    // Each time, since Vite can miss a change on a busy machine.
+    await shared.lay({ [`${CHIP}/Chip.css`]: STYLES.replace('#1d4ed8', '#be185d') });
     const [changed] = await photograph({ compareToBaseline: true });
     expect(changed?.diffPercent).toBeGreaterThan(1);
   }, PATIENT);
