@@ -14,6 +14,8 @@ let close: () => void;
 
 beforeEach(async () => {
   frame = document.createElement('iframe');
+  // The pointer lies wherever another test has left it.
+  frame.style.pointerEvents = 'none';
   canvas = standInCanvas(() => frame);
   bridge = createCanvasBridge({ current: frame });
   await open();
