@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react';
 import { COMPONENT_SPEC_ENDING } from '../../../common/component-spec.ts';
 import { deleteComponent, listAllPlatformComponents } from '../../bridge/components.ts';
 import { Alert, Button, Modal } from '../../kit/kit.ts';
+import { useAnswer } from '../../store/answer.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { dropUnsaved } from '../spec-saving.ts';
 import { type FollowedSpec, followedSpec, specPath } from './component-deletion-paths.ts';
@@ -18,7 +18,7 @@ interface DeleteComponentDialogProps {
 
 export function DeleteComponentDialog({ name, platformId, paths, onClose, onDeleted }: DeleteComponentDialogProps) {
   const { error, isBusy: isDeleting, attempt } = useAttempt();
-  const importers = useImporters(name);
+  const importers = useAnswer(() => componentImporters(name), [], name);
   const { path: spec, sharedWith } = useFollowedSpec(platformId, name);
   const removed = paths.flatMap((path) => (path !== specPath(name) ? path : sharedWith.length > 0 ? [] : (spec ?? [])));
 
@@ -75,33 +75,8 @@ DeleteComponentDialog.displayName = 'DeleteComponentDialog';
 
 const listOf = (names: string[]) => new Intl.ListFormat('en', { type: 'conjunction' }).format(names);
 
-function useImporters(name: string): string[] {
-  const [importers, setImporters] = useState<string[]>([]);
-  useEffect(() => {
-    let isShown = true;
-    componentImporters(name).then(
-      (found) => isShown && setImporters(found),
-      () => {},
-    );
-    return () => {
-      isShown = false;
-    };
-  }, [name]);
-  return importers;
-}
-
 /** Until the answer comes, as if it were the component's own: the dialog then lists too much rather than too little. */
 function useFollowedSpec(platformId: string, name: string): FollowedSpec {
-  const [spec, setSpec] = useState<FollowedSpec>({ path: specPath(name), sharedWith: [] });
-  useEffect(() => {
-    let isShown = true;
-    listAllPlatformComponents().then(
-      ({ platforms }) => isShown && setSpec(followedSpec(platforms, platformId, name)),
-      () => {},
-    );
-    return () => {
-      isShown = false;
-    };
-  }, [platformId, name]);
-  return spec;
+  const ask = async () => followedSpec((await listAllPlatformComponents()).platforms, platformId, name);
+  return useAnswer(ask, { path: specPath(name), sharedWith: [] }, platformId, name);
 }

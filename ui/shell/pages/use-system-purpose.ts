@@ -1,24 +1,13 @@
-import { useEffect, useState } from 'react';
 import { readDesignMd } from '../../bridge/guidance.ts';
+import { useAnswer } from '../../store/answer.ts';
 import { useStore } from '../../store/store.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';
 
 /** What the design system is for, in the words of its design brief. */
 export function useSystemPurpose(): string | undefined {
   const version = useStore(libraryFiles, (now) => now.version);
-  const [purpose, setPurpose] = useState<string>();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the brief may have changed along with the library
-  useEffect(() => {
-    let isNewest = true;
-    readPurpose().then(
-      (read) => isNewest && setPurpose(read),
-      () => {},
-    );
-    return () => {
-      isNewest = false;
-    };
-  }, [version]);
-  return purpose;
+  // The brief may have changed along with the library.
+  return useAnswer(readPurpose, undefined, version);
 }
 
 async function readPurpose(): Promise<string | undefined> {
