@@ -75,7 +75,7 @@ export async function createCanvasConfig(env, options) {
       faultPlugin(options),
       watchPlugin(watchedDirectories(found.specifiers, options)),
       pagePlugin(options),
-      settingsPlugin([viteConfigFile, main.file], dsLibDir),
+      settingsPlugin([viteConfigFile, main.file], dsLibDir, hasAxe),
     ],
     resolve: {
       // Packages and projects put stand-ins for their services under these. Vite 5 adds its own by itself.
@@ -118,11 +118,11 @@ export async function createCanvasConfig(env, options) {
  * axe-core. Package managers then write its package.json.
  * @param {(string | null)[]} files
  * @param {string} dsLibDir
+ * @param {boolean} hadAxe
  * @returns {import('vite').Plugin}
  */
-function settingsPlugin(files, dsLibDir) {
+function settingsPlugin(files, dsLibDir, hadAxe) {
   const read = files.flatMap((file) => (file ? vite.normalizePath(resolve(file)) : []));
-  const hadAxe = hasPackage(dsLibDir, 'axe-core');
   return {
     name: 'corvalen-canvas:settings',
     configureServer(server) {
