@@ -103,5 +103,5 @@ const MARKS = { added: '+', removed: '−', context: ' ' };
 
 function textOf(row: DiffRow | SkippedRows): string {
   if (row.kind !== 'skip') return `${MARKS[row.kind]} ${row.text}\n`;
-  return `⋯ ${counted(row.count, 'unchanged line', 'unchanged lines')}\n`;
+  return `⋯ ${counted(row.count, 'unchanged line')}\n`;
 }

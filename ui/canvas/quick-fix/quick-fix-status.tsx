@@ -44,7 +44,7 @@ export function QuickFixStatus({
       </span>
       {changes && changes.length > 0 && (
         <Button variant="secondary" size="small" onClick={onReview}>
-          {`Review ${counted(changes.length, 'change', 'changes')}`}
+          {`Review ${counted(changes.length, 'change')}`}
         </Button>
       )}
       {changes?.length === 0 && <span className="quick-fix-status__note">no file changes here</span>}

@@ -111,7 +111,7 @@ function NotesToSend({ bridge, quickFixId }: Pick<OptionsBarProps, 'bridge' | 'q
     <>
       <Separator />
       <Button variant="secondary" size="small" onClick={() => studio?.openPanel('notes')}>
-        {`${counted(count, 'note', 'notes')} to send`}
+        {`${counted(count, 'note')} to send`}
       </Button>
     </>
   );

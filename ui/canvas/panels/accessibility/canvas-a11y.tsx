@@ -106,7 +106,7 @@ function Results(props: ResultsProps) {
   const violations = sum((one) => one.violations.length);
   const undecided = sum((one) => one.incompleteCount);
   const stories = counted(results.length, 'story', 'stories');
-  const found = counted(violations, 'violation', 'violations');
+  const found = counted(violations, 'violation');
   return (
     <div className="canvas-panel__content">
       <div className="canvas-a11y__summary" role="status">
@@ -120,7 +120,7 @@ function Results(props: ResultsProps) {
       </div>
       {undecided > 0 && (
         <p className="canvas-panel__hint">
-          {`${counted(undecided, 'check', 'checks')} couldn’t be decided automatically — usually colour contrast, which axe measures only while the window is on screen. Re-run with Corvalen in front for a verdict.`}
+          {`${counted(undecided, 'check')} couldn’t be decided automatically — usually colour contrast, which axe measures only while the window is on screen. Re-run with Corvalen in front for a verdict.`}
         </p>
       )}
       {failing.map(({ storyId, storyName, violations }) => (

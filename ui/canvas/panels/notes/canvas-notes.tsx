@@ -147,7 +147,7 @@ function SendNotes({ bridge, notes, onFix, agentBusy }: SendNotesProps) {
   return (
     <div className="canvas-panel__foot">
       <p className="canvas-notes__ready">
-        {`${counted(ready.length, 'note', 'notes')} ready to send${blank > 0 ? ` · ${blank} still empty` : ''}. Each note goes with its element, its story and that story’s file.`}
+        {`${counted(ready.length, 'note')} ready to send${blank > 0 ? ` · ${blank} still empty` : ''}. Each note goes with its element, its story and that story’s file.`}
       </p>
       <Button
         size="small"
@@ -156,7 +156,7 @@ function SendNotes({ bridge, notes, onFix, agentBusy }: SendNotesProps) {
         title={ready.length === 0 || agentBusy ? reason : undefined}
         onClick={send}
       >
-        {`Send ${counted(ready.length, 'note', 'notes')} to the agent`}
+        {`Send ${counted(ready.length, 'note')} to the agent`}
       </Button>
     </div>
   );

@@ -102,7 +102,7 @@ function Changes({ bridge, count }: { bridge: CanvasBridge; count: number }) {
         role="status"
       >
         {count > 0
-          ? `${counted(count, 'change', 'changes')}, preview only. The component and its stories are unchanged.`
+          ? `${counted(count, 'change')}, preview only. The component and its stories are unchanged.`
           : 'Changes here only affect the preview.'}
       </p>
       {(hasUndo || count > 0) && (
