@@ -25,6 +25,8 @@ beforeEach(async () => {
     },
     readComponent: ({ name = '' }) => files(name),
     readComponentFrom: ({ name = '' }) => files(name),
+    // A run that has begun stays at its beginning.
+    listPluginTools: () => new Promise(() => {}),
   };
   standInDesktop(answers);
   await loadPlatforms();
