@@ -6,7 +6,7 @@
 import { cpSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { DesktopShell, WindowOptions } from '../common/desktop-shell.ts';
+import type { DesktopShell, WindowOptions } from '../common/desktop/desktop-shell.ts';
 import { openDesktopShell } from '../desktop/shell.ts';
 import { APPLICATION_ROOT, applicationFolders } from '../main/folders.ts';
 import { startApplication } from '../main/start.ts';
@@ -45,7 +45,9 @@ console.log(`empty page shown          ${median(empty).toFixed(0).padStart(5)} m
 console.log(`first operation answered  ${median(main).toFixed(0).padStart(5)} ms`);
 console.log(`ratio                     ${(median(main) / median(empty)).toFixed(2).padStart(5)} (at most 2)`);
 console.log(`code read at the start    ${kilobytes(['index.html'])}`);
-console.log(`  and for the studio      ${kilobytes(['index.html', 'shell/frame.tsx', '../common/yaml-record.ts'])}`);
+console.log(
+  `  and for the studio      ${kilobytes(['index.html', 'shell/frame.tsx', '../common/text/yaml-record.ts'])}`,
+);
 process.exit();
 
 /** Of these parts of the interface with all that they can't do without. */

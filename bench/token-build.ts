@@ -7,8 +7,8 @@ import { promisify } from 'node:util';
 import { Project } from '../e2e/harness/project.ts';
 import { setResourcesFolder } from '../lib/process/node-paths.ts';
 import { execNpm } from '../lib/process/spawn-utils.ts';
-import { writeStyleDictionaryConfig } from '../lib/tokens/build/library-configuration.ts';
-import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from '../lib/tokens/build/token-build.ts';
+import { writeStyleDictionaryConfig } from '../lib/tokens/library-configuration.ts';
+import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from '../lib/tokens/token-build.ts';
 import { applicationFolders } from '../main/folders.ts';
 import { median } from './median.ts';
 

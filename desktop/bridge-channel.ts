@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { WebSocket } from 'ws';
-import type { BridgeEndpoint } from '../common/desktop-shell.ts';
-import { failureText } from '../common/failure-text.ts';
+import type { BridgeEndpoint } from '../common/desktop/desktop-shell.ts';
+import { failureText } from '../common/text/failure-text.ts';
 
 /** Events that wait for the page to connect. An older one gives way, so a page without a bridge costs nothing. */
 const MOST_WAITING_EVENTS = 1000;

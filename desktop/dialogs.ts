@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import type { MessageBoxOptions, PickFileOptions, PickOptions, SaveOptions } from '../common/desktop-shell.ts';
+import type { MessageBoxOptions, PickFileOptions, PickOptions, SaveOptions } from '../common/desktop/desktop-shell.ts';
 import type { ServeDesk } from './desk-layer.ts';
 import { pathOf, serveFolders } from './folder-view.ts';
 import type { FilesView, Place, Question } from './page-protocol.ts';

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import type { DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
 import { openDesktopShell, pageOf } from './shell.ts';
 import type { DesktopWindow } from './window.ts';
 

@@ -1,4 +1,4 @@
-import type { MenuEntry, MenuItem, MenuRole } from '../common/desktop-shell.ts';
+import type { MenuEntry, MenuItem, MenuRole } from '../common/desktop/desktop-shell.ts';
 import type { MenuAnswer, MenuView } from './page-protocol.ts';
 import type { DesktopWindow } from './window.ts';
 

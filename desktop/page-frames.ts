@@ -1,5 +1,5 @@
 import type { CDPSession, Frame, Page } from 'playwright-core';
-import type { ShellFrame } from '../common/desktop-shell.ts';
+import type { ShellFrame } from '../common/desktop/desktop-shell.ts';
 import { listeners } from './listeners.ts';
 
 export interface PageFrame extends ShellFrame {

@@ -1,5 +1,5 @@
 /** What the service half and the scripts that it puts into pages say to each other. */
-import type { FileFilter, MessageBoxOptions } from '../common/desktop-shell.ts';
+import type { FileFilter, MessageBoxOptions } from '../common/desktop/desktop-shell.ts';
 
 /** What the page's end of the bridge is told. */
 export interface BridgeSetting {

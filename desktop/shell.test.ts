@@ -5,8 +5,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { BridgeObject } from '../common/bridge-object.ts';
-import type { DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import type { BridgeObject } from '../common/desktop/bridge-object.ts';
+import type { DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
 import { deskOf, openDesktopShell, pageOf, type ShellOptions } from './shell.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'desktop-shell-'));

@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { Frame, Page } from 'playwright-core';
-import type { DesktopShell, ShellFolders, ShellWindow, WindowOptions } from '../common/desktop-shell.ts';
+import type { DesktopShell, ShellFolders, ShellWindow, WindowOptions } from '../common/desktop/desktop-shell.ts';
 import { BridgeChannel } from './bridge-channel.ts';
 import { type Browser, joinBrowser, startBrowser } from './browser.ts';
 import { askDesk } from './desk-layer.ts';

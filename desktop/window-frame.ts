@@ -1,5 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core';
-import type { WindowOptions } from '../common/desktop-shell.ts';
+import type { WindowOptions } from '../common/desktop/desktop-shell.ts';
 
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 

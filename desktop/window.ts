@@ -1,6 +1,6 @@
 import type { CDPSession, Page } from 'playwright-core';
-import type { StreamName, Streams } from '../common/bridge-object.ts';
-import type { Rectangle, ShellFrame, ShellWindow, WindowOptions } from '../common/desktop-shell.ts';
+import type { StreamName, Streams } from '../common/desktop/bridge-object.ts';
+import type { Rectangle, ShellFrame, ShellWindow, WindowOptions } from '../common/desktop/desktop-shell.ts';
 import type { BridgeChannel } from './bridge-channel.ts';
 import type { Browser } from './browser.ts';
 import { DeskLayer } from './desk-layer.ts';

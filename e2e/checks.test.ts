@@ -1,9 +1,9 @@
 import './harness/stood-in-browser.ts';
 import { symlink } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
-import type { AuditResult } from '../common/audits.ts';
-import { formatAuditResult } from '../common/generated-code/audit-report.ts';
-import type { QueryDomResult, VisualTestResult } from '../common/visual-tests.ts';
+import type { AuditResult } from '../common/checks/audits.ts';
+import type { QueryDomResult, VisualTestResult } from '../common/checks/visual-tests.ts';
+import { formatAuditResult } from '../ui/agent/generated-code/audit-report.ts';
 import { startForTest } from './harness/application.ts';
 import { freePort } from './harness/ports.ts';
 import { freshProject } from './harness/project.ts';

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest';
-import type { BridgeObject } from '../common/bridge-object.ts';
-import type { PlatformJobEvent } from '../common/platform-job.ts';
+import type { BridgeObject } from '../common/desktop/bridge-object.ts';
+import type { PlatformJobEvent } from '../common/platforms/platform-job.ts';
 import { setResourcesFolder } from '../lib/process/node-paths.ts';
 import { applicationFolders } from '../main/folders.ts';
 import { startForTest } from './harness/application.ts';

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { Settings } from '../common/settings.ts';
+import type { Settings } from '../common/account/settings.ts';
 import { deskOf } from '../desktop/shell.ts';
 import { controlPlane } from '../stand-ins/control-plane.ts';
 import { modelProvider } from '../stand-ins/model-provider.ts';

@@ -1,6 +1,6 @@
 import { mkdir, symlink } from 'node:fs/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { StorybookState } from '../common/storybook.ts';
+import type { StorybookState } from '../common/canvas/storybook.ts';
 import { startForTest } from './harness/application.ts';
 import { projectWithStorybook } from './harness/fake-storybook.ts';
 import { FIRST_STORY_MS } from './harness/platform-project.ts';

@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
-import type { Settings } from '../common/settings.ts';
+import type { Settings } from '../common/account/settings.ts';
 import { startForTest } from './harness/application.ts';
 
 const ready: Settings = { termsAcceptedVersion: '2.0', apiKey: 'sk-test' };

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
-import type { WorkOrder } from '../common/work-orders.ts';
+import type { WorkOrder } from '../common/project/work-orders.ts';
 import { freshProject } from './harness/project.ts';
 import { startWithModel } from './harness/scripted-model.ts';
 

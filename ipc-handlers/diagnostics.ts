@@ -1,5 +1,5 @@
 import { diagnostics } from '../common/contract/diagnostics.ts';
-import { isRecord } from '../common/records.ts';
+import { isRecord } from '../common/values/records.ts';
 import { productMetrics } from '../lib/diagnostics/product-metrics.ts';
 import { serve } from './serve.ts';
 

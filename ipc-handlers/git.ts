@@ -1,7 +1,7 @@
 import { git } from '../common/contract/git.ts';
-import { filledText } from '../common/filled-text.ts';
-import type { GitRefusal } from '../common/git.ts';
-import { conventionValue } from '../common/platform-conventions.ts';
+import { conventionValue } from '../common/platforms/platform-conventions.ts';
+import type { GitRefusal } from '../common/project/git.ts';
+import { filledText } from '../common/text/filled-text.ts';
 import { branches, checkout, createBranch } from '../lib/git/branches.ts';
 import { commit, init, revert } from '../lib/git/commits.ts';
 import { fetch, pull, push } from '../lib/git/exchange.ts';

@@ -3,9 +3,9 @@ import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.t
 import { askSingleShotLLM } from '../lib/model/ask-once.ts';
 import { TOKEN_LAYOUT_DOCS_URL, validateProjectDirectory } from '../lib/projects/project-directory.ts';
 import { scaffoldProject } from '../lib/projects/project-scaffold.ts';
-import { buildImportProposal } from '../lib/tokens/discovery/import-proposal.ts';
-import { llmScriptSelector } from '../lib/tokens/discovery/script-question.ts';
-import { writeCorvalenConfig } from '../lib/tokens/discovery/write-config.ts';
+import { buildImportProposal } from '../lib/tokens/import-proposal.ts';
+import { llmScriptSelector } from '../lib/tokens/script-question.ts';
+import { writeCorvalenConfig } from '../lib/tokens/write-config.ts';
 import { type Desktop, ok, serve } from './serve.ts';
 
 export const registerProjectScaffoldHandlers = ({ window }: Desktop) =>

@@ -1,5 +1,5 @@
 import { type AnyOperation, checkArguments, type Family, type Handlers } from '../common/contract/operation.ts';
-import type { DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import type { DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { getProjectRoot } from '../lib/settings/settings-store.ts';
 

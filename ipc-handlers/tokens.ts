@@ -1,8 +1,8 @@
 import { tokens } from '../common/contract/tokens.ts';
 import { getActiveBrandDir } from '../lib/layout/brands-manifest.ts';
 import { requireReadableConfig } from '../lib/layout/corvalen-config.ts';
-import { rebuildTokensAllPlatforms } from '../lib/tokens/build/token-build.ts';
 import { writeBrandFontConfig } from '../lib/tokens/font-support.ts';
+import { rebuildTokensAllPlatforms } from '../lib/tokens/token-build.ts';
 import { readTokenLayers, writeTokenLayer } from '../lib/tokens/token-documents.ts';
 import { inProject, ok, serve } from './serve.ts';
 

@@ -1,6 +1,6 @@
+import type { ProductEventName } from '../common/account/product-metrics-types.ts';
 import { updater } from '../common/contract/updater.ts';
-import type { ProductEventName } from '../common/product-metrics-types.ts';
-import type { UpdaterEvent } from '../common/updates.ts';
+import type { UpdaterEvent } from '../common/desktop/updates.ts';
 import { trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
 import { applicationUpdater } from '../lib/updates/application-updater.ts';
 import { type Desktop, serve } from './serve.ts';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
+import { strangerAtAddress } from '../common/canvas/storybook.ts';
+import { storybookBaseUrl, storybookRoot } from '../common/canvas/storybook-address.ts';
 import { visualTests } from '../common/contract/visual-tests.ts';
-import { strangerAtAddress } from '../common/storybook.ts';
-import { storybookBaseUrl, storybookRoot } from '../common/storybook-address.ts';
 import { storybookStarted } from '../lib/canvas/storybook-server.ts';
 import { BASELINES_FOLDER } from '../lib/checks/baselines.ts';
 import { runQueryDom } from '../lib/checks/dom-queries.ts';

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { workOrders } from '../common/contract/work-orders.ts';
-import type { AuditExport, AuditFormat, WorkOrder } from '../common/work-orders.ts';
+import type { AuditExport, AuditFormat, WorkOrder } from '../common/project/work-orders.ts';
 import { auditFileName, formatAudit } from '../lib/work-orders/audit-export.ts';
 import {
   appendEvent,

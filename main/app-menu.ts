@@ -1,5 +1,5 @@
-import type { DesktopShell, MenuEntry, MenuItem, ShellWindow } from '../common/desktop-shell.ts';
-import type { MenuEvent } from '../common/menu-event.ts';
+import type { DesktopShell, MenuEntry, MenuItem, ShellWindow } from '../common/desktop/desktop-shell.ts';
+import type { MenuEvent } from '../common/desktop/menu-event.ts';
 
 const PRIVACY_POLICY = 'https://corvalen.app/privacy';
 

@@ -1,4 +1,4 @@
-import type { BridgeEndpoint } from '../common/desktop-shell.ts';
+import type { BridgeEndpoint } from '../common/desktop/desktop-shell.ts';
 import type { AnyHandler, Service } from '../ipc-handlers/serve.ts';
 import { finishBeforeQuit } from '../lib/process/quitting.ts';
 

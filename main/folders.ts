@@ -1,6 +1,6 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
-import type { ShellFolders } from '../common/desktop-shell.ts';
+import type { ShellFolders } from '../common/desktop/desktop-shell.ts';
 
 /** Where an installed release and a checkout alike keep the application's own files. */
 export const APPLICATION_ROOT = resolve(import.meta.dirname, '..');

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { failureText } from '../common/failure-text.ts';
+import { failureText } from '../common/text/failure-text.ts';
 import { openDesktopShell } from '../desktop/shell.ts';
 import { closeEverything } from '../lib/process/quitting.ts';
 import { APPLICATION_ROOT, applicationFolders } from './folders.ts';

@@ -1,5 +1,5 @@
 import { ALLOWED_CHANNELS } from '../common/contract/contract.ts';
-import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
 import { captureRendererCrash } from '../lib/diagnostics/crash-reporting.ts';
 import { setUpDiagnostics, trackProductEvent } from '../lib/diagnostics/product-metrics.ts';

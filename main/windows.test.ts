@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ShellWindow } from '../common/desktop-shell.ts';
+import type { ShellWindow } from '../common/desktop/desktop-shell.ts';
 import { revealAfterSplash } from './windows.ts';
 
 beforeEach(() => {

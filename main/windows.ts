@@ -1,4 +1,4 @@
-import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop-shell.ts';
+import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
 
 /** Long enough that the splash never flashes on a fast start. */
 export const MIN_SPLASH_MS = 5000;

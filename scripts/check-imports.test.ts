@@ -4,6 +4,9 @@ import { findBreaches } from './check-imports.ts';
 test.each([
   ['lib/tokens/token-build.ts', 'lib/layout/token-layout.ts', true],
   ['lib/layout/token-layout.ts', 'lib/tokens/token-build.ts', false],
+  ['lib/platforms/create-library.ts', 'lib/tokens/build/build-input.ts', false],
+  ['ipc-handlers/tokens.ts', 'lib/tokens/build/build-input.ts', false],
+  ['lib/tokens/token-build.ts', 'lib/tokens/build/build-input.ts', true],
   ['lib/tokens/token-build.ts', 'ipc-handlers/tokens.ts', false],
   ['common/contract/teams.ts', 'lib/account/teams.ts', false],
   ['main/start.ts', 'lib/account/teams.ts', true],

@@ -18,6 +18,7 @@ const LIB_AREAS = [
   'plugins',
   'model',
   'layout',
+  'git',
   'project-files',
   'tokens',
   'platforms',
@@ -28,8 +29,9 @@ const LIB_AREAS = [
   'work-orders',
   'figma',
   'projects',
+  'cloud',
   'sync',
-  'git',
+  'branches',
   'releases',
 ];
 
@@ -74,10 +76,14 @@ function breach(from: string, to: string): string[] {
     if (target === 'common') return [];
     const [own, other] = [source, target].map((name) => LIB_AREAS.indexOf(name.slice(4)));
     if (own === -1) return [`${source} is missing in the list of areas in scripts/check-imports.ts`];
-    return target.startsWith('lib/') && other !== -1 && (other as number) < (own as number) ? [] : refused;
+    const isEarlier = target.startsWith('lib/') && other !== -1 && (other as number) < (own as number);
+    return isEarlier && isDoor(to) ? [] : refused;
   }
   const allowed = MAY_IMPORT[source];
-  if (allowed) return allowed.includes(target.startsWith('lib/') ? 'lib' : target) ? [] : refused;
+  if (allowed) {
+    const isAllowed = target.startsWith('lib/') ? allowed.includes('lib') && isDoor(to) : allowed.includes(target);
+    return isAllowed ? [] : refused;
+  }
   if (source.startsWith('ui/')) {
     if (target === 'common') return [];
     return target.startsWith('ui/') && isDoor(to) && isBelow(target, source) ? [] : refused;
@@ -85,7 +91,7 @@ function breach(from: string, to: string): string[] {
   return [];
 }
 
-/** Files directly in a room of `ui/` are its doors, its subfolders are its own. */
+/** Files directly in a room of `lib/` or `ui/` are its doors, its subfolders are its own. */
 const isDoor = (path: string) => path.split('/').length === 3;
 
 /** From the tools over the shared state and the areas to the frame. Areas may meet, though not in a circle. */

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { json } from 'node:stream/consumers';
 import type { Plugin } from 'vite';
-import { failureText } from '../common/failure-text.ts';
+import { failureText } from '../common/text/failure-text.ts';
 import type { PluginOperations, PluginTarget } from '../lib/figma/plugin-operations.ts';
 
 type Answer = (operations: PluginOperations, body: PluginTarget & { requestId: string; allow: boolean }) => unknown;

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Team } from '../common/account.ts';
+import type { Team } from '../common/account/account.ts';
 import { type Answer, type ReceivedRequest, StandInServer } from './stand-in-server.ts';
 
 type Member = Required<Pick<Team, 'slug' | 'name' | 'roleLabel'>>;

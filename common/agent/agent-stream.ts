@@ -1,4 +1,4 @@
-import type { CorvalenHostedModel } from '../settings.ts';
+import type { CorvalenHostedModel } from '../account/settings.ts';
 import type { ModelMessage, ToolDefinition } from './model-messages.ts';
 
 /** One streamed question to a model. */

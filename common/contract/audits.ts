@@ -1,4 +1,4 @@
-import type { AuditArguments, AuditResult } from '../audits.ts';
+import type { AuditArguments, AuditResult } from '../checks/audits.ts';
 import { family, operation, outside } from './operation.ts';
 import { filled, optional, record, saying, text } from './shapes.ts';
 

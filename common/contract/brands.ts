@@ -1,5 +1,5 @@
-import { requireBrandName } from '../brand-names.ts';
-import type { BrandList } from '../brands.ts';
+import { requireBrandName } from '../tokens/brand-names.ts';
+import type { BrandList } from '../tokens/brands.ts';
 import { family, operation, outside } from './operation.ts';
 import { optional, record, type Shape, text } from './shapes.ts';
 

@@ -1,7 +1,7 @@
 import type { RestoredStylesheet, TokenSwap, TokenSwapResult } from '../canvas/css-token-swap.ts';
 import type { CanvasServerState } from '../canvas/server-state.ts';
 import type { ShownPart } from '../canvas/shown-value.ts';
-import type { Rectangle } from '../desktop-shell.ts';
+import type { Rectangle } from '../desktop/desktop-shell.ts';
 import { family, operation, outside } from './operation.ts';
 import { anything, nullable, number, oneOf, optional, record, text } from './shapes.ts';
 

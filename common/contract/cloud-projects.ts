@@ -1,4 +1,4 @@
-import type { CloudProject } from '../cloud-projects.ts';
+import type { CloudProject } from '../project/cloud-projects.ts';
 import { family, operation, outside } from './operation.ts';
 
 const desktopOnly = outside.fails('Cloud project checkout is only available in the desktop app.');

@@ -6,7 +6,7 @@ import type {
   RecipeWrite,
   RenderingSource,
   SpecSaved,
-} from '../components.ts';
+} from '../components/components.ts';
 import { family, operation, outside } from './operation.ts';
 import { optional, platformId, record, text } from './shapes.ts';
 

@@ -1,4 +1,4 @@
-import type { DiagnosticsChoice, DiagnosticsPreferences } from '../product-metrics-types.ts';
+import type { DiagnosticsChoice, DiagnosticsPreferences } from '../account/product-metrics-types.ts';
 import { family, operation, operationOf, outside } from './operation.ts';
 import { anything, flag, record, saying, text } from './shapes.ts';
 

@@ -1,4 +1,4 @@
-import type { Feedback, FeedbackDiagnostics } from '../feedback.ts';
+import type { Feedback, FeedbackDiagnostics } from '../account/feedback.ts';
 import { family, operation, outside } from './operation.ts';
 import { anything } from './shapes.ts';
 

@@ -5,7 +5,7 @@ import {
   type FigmaPluginStatus,
   type FigmaScreenshotResult,
   type FigmaVariableMap,
-} from '../figma.ts';
+} from '../extensions/figma.ts';
 import { family, operation, outside } from './operation.ts';
 import { flag, listOf, optional, record, text } from './shapes.ts';
 

@@ -10,7 +10,7 @@ import type {
   PullRequestDraft,
   PullRequestOpened,
   PullRequestRequest,
-} from '../git.ts';
+} from '../project/git.ts';
 import { family, type Outside, operation, outside } from './operation.ts';
 import { anyRecord, flag, oneOf, optional, record, text } from './shapes.ts';
 

@@ -1,5 +1,5 @@
-import type { PendingInspiration } from '../project-scaffold.ts';
-import type { GuidanceReadResult, GuidanceSaved, SystemGuidance } from '../system-guidance.ts';
+import type { PendingInspiration } from '../project/project-scaffold.ts';
+import type { GuidanceReadResult, GuidanceSaved, SystemGuidance } from '../project/system-guidance.ts';
 import { family, operation, outside } from './operation.ts';
 import { anyRecord, nullable, optional, record, saying } from './shapes.ts';
 

@@ -1,4 +1,4 @@
-import type { HostedStorybookStatus, StorybookPublishResult } from '../hosted-storybook.ts';
+import type { HostedStorybookStatus, StorybookPublishResult } from '../project/hosted-storybook.ts';
 import { family, operation, outside } from './operation.ts';
 import { optional, record, text } from './shapes.ts';
 

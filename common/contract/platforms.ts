@@ -1,5 +1,5 @@
-import { requireCustomElementPrefix } from '../custom-element-prefix.ts';
-import type { PlatformList } from '../platforms.ts';
+import { requireCustomElementPrefix } from '../platforms/custom-element-prefix.ts';
+import type { PlatformList } from '../platforms/platforms.ts';
 import { family, operation, outside } from './operation.ts';
 import { listOf, platformId, record, type Shape, saying, text } from './shapes.ts';
 

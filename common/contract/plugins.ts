@@ -7,7 +7,7 @@ import type {
   PluginSummary,
   PluginTool,
   PluginToolResult,
-} from '../plugins.ts';
+} from '../extensions/plugins.ts';
 import { family, operation, outside } from './operation.ts';
 import { anyRecord, flag, listOf, mapOf, optional, record, type Shape, text } from './shapes.ts';
 

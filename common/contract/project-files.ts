@@ -1,4 +1,9 @@
-import type { DependencyRequest, DirectoryListing, FetchedImage, InstalledDependency } from '../project-files.ts';
+import type {
+  DependencyRequest,
+  DirectoryListing,
+  FetchedImage,
+  InstalledDependency,
+} from '../project/project-files.ts';
 import { family, operation, outside } from './operation.ts';
 import { filled, flag, optional, record, saying, text } from './shapes.ts';
 

@@ -1,6 +1,6 @@
-import type { ProjectDirectoryCheck } from '../project-directory.ts';
-import type { ScaffoldOptions } from '../project-scaffold.ts';
-import type { TokenImportProposal } from '../token-import.ts';
+import type { ProjectDirectoryCheck } from '../project/project-directory.ts';
+import type { ScaffoldOptions } from '../project/project-scaffold.ts';
+import type { TokenImportProposal } from '../tokens/token-import.ts';
 import { family, operation, outside } from './operation.ts';
 import { anyRecord, listOf, optional, record, text } from './shapes.ts';
 

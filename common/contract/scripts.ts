@@ -1,4 +1,4 @@
-import type { ProjectScript, ScriptRequest, ScriptResult } from '../project-scripts.ts';
+import type { ProjectScript, ScriptRequest, ScriptResult } from '../project/project-scripts.ts';
 import { family, operation, outside } from './operation.ts';
 import { listOf, mapOf, number, optional, record, type Shape, text } from './shapes.ts';
 

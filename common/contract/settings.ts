@@ -1,6 +1,6 @@
-import type { AccountSession } from '../account.ts';
-import type { ConsumerGuidanceResult } from '../consumer-guidance.ts';
-import type { ModelList, NodeNpmCheck, Settings, SettingsView } from '../settings.ts';
+import type { AccountSession } from '../account/account.ts';
+import type { ModelList, NodeNpmCheck, Settings, SettingsView } from '../account/settings.ts';
+import type { ConsumerGuidanceResult } from '../project/consumer-guidance.ts';
 import { family, operation, outside } from './operation.ts';
 import { anyRecord, flag, optional, record, text } from './shapes.ts';
 

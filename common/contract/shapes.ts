@@ -1,5 +1,5 @@
-import { requirePlatformId } from '../platform-ids.ts';
-import { isRecord } from '../records.ts';
+import { requirePlatformId } from '../platforms/platform-ids.ts';
+import { isRecord } from '../values/records.ts';
 
 /**
  * What an operation's argument has to look like. The page, and through it a language model, says what it likes:

@@ -1,4 +1,4 @@
-import type { EnabledSkill, SkillInstallation, SkillSummary } from '../skills.ts';
+import type { EnabledSkill, SkillInstallation, SkillSummary } from '../extensions/skills.ts';
 import { family, operation, outside } from './operation.ts';
 import { flag, optional, record, text } from './shapes.ts';
 

@@ -1,4 +1,4 @@
-import type { StorybookReport } from '../storybook.ts';
+import type { StorybookReport } from '../canvas/storybook.ts';
 import { family, operation, outside } from './operation.ts';
 
 export const storybook = family({

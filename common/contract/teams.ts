@@ -1,4 +1,4 @@
-import type { Team } from '../account.ts';
+import type { Team } from '../account/account.ts';
 import { family, operation, outside } from './operation.ts';
 import { filled, record, saying } from './shapes.ts';
 

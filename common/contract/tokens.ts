@@ -1,6 +1,6 @@
-import type { FontConfig } from '../font-config.ts';
-import type { TokenFiles } from '../token-files.ts';
-import type { TokenDocument } from '../token-tree.ts';
+import type { FontConfig } from '../tokens/font-config.ts';
+import type { TokenFiles } from '../tokens/token-files.ts';
+import type { TokenDocument } from '../tokens/token-tree.ts';
 import { family, operation, outside } from './operation.ts';
 import { anyRecord, optional, record, text } from './shapes.ts';
 

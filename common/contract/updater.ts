@@ -1,4 +1,4 @@
-import type { UpdateCheck } from '../updates.ts';
+import type { UpdateCheck } from '../desktop/updates.ts';
 import { family, operation, outside } from './operation.ts';
 
 export const updater = family({

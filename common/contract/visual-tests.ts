@@ -6,7 +6,7 @@ import {
   type QueryDomResult,
   type VisualTestRequest,
   type VisualTestResult,
-} from '../visual-tests.ts';
+} from '../checks/visual-tests.ts';
 import { family, operation, outside } from './operation.ts';
 import { filled, flag, listOf, number, oneOf, optional, record, type Shape, saying, text } from './shapes.ts';
 

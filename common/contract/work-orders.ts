@@ -7,7 +7,7 @@ import type {
   WorkOrderMessage,
   WorkOrderPatch,
   WorkOrderSummary,
-} from '../work-orders.ts';
+} from '../project/work-orders.ts';
 import { type ErrorForm, type FallbackRequest, family, operation, outside } from './operation.ts';
 import { anyRecord, flag, oneOf, optional, record, text } from './shapes.ts';
 

@@ -1,6 +1,6 @@
 /** Puts an edit of a spec onto what the file holds by now: people, git and other programs change it too. */
 import { type Document, isSeq, parseDocument } from 'yaml';
-import { isRecord, isSameValue } from '../records.ts';
+import { isRecord, isSameValue } from '../values/records.ts';
 import { editSpec, type SpecPath, setDecisionField, setSpecText } from './spec-source.ts';
 import { toDisplayText } from './value-text.ts';
 

@@ -1,7 +1,7 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { type Document, parse } from 'yaml';
-import { validateYaml } from '../yaml-validation.ts';
+import { validateYaml } from '../text/yaml-validation.ts';
 import { editSpec, parseSpecForDisplay, setDecisionField, setSpecText, setTopLevelText } from './spec-source.ts';
 
 type Edit = (document: Document) => void;

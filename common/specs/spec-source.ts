@@ -13,8 +13,8 @@ import {
   visit,
   YAMLMap,
 } from 'yaml';
-import { inLineEndsOf } from '../line-ends.ts';
-import { isRecord } from '../records.ts';
+import { inLineEndsOf } from '../text/line-ends.ts';
+import { isRecord } from '../values/records.ts';
 import { toDisplayText } from './value-text.ts';
 
 export type ParsedSpec = { ok: true; spec: Record<string, unknown> } | { ok: false; error: string };

@@ -1,4 +1,4 @@
-import type { BridgeObject, Listener, StreamName, Streams } from '../../common/bridge-object.ts';
+import type { BridgeObject, Listener, StreamName, Streams } from '../../common/desktop/bridge-object.ts';
 import type { BridgeSetting } from '../page-protocol.ts';
 
 interface PendingCall {

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, inject, onTestFinished, vi } from 'vitest';
-import type { DesktopShell } from '../../common/desktop-shell.ts';
-import type { Settings } from '../../common/settings.ts';
+import type { Settings } from '../../common/account/settings.ts';
+import type { DesktopShell } from '../../common/desktop/desktop-shell.ts';
 import { openDesktopShell, pageOf } from '../../desktop/shell.ts';
 import { APPLICATION_ROOT, applicationFolders } from '../../main/folders.ts';
 import { type Application, startApplication } from '../../main/start.ts';

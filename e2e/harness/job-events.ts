@@ -1,4 +1,4 @@
-import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
 
 type Send = (stream: string, payload: unknown) => void;
 

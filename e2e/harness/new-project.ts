@@ -1,6 +1,6 @@
-import type { PlatformJobEvent } from '../../common/platform-job.ts';
-import type { ScaffoldOptions } from '../../common/project-scaffold.ts';
-import { definedCustomProperties } from '../../common/token-names.ts';
+import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
+import type { ScaffoldOptions } from '../../common/project/project-scaffold.ts';
+import { definedCustomProperties } from '../../common/tokens/token-names.ts';
 import { scaffoldProject } from '../../lib/projects/project-scaffold.ts';
 import { jobEvents } from './job-events.ts';
 import type { Project } from './project.ts';

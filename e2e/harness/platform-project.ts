@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Browser } from 'playwright-core';
-import type { BuiltinPlatformId } from '../../common/platform-ids.ts';
-import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import type { BuiltinPlatformId } from '../../common/platforms/platform-ids.ts';
+import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
 import { browserOrExplain } from '../../desktop/find-browser.ts';
 import { interpretVitestStorybookOutput } from '../../lib/checks/storybook-tests.ts';
 import { writeFileAtomic } from '../../lib/files/atomic-file.ts';

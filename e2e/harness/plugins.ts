@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { onTestFinished } from 'vitest';
-import type { Settings } from '../../common/settings.ts';
+import type { Settings } from '../../common/account/settings.ts';
 import { initializePlugins, shutdownPlugins } from '../../lib/plugins/installed-plugins.ts';
 import { freshHome, type Project } from './project.ts';
 

@@ -1,5 +1,5 @@
 /** A small component with a story for each platform, written as its conventions ask. */
-import type { BuiltinPlatformId } from '../../common/platform-ids.ts';
+import type { BuiltinPlatformId } from '../../common/platforms/platform-ids.ts';
 
 const CSS = `.sample { padding: 12px 20px; border: 0; border-radius: 8px; font: 600 16px var(--font-family-sans);
   background: var(--color-accent); color: var(--color-on-accent); }

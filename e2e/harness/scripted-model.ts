@@ -1,5 +1,5 @@
 import { onTestFinished } from 'vitest';
-import type { Settings } from '../../common/settings.ts';
+import type { Settings } from '../../common/account/settings.ts';
 import { ModelProvider, type Turn } from '../../stand-ins/model-provider.ts';
 import { type RunningApplication, startForTest } from './application.ts';
 import type { Project } from './project.ts';

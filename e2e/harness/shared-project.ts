@@ -3,7 +3,7 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { inject } from 'vitest';
-import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
 import { writeJson } from '../../lib/files/json-file.ts';
 import { setResourcesFolder } from '../../lib/process/node-paths.ts';
 import { applicationFolders } from '../../main/folders.ts';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Settings } from '../../common/settings.ts';
+import type { Settings } from '../../common/account/settings.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { type ControlPlane, controlPlane } from '../../stand-ins/control-plane.ts';
 import { readSettings, writeSettings } from '../settings/settings-store.ts';

@@ -1,6 +1,6 @@
-import { filledText } from '../../common/filled-text.ts';
-import { jsonRecord } from '../../common/json-text.ts';
-import type { Settings } from '../../common/settings.ts';
+import type { Settings } from '../../common/account/settings.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { jsonRecord } from '../../common/text/json-text.ts';
 import { getCorvalenSessionToken } from '../settings/provider-settings.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
 import { controlPlaneAddress } from '../settings/service-addresses.ts';

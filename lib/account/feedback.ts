@@ -4,9 +4,9 @@ import {
   FEEDBACK_MESSAGE_MIN,
   type FeedbackDiagnostics,
   isSubmissionId,
-} from '../../common/feedback.ts';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
+} from '../../common/account/feedback.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { accountAccess, askControlPlane } from './control-plane.ts';
 
 const TIME_LIMIT_MS = 15_000;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:http';
-import type { AccountSession } from '../../common/account.ts';
+import type { AccountSession } from '../../common/account/account.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { callbackPage } from './callback-page.ts';
 

@@ -1,5 +1,5 @@
-import type { AccountSession } from '../../common/account.ts';
-import type { ProductEventName, Workflow } from '../../common/product-metrics-types.ts';
+import type { AccountSession } from '../../common/account/account.ts';
+import type { ProductEventName, Workflow } from '../../common/account/product-metrics-types.ts';
 import { controlPlaneAddress } from '../settings/service-addresses.ts';
 import { readSettings } from '../settings/settings-store.ts';
 import { type OpenAddress, startCorvalenLoopbackAuth } from './loopback-sign-in.ts';

@@ -1,6 +1,6 @@
-import type { Team } from '../../common/account.ts';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
+import type { Team } from '../../common/account/account.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import { accountAccess, askControlPlane } from './control-plane.ts';
 

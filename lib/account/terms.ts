@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
-import type { Settings, TermsAcceptance } from '../../common/settings.ts';
+import type { Settings, TermsAcceptance } from '../../common/account/settings.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readSettings, updateSettings, writeSettings } from '../settings/settings-store.ts';
 import { type ControlPlaneAccess, controlPlaneAccess, requestControlPlane } from './control-plane.ts';
 

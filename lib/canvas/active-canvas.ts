@@ -1,5 +1,5 @@
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
-import type { EventWindow } from '../../common/desktop-shell.ts';
+import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { filledText } from '../../common/filled-text.ts';
+import { filledText } from '../../common/text/filled-text.ts';
 import { isFolder } from '../files/folders.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';

@@ -7,7 +7,7 @@ import {
   DEFAULT_COMPONENTS_DIR,
   DEFAULT_RECIPES_DIR,
   type PlatformConventions,
-} from '../../common/platform-conventions.ts';
+} from '../../common/platforms/platform-conventions.ts';
 
 export const DEFAULT_CANVAS_PORT = 6010;
 

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { CANVAS_LACKS_VITE } from '../../common/canvas/server-state.ts';
-import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import {

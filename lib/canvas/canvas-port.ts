@@ -1,5 +1,5 @@
 import { createServer } from 'node:net';
-import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { canvasPortPreference } from './canvas-conventions.ts';
 
 const PORTS = 40;

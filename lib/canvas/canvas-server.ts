@@ -5,7 +5,7 @@ import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
-import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { endChild } from '../process/children.ts';
 import { canvasUnsupportedReason } from './canvas-conventions.ts';

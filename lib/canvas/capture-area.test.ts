@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Rectangle, ShellWindow } from '../../common/desktop-shell.ts';
+import type { Rectangle, ShellWindow } from '../../common/desktop/desktop-shell.ts';
 import { captureArea } from './capture-area.ts';
 
 const area = { x: 10, y: 20, width: 100, height: 50 };

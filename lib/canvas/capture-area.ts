@@ -1,4 +1,4 @@
-import type { Rectangle, ShellWindow } from '../../common/desktop-shell.ts';
+import type { Rectangle, ShellWindow } from '../../common/desktop/desktop-shell.ts';
 
 /** A part of the window's page as a PNG in a data address; null when there is nothing to take a picture of. */
 export async function captureArea(window: ShellWindow, area: Rectangle): Promise<string | null> {

@@ -1,4 +1,4 @@
-import type { ShellWindow } from '../../common/desktop-shell.ts';
+import type { ShellWindow } from '../../common/desktop/desktop-shell.ts';
 
 /** The interface can't read this itself: Storybook's frame is of another origin. */
 export function shownStory(window: ShellWindow): string | null {

@@ -1,4 +1,4 @@
-import { portFromUrl } from '../../common/storybook-address.ts';
+import { portFromUrl } from '../../common/canvas/storybook-address.ts';
 import { plainText } from './terminal-text.ts';
 
 /** Of earlier output, enough for a line of the banner with all its colours. */

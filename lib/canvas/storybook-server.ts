@@ -2,22 +2,22 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { EventWindow } from '../../common/desktop-shell.ts';
-import { conventionText, managesTokens } from '../../common/platform-conventions.ts';
-import { requirePlatformId } from '../../common/platform-ids.ts';
 import {
   MAX_STORYBOOK_LOGS,
   STORYBOOK_MISSING,
   type StorybookEvent,
   type StorybookState,
-} from '../../common/storybook.ts';
-import { storybookPort } from '../../common/storybook-address.ts';
+} from '../../common/canvas/storybook.ts';
+import { storybookPort } from '../../common/canvas/storybook-address.ts';
+import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
+import { conventionText, managesTokens } from '../../common/platforms/platform-conventions.ts';
+import { requirePlatformId } from '../../common/platforms/platform-ids.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { hasStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
-import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
+import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
 import { LastRequest } from './last-request.ts';
 import { killPort, runsIn } from './port-reaping.ts';
 import { watchBanner } from './storybook-banner.ts';

@@ -1,8 +1,8 @@
 /** The named checks that a platform declares for its components. */
-import type { AuditArguments, AuditResult, CommandAudit } from '../../common/audits.ts';
-import { renderNameTemplate } from '../../common/component-names.ts';
-import { effectiveAudits } from '../../common/platform-audits.ts';
-import { isRecord } from '../../common/records.ts';
+import type { AuditArguments, AuditResult, CommandAudit } from '../../common/checks/audits.ts';
+import { effectiveAudits } from '../../common/checks/platform-audits.ts';
+import { renderNameTemplate } from '../../common/components/component-names.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
 import { getBundledEnv } from '../process/node-paths.ts';

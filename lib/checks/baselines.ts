@@ -3,8 +3,8 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import pixelmatch from 'pixelmatch';
 import { PNG } from 'pngjs';
-import type { Story } from '../../common/story-index.ts';
-import type { InteractionState, StoryCapture } from '../../common/visual-tests.ts';
+import type { Story } from '../../common/canvas/story-index.ts';
+import type { InteractionState, StoryCapture } from '../../common/checks/visual-tests.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 

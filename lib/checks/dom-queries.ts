@@ -1,4 +1,4 @@
-import type { DomQuery, QueryDomResult, SelectorMatches, StoryElements } from '../../common/visual-tests.ts';
+import type { DomQuery, QueryDomResult, SelectorMatches, StoryElements } from '../../common/checks/visual-tests.ts';
 import { visitStories } from './browser-run.ts';
 import { firstLine, type ShownStory } from './story-page.ts';
 import { findStories } from './storybook-stories.ts';

@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator, Page, Request } from 'playwright-core';
-import { failureText } from '../../common/failure-text.ts';
-import type { Story } from '../../common/story-index.ts';
-import type { InteractionState, LoadCondition } from '../../common/visual-tests.ts';
+import type { Story } from '../../common/canvas/story-index.ts';
+import type { InteractionState, LoadCondition } from '../../common/checks/visual-tests.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 import {
   APPEARANCE_MS,
   animationsEnd,

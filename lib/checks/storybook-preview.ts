@@ -1,6 +1,6 @@
 /** What Storybook's preview page tells and does. Each of these runs a script in it. */
 import type { Page } from 'playwright-core';
-import type { Story } from '../../common/story-index.ts';
+import type { Story } from '../../common/canvas/story-index.ts';
 
 export const STORY_ROOT = '#storybook-root';
 /** For the story to appear after its page has loaded, and for it to be drawn. */

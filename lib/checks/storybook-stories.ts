@@ -1,4 +1,4 @@
-import { type Story, storiesOf } from '../../common/story-index.ts';
+import { type Story, storiesOf } from '../../common/canvas/story-index.ts';
 
 /** A large Storybook that has just started reads all its stories first. */
 const INDEX_MS = 60_000;

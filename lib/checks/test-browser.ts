@@ -5,7 +5,7 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join, sep } from 'node:path';
-import type { BrowserStatus } from '../../common/visual-tests.ts';
+import type { BrowserStatus } from '../../common/checks/visual-tests.ts';
 import { startProcess } from '../process/run-process.ts';
 import {
   installerEnvironment,

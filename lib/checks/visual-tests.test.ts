@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
-import type { InteractionState } from '../../common/visual-tests.ts';
+import type { InteractionState } from '../../common/checks/visual-tests.ts';
 import { browserOrExplain } from '../../desktop/find-browser.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';

@@ -1,5 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { InteractionState, StoryCapture, VisualTestRequest, VisualTestResult } from '../../common/visual-tests.ts';
+import type {
+  InteractionState,
+  StoryCapture,
+  VisualTestRequest,
+  VisualTestResult,
+} from '../../common/checks/visual-tests.ts';
 import { Baselines } from './baselines.ts';
 import { visitStories } from './browser-run.ts';
 import { firstLine, type ShownStory, type StoryPage, type StoryState } from './story-page.ts';

@@ -1,7 +1,7 @@
 import { readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { isSafeComponentName, pascalComponentName } from '../../common/component-names.ts';
-import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { getPlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';

@@ -1,9 +1,9 @@
 /** Which components a folder holds, and which files belong to each. */
 import { readdir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
-import { namesMatch } from '../../common/component-names.ts';
-import type { ExtraComponentFile } from '../../common/components.ts';
-import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import { namesMatch } from '../../common/components/component-names.ts';
+import type { ExtraComponentFile } from '../../common/components/components.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { readSmallTextFile } from '../files/atomic-file.ts';
 import { isComponentDirectory, isFlatComponentLayout, matchComponentFile } from './component-paths.ts';
 

@@ -1,11 +1,15 @@
 /** The record beside each rendering: which spec it follows, as which component, and with which differences. */
 import { createHash } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
-import { nameWords } from '../../common/component-names.ts';
-import type { ConformanceStatus, ConformanceSummary, ImplementationMetadata } from '../../common/components.ts';
-import { filledText } from '../../common/filled-text.ts';
-import { detectImplementationLibraries } from '../../common/outside-packages.ts';
-import { isRecord } from '../../common/records.ts';
+import { nameWords } from '../../common/components/component-names.ts';
+import type {
+  ConformanceStatus,
+  ConformanceSummary,
+  ImplementationMetadata,
+} from '../../common/components/components.ts';
+import { detectImplementationLibraries } from '../../common/components/outside-packages.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { formatJson, parseJson } from '../files/json-file.ts';
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { namesMatch, renderNameTemplate } from '../../common/component-names.ts';
+import { namesMatch, renderNameTemplate } from '../../common/components/component-names.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { collectExtraComponentFiles, flatComponentFiles, listComponentNames } from './component-listing.ts';
 import {

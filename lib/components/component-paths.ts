@@ -1,9 +1,18 @@
 /** The one place where a component's name becomes a folder and file names. Each platform's `platform.yml` says how. */
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { isSafeComponentName, NAME_TOKENS, namesMatch, renderNameTemplate } from '../../common/component-names.ts';
-import { conventionText, conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
-import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platform-ids.ts';
+import {
+  isSafeComponentName,
+  NAME_TOKENS,
+  namesMatch,
+  renderNameTemplate,
+} from '../../common/components/component-names.ts';
+import {
+  conventionText,
+  conventionValue,
+  type PlatformConventions,
+} from '../../common/platforms/platform-conventions.ts';
+import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 
 export type FileRole = 'source' | 'style' | 'story' | 'template' | 'schema' | 'test';

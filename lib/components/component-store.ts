@@ -1,7 +1,7 @@
 /** Reads and writes the active platform's components. */
 import { join, relative } from 'node:path';
-import { isSafeComponentName, pascalComponentName } from '../../common/component-names.ts';
-import type { ComponentFiles, ComponentWrite } from '../../common/components.ts';
+import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
+import type { ComponentFiles, ComponentWrite } from '../../common/components/components.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';

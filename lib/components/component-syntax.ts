@@ -1,6 +1,6 @@
 /** Tells components from everything else in one source file, by its syntax alone. */
 import { type CallExpression, type Node, type Program, visitorKeys } from 'oxc-parser';
-import { isRecord } from '../../common/records.ts';
+import { isRecord } from '../../common/values/records.ts';
 
 export interface SourceFile {
   path: string;

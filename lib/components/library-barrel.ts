@@ -1,8 +1,8 @@
 /** The `index.ts` files through which a library exports its components. The studio adds and drops lines; people edit them. */
 import { join } from 'node:path';
 import { parseSync, type Statement } from 'oxc-parser';
-import { isSafeComponentName } from '../../common/component-names.ts';
-import { inLineEndsOf } from '../../common/line-ends.ts';
+import { isSafeComponentName } from '../../common/components/component-names.ts';
+import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 

@@ -1,8 +1,8 @@
 /** The same components on every platform of a project. */
 import { access } from 'node:fs/promises';
 import { join, relative } from 'node:path';
-import type { PlatformComponentListing, RenderingSource } from '../../common/components.ts';
-import { isValidPlatformId, requirePlatformId } from '../../common/platform-ids.ts';
+import type { PlatformComponentListing, RenderingSource } from '../../common/components/components.ts';
+import { isValidPlatformId, requirePlatformId } from '../../common/platforms/platform-ids.ts';
 import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
 import { readConventionsLeniently, readPlatformYaml } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';

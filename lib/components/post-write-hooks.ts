@@ -4,8 +4,8 @@
  */
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import { conventionValue } from '../../common/platform-conventions.ts';
-import { isRecord } from '../../common/records.ts';
+import { conventionValue } from '../../common/platforms/platform-conventions.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';

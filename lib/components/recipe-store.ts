@@ -1,9 +1,9 @@
 /** Recipes are compositions that only Storybook shows: no index, no barrel line, no conformance record. */
 import { join } from 'node:path';
-import { isSafeComponentName } from '../../common/component-names.ts';
-import { recipeSpecFile } from '../../common/component-spec.ts';
-import type { RecipeFiles, RecipeWrite } from '../../common/components.ts';
-import { assertValidYaml } from '../../common/yaml-validation.ts';
+import { isSafeComponentName } from '../../common/components/component-names.ts';
+import { recipeSpecFile } from '../../common/components/component-spec.ts';
+import type { RecipeFiles, RecipeWrite } from '../../common/components/components.ts';
+import { assertValidYaml } from '../../common/text/yaml-validation.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';

@@ -2,9 +2,9 @@
 import { readdirSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
-import { NAME_TOKENS } from '../../common/component-names.ts';
-import { inLineEndsOf } from '../../common/line-ends.ts';
-import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
+import { NAME_TOKENS } from '../../common/components/component-names.ts';
+import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';

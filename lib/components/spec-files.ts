@@ -1,7 +1,7 @@
 /** Where the spec of a component lies, however each platform spells the component. */
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { COMPONENT_SPEC_ENDING, componentSpecFile, specSpelling } from '../../common/component-spec.ts';
+import { COMPONENT_SPEC_ENDING, componentSpecFile, specSpelling } from '../../common/components/component-spec.ts';
 import { isAddressableComponentName } from './component-paths.ts';
 
 /** The specs of a project, read once to find those of many components. */

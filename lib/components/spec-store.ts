@@ -1,13 +1,13 @@
 /** Writes the specs, which all platforms share. */
 import { access, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { SpecSaved } from '../../common/components.ts';
-import { inLineEndsOf } from '../../common/line-ends.ts';
-import { isSameValue } from '../../common/records.ts';
+import type { SpecSaved } from '../../common/components/components.ts';
 import { mergeSpec } from '../../common/specs/merge-spec.ts';
 import { parseSpecForDisplay } from '../../common/specs/spec-source.ts';
 import { toDisplayText } from '../../common/specs/value-text.ts';
-import { assertValidYaml } from '../../common/yaml-validation.ts';
+import { inLineEndsOf } from '../../common/text/line-ends.ts';
+import { assertValidYaml } from '../../common/text/yaml-validation.ts';
+import { isSameValue } from '../../common/values/records.ts';
 import { inTurn, updateFile } from '../files/atomic-file.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';

@@ -1,7 +1,7 @@
 import { join, resolve } from 'node:path';
 import type { Event, NodeOptions } from '@sentry/node';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { scrubErrorEvent } from './error-privacy.ts';
 

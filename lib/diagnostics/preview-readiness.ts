@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { PreviewOutcome } from '../../common/contract/preview-readiness.ts';
-import type { ShellFrame, ShellWindow } from '../../common/desktop-shell.ts';
+import type { ShellFrame, ShellWindow } from '../../common/desktop/desktop-shell.ts';
 import { trackProductEvent } from './product-metrics.ts';
 
 const ATTEMPTS = 30;

@@ -6,8 +6,8 @@ import {
   NAMES,
   type ProductEventName,
   WORKFLOWS,
-} from '../../common/product-metrics-types.ts';
-import { isRecord } from '../../common/records.ts';
+} from '../../common/account/product-metrics-types.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { closeAtQuit } from '../process/quitting.ts';

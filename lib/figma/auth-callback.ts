@@ -1,5 +1,5 @@
 import { createServer, type Server } from 'node:http';
-import { failureText } from '../../common/failure-text.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 import { callbackPage } from '../account/callback-page.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 

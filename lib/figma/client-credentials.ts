@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { type HttpClient, requestControlPlane } from '../account/control-plane.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { controlPlaneAddress } from '../settings/service-addresses.ts';

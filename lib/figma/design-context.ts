@@ -1,4 +1,4 @@
-import type { FigmaColor, FigmaDesignContext } from '../../common/figma.ts';
+import type { FigmaColor, FigmaDesignContext } from '../../common/extensions/figma.ts';
 
 type Typography = FigmaDesignContext['typography'];
 

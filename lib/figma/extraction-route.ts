@@ -3,7 +3,7 @@ import {
   FIGMA_PROVIDERS,
   type FigmaPluginStatus,
   type FigmaProvider,
-} from '../../common/figma.ts';
+} from '../../common/extensions/figma.ts';
 import { safeParseFigmaUrl } from './figma-link.ts';
 
 /** The two ways into Figma, as the choice between them sees them. */

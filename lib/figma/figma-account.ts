@@ -1,4 +1,4 @@
-import type { FigmaDesignContext, FigmaScreenshotResult, FigmaVariableMap } from '../../common/figma.ts';
+import type { FigmaDesignContext, FigmaScreenshotResult, FigmaVariableMap } from '../../common/extensions/figma.ts';
 import { AuthCallback } from './auth-callback.ts';
 import { ConnectionAuthProvider, clearFigmaMcpTokens, FIGMA_SCOPE, FigmaMcpAuthProvider } from './auth-provider.ts';
 import { type FigmaMcpClientInfo, getFigmaMcpClientInfo } from './client-credentials.ts';

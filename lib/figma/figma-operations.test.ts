@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { DISCONNECTED_PLUGIN, type FigmaPluginStatus } from '../../common/figma.ts';
+import { DISCONNECTED_PLUGIN, type FigmaPluginStatus } from '../../common/extensions/figma.ts';
 import { freePort } from '../../e2e/harness/ports.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { FigmaPlugin } from '../../stand-ins/figma-plugin.ts';

@@ -5,7 +5,7 @@ import {
   type FigmaAuthStatus,
   type FigmaColor,
   type FigmaDesignContext,
-} from '../../common/figma.ts';
+} from '../../common/extensions/figma.ts';
 import { readSettings } from '../settings/settings-store.ts';
 import { normalizeProviderPreference, resolveExtractionRoute } from './extraction-route.ts';
 import type { FigmaAccount } from './figma-account.ts';

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { FigmaPluginEvent } from '../../common/figma.ts';
+import type { FigmaPluginEvent } from '../../common/extensions/figma.ts';
 import { freePort } from '../../e2e/harness/ports.ts';
 import { freshHome, type Project } from '../../e2e/harness/project.ts';
 import { FigmaPlugin } from '../../stand-ins/figma-plugin.ts';

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { WebSocket, WebSocketServer } from 'ws';
-import { failureText } from '../../common/failure-text.ts';
-import type { FigmaPairingRequest, FigmaPluginEvent, FigmaPluginStatus } from '../../common/figma.ts';
-import { jsonRecord } from '../../common/json-text.ts';
+import type { FigmaPairingRequest, FigmaPluginEvent, FigmaPluginStatus } from '../../common/extensions/figma.ts';
+import { failureText } from '../../common/text/failure-text.ts';
+import { jsonRecord } from '../../common/text/json-text.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { PluginCalls } from './plugin-calls.ts';
 import { readPairing, writePairing } from './plugin-pairing.ts';

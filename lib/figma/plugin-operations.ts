@@ -4,9 +4,9 @@ import {
   type FigmaPluginStatus,
   type FigmaScreenshotResult,
   type FigmaVariableMap,
-} from '../../common/figma.ts';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
+} from '../../common/extensions/figma.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import type { FigmaPluginBridge } from './plugin-bridge.ts';
 
 /** Without a node the plugin works on what is selected. */

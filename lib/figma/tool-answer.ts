@@ -1,4 +1,4 @@
-import { isRecord } from '../../common/records.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { recoverScreenshot } from './figma-asset.ts';
 import type { ToolAnswer } from './remote-tools.ts';
 

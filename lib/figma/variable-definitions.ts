@@ -1,6 +1,6 @@
-import type { FigmaVariable, FigmaVariableMap } from '../../common/figma.ts';
-import { parsedJson } from '../../common/json-text.ts';
-import { isRecord } from '../../common/records.ts';
+import type { FigmaVariable, FigmaVariableMap } from '../../common/extensions/figma.ts';
+import { parsedJson } from '../../common/text/json-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 
 type Entry = [name: string, variable: FigmaVariable];
 

@@ -1,5 +1,5 @@
-import { inLineEndsOf } from '../../common/line-ends.ts';
-import { isRecord, isSameValue } from '../../common/records.ts';
+import { inLineEndsOf } from '../../common/text/line-ends.ts';
+import { isRecord, isSameValue } from '../../common/values/records.ts';
 
 /** A value in a text of JSON. */
 interface Place {

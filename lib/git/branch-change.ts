@@ -1,4 +1,4 @@
-import type { GitSwitched } from '../../common/git.ts';
+import type { GitSwitched } from '../../common/project/git.ts';
 import { attempt, failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
 import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
 import { isClean, newestStash, restoreStash, stashChanges } from './stash.ts';

@@ -1,4 +1,4 @@
-import type { GitAnswer, GitSwitched } from '../../common/git.ts';
+import type { GitAnswer, GitSwitched } from '../../common/project/git.ts';
 import { leaveBranch, runCheckout, switchTo } from './branch-change.ts';
 import { attempt, git, isOption, otherwise, type Repository, refused } from './git-command.ts';
 import { returnWaitingChanges } from './stash.ts';

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { GitAnswer, GitCommitted } from '../../common/git.ts';
+import type { GitAnswer, GitCommitted } from '../../common/project/git.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { ensureCorvalenIgnored, withLines } from '../layout/ignored-folders.ts';
 import { attempt, failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';

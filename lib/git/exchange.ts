@@ -1,4 +1,4 @@
-import type { GitAnswer } from '../../common/git.ts';
+import type { GitAnswer } from '../../common/project/git.ts';
 import { ProcessFailure } from '../process/run-process.ts';
 import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from './git-command.ts';
 import { mainRemote } from './remotes.ts';

@@ -1,4 +1,4 @@
-import type { GitRefusal } from '../../common/git.ts';
+import type { GitRefusal } from '../../common/project/git.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { ProcessFailure, runProcess } from '../process/run-process.ts';
 

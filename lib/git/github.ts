@@ -7,8 +7,8 @@ import type {
   PullRequest,
   PullRequestOpened,
   PullRequestRequest,
-} from '../../common/git.ts';
-import { jsonRecord } from '../../common/json-text.ts';
+} from '../../common/project/git.ts';
+import { jsonRecord } from '../../common/text/json-text.ts';
 import { leaveBranch, switchTo } from './branch-change.ts';
 import { refusedName } from './branches.ts';
 import { pull, push } from './exchange.ts';

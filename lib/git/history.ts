@@ -1,4 +1,4 @@
-import type { GitCommit } from '../../common/git.ts';
+import type { GitCommit } from '../../common/project/git.ts';
 import { git, gitFields, isOption, otherwise, type Repository } from './git-command.ts';
 
 const DEPTH = '20';

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { GitAnswer, GitMode } from '../../common/git.ts';
-import { isRecord } from '../../common/records.ts';
+import type { GitAnswer, GitMode } from '../../common/project/git.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently, writeJson } from '../files/json-file.ts';
 import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
 import { readSettings } from '../settings/settings-store.ts';

@@ -1,4 +1,4 @@
-import type { GitRemote, PullRequestDraft } from '../../common/git.ts';
+import type { GitRemote, PullRequestDraft } from '../../common/project/git.ts';
 import { git, otherwise, type Repository } from './git-command.ts';
 import { mainRemote } from './remotes.ts';
 import { currentBranch, defaultBranch } from './status.ts';

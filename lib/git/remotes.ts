@@ -1,4 +1,4 @@
-import type { GitRemote } from '../../common/git.ts';
+import type { GitRemote } from '../../common/project/git.ts';
 import { gitFields, otherwise, type Repository } from './git-command.ts';
 
 /** The one that the project is exchanged with: "origin", else the first by name. */

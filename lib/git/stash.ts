@@ -1,4 +1,4 @@
-import type { GitSwitched } from '../../common/git.ts';
+import type { GitSwitched } from '../../common/project/git.ts';
 import { git, otherwise, type Repository, tipOf } from './git-command.ts';
 
 const MESSAGE = 'corvalen: auto-stash before switching to ';

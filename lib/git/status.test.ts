@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { DEFAULT_GIT_STATE } from '../../common/git.ts';
+import { DEFAULT_GIT_STATE } from '../../common/project/git.ts';
 import { freshHome, freshProject, Project } from '../../e2e/harness/project.ts';
 import {
   commitAll,

@@ -1,4 +1,4 @@
-import { DEFAULT_GIT_STATE, type GitStatus } from '../../common/git.ts';
+import { DEFAULT_GIT_STATE, type GitStatus } from '../../common/project/git.ts';
 import { git, otherwise, type Repository } from './git-command.ts';
 import { mainRemote } from './remotes.ts';
 import { projectPrefix } from './staging.ts';

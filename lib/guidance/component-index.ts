@@ -1,9 +1,9 @@
 /** What each library of a project offers to those who use its package, as far as its files prove it. */
 import { readdir, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { filledText } from '../../common/filled-text.ts';
-import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
-import { isRecord } from '../../common/records.ts';
+import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { listComponentNames, readComponentEntries } from '../components/component-listing.ts';
 import { readImplementationMetadata } from '../components/component-metadata.ts';
 import { publicComponentExports } from '../components/public-component-exports.ts';

@@ -1,9 +1,9 @@
 /** What the agents of those who build with the design system's packages read: how to use them, and what they export. */
 import { readdir, realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { asciiSlug } from '../../common/ascii-slug.ts';
-import { COMPONENT_SPEC_ENDING } from '../../common/component-spec.ts';
-import type { ConsumerGuidanceResult } from '../../common/consumer-guidance.ts';
+import { COMPONENT_SPEC_ENDING } from '../../common/components/component-spec.ts';
+import type { ConsumerGuidanceResult } from '../../common/project/consumer-guidance.ts';
+import { asciiSlug } from '../../common/text/ascii-slug.ts';
 import { readSpecIndex } from '../components/spec-files.ts';
 import { inTurn, readTextFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';

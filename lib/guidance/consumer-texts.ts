@@ -1,6 +1,6 @@
 /** The sentences of the consumer guidance. */
-import { conventionText } from '../../common/platform-conventions.ts';
-import { isRecord } from '../../common/records.ts';
+import { conventionText } from '../../common/platforms/platform-conventions.ts';
+import { isRecord } from '../../common/values/records.ts';
 import type { IndexedPlatform } from './component-index.ts';
 
 export function link(label: string, target: string): string {

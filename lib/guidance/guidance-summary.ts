@@ -1,4 +1,4 @@
-import type { GuidanceReadResult, SystemGuidance } from '../../common/system-guidance.ts';
+import type { GuidanceReadResult, SystemGuidance } from '../../common/project/system-guidance.ts';
 import { openGuidance } from './system-guidance.ts';
 
 /** In every summary, so that whoever sees nothing else knows how conflicts resolve. */

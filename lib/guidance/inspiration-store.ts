@@ -1,10 +1,10 @@
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ModelImage } from '../../common/agent/model-images.ts';
-import { filledText } from '../../common/filled-text.ts';
-import { parsedJson } from '../../common/json-text.ts';
-import type { PendingInspiration } from '../../common/project-scaffold.ts';
-import { isRecord } from '../../common/records.ts';
+import type { PendingInspiration } from '../../common/project/project-scaffold.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { parsedJson } from '../../common/text/json-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readSmallTextFile, writeFileAtomic } from '../files/atomic-file.ts';
 
 /** The design brief, in the project's root. */

@@ -1,10 +1,14 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parse, stringify } from 'yaml';
-import { filledText } from '../../common/filled-text.ts';
-import { mergeChange } from '../../common/merge-change.ts';
-import { type GuidanceSaved, SYSTEM_GUIDANCE_FILENAME, type SystemGuidance } from '../../common/system-guidance.ts';
-import { yamlMistake } from '../../common/yaml-mistake.ts';
+import {
+  type GuidanceSaved,
+  SYSTEM_GUIDANCE_FILENAME,
+  type SystemGuidance,
+} from '../../common/project/system-guidance.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { yamlMistake } from '../../common/text/yaml-mistake.ts';
+import { mergeChange } from '../../common/values/merge-change.ts';
 import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 
 const HEADING = '# System guidance — authored in Corvalen (Guidance page). Read by agents, never written by them.\n';

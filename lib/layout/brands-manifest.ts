@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
-import { DEFAULT_BRAND, type TokenLayout } from '../../common/token-layout.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { DEFAULT_BRAND, type TokenLayout } from '../../common/tokens/token-layout.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { InvalidJsonError, readJson, updateJson, writeJson } from '../files/json-file.ts';
 import { readCorvalenConfig } from './corvalen-config.ts';
 import { resolveProjectPaths } from './project-paths.ts';

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parse } from 'yaml';
-import { isRecord } from '../../common/records.ts';
-import { yamlMistake } from '../../common/yaml-mistake.ts';
+import { yamlMistake } from '../../common/text/yaml-mistake.ts';
+import { isRecord } from '../../common/values/records.ts';
 
 export const CORVALEN_CONFIG_FILENAME = 'corvalen.yml';
 

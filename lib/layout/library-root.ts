@@ -6,7 +6,7 @@ import {
   DEFAULT_COMPONENTS_DIR,
   DEFAULT_RECIPES_DIR,
   type PlatformConventions,
-} from '../../common/platform-conventions.ts';
+} from '../../common/platforms/platform-conventions.ts';
 
 export const DEFAULT_LIBRARY_DIR = 'ds-lib';
 

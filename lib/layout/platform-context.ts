@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { parse } from 'yaml';
-import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
-import { isValidPlatformId } from '../../common/platform-ids.ts';
-import { isRecord } from '../../common/records.ts';
-import { yamlMistake } from '../../common/yaml-mistake.ts';
+import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { isValidPlatformId } from '../../common/platforms/platform-ids.ts';
+import { yamlMistake } from '../../common/text/yaml-mistake.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { isPlatformInitialized, platformSourceDirs } from './library-root.ts';
 import { readPlatformsManifest } from './platforms-manifest.ts';

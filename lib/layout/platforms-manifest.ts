@@ -1,5 +1,5 @@
-import { BUILTIN_PLATFORM_IDS, DEFAULT_PLATFORM_ID } from '../../common/platform-ids.ts';
-import { isRecord } from '../../common/records.ts';
+import { BUILTIN_PLATFORM_IDS, DEFAULT_PLATFORM_ID } from '../../common/platforms/platform-ids.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readJson, updateJson, writeJson } from '../files/json-file.ts';
 
 /** `platforms/platforms.json`. Other keys that it holds are kept. */

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import type { TokenLayout } from '../../common/token-layout.ts';
+import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { resolveTokenLayout } from './token-layout.ts';
 
 /** The places of a project. All paths are absolute. */

@@ -1,11 +1,11 @@
-import { isRecord } from '../../common/records.ts';
 import {
   DEFAULT_MODE_FILE_PATTERN,
   DEFAULT_MODE_SELECTOR,
   type TokenLayer,
   type TokenModeAxis,
   titleCase,
-} from '../../common/token-layout.ts';
+} from '../../common/tokens/token-layout.ts';
+import { isRecord } from '../../common/values/records.ts';
 
 /**
  * Reads a DTCG resolver document, in its earlier form (lists) or that of 2025.10 (keyed, with an order), and maps it

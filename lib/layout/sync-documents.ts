@@ -1,4 +1,4 @@
-import type { TokenLayout } from '../../common/token-layout.ts';
+import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { findLayer, layerHasModes, layerIds, modeFilePath, overlayModes, tokenFilePath } from './token-paths.ts';
 
 /** The names under which token documents travel in a sync: "semantic" for a layer, "semantic@dark" for its overlay. */

@@ -1,7 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join, normalize, resolve } from 'node:path';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
+import { filledText } from '../../common/text/filled-text.ts';
 import {
   DEFAULT_BRAND,
   DEFAULT_FILE_PATTERN,
@@ -12,7 +11,8 @@ import {
   type TokenLayout,
   type TokenModeAxis,
   titleCase,
-} from '../../common/token-layout.ts';
+} from '../../common/tokens/token-layout.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { parseJson } from '../files/json-file.ts';
 import { readCorvalenConfig } from './corvalen-config.ts';
 import { deriveFromResolver, type ResolverDerivation } from './resolver-document.ts';

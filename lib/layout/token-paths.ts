@@ -5,7 +5,7 @@ import {
   type TokenBuildCommand,
   type TokenLayer,
   type TokenLayout,
-} from '../../common/token-layout.ts';
+} from '../../common/tokens/token-layout.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 
 /**

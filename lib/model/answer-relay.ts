@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
-import { jsonRecord } from '../../common/json-text.ts';
+import { jsonRecord } from '../../common/text/json-text.ts';
 import { EventText } from './event-text.ts';
 import { withoutRefusedFields } from './openai-chat.ts';
 import { createOpenAIStreamHandler } from './openai-form.ts';

@@ -1,6 +1,6 @@
 import http from 'node:http';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { Settings } from '../../common/settings.ts';
+import type { Settings } from '../../common/account/settings.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { ModelProvider, type Turn } from '../../stand-ins/model-provider.ts';
 import { writeSettings } from '../settings/settings-store.ts';

@@ -1,7 +1,7 @@
-import { parsedJson } from '../../common/json-text.ts';
-import { isRecord } from '../../common/records.ts';
-import type { ModelList } from '../../common/settings.ts';
-import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
+import type { ModelList } from '../../common/account/settings.ts';
+import { parsedJson } from '../../common/text/json-text.ts';
+import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { getPluginAIProviderModels, resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';

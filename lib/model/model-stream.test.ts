@@ -1,7 +1,7 @@
 import http from 'node:http';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Settings } from '../../common/account/settings.ts';
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
-import type { Settings } from '../../common/settings.ts';
 import { saved, startPlugins } from '../../e2e/harness/plugins.ts';
 import { answerEvents } from '../../stand-ins/model-answers.ts';
 import { ModelProvider, type ScriptedAnswer, type Turn } from '../../stand-ins/model-provider.ts';

@@ -1,5 +1,5 @@
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
-import type { EventWindow } from '../../common/desktop-shell.ts';
+import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { type CommandStreamListener, startPluginAIProviderCommandStream } from '../plugins/command-provider.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';

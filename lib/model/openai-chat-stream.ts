@@ -1,5 +1,5 @@
-import { jsonRecord } from '../../common/json-text.ts';
-import { isRecord } from '../../common/records.ts';
+import { jsonRecord } from '../../common/text/json-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { AnthropicEvents, eventPayloads, type StopReason, type StreamTranslator } from './anthropic-events.ts';
 
 /** A piece of the answer. Servers leave out or add what they like. */

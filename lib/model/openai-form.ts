@@ -1,4 +1,4 @@
-import { DEFAULT_OPENAI_BASE_URL } from '../../common/settings.ts';
+import { DEFAULT_OPENAI_BASE_URL } from '../../common/account/settings.ts';
 import type { StreamTranslator } from './anthropic-events.ts';
 import { type ModelRequest, translateRequestToOpenAI } from './openai-chat.ts';
 import { createOpenAIToAnthropicStreamHandler } from './openai-chat-stream.ts';

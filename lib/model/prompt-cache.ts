@@ -1,4 +1,4 @@
-import { isRecord } from '../../common/records.ts';
+import { isRecord } from '../../common/values/records.ts';
 
 interface Cacheable {
   system?: unknown;

@@ -1,7 +1,7 @@
 import { statedWait } from '../../common/agent/stated-wait.ts';
-import { counted } from '../../common/counted.ts';
-import { jsonRecord } from '../../common/json-text.ts';
-import { isRecord } from '../../common/records.ts';
+import { counted } from '../../common/text/counted.ts';
+import { jsonRecord } from '../../common/text/json-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 
 /** A provider's failed HTTP answer. */
 export interface ProviderError {

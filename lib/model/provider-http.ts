@@ -1,7 +1,7 @@
 import http, { type ClientRequest, type RequestOptions } from 'node:http';
 import https from 'node:https';
-import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
-import { wellFormedJson } from '../../common/well-formed-json.ts';
+import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
+import { wellFormedJson } from '../../common/text/well-formed-json.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
 
 export const USER_AGENT = { 'user-agent': 'Corvalen' };

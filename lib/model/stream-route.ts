@@ -1,5 +1,5 @@
+import { ANTHROPIC_BASE_URL, CORVALEN_HOSTED_MODEL, CORVALEN_HOSTED_MODELS } from '../../common/account/settings.ts';
 import { type AgentStreamRequest, REASONING_EFFORTS } from '../../common/agent/agent-stream.ts';
-import { ANTHROPIC_BASE_URL, CORVALEN_HOSTED_MODEL, CORVALEN_HOSTED_MODELS } from '../../common/settings.ts';
 import { resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import type { ProviderSettings } from '../settings/provider-settings.ts';
 import { buildOpenAIRequest } from './openai-form.ts';

@@ -1,5 +1,5 @@
-import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
-import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platform-ids.ts';
+import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
 
 /** What a platform's library is made with where its `platform.yml` doesn't say. */
 const BUILTIN_DEFAULTS: Record<BuiltinPlatformId, { viteTemplate: string; storybookFramework: string }> = {

@@ -1,4 +1,7 @@
-import { isValidCustomElementPrefix, normalizeCustomElementPrefix } from '../../common/custom-element-prefix.ts';
+import {
+  isValidCustomElementPrefix,
+  normalizeCustomElementPrefix,
+} from '../../common/platforms/custom-element-prefix.ts';
 
 /**
  * The text of a `platform.yml` with the prefix set and every other byte kept. Comes back unchanged for a prefix that

@@ -1,4 +1,4 @@
-import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platform-ids.ts';
+import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
 import { manifestSection, type PackageManifest } from './library-package.ts';
 
 interface Floor {

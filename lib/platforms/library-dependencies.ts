@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
-import { isRecord } from '../../common/records.ts';
-import { storybookPort } from '../../common/storybook-address.ts';
+import { storybookPort } from '../../common/canvas/storybook-address.ts';
+import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { updateJson } from '../files/json-file.ts';
 import { portableRelative } from '../files/portable-path.ts';

@@ -1,5 +1,5 @@
-import { isSafeComponentName } from '../../common/component-names.ts';
-import { isRecord } from '../../common/records.ts';
+import { isSafeComponentName } from '../../common/components/component-names.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { PACKAGING_PROFILES, type PackagingProfile } from './packaging-profile.ts';
 
 export type PackageManifest = Record<string, unknown>;

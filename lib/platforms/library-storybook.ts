@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { PlatformConventions } from '../../common/platform-conventions.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { storybookFrameworkFor } from './builtin-defaults.ts';
 import { addImports } from './library-tokens.ts';

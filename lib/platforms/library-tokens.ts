@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { inLineEndsOf } from '../../common/line-ends.ts';
+import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
-import { STYLE_DICTIONARY_CONFIG } from '../tokens/build/library-configuration.ts';
+import { STYLE_DICTIONARY_CONFIG } from '../tokens/library-configuration.ts';
 
 const FONTS_IMPORT = "@import './tokens/fonts.css';";
 const TOKEN_IMPORTS = `@import './tokens/variables.css';\n${FONTS_IMPORT}\n\n`;

@@ -1,5 +1,5 @@
-import { conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
-import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platform-ids.ts';
+import { conventionValue, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
 
 /** What packaging a component library needs to know of its framework. */
 export interface PackagingProfile {

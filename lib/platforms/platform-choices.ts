@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { parse } from 'yaml';
-import { isValidPlatformId } from '../../common/platform-ids.ts';
-import type { PlatformSummary } from '../../common/platforms.ts';
-import { isRecord } from '../../common/records.ts';
+import { isValidPlatformId } from '../../common/platforms/platform-ids.ts';
+import type { PlatformSummary } from '../../common/platforms/platforms.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { setConfigValue } from '../layout/config-edit.ts';
 import { CORVALEN_CONFIG_FILENAME, readCorvalenConfig, requireReadableConfig } from '../layout/corvalen-config.ts';

@@ -1,8 +1,8 @@
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
-import type { EventWindow } from '../../common/desktop-shell.ts';
-import { failureText } from '../../common/failure-text.ts';
-import type { PlatformJob, PlatformJobNews, PlatformJobStatus } from '../../common/platform-job.ts';
+import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
+import type { PlatformJob, PlatformJobNews, PlatformJobStatus } from '../../common/platforms/platform-job.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 import { spawnNpm, spawnNpx } from '../process/spawn-utils.ts';
 import { followOutput } from './command-log.ts';
 

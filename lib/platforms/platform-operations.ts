@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { parse } from 'yaml';
-import type { PlatformConventions } from '../../common/platform-conventions.ts';
-import { isBuiltinPlatform } from '../../common/platform-ids.ts';
-import type { PlatformList } from '../../common/platforms.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
+import type { PlatformList } from '../../common/platforms/platforms.ts';
 import { getPlatformContext, readPlatformYaml } from '../layout/platform-context.ts';
 import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
-import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
+import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
 import { declareEnabledPlatforms, readEnabledPlatforms, resolveEnabledPlatforms } from './platform-choices.ts';
 import { offeredPlatformIds, summarizePlatforms } from './platform-summary.ts';
 

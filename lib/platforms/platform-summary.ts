@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
-import { conventionText, type PlatformConventions } from '../../common/platform-conventions.ts';
-import { BUILTIN_PLATFORM_IDS } from '../../common/platform-ids.ts';
-import type { PlatformSummary } from '../../common/platforms.ts';
+import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { BUILTIN_PLATFORM_IDS } from '../../common/platforms/platform-ids.ts';
+import type { PlatformSummary } from '../../common/platforms/platforms.ts';
 import { isPlatformInitialized, LibraryRootError, platformSourceDirs } from '../layout/library-root.ts';
 
 type ReadConventions = (platformId: string) => Promise<PlatformConventions>;

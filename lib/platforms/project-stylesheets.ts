@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import type { TokenLayout } from '../../common/token-layout.ts';
-import { definedCustomProperties } from '../../common/token-names.ts';
+import type { TokenLayout } from '../../common/tokens/token-layout.ts';
+import { definedCustomProperties } from '../../common/tokens/token-names.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { previewFiles } from './library-storybook.ts';

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord } from '../../common/records.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 

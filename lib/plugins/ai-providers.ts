@@ -1,4 +1,4 @@
-import type { PluginAIProviderInfo, PluginConfig } from '../../common/plugins.ts';
+import type { PluginAIProviderInfo, PluginConfig } from '../../common/extensions/plugins.ts';
 import { type AIProviderDeclaration, substituteConfigValue, substituteHeaders } from './plugin-manifest.ts';
 import { getPluginsState, installedPlugins, notConnected, type PluginEntry, requirePlugin } from './plugin-registry.ts';
 

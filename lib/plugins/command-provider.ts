@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { resolve } from 'node:path';
 import type { Readable } from 'node:stream';
-import { wellFormedJson } from '../../common/well-formed-json.ts';
+import { wellFormedJson } from '../../common/text/well-formed-json.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { startProcess } from '../process/run-process.ts';
 import { type ResolvedAIProvider, resolvePluginAIProvider } from './ai-providers.ts';

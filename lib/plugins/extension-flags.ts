@@ -1,5 +1,5 @@
-import { isRecord } from '../../common/records.ts';
-import type { Settings } from '../../common/settings.ts';
+import type { Settings } from '../../common/account/settings.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readSettings, updateSettings } from '../settings/settings-store.ts';
 
 /** Where the settings keep which plugins or skills are switched on. */

@@ -1,6 +1,6 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { PluginConfig, PluginSummary } from '../../common/plugins.ts';
+import type { PluginConfig, PluginSummary } from '../../common/extensions/plugins.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { closeAtQuit } from '../process/quitting.ts';

@@ -1,6 +1,6 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { EnabledSkill, SkillInstallation, SkillSummary } from '../../common/skills.ts';
+import type { EnabledSkill, SkillInstallation, SkillSummary } from '../../common/extensions/skills.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { userFolder } from '../settings/settings-store.ts';

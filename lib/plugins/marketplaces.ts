@@ -1,15 +1,15 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { filledText } from '../../common/filled-text.ts';
+import type { Settings } from '../../common/account/settings.ts';
 import type {
   MarketplaceConfigKey,
   MarketplacePlugin,
   PluginInstallation,
   PluginMarketplace,
   PluginMarketplaces,
-} from '../../common/plugins.ts';
-import { isRecord } from '../../common/records.ts';
-import type { Settings } from '../../common/settings.ts';
+} from '../../common/extensions/plugins.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import { readSettings, updateSettings } from '../settings/settings-store.ts';
 import { inTemporaryFolder, isPlainName } from './archive-install.ts';

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { DependencyInstallation, PluginInstallation } from '../../common/plugins.ts';
+import type { DependencyInstallation, PluginInstallation } from '../../common/extensions/plugins.ts';
 import { isFile } from '../process/search-path.ts';
 import { execNpm } from '../process/spawn-utils.ts';
 import { type Installable, installArchive } from './archive-install.ts';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import { filledText } from '../../common/filled-text.ts';
-import type { PluginConfig, PluginConfigField } from '../../common/plugins.ts';
-import { isRecord } from '../../common/records.ts';
+import type { PluginConfig, PluginConfigField } from '../../common/extensions/plugins.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { getNodeBin, getNpxBin } from '../process/node-paths.ts';
 

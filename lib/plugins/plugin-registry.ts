@@ -1,5 +1,5 @@
 import { join, resolve } from 'node:path';
-import type { PluginConfig, PluginServerTool } from '../../common/plugins.ts';
+import type { PluginConfig, PluginServerTool } from '../../common/extensions/plugins.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { readSettings, userFolder } from '../settings/settings-store.ts';

@@ -1,4 +1,4 @@
-import type { PluginTool, PluginToolResult } from '../../common/plugins.ts';
+import type { PluginTool, PluginToolResult } from '../../common/extensions/plugins.ts';
 import { findPlugin, installedPlugins, notConnected, requirePlugin } from './plugin-registry.ts';
 
 const SEPARATOR = '__';

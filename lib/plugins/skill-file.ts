@@ -1,8 +1,8 @@
 import { lstat, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parse } from 'yaml';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { passOver } from '../files/expected-failure.ts';
 
 const DESCRIPTION_CHARS = 220;

@@ -1,8 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
-import type { PluginServerTool, PluginToolResult } from '../../common/plugins.ts';
-import { isRecord } from '../../common/records.ts';
+import type { PluginServerTool, PluginToolResult } from '../../common/extensions/plugins.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { isFolder } from '../files/folders.ts';
 import { startProcess } from '../process/run-process.ts';
 import { followErrorOutput, withoutSecrets } from './server-output.ts';

@@ -1,4 +1,4 @@
-import type { NodeNpmCheck } from '../../common/settings.ts';
+import type { NodeNpmCheck } from '../../common/account/settings.ts';
 import { isPackaged } from './node-paths.ts';
 import { type ExecOptions, execNode, execNpm } from './spawn-utils.ts';
 

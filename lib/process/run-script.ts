@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
-import { conventionValue, type PlatformConventions } from '../../common/platform-conventions.ts';
-import type { ProjectScript, ScriptRequest, ScriptResult } from '../../common/project-scripts.ts';
-import { isRecord } from '../../common/records.ts';
+import { conventionValue, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import type { ProjectScript, ScriptRequest, ScriptResult } from '../../common/project/project-scripts.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { getBundledEnv } from './node-paths.ts';
 import { ProcessFailure, type ProcessOutput, runProcess } from './run-process.ts';

@@ -1,5 +1,5 @@
 import { validRange } from 'semver';
-import type { DependencyRequest, InstalledDependency } from '../../common/project-files.ts';
+import type { DependencyRequest, InstalledDependency } from '../../common/project/project-files.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { execNpm } from '../process/spawn-utils.ts';
 import { activePlatform } from './project-files.ts';

@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
-import { inLineEndsOf } from '../../common/line-ends.ts';
-import type { DirectoryListing, FetchedImage } from '../../common/project-files.ts';
+import type { DirectoryListing, FetchedImage } from '../../common/project/project-files.ts';
+import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';

@@ -1,5 +1,5 @@
-import { imageTypeOf } from '../../common/image-types.ts';
-import type { ImageMediaType } from '../../common/project-files.ts';
+import type { ImageMediaType } from '../../common/project/project-files.ts';
+import { imageTypeOf } from '../../common/values/image-types.ts';
 
 const MEBIBYTE = 1024 * 1024;
 const MAX_BYTES = 10 * MEBIBYTE;

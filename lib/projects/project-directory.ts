@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ProjectDirectoryCheck } from '../../common/project-directory.ts';
+import type { ProjectDirectoryCheck } from '../../common/project/project-directory.ts';
 import { askForFolder } from '../files/folders.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';

@@ -1,16 +1,16 @@
 import { basename } from 'node:path';
 import { stringify } from 'yaml';
-import { sanitizeCssPrefix, suggestCssPrefix } from '../../common/css-prefix.ts';
-import { filledText } from '../../common/filled-text.ts';
-import { BUILTIN_PLATFORM_IDS, DEFAULT_PLATFORM_ID } from '../../common/platform-ids.ts';
+import { BUILTIN_PLATFORM_IDS, DEFAULT_PLATFORM_ID } from '../../common/platforms/platform-ids.ts';
 import {
   type PendingInspiration,
   STARTER_COMPONENT_PACKS,
   type StarterComponentPack,
   type StarterTokenPack,
   type Styling,
-} from '../../common/project-scaffold.ts';
-import { isRecord } from '../../common/records.ts';
+} from '../../common/project/project-scaffold.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { sanitizeCssPrefix, suggestCssPrefix } from '../../common/tokens/css-prefix.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { normalizePendingInspiration } from '../guidance/inspiration-store.ts';
 import { TOKEN_LAYOUT_DOCS_URL } from './project-directory.ts';
 

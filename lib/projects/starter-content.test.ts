@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { parse } from 'yaml';
-import { STARTER_COMPONENT_PACKS, type Styling } from '../../common/project-scaffold.ts';
+import { STARTER_COMPONENT_PACKS, type Styling } from '../../common/project/project-scaffold.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { configurePlatformStyling, seedStarterComponents, seedStarterTokens } from './starter-content.ts';

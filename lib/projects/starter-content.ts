@@ -1,8 +1,8 @@
 import { cp, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { prefixCssVarReferences } from '../../common/css-prefix.ts';
-import type { StarterTokenPack, Styling } from '../../common/project-scaffold.ts';
-import { isRecord } from '../../common/records.ts';
+import type { StarterTokenPack, Styling } from '../../common/project/project-scaffold.ts';
+import { prefixCssVarReferences } from '../../common/tokens/css-prefix.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { readJson, readJsonLeniently, writeJson } from '../files/json-file.ts';
 import { setConfigValue } from '../layout/config-edit.ts';

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
-import { filledText } from '../../common/filled-text.ts';
-import type { HostedStorybookStatus, StorybookPublishResult } from '../../common/hosted-storybook.ts';
-import { inParallel } from '../../common/in-parallel.ts';
-import { isRecord } from '../../common/records.ts';
+import type { HostedStorybookStatus, StorybookPublishResult } from '../../common/project/hosted-storybook.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { inParallel } from '../../common/values/in-parallel.ts';
+import { isRecord } from '../../common/values/records.ts';
 import {
   accountAccess,
   type ControlPlaneAccess,
@@ -10,8 +10,8 @@ import {
   requestControlPlane,
   TransportError,
 } from '../account/control-plane.ts';
+import { declareCloudProjectLink, resolveCloudProject, resolveCloudProjectKey } from '../cloud/project-link.ts';
 import { closeAtQuit } from '../process/quitting.ts';
-import { declareCloudProjectLink, resolveCloudProject, resolveCloudProjectKey } from '../sync/cloud-project-link.ts';
 import { type BundleFile, buildStorybookBundle } from './storybook-bundle.ts';
 
 const UPLOADS_AT_ONCE = 6;

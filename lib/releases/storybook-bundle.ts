@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { managesTokens } from '../../common/platform-conventions.ts';
+import { managesTokens } from '../../common/platforms/platform-conventions.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { portableRelative } from '../files/portable-path.ts';
@@ -11,7 +11,7 @@ import { storybookCwd } from '../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
-import { runStyleDictionaryBuild } from '../tokens/build/token-build.ts';
+import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
 
 const BUILD_MS = 600_000;
 const MOST_OUTPUT = 10 * 1024 * 1024;

@@ -1,4 +1,3 @@
-import { filledText } from '../../common/filled-text.ts';
 import {
   ANTHROPIC_BASE_URL,
   CLAUDE_MODEL,
@@ -7,7 +6,8 @@ import {
   type CorvalenHostedModel,
   DEFAULT_OPENAI_BASE_URL,
   type Settings,
-} from '../../common/settings.ts';
+} from '../../common/account/settings.ts';
+import { filledText } from '../../common/text/filled-text.ts';
 import { CORVALEN_HOSTED_BASE_URL } from './service-addresses.ts';
 import { readSettings } from './settings-store.ts';
 

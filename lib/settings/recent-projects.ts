@@ -1,12 +1,12 @@
 import { basename } from 'node:path';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
 import {
   RECENT_PROJECTS_MAX,
   type RecentProject,
   type RecentProjectView,
   type Settings,
-} from '../../common/settings.ts';
+} from '../../common/account/settings.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { askForFolder, isFolder } from '../files/folders.ts';
 import { updateSettings } from './settings-store.ts';
 

@@ -1,6 +1,6 @@
-import { filledText } from '../../common/filled-text.ts';
-import { BUILT_IN_CONTROL_PLANE_URL, BUILT_IN_HOSTED_AI_URL, type Settings } from '../../common/settings.ts';
-import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
+import { BUILT_IN_CONTROL_PLANE_URL, BUILT_IN_HOSTED_AI_URL, type Settings } from '../../common/account/settings.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 
 /**
  * The trimmed value of an environment variable, else of its twin, else the fallback. The twin is the name

@@ -4,7 +4,7 @@ import { chmod, mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promis
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { beforeEach, expect, test } from 'vitest';
-import type { Settings } from '../../common/settings.ts';
+import type { Settings } from '../../common/account/settings.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { getProviderSettings } from './provider-settings.ts';
 import { listRecentProjectsForRenderer, recordRecentProject } from './recent-projects.ts';

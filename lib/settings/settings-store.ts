@@ -1,9 +1,9 @@
 import { writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
-import type { Settings } from '../../common/settings.ts';
+import type { Settings } from '../../common/account/settings.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { formatJson, parseJson, readJsonLeniently } from '../files/json-file.ts';

@@ -1,4 +1,9 @@
-import { type AiProvider, BUILTIN_AI_PROVIDERS, type Settings, type SettingsView } from '../../common/settings.ts';
+import {
+  type AiProvider,
+  BUILTIN_AI_PROVIDERS,
+  type Settings,
+  type SettingsView,
+} from '../../common/account/settings.ts';
 import { getCorvalenSessionToken, getProviderSettings } from './provider-settings.ts';
 import { listRecentProjectsForRenderer } from './recent-projects.ts';
 import { controlPlaneAddress } from './service-addresses.ts';

@@ -1,7 +1,7 @@
 import { cp, mkdir, rm, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { BrandList } from '../../common/brands.ts';
-import type { TokenLayout } from '../../common/token-layout.ts';
+import type { BrandList } from '../../common/tokens/brands.ts';
+import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
@@ -9,8 +9,8 @@ import { type BrandsManifest, readBrandsManifest, updateBrandsManifest } from '.
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { brandDirPath, modeFilePath, overlayModes, tokenFilePath } from '../layout/token-paths.ts';
-import { rebuildTokensAllPlatforms } from './build/token-build.ts';
 import { ensureBrandFontConfigFromPrimitive, FONT_CONFIG_FILENAME, hasOwnFontConfig } from './font-support.ts';
+import { rebuildTokensAllPlatforms } from './token-build.ts';
 
 export async function listBrands(projectRoot: string): Promise<BrandList> {
   requireReadableConfig(projectRoot);

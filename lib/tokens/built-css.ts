@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { definedCustomProperties } from '../../common/token-names.ts';
+import { definedCustomProperties } from '../../common/tokens/token-names.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { tokenPathToCssVar } from '../../common/token-names.ts';
+import { tokenPathToCssVar } from '../../common/tokens/token-names.ts';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { runProcess } from '../process/run-process.ts';

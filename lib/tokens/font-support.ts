@@ -1,10 +1,10 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { renderStyleDictionaryConfig } from '../../common/css-prefix.ts';
-import type { FontConfig } from '../../common/font-config.ts';
-import { isRecord, isSameValue } from '../../common/records.ts';
-import type { TokenLayout } from '../../common/token-layout.ts';
+import { renderStyleDictionaryConfig } from '../../common/tokens/css-prefix.ts';
+import type { FontConfig } from '../../common/tokens/font-config.ts';
+import type { TokenLayout } from '../../common/tokens/token-layout.ts';
+import { isRecord, isSameValue } from '../../common/values/records.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { InvalidJsonError, passOverInvalidJson, readJson, readJsonLeniently, updateJson } from '../files/json-file.ts';

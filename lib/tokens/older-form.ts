@@ -1,5 +1,5 @@
-import { isRecord, isSameValue } from '../../common/records.ts';
-import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../common/token-tree.ts';
+import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../common/tokens/token-tree.ts';
+import { isRecord, isSameValue } from '../../common/values/records.ts';
 import { collectTokens } from './discovery/imported-tokens.ts';
 
 /**

@@ -1,5 +1,5 @@
-import { isRecord } from '../../common/records.ts';
-import type { TokenDocument } from '../../common/token-tree.ts';
+import type { TokenDocument } from '../../common/tokens/token-tree.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { parseJson, readJsonLeniently } from '../files/json-file.ts';
 import { toDtcg } from './older-form.ts';

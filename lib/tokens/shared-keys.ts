@@ -1,6 +1,6 @@
-import { isRecord } from '../../common/records.ts';
-import type { TokenLayout } from '../../common/token-layout.ts';
-import type { TokenDocument } from '../../common/token-tree.ts';
+import type { TokenLayout } from '../../common/tokens/token-layout.ts';
+import type { TokenDocument } from '../../common/tokens/token-tree.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { passOverInvalidJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { tokenFilePath } from '../layout/token-paths.ts';

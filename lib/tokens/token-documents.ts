@@ -1,7 +1,7 @@
-import { mergeChange } from '../../common/merge-change.ts';
-import type { TokenFiles, TokenLayoutSummary } from '../../common/token-files.ts';
-import type { TokenLayer, TokenLayout } from '../../common/token-layout.ts';
-import type { TokenDocument } from '../../common/token-tree.ts';
+import type { TokenFiles, TokenLayoutSummary } from '../../common/tokens/token-files.ts';
+import type { TokenLayer, TokenLayout } from '../../common/tokens/token-layout.ts';
+import type { TokenDocument } from '../../common/tokens/token-tree.ts';
+import { mergeChange } from '../../common/values/merge-change.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';

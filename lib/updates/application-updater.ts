@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import type { DesktopShell } from '../../common/desktop-shell.ts';
-import { isRecord } from '../../common/records.ts';
+import type { DesktopShell } from '../../common/desktop/desktop-shell.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { closeAtQuit, runAfterQuit } from '../process/quitting.ts';
 import { Installation } from './installation.ts';

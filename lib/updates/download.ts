@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
-import type { ReleaseFile, UpdaterEvent } from '../../common/updates.ts';
+import type { ReleaseFile, UpdaterEvent } from '../../common/desktop/updates.ts';
 import { type FeedSettings, fetchFile } from './release-feed.ts';
 
 const BETWEEN_REPORTS_MS = 250;

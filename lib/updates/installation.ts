@@ -2,7 +2,7 @@ import { closeSync, fsyncSync, openSync, readFileSync, renameSync, writeSync } f
 import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { extract } from 'tar';
-import { isRecord } from '../../common/records.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 

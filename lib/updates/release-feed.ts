@@ -1,7 +1,7 @@
 import { createPublicKey, verify } from 'node:crypto';
 import { valid } from 'semver';
-import { isRecord } from '../../common/records.ts';
-import type { ReleaseFile, UpdateInfo } from '../../common/updates.ts';
+import type { ReleaseFile, UpdateInfo } from '../../common/desktop/updates.ts';
+import { isRecord } from '../../common/values/records.ts';
 
 const LIMIT_MS = 30_000;
 

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { UpdateInfo, UpdaterEvent } from '../../common/updates.ts';
+import type { UpdateInfo, UpdaterEvent } from '../../common/desktop/updates.ts';
 import { publicHalf, publishRelease, signingKey } from '../../scripts/publish-release.ts';
 import { writeInstallation } from '../../scripts/release-folder.ts';
 import { releaseFeed } from '../../stand-ins/release-feed.ts';

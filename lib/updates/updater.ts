@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import type { UpdateInfo, UpdaterEvent } from '../../common/updates.ts';
+import type { UpdateInfo, UpdaterEvent } from '../../common/desktop/updates.ts';
 import { spawnArguments } from '../process/command-interpreter.ts';
 import { download } from './download.ts';
 import type { Installation } from './installation.ts';

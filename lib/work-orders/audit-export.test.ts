@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { WorkOrder, WorkOrderStep } from '../../common/work-orders.ts';
+import type { WorkOrder, WorkOrderStep } from '../../common/project/work-orders.ts';
 import { auditFileName, formatAuditMarkdown } from './audit-export.ts';
 
 const order: WorkOrder = {

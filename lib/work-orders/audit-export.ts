@@ -1,4 +1,9 @@
-import { type AuditFormat, usageFigures, type WorkOrder, type WorkOrderEvent } from '../../common/work-orders.ts';
+import {
+  type AuditFormat,
+  usageFigures,
+  type WorkOrder,
+  type WorkOrderEvent,
+} from '../../common/project/work-orders.ts';
 
 const FENCE = '```';
 

@@ -1,6 +1,6 @@
 import { readFile, rm } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import type { WorkOrderEvent } from '../../common/work-orders.ts';
+import type { WorkOrderEvent } from '../../common/project/work-orders.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
 import {
   appendEvent,

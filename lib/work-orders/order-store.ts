@@ -2,7 +2,6 @@
 import { randomUUID } from 'node:crypto';
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { inParallel } from '../../common/in-parallel.ts';
 import {
   type NewWorkOrder,
   summarizeWorkOrder,
@@ -11,7 +10,8 @@ import {
   type WorkOrderMessage,
   type WorkOrderPatch,
   type WorkOrderSummary,
-} from '../../common/work-orders.ts';
+} from '../../common/project/work-orders.ts';
+import { inParallel } from '../../common/values/in-parallel.ts';
 import { inTurn, updateBytes } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { writeJson } from '../files/json-file.ts';

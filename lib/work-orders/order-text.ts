@@ -2,8 +2,9 @@
  * A long order is megabytes of events. In a file that we have laid out ourselves they can be passed over as they are,
  * which takes a tenth of the time of reading and writing them as JSON. Texts here have a character for each byte.
  */
-import { jsonRecord } from '../../common/json-text.ts';
-import type { WorkOrder } from '../../common/work-orders.ts';
+
+import type { WorkOrder } from '../../common/project/work-orders.ts';
+import { jsonRecord } from '../../common/text/json-text.ts';
 import { formatJson } from '../files/json-file.ts';
 
 export interface OpenedOrder {

@@ -1,8 +1,8 @@
 import './account-menu.css';
 import { ExternalLink, LogOut, MessageSquareText, UsersRound } from 'lucide-react';
 import { type MouseEvent, useState } from 'react';
-import type { Team } from '../../common/account.ts';
-import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
+import type { Team } from '../../common/account/account.ts';
+import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { signOutOfCorvalen } from '../bridge/account.ts';
 import { UserMenu, UserMenuItem, UserMenuProfile, UserMenuSection } from '../kit/kit.ts';
 import { FeedbackDialog } from './feedback-dialog.tsx';

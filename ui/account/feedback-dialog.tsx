@@ -1,6 +1,6 @@
 import './feedback-dialog.css';
 import { useEffect, useId, useRef } from 'react';
-import { FEEDBACK_CATEGORIES, FEEDBACK_MESSAGE_MAX, type FeedbackCategory } from '../../common/feedback.ts';
+import { FEEDBACK_CATEGORIES, FEEDBACK_MESSAGE_MAX, type FeedbackCategory } from '../../common/account/feedback.ts';
 import { Alert, Button, Checkbox, Label, Modal, Select, TextArea } from '../kit/kit.ts';
 import { useFeedback } from './feedback/use-feedback.ts';
 import { SUPPORT_EMAIL, SUPPORT_PAGE_URL } from './support.ts';

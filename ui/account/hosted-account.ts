@@ -1,10 +1,10 @@
-import type { AccountSession } from '../../common/account.ts';
+import type { AccountSession } from '../../common/account/account.ts';
 import {
   BUILT_IN_CONTROL_PLANE_URL,
   CORVALEN_HOSTED_MODEL,
   type Settings,
   type SettingsView,
-} from '../../common/settings.ts';
+} from '../../common/account/settings.ts';
 
 /** For a page without services, which know better: the environment may name another one when they start. */
 export const DEFAULT_CONTROL_PLANE_URL =

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AccountSession } from '../../common/account.ts';
+import type { AccountSession } from '../../common/account/account.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { signInToCorvalen } from './sign-in.ts';
 

@@ -1,4 +1,4 @@
-import type { AccountSession } from '../../common/account.ts';
+import type { AccountSession } from '../../common/account/account.ts';
 import { startCorvalenAccountSignIn } from '../bridge/account.ts';
 import { getSettings, saveSettings } from '../bridge/settings.ts';
 import { isDesktopShell } from '../bridge/shell.ts';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { DISCONNECTED_PLUGIN } from '../../common/figma.ts';
+import { DISCONNECTED_PLUGIN } from '../../common/extensions/figma.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';

@@ -1,6 +1,6 @@
-import type { AccountSession } from '../../common/account.ts';
+import type { AccountSession } from '../../common/account/account.ts';
+import type { Settings } from '../../common/account/settings.ts';
 import { settings } from '../../common/contract/settings.ts';
-import type { Settings } from '../../common/settings.ts';
 import { client } from './client.ts';
 import { runDeviceSignIn } from './device-sign-in.ts';
 import { getSettings, saveSettings } from './settings.ts';

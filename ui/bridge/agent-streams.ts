@@ -1,6 +1,6 @@
 import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
-import type { Unsubscribe } from '../../common/bridge-object.ts';
 import { agentStreams } from '../../common/contract/agent-streams.ts';
+import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
 import { client, nothing } from './client.ts';
 import { getBridge } from './shell.ts';
 

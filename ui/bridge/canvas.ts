@@ -1,7 +1,7 @@
-import type { Unsubscribe } from '../../common/bridge-object.ts';
 import type { TokenSwap } from '../../common/canvas/css-token-swap.ts';
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import { canvas } from '../../common/contract/canvas.ts';
+import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
 import { client } from './client.ts';
 import { getBridge } from './shell.ts';
 

@@ -1,5 +1,5 @@
-import type { AccountSession } from '../../common/account.ts';
-import { withoutTrailingSlashes } from '../../common/web-addresses.ts';
+import type { AccountSession } from '../../common/account/account.ts';
+import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { responseErrorText } from './fallback.ts';
 
 interface DeviceStart {

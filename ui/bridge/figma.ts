@@ -1,6 +1,6 @@
-import type { Unsubscribe } from '../../common/bridge-object.ts';
 import { type CodeConnection, figma } from '../../common/contract/figma.ts';
-import type { FigmaPluginEvent } from '../../common/figma.ts';
+import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
+import type { FigmaPluginEvent } from '../../common/extensions/figma.ts';
 import { client } from './client.ts';
 import { getBridge, isDesktopShell } from './shell.ts';
 

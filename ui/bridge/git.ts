@@ -1,5 +1,5 @@
 import { git } from '../../common/contract/git.ts';
-import type { GitMode, GitReply } from '../../common/git.ts';
+import type { GitMode, GitReply } from '../../common/project/git.ts';
 import { client } from './client.ts';
 
 const none = () => undefined;

@@ -1,5 +1,5 @@
 import { guidance } from '../../common/contract/guidance.ts';
-import type { SystemGuidance } from '../../common/system-guidance.ts';
+import type { SystemGuidance } from '../../common/project/system-guidance.ts';
 import { client, nothing } from './client.ts';
 
 export const readSystemGuidance = client(guidance.readSystemGuidance);

@@ -1,6 +1,6 @@
-import type { Unsubscribe } from '../../common/bridge-object.ts';
 import { platforms } from '../../common/contract/platforms.ts';
-import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
+import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
 import { client } from './client.ts';
 import { getBridge, isDesktopShell } from './shell.ts';
 

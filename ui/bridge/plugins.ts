@@ -1,5 +1,5 @@
 import { plugins } from '../../common/contract/plugins.ts';
-import type { PluginConfig } from '../../common/plugins.ts';
+import type { PluginConfig } from '../../common/extensions/plugins.ts';
 import { client } from './client.ts';
 
 export const listPlugins = client(plugins.listPlugins);

@@ -1,5 +1,5 @@
 import { projectScaffold } from '../../common/contract/project-scaffold.ts';
-import type { ScaffoldOptions } from '../../common/project-scaffold.ts';
+import type { ScaffoldOptions } from '../../common/project/project-scaffold.ts';
 import { client } from './client.ts';
 
 export const scaffoldProject = client(

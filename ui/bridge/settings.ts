@@ -1,6 +1,6 @@
+import type { RecentProject, Settings } from '../../common/account/settings.ts';
 import { outside } from '../../common/contract/operation.ts';
 import { settings } from '../../common/contract/settings.ts';
-import type { RecentProject, Settings } from '../../common/settings.ts';
 import { client, nothing } from './client.ts';
 
 export const refreshConsumerGuidance = client(settings.refreshConsumerGuidance);

@@ -1,4 +1,4 @@
-import type { BridgeObject } from '../../common/bridge-object.ts';
+import type { BridgeObject } from '../../common/desktop/bridge-object.ts';
 
 declare global {
   var loomDesk: BridgeObject | undefined;

@@ -1,5 +1,5 @@
 import { onTestFinished } from 'vitest';
-import type { BridgeObject } from '../../common/bridge-object.ts';
+import type { BridgeObject } from '../../common/desktop/bridge-object.ts';
 
 /** What each operation answers, or fails with. Those left out answer nothing. */
 export type Answers = Record<string, (argument: never) => unknown>;

@@ -1,6 +1,6 @@
-import type { Unsubscribe } from '../../common/bridge-object.ts';
+import type { StorybookEvent } from '../../common/canvas/storybook.ts';
 import { storybook } from '../../common/contract/storybook.ts';
-import type { StorybookEvent } from '../../common/storybook.ts';
+import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
 import { client } from './client.ts';
 import { getBridge } from './shell.ts';
 

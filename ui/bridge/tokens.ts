@@ -1,6 +1,6 @@
 import { tokens } from '../../common/contract/tokens.ts';
-import type { FontConfig } from '../../common/font-config.ts';
-import type { TokenDocument } from '../../common/token-tree.ts';
+import type { FontConfig } from '../../common/tokens/font-config.ts';
+import type { TokenDocument } from '../../common/tokens/token-tree.ts';
 import { client } from './client.ts';
 
 export const readTokenFiles = client(tokens.readTokenFiles);

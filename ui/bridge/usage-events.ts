@@ -1,4 +1,4 @@
-import type { ProductEventName, Workflow } from '../../common/product-metrics-types.ts';
+import type { ProductEventName, Workflow } from '../../common/account/product-metrics-types.ts';
 import { getBridge, isDesktopShell } from './shell.ts';
 
 /** Records one usage event, if the user shares them. Never fails and never waits. */

@@ -1,5 +1,5 @@
-import type { Unsubscribe } from '../../common/bridge-object.ts';
 import { visualTests } from '../../common/contract/visual-tests.ts';
+import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
 import { client } from './client.ts';
 import { getBridge } from './shell.ts';
 

@@ -1,5 +1,10 @@
 import { workOrders } from '../../common/contract/work-orders.ts';
-import type { AuditFormat, WorkOrderEvent, WorkOrderMessage, WorkOrderPatch } from '../../common/work-orders.ts';
+import type {
+  AuditFormat,
+  WorkOrderEvent,
+  WorkOrderMessage,
+  WorkOrderPatch,
+} from '../../common/project/work-orders.ts';
 import { client } from './client.ts';
 
 const byId = (id: string) => ({ id });

@@ -1,7 +1,7 @@
 import './live-preview.css';
 import { useState } from 'react';
-import { strangerAtAddress } from '../../common/storybook.ts';
-import { storybookRoot } from '../../common/storybook-address.ts';
+import { strangerAtAddress } from '../../common/canvas/storybook.ts';
+import { storybookRoot } from '../../common/canvas/storybook-address.ts';
 import { Button, EmptyState } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
 import { useStore } from '../store/store.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { CanvasStoryEntry } from '../../common/canvas/protocol.ts';
-import { type BeforeWork, proceedImmediately } from '../../common/edit-intent.ts';
+import { type BeforeWork, proceedImmediately } from '../branches/edit-intent.ts';
 import { canvasContext } from './context.ts';
 import { useCanvasServer } from './frame/use-canvas-server.ts';
 import { LivePreview } from './live-preview.tsx';

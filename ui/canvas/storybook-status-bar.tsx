@@ -1,7 +1,7 @@
 import './storybook-status-bar.css';
 import { ChevronDown, ChevronUp, Play, RotateCw, Square } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
-import type { StorybookStatus } from '../../common/storybook.ts';
+import type { StorybookStatus } from '../../common/canvas/storybook.ts';
 import { Button, Icon, type IconComponent } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
 import { useLibrarySetUp } from './storybook/use-library-set-up.ts';

@@ -1,7 +1,7 @@
 import './component-matrix.css';
 import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
-import type { ConformanceStatus, PlatformComponentListing } from '../../common/components.ts';
+import type { ConformanceStatus, PlatformComponentListing } from '../../common/components/components.ts';
 import { Alert, Badge, Button, EmptyState, Heading, Icon, Spinner, Table, type TableColumn } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
 import { CONFORMANCE_LABELS } from './matrix/conformance.ts';

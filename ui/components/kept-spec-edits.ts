@@ -1,4 +1,4 @@
-import { isRecord } from '../../common/records.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { project } from '../workspace/project.ts';
 
 /** An edit on its way to a spec's file: the whole text, and what it was made in. */

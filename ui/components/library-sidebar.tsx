@@ -1,7 +1,7 @@
 import './library-sidebar.css';
 import { Library } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
-import { DEFAULT_COMPONENTS_DIR } from '../../common/platform-conventions.ts';
+import { DEFAULT_COMPONENTS_DIR } from '../../common/platforms/platform-conventions.ts';
 import { Alert, Button, Icon, Skeleton } from '../kit/kit.ts';
 import type { DocView, LibrarySelection } from '../workspace/documents.ts';
 import { componentDeletionPaths } from './library/component-deletion-paths.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RenderingSource } from '../../common/components.ts';
+import type { RenderingSource } from '../../common/components/components.ts';
 import { buildPortPrompt, PORT_PROMPT_BUDGET } from './port-prompt.ts';
 
 const EMPTY: RenderingSource = {

@@ -1,5 +1,5 @@
-import type { RenderingSource } from '../../common/components.ts';
-import { thirdPartyImports } from '../../common/outside-packages.ts';
+import type { RenderingSource } from '../../common/components/components.ts';
+import { thirdPartyImports } from '../../common/components/outside-packages.ts';
 
 export type PortPromptResult = { ok: true; prompt: string } | { ok: false; error: string };
 

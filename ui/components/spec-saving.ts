@@ -1,5 +1,5 @@
-import { failureText } from '../../common/failure-text.ts';
 import { mergeSpec } from '../../common/specs/merge-spec.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 import { writeSpec } from '../bridge/components.ts';
 import { createStore, useStore } from '../store/store.ts';
 import { keepSpecEdit, keptSpecEdit, type SpecEdit } from './kept-spec-edits.ts';

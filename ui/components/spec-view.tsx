@@ -2,7 +2,7 @@ import './spec-view.css';
 import { ScrollText } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { parseSpecForDisplay } from '../../common/specs/spec-source.ts';
-import { validateYaml } from '../../common/yaml-validation.ts';
+import { validateYaml } from '../../common/text/yaml-validation.ts';
 import { Button, EmptyState } from '../kit/kit.ts';
 import { HoldText } from './spec/editable-text.tsx';
 import { SpecDocument } from './spec/spec-document.tsx';

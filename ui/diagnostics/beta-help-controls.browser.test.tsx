@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { DiagnosticsChoice } from '../../common/product-metrics-types.ts';
+import type { DiagnosticsChoice } from '../../common/account/product-metrics-types.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';

@@ -1,7 +1,7 @@
 import './git-chip.css';
 import { GitBranch } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import type { PullRequest } from '../../common/git.ts';
+import type { PullRequest } from '../../common/project/git.ts';
 import { Icon, useEscape, useOutsidePress } from '../kit/kit.ts';
 import { lazily } from '../store/lazily.tsx';
 import { useStore } from '../store/store.ts';

@@ -8,7 +8,7 @@ import {
   type GitStatus,
   type GitSwitched,
   type PullRequestOpened,
-} from '../../common/git.ts';
+} from '../../common/project/git.ts';
 import {
   gitBranches,
   gitCheckout,

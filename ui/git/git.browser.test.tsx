@@ -1,7 +1,7 @@
 import '../shell/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { DEFAULT_GIT_STATE, type GitHubStatus, type GitMode, type GitStatus } from '../../common/git.ts';
+import { DEFAULT_GIT_STATE, type GitHubStatus, type GitMode, type GitStatus } from '../../common/project/git.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';

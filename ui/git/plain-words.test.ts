@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GitAnswer } from '../../common/git.ts';
+import type { GitAnswer } from '../../common/project/git.ts';
 import { freshRepository, type TestRepository, withRemote } from '../../e2e/harness/repository.ts';
 import { createBranch } from '../../lib/git/branches.ts';
 import { commit } from '../../lib/git/commits.ts';

@@ -1,7 +1,8 @@
 /** The system guidance as it is being edited. The file changes only by a save. */
-import { failureText } from '../../common/failure-text.ts';
-import { mergeChange } from '../../common/merge-change.ts';
-import { SYSTEM_GUIDANCE_FILENAME, type SystemGuidance } from '../../common/system-guidance.ts';
+
+import { SYSTEM_GUIDANCE_FILENAME, type SystemGuidance } from '../../common/project/system-guidance.ts';
+import { failureText } from '../../common/text/failure-text.ts';
+import { mergeChange } from '../../common/values/merge-change.ts';
 import { deleteSystemGuidance, readSystemGuidance, writeSystemGuidance } from '../bridge/guidance.ts';
 import { createStore, createTurns } from '../store/store.ts';
 

@@ -1,7 +1,7 @@
 import './guidance-page.css';
 import { BookOpenText } from 'lucide-react';
 import { useEffect } from 'react';
-import { GUIDANCE_TOKEN_BUDGET, SYSTEM_GUIDANCE_FILENAME } from '../../common/system-guidance.ts';
+import { GUIDANCE_TOKEN_BUDGET, SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { Alert, Button, EmptyState, Spinner } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { replacedFiles } from '../workspace/library-files.ts';

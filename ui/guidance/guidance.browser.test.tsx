@@ -1,7 +1,7 @@
 import '../shell/theme.css';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { GuidanceSaved, SystemGuidance } from '../../common/system-guidance.ts';
+import type { GuidanceSaved, SystemGuidance } from '../../common/project/system-guidance.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';

@@ -1,7 +1,7 @@
 import { parse } from 'yaml';
-import { filledText } from '../../common/filled-text.ts';
-import { isRecord } from '../../common/records.ts';
-import { yamlMistake } from '../../common/yaml-mistake.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { yamlMistake } from '../../common/text/yaml-mistake.ts';
+import { isRecord } from '../../common/values/records.ts';
 
 /** A file that describes how a design system looks: exact values in its front matter, how to apply them in its text. */
 export interface DesignMdFile {

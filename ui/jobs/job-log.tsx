@@ -1,6 +1,6 @@
 import './job-log.css';
 import { memo } from 'react';
-import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
 import { formatJobEvent } from './log/format-job-event.ts';
 
 export interface JobLogProps {

@@ -1,5 +1,5 @@
-import { failureText } from '../../common/failure-text.ts';
-import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 
 const UNREACHABLE = /^(ECONN|ENOTFOUND|EAI_|ETIMEDOUT|ENET|EHOST|ERR_SOCKET)/;
 /** Often met by a package's own set-up, of which npm says only that it failed. */

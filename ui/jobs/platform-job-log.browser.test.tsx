@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PlatformJobEvent } from '../../common/platform-job.ts';
+import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { PlatformJobLog } from './platform-job-log.tsx';

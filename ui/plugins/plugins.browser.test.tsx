@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { PluginMarketplaces, PluginSummary } from '../../common/plugins.ts';
+import type { PluginMarketplaces, PluginSummary } from '../../common/extensions/plugins.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';

@@ -1,7 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { DEFAULT_GIT_STATE } from '../../common/git.ts';
-import { type AiProvider, BUILTIN_AI_PROVIDERS, type Settings, type SettingsView } from '../../common/settings.ts';
+import {
+  type AiProvider,
+  BUILTIN_AI_PROVIDERS,
+  type Settings,
+  type SettingsView,
+} from '../../common/account/settings.ts';
+import { DEFAULT_GIT_STATE } from '../../common/project/git.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';

@@ -2,10 +2,10 @@
 import type { ComponentType, ReactElement } from 'react';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
-import { tokenPathToCssVar } from '../../common/token-names.ts';
-import { valueText } from '../../common/token-notation.ts';
-import { flattenTokens, type TokenDocument } from '../../common/token-tree.ts';
-import { validateTokenLayers } from '../../common/token-validation.ts';
+import { tokenPathToCssVar } from '../../common/tokens/token-names.ts';
+import { valueText } from '../../common/tokens/token-notation.ts';
+import { flattenTokens, type TokenDocument } from '../../common/tokens/token-tree.ts';
+import { validateTokenLayers } from '../../common/tokens/token-validation.ts';
 import {
   Accordion,
   AccordionContent,

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { failureText } from '../../common/failure-text.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 
 /**
  * Tries what the user asks for and keeps the sentence to show when it fails: one `useAttempt()` for each thing that

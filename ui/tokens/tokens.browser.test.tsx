@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
-import type { StorybookEvent } from '../../common/storybook.ts';
-import type { TokenDocument } from '../../common/token-tree.ts';
+import type { StorybookEvent } from '../../common/canvas/storybook.ts';
+import type { TokenDocument } from '../../common/tokens/token-tree.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';

@@ -1,9 +1,9 @@
 import './tokens.css';
 import { FileWarning } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
-import { type BeforeWork, proceedImmediately } from '../../common/edit-intent.ts';
-import type { PendingInspiration } from '../../common/project-scaffold.ts';
-import { DEFAULT_STORYBOOK_URL } from '../../common/storybook-address.ts';
+import { DEFAULT_STORYBOOK_URL } from '../../common/canvas/storybook-address.ts';
+import type { PendingInspiration } from '../../common/project/project-scaffold.ts';
+import { type BeforeWork, proceedImmediately } from '../branches/edit-intent.ts';
 import { Button, EmptyState, Spinner } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { FigmaImportDialog, type FigmaSource } from './dialogs/figma-import-dialog.tsx';

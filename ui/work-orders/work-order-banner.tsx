@@ -1,6 +1,6 @@
 import './work-order-banner.css';
 import { X } from 'lucide-react';
-import type { WorkOrderSummary } from '../../common/work-orders.ts';
+import type { WorkOrderSummary } from '../../common/project/work-orders.ts';
 import { Button, Icon } from '../kit/kit.ts';
 
 export interface WorkOrderBannerProps {

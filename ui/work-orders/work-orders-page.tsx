@@ -1,8 +1,8 @@
 import './work-orders-page.css';
 import { ClipboardList } from 'lucide-react';
 import { useState } from 'react';
-import { failureText } from '../../common/failure-text.ts';
-import type { AuditExport, AuditFormat, WorkOrder } from '../../common/work-orders.ts';
+import type { AuditExport, AuditFormat, WorkOrder } from '../../common/project/work-orders.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 import { Alert, Button, EmptyState, Spinner } from '../kit/kit.ts';
 import { WorkOrderDetail, type WorkOrderDetailProps } from './page/order-detail.tsx';
 import { OrderList, type OrderListProps } from './page/order-list.tsx';

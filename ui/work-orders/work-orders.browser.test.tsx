@@ -6,7 +6,7 @@ import {
   type WorkOrder,
   type WorkOrderEvent,
   type WorkOrderPatch,
-} from '../../common/work-orders.ts';
+} from '../../common/project/work-orders.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';

@@ -1,5 +1,5 @@
 /** The project's work orders: the list, the one that is looked at, and the one that the agent's runs are recorded in. */
-import { failureText } from '../../common/failure-text.ts';
+
 import {
   type AuditExport,
   type AuditFormat,
@@ -11,7 +11,8 @@ import {
   type WorkOrderMessage,
   type WorkOrderPatch,
   type WorkOrderSummary,
-} from '../../common/work-orders.ts';
+} from '../../common/project/work-orders.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 import * as bridge from '../bridge/work-orders.ts';
 import { createStore, createTurns } from '../store/store.ts';
 import { settings } from '../workspace/settings.ts';

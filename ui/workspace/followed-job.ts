@@ -1,5 +1,5 @@
-import type { Unsubscribe } from '../../common/bridge-object.ts';
-import type { PlatformJobEvent, PlatformJobStatus } from '../../common/platform-job.ts';
+import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
+import type { PlatformJobEvent, PlatformJobStatus } from '../../common/platforms/platform-job.ts';
 import { onPlatformJobEvent } from '../bridge/platforms.ts';
 
 /** A set-up job as a screen follows it. */

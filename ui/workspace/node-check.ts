@@ -1,4 +1,4 @@
-import type { NodeNpmCheck } from '../../common/settings.ts';
+import type { NodeNpmCheck } from '../../common/account/settings.ts';
 import { saveSettings, validateNodeNpm } from '../bridge/settings.ts';
 import { createStore, createTurns } from '../store/store.ts';
 import { mirrorSettings, settings } from './settings.ts';

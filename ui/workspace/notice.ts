@@ -1,4 +1,4 @@
-import { failureText } from '../../common/failure-text.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 import { createStore } from '../store/store.ts';
 
 /** A sentence that waits for the user to have read it. */

@@ -1,4 +1,4 @@
-import type { TokenImportProposal } from '../../common/token-import.ts';
+import type { TokenImportProposal } from '../../common/tokens/token-import.ts';
 import { proposeTokenConfig, validateProjectDirectory } from '../bridge/project-scaffold.ts';
 import { saveSettings } from '../bridge/settings.ts';
 import { trackUsageEvent } from '../bridge/usage-events.ts';

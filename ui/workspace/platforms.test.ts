@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { PlatformJobEvent } from '../../common/platform-job.ts';
-import type { PlatformList, PlatformSummary } from '../../common/platforms.ts';
-import type { StorybookEvent } from '../../common/storybook.ts';
-import { storybookPort } from '../../common/storybook-address.ts';
+import type { StorybookEvent } from '../../common/canvas/storybook.ts';
+import { storybookPort } from '../../common/canvas/storybook-address.ts';
+import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
+import type { PlatformList, PlatformSummary } from '../../common/platforms/platforms.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { notice } from './notice.ts';
 import { platformJob, setUpPlatform } from './platform-job.ts';

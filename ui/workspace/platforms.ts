@@ -1,7 +1,7 @@
-import type { Unsubscribe } from '../../common/bridge-object.ts';
-import type { PlatformConventions } from '../../common/platform-conventions.ts';
-import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../common/platforms.ts';
-import { storybookBaseUrl } from '../../common/storybook-address.ts';
+import { storybookBaseUrl } from '../../common/canvas/storybook-address.ts';
+import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../common/platforms/platforms.ts';
 import { getPlatformConventions, listPlatforms, switchPlatform } from '../bridge/platforms.ts';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { onStorybookEvent } from '../bridge/storybook.ts';
@@ -50,7 +50,7 @@ async function readPlatforms(): Promise<void> {
   const [list, { readYamlRecord }] = await Promise.all([
     listPlatforms().catch(() => null),
     // Comes while the services answer: no screen before the studio needs the parser.
-    import('../../common/yaml-record.ts'),
+    import('../../common/text/yaml-record.ts'),
   ]);
   if (!list) return;
   const read = await getPlatformConventions().catch(() => null);

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { SettingsView } from '../../common/settings.ts';
+import type { SettingsView } from '../../common/account/settings.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { mirrorSettings, refreshSettings, settings } from './settings.ts';
 

@@ -1,4 +1,4 @@
-import type { SettingsView } from '../../common/settings.ts';
+import type { SettingsView } from '../../common/account/settings.ts';
 import { getSettings } from '../bridge/settings.ts';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { createStore, createTurns } from '../store/store.ts';

@@ -1,5 +1,5 @@
 import { dirname, join } from 'node:path';
-import type { TokenLayout } from '../../../common/token-layout.ts';
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { writeJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { brandDirPath, layerIds, modeFilePath, overlayModes, tokenFilePath } from '../../layout/token-paths.ts';

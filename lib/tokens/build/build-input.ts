@@ -1,6 +1,6 @@
 import { copyFile, cp, mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { TokenLayout } from '../../../common/token-layout.ts';
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { writeJson } from '../../files/json-file.ts';
 import { resolveInsideThroughLinks } from '../../files/resolve-inside.ts';

@@ -1,4 +1,4 @@
-import type { TokenLayout } from '../../../common/token-layout.ts';
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { tokenBuildArgs } from '../../layout/token-paths.ts';
 import type { ProcessOutput } from '../../process/run-process.ts';
 import { runScript } from '../../process/run-script.ts';

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
-import { jsonRecord } from '../../../common/json-text.ts';
-import { isRecord } from '../../../common/records.ts';
-import type { TokenLayout } from '../../../common/token-layout.ts';
-import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../../common/token-tree.ts';
+import { jsonRecord } from '../../../common/text/json-text.ts';
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../../common/tokens/token-tree.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { readTextFile } from '../../files/atomic-file.ts';
 import { readJsonLeniently, updateJson, writeJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';

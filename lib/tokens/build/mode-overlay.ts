@@ -1,6 +1,6 @@
-import { isRecord } from '../../../common/records.ts';
-import type { TokenLayout } from '../../../common/token-layout.ts';
-import { isTokenLeaf, type TokenDocument, type TokenLeaf } from '../../../common/token-tree.ts';
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { isTokenLeaf, type TokenDocument, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { findLayer, modeFileName } from '../../layout/token-paths.ts';
 
 /** The vendor key in `$extensions` under which a mode's tokens are marked; libraries' token build reads it. */

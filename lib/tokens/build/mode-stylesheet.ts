@@ -1,4 +1,4 @@
-import { COLOR_SCHEME_MODES, type TokenLayout } from '../../../common/token-layout.ts';
+import { COLOR_SCHEME_MODES, type TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { modeMediaQuery, modeSelector } from '../../layout/token-paths.ts';
 
 export interface ModeStylesheet {

@@ -2,13 +2,13 @@ import { readFile } from 'node:fs/promises';
 import { findPackageJSON } from 'node:module';
 import { availableParallelism } from 'node:os';
 import { dirname, join } from 'node:path';
-import { isRecord } from '../../../common/records.ts';
-import type { TokenLayout } from '../../../common/token-layout.ts';
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { layerIds, modeSelector, stagedFileName } from '../../layout/token-paths.ts';
 import { ProcessFailure, type ProcessOutput } from '../../process/run-process.ts';
 import { execNode } from '../../process/spawn-utils.ts';
-import { STYLE_DICTIONARY_CONFIG } from './library-configuration.ts';
+import { STYLE_DICTIONARY_CONFIG } from '../library-configuration.ts';
 
 const ARGUMENTS = ['build', '-c', STYLE_DICTIONARY_CONFIG, '--verbose'];
 const TIME_LIMIT_MS = 30_000;

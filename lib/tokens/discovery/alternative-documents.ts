@@ -1,5 +1,5 @@
-import type { ProposedConfig, TokenTreeCandidate } from '../../../common/token-import.ts';
-import { COLOR_SCHEME_MODES } from '../../../common/token-layout.ts';
+import type { ProposedConfig, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
+import { COLOR_SCHEME_MODES } from '../../../common/tokens/token-layout.ts';
 import { type FileNaming, modeNaming } from './mode-naming.ts';
 import { TOKEN_FILE_SUFFIX } from './scan-token-trees.ts';
 import { readTreeDocuments, type TreeDocument } from './tree-documents.ts';

@@ -1,14 +1,14 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord } from '../../../common/records.ts';
 import type {
   DryRunLayerReport,
   ProposedConfig,
   TokenConfigDryRun,
   TokenSample,
-} from '../../../common/token-import.ts';
-import type { TokenLayer, TokenLayout } from '../../../common/token-layout.ts';
+} from '../../../common/tokens/token-import.ts';
+import type { TokenLayer, TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { parseJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../../layout/corvalen-config.ts';

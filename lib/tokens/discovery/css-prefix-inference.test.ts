@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { TokenTreeCandidate } from '../../../common/token-import.ts';
+import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { freshProject } from '../../../e2e/harness/project.ts';
 import { detectCssPrefix } from './css-prefix-inference.ts';
 import { DEFAULT_SCAN_LIMITS } from './scan-token-trees.ts';

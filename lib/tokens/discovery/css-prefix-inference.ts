@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { CssPrefixInference, TokenTreeCandidate } from '../../../common/token-import.ts';
-import { definedCustomProperties, tokenPathToCssVar } from '../../../common/token-names.ts';
+import type { CssPrefixInference, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
+import { definedCustomProperties, tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { readSmallTextFile } from '../../files/atomic-file.ts';
 import { readJsonLeniently } from '../../files/json-file.ts';
 import { collectTokenPaths } from './imported-tokens.ts';

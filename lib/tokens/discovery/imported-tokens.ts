@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/records.ts';
+import { isRecord } from '../../../common/values/records.ts';
 
 /** A token of a tree that others wrote: of the DTCG form (`$value`) or the older one (`value`). */
 export interface ImportedToken {

@@ -1,7 +1,7 @@
 import * as fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { parse } from 'yaml';
-import type { TokenTreeCandidate } from '../../../common/token-import.ts';
+import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { pickDefaultBrand, proposeConfigForCandidate, renderCorvalenYaml } from './proposed-config.ts';
 
 it('leaves an unknown build for the user to fill in', () => {

@@ -1,6 +1,6 @@
 import { stringify } from 'yaml';
-import type { ProposedConfig, TokenTreeCandidate } from '../../../common/token-import.ts';
-import { DEFAULT_BRAND, type TokenBuildCommand } from '../../../common/token-layout.ts';
+import type { ProposedConfig, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
+import { DEFAULT_BRAND, type TokenBuildCommand } from '../../../common/tokens/token-layout.ts';
 import { TOKEN_FILE_SUFFIX } from './scan-token-trees.ts';
 
 /** Brands that usually own a shared palette. */

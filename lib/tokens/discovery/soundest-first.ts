@@ -1,4 +1,4 @@
-import type { TokenTreeCandidate } from '../../../common/token-import.ts';
+import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { childPath, type TokenTreeScan } from './scan-token-trees.ts';
 import { danglingReferences, readTreeDocuments } from './tree-documents.ts';
 import { findWholeTree } from './whole-tree.ts';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { freshProject } from '../../../e2e/harness/project.ts';
-import { llmScriptSelector } from './script-question.ts';
+import { llmScriptSelector } from '../script-question.ts';
 import { detectTokenBuild } from './token-build-detection.ts';
 
 const LIBRARY = { 'packages/ui/tokens/a.tokens.json': {}, 'packages/ui/build.mjs': '' };

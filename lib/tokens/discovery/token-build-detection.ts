@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
-import { isRecord } from '../../../common/records.ts';
-import type { BuildScriptCandidate, TokenBuildDetection } from '../../../common/token-import.ts';
-import type { TokenBuildCommand } from '../../../common/token-layout.ts';
+import type { BuildScriptCandidate, TokenBuildDetection } from '../../../common/tokens/token-import.ts';
+import type { TokenBuildCommand } from '../../../common/tokens/token-layout.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { readJsonLeniently } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 

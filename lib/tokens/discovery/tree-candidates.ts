@@ -1,4 +1,4 @@
-import type { TokenTreeCandidate } from '../../../common/token-import.ts';
+import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { type DirectoryFindings, TOKEN_FILE_SUFFIX, type TokenTreeScan } from './scan-token-trees.ts';
 
 /** Common names of layers, from the palette up. */

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import { isRecord } from '../../../common/records.ts';
-import type { TokenTreeCandidate } from '../../../common/token-import.ts';
-import { flattenTokens } from '../../../common/token-tree.ts';
+import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
+import { flattenTokens } from '../../../common/tokens/token-tree.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { readJsonLeniently } from '../../files/json-file.ts';
 import { toDtcg } from '../older-form.ts';
 import type { ImportedToken } from './imported-tokens.ts';

@@ -1,5 +1,10 @@
-import { FEEDBACK_CATEGORIES, FEEDBACK_MESSAGE_MAX, type Feedback, isSubmissionId } from '../../../common/feedback.ts';
-import { isRecord } from '../../../common/records.ts';
+import {
+  FEEDBACK_CATEGORIES,
+  FEEDBACK_MESSAGE_MAX,
+  type Feedback,
+  isSubmissionId,
+} from '../../../common/account/feedback.ts';
+import { isRecord } from '../../../common/values/records.ts';
 
 export const FEEDBACK_DRAFT_KEY = 'corvalen:feedback-draft:v1';
 export const FEEDBACK_DRAFT_TTL_MS = 24 * 60 * 60 * 1000;

@@ -1,5 +1,9 @@
 import { useEffect, useState } from 'react';
-import { FEEDBACK_MESSAGE_MAX, FEEDBACK_MESSAGE_MIN, type FeedbackDiagnostics } from '../../../common/feedback.ts';
+import {
+  FEEDBACK_MESSAGE_MAX,
+  FEEDBACK_MESSAGE_MIN,
+  type FeedbackDiagnostics,
+} from '../../../common/account/feedback.ts';
 import { getFeedbackDiagnostics, sendFeedback } from '../../bridge/feedback.ts';
 import { trackUsageEvent } from '../../bridge/usage-events.ts';
 import { useAttempt } from '../../store/attempt.ts';

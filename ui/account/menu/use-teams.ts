@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Team } from '../../../common/account.ts';
+import type { Team } from '../../../common/account/account.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { listCorvalenTeams, switchCorvalenTeam } from '../../bridge/teams.ts';
 import { useAttempt } from '../../store/attempt.ts';

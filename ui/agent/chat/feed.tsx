@@ -1,4 +1,4 @@
-import { filledText } from '../../../common/filled-text.ts';
+import { filledText } from '../../../common/text/filled-text.ts';
 import type { AgentPanelItem } from '../../kit/kit.ts';
 import type { ChatMessage, CommandRequest } from '../session/session-state.ts';
 import { ChatMarkdown, SentMessage } from './chat-markdown.tsx';

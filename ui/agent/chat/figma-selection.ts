@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { FigmaPluginStatus } from '../../../common/figma.ts';
+import type { FigmaPluginStatus } from '../../../common/extensions/figma.ts';
 import { figmaAuthStatus, onFigmaPluginEvent } from '../../bridge/figma.ts';
 
 /** The address of a design, anywhere in a text. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
-import { formatAuditResult } from '../../../common/generated-code/audit-report.ts';
+import { formatAuditResult } from '../generated-code/audit-report.ts';
 import { auditItems } from './audit-items.ts';
 
 const start = (name: string): AgentEvent => ({ type: 'tool_use_start', id: '1', name });

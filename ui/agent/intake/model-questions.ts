@@ -1,6 +1,6 @@
 /** What the intake asks the model before the designer's work begins. */
-import { filledText } from '../../../common/filled-text.ts';
-import { isRecord } from '../../../common/records.ts';
+import { filledText } from '../../../common/text/filled-text.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { focusLabel } from '../intake-prompt.ts';
 import type { QuestionnaireField, QuestionnaireRequest } from '../tools/questions.ts';
 import { readField, readQuestionnaire } from '../tools/read-questions.ts';

@@ -1,3 +1,4 @@
+import type { CorvalenHostedModel } from '../../../common/account/settings.ts';
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ReasoningEffort } from '../../../common/agent/agent-stream.ts';
 import type { ModelImage } from '../../../common/agent/model-images.ts';
@@ -7,7 +8,6 @@ import type {
   ToolResultBlock,
   ToolUseBlock,
 } from '../../../common/agent/model-messages.ts';
-import type { CorvalenHostedModel } from '../../../common/settings.ts';
 import { abortFailure } from '../stream/stream-failures.ts';
 import { type ToolServices, toolServices } from '../tools/services.ts';
 import { imageBlock, textBlock } from '../tools/tool.ts';

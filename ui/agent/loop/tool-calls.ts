@@ -1,8 +1,8 @@
 /** Carries out the calls of one turn: what only reads all at once, token writes of one layer together, the rest in turn. */
 import type { AgentEvent, ToolResultEvent } from '../../../common/agent/agent-events.ts';
 import type { ToolResultBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
-import { failureText } from '../../../common/failure-text.ts';
-import { isRecord } from '../../../common/records.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { shrinkContentImages } from '../stream/shrink-images.ts';
 import { abortFailure } from '../stream/stream-failures.ts';
 import { PARALLEL_SAFE_TOOLS } from '../tools/catalogue.ts';

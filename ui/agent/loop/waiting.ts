@@ -1,6 +1,6 @@
 /** Which failures of a question to the model are worth another try, and after how long. */
 import { statedWait } from '../../../common/agent/stated-wait.ts';
-import { failureText } from '../../../common/failure-text.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
 import { abortFailure, RateLimitError, TransientNetworkError } from '../stream/stream-failures.ts';
 
 /** For providers that ask for patience and don't say how much. */

@@ -1,4 +1,4 @@
-import { SPEC_FORMAT_VERSION } from '../../../common/component-spec.ts';
+import { SPEC_FORMAT_VERSION } from '../../../common/components/component-spec.ts';
 import { ATOMIC_DECOMPOSITION_SECTION, decompositionRules } from './decomposition.ts';
 import { frameworkRules } from './framework-rules.ts';
 import { type AgentPlatformProfile, checksOf } from './platform-profile.ts';

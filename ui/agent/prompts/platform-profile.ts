@@ -1,4 +1,4 @@
-import type { EnabledSkill } from '../../../common/skills.ts';
+import type { EnabledSkill } from '../../../common/extensions/skills.ts';
 
 /** What the agent has to know of the platform that it works for. Whatever is absent takes its default. */
 export interface AgentPlatformProfile {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ACCESSIBILITY_AUDIT_ID } from '../../../common/platform-audits.ts';
+import { ACCESSIBILITY_AUDIT_ID } from '../../../common/checks/platform-audits.ts';
 import { componentAgentTools } from '../tools/catalogue.ts';
 import { EXPLORATION_SYSTEM_PROMPT } from './exploration.ts';
 import { buildGenerationPrompt } from './generation.ts';

@@ -1,6 +1,6 @@
 /** What the prompts of both kinds of run say alike. */
-import { SPEC_FORMAT_VERSION } from '../../../common/component-spec.ts';
-import type { EnabledSkill } from '../../../common/skills.ts';
+import { SPEC_FORMAT_VERSION } from '../../../common/components/component-spec.ts';
+import type { EnabledSkill } from '../../../common/extensions/skills.ts';
 
 export const PRECEDENCE =
   'Where they disagree, an explicit request of the user beats the system guidance, and the system guidance beats the platform conventions.';

@@ -1,5 +1,5 @@
-import type { ComponentFiles } from '../../../common/components.ts';
-import type { EnabledSkill } from '../../../common/skills.ts';
+import type { ComponentFiles } from '../../../common/components/components.ts';
+import type { EnabledSkill } from '../../../common/extensions/skills.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import { buildGenerationPrompt } from '../prompts/generation.ts';
 import { buildIterationPrompt } from '../prompts/iteration.ts';

@@ -1,5 +1,5 @@
-import { specSpelling } from '../../../common/component-spec.ts';
-import type { ProjectScript } from '../../../common/project-scripts.ts';
+import { specSpelling } from '../../../common/components/component-spec.ts';
+import type { ProjectScript } from '../../../common/project/project-scripts.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 import { planInReview, updatePlan } from './agent-plan.ts';

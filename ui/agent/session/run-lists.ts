@@ -1,6 +1,6 @@
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
-import type { ProjectScript } from '../../../common/project-scripts.ts';
-import type { EnabledSkill } from '../../../common/skills.ts';
+import type { EnabledSkill } from '../../../common/extensions/skills.ts';
+import type { ProjectScript } from '../../../common/project/project-scripts.ts';
 import type { RunServices } from './run-services.ts';
 
 /** What the services know that a run builds on. */

@@ -1,8 +1,8 @@
+import type { SettingsView } from '../../../common/account/settings.ts';
 import type { ModelMessage, ToolDefinition } from '../../../common/agent/model-messages.ts';
-import type { ComponentFiles, RecipeFiles } from '../../../common/components.ts';
-import type { ProjectScript } from '../../../common/project-scripts.ts';
-import type { SettingsView } from '../../../common/settings.ts';
-import type { EnabledSkill } from '../../../common/skills.ts';
+import type { ComponentFiles, RecipeFiles } from '../../../common/components/components.ts';
+import type { EnabledSkill } from '../../../common/extensions/skills.ts';
+import type { ProjectScript } from '../../../common/project/project-scripts.ts';
 import type { AgentRunOptions } from '../loop/run-agent.ts';
 
 /** What runs reach beyond the session. */

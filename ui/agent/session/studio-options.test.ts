@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readYamlRecord } from '../../../common/yaml-record.ts';
+import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import { gitState } from '../../git/git-state.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';

@@ -1,5 +1,9 @@
 /** The studio as a run finds it when it starts. */
-import { conventionText, conventionValue, type PlatformConventions } from '../../../common/platform-conventions.ts';
+import {
+  conventionText,
+  conventionValue,
+  type PlatformConventions,
+} from '../../../common/platforms/platform-conventions.ts';
 import { gitState, refresh as refreshRepository } from '../../git/git-state.ts';
 import { refreshLibrary } from '../../workspace/library-files.ts';
 import { platforms } from '../../workspace/platforms.ts';

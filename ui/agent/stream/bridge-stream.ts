@@ -1,5 +1,5 @@
 import type { AgentStreamFrame } from '../../../common/agent/agent-stream.ts';
-import { jsonRecord } from '../../../common/json-text.ts';
+import { jsonRecord } from '../../../common/text/json-text.ts';
 import { abortAgentStream, onAgentFrame, startAgentStream } from '../../bridge/agent-streams.ts';
 import { AnswerBody } from './answer-body.ts';
 import { type ModelQuestion, questionBody } from './model-question.ts';

@@ -1,5 +1,5 @@
-import { jsonRecord } from '../../../common/json-text.ts';
-import { isRecord } from '../../../common/records.ts';
+import { jsonRecord } from '../../../common/text/json-text.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { type ModelQuestion, questionBody } from './model-question.ts';
 import { abortFailure } from './stream-failures.ts';
 

@@ -1,3 +1,4 @@
+import type { CorvalenHostedModel } from '../../../common/account/settings.ts';
 import type { AgentStreamRequest, ReasoningEffort } from '../../../common/agent/agent-stream.ts';
 import type {
   ContentBlock,
@@ -5,7 +6,6 @@ import type {
   ToolDefinition,
   ToolResultBlock,
 } from '../../../common/agent/model-messages.ts';
-import type { CorvalenHostedModel } from '../../../common/settings.ts';
 
 /** One turn's question to the model, whichever way it goes. */
 export interface ModelQuestion {

@@ -1,7 +1,7 @@
 import type { AgentEvent, TokenUsage } from '../../../common/agent/agent-events.ts';
 import type { TextBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
-import { jsonRecord } from '../../../common/json-text.ts';
-import { isRecord } from '../../../common/records.ts';
+import { jsonRecord } from '../../../common/text/json-text.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { textLines } from './text-lines.ts';
 
 export interface MessageStreamResult extends TokenUsage {

@@ -1,6 +1,6 @@
 import { ACCEPTED_IMAGE_TYPES, MAX_IMAGE_EDGE, type ModelImage } from '../../../common/agent/model-images.ts';
 import type { ImageBlock, TextBlock, ToolResultBlock } from '../../../common/agent/model-messages.ts';
-import { imageTypeOf } from '../../../common/image-types.ts';
+import { imageTypeOf } from '../../../common/values/image-types.ts';
 import { createBrowserImageCodec, type DecodedImage, type ImageCodec } from './image-codec.ts';
 
 interface Size {

@@ -1,6 +1,6 @@
 /** Every tool that comes with the studio, in the order in which a model is told of them, and what follows from it. */
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
-import { ACCESSIBILITY_AUDIT_ID } from '../../../common/platform-audits.ts';
+import { ACCESSIBILITY_AUDIT_ID } from '../../../common/checks/platform-audits.ts';
 import { patchComponent } from './component-patch.ts';
 import {
   listComponents,

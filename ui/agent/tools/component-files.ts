@@ -1,7 +1,7 @@
 /** A component's or a recipe's files as one text, each under the name that the platform gives it. */
-import type { ComponentFiles, RecipeFiles } from '../../../common/components.ts';
-import { conventionText, type PlatformConventions } from '../../../common/platform-conventions.ts';
-import { readYamlRecord } from '../../../common/yaml-record.ts';
+import type { ComponentFiles, RecipeFiles } from '../../../common/components/components.ts';
+import { conventionText, type PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
+import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import { remember } from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import type { ToolContext } from './tool.ts';

@@ -1,5 +1,5 @@
-import { inLineEndsOf } from '../../../common/line-ends.ts';
-import { isRecord } from '../../../common/records.ts';
+import { inLineEndsOf } from '../../../common/text/line-ends.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { componentTexts } from './component-files.ts';
 import { knownOf, rememberChange } from './known-files.ts';
 import { refused, tool } from './tool.ts';

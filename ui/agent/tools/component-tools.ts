@@ -1,10 +1,11 @@
 /** Components, recipes and specs: reading and writing them whole. */
-import { listExportedComponents } from '../../../common/generated-code/exported-components.ts';
-import { summarizeSpec } from '../../../common/spec-summary.ts';
-import { formatYamlProblems, validateYaml } from '../../../common/yaml-validation.ts';
+
+import { formatYamlProblems, validateYaml } from '../../../common/text/yaml-validation.ts';
+import { listExportedComponents } from '../generated-code/exported-components.ts';
 import { componentText, componentTexts, readConventions, recipeText, rememberComponent } from './component-files.ts';
 import { changedMeanwhile, knownOf, remember, replaceKnown } from './known-files.ts';
 import type { ToolServices } from './services.ts';
+import { summarizeSpec } from './spec-summary.ts';
 import { refused, tool } from './tool.ts';
 import { optional, text } from './tool-input.ts';
 

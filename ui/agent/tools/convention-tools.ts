@@ -1,12 +1,13 @@
 /** What the project asks of a component, and whether one keeps to it. */
-import { COMPONENT_SPEC_SCHEMA } from '../../../common/component-spec-schema.ts';
-import { validateComposition as checkComposition } from '../../../common/generated-code/composition.ts';
-import { validateCustomElements } from '../../../common/generated-code/custom-elements.ts';
-import { validateCss as checkStylesheet } from '../../../common/generated-code/stylesheet.ts';
-import { conventionText } from '../../../common/platform-conventions.ts';
-import { definedCustomProperties } from '../../../common/token-names.ts';
+
+import { conventionText } from '../../../common/platforms/platform-conventions.ts';
+import { definedCustomProperties } from '../../../common/tokens/token-names.ts';
 import { designMdPromptBlock } from '../../inspiration/design-md-prompts.ts';
+import { validateComposition as checkComposition } from '../generated-code/composition.ts';
+import { validateCustomElements } from '../generated-code/custom-elements.ts';
+import { validateCss as checkStylesheet } from '../generated-code/stylesheet.ts';
 import { readConventions } from './component-files.ts';
+import { COMPONENT_SPEC_SCHEMA } from './component-spec-schema.ts';
 import { DEFAULT_PLATFORM_CONVENTIONS } from './default-conventions.ts';
 import type { ToolServices } from './services.ts';
 import { tool } from './tool.ts';

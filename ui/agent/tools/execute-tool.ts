@@ -1,6 +1,6 @@
 import type { ImageBlock, TextBlock } from '../../../common/agent/model-messages.ts';
-import { formatAuditResult } from '../../../common/generated-code/audit-report.ts';
-import { isRecord } from '../../../common/records.ts';
+import { isRecord } from '../../../common/values/records.ts';
+import { formatAuditResult } from '../generated-code/audit-report.ts';
 import { findTool } from './catalogue.ts';
 import { type ToolServices, toolServices } from './services.ts';
 import { failedOutcome, imageBlock, refused, type ToolContent, type ToolOutcome, textBlock } from './tool.ts';

@@ -1,9 +1,9 @@
 /** Figma's variables as design tokens: values in the primitive layer, their names in the semantic one. */
-import type { FigmaVariableMap } from '../../../common/figma.ts';
-import type { TokenLayers } from '../../../common/token-layers.ts';
-import { tokenPathToCssVar } from '../../../common/token-names.ts';
-import { flattenTokens, hasTokenAt, type TokenDocument } from '../../../common/token-tree.ts';
-import { tokenValueText } from '../../../common/token-values.ts';
+import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
+import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
+import { flattenTokens, hasTokenAt, type TokenDocument } from '../../../common/tokens/token-tree.ts';
+import { tokenValueText } from '../../../common/tokens/token-values.ts';
 import { placeToken } from './token-writes.ts';
 
 interface FigmaTokenImport {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { FigmaDesignContext } from '../../../common/figma.ts';
+import type { FigmaDesignContext } from '../../../common/extensions/figma.ts';
 import { executeTool } from './execute-tool.ts';
 import type { ToolServices } from './services.ts';
 import { standInServices } from './stand-in-services.ts';

@@ -1,6 +1,6 @@
 /** Figma: what its files look like, and what can be written back. */
-import type { FigmaDesignContext } from '../../../common/figma.ts';
-import { mapFigmaValuesToTokens } from '../../../common/figma-token-mapping.ts';
+import type { FigmaDesignContext } from '../../../common/extensions/figma.ts';
+import { mapFigmaValuesToTokens } from './figma-token-mapping.ts';
 import type { ToolServices } from './services.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
 import { listOf, oneOf, optional, record, saying, text } from './tool-input.ts';

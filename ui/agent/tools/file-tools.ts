@@ -1,6 +1,6 @@
 /** Files of the component library beside the components themselves. */
-import { inLineEndsOf } from '../../../common/line-ends.ts';
-import { isRecord } from '../../../common/records.ts';
+import { inLineEndsOf } from '../../../common/text/line-ends.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { remember, rememberChange, replaceKnown } from './known-files.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
 import { flag, listOf, optional, record, saying, text, textOrNone } from './tool-input.ts';

@@ -1,5 +1,5 @@
-import { specSpelling } from '../../../common/component-spec.ts';
-import { isSameValue } from '../../../common/records.ts';
+import { specSpelling } from '../../../common/components/component-spec.ts';
+import { isSameValue } from '../../../common/values/records.ts';
 import { Refusal, type ToolContext } from './tool.ts';
 
 type Remembering = Pick<ToolContext, 'callbacks'>;

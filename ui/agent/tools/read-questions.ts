@@ -2,8 +2,8 @@
  * What a model asks the designer, as a screen can show it. Models leave things out, write options as bare texts and name
  * defaults that aren't among them.
  */
-import { filledText } from '../../../common/filled-text.ts';
-import { isRecord } from '../../../common/records.ts';
+import { filledText } from '../../../common/text/filled-text.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import type { PlanProposal, QuestionnaireField, QuestionnaireRequest, QuestionnaireValue } from './questions.ts';
 
 type Loose = Readonly<Record<string, unknown>>;

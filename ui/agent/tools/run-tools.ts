@@ -1,8 +1,8 @@
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
-import { effectiveAudits } from '../../../common/platform-audits.ts';
-import type { PlatformConventions } from '../../../common/platform-conventions.ts';
-import { isRecord } from '../../../common/records.ts';
-import { readYamlRecord } from '../../../common/yaml-record.ts';
+import { effectiveAudits } from '../../../common/checks/platform-audits.ts';
+import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
+import { readYamlRecord } from '../../../common/text/yaml-record.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { componentAgentTools, EXPLORATION_TOOLS, figmaMcpToolNames } from './catalogue.ts';
 import { ALL_LAYERS, DEFAULT_LAYER_IDS } from './token-tools.ts';
 import { objectSchema, optional, text } from './tool-input.ts';

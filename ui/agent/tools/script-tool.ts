@@ -1,4 +1,4 @@
-import type { ScriptResult } from '../../../common/project-scripts.ts';
+import type { ScriptResult } from '../../../common/project/project-scripts.ts';
 import { permissionFor } from './permission.ts';
 import { refused, type ToolOutcome, tool } from './tool.ts';
 import { listOf, number, optional, saying, text } from './tool-input.ts';

@@ -1,12 +1,13 @@
 /** Looking at a component's rendered stories. */
-import { counted } from '../../../common/counted.ts';
+
 import {
   INTERACTION_STATES,
   LOAD_CONDITIONS,
   type SelectorMatches,
   type StoryCapture,
   type StoryElements,
-} from '../../../common/visual-tests.ts';
+} from '../../../common/checks/visual-tests.ts';
+import { counted } from '../../../common/text/counted.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
 import { flag, listOf, number, oneOf, optional, saying, text } from './tool-input.ts';
 

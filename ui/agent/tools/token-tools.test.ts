@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { FigmaVariableMap } from '../../../common/figma.ts';
-import type { TokenMode } from '../../../common/token-preflight.ts';
+import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
+import type { TokenMode } from '../../../common/tokens/token-preflight.ts';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
 import type { Project } from '../../../e2e/harness/project.ts';
 import { executeTool } from './execute-tool.ts';

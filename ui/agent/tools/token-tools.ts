@@ -1,9 +1,9 @@
-import { mergeChange } from '../../../common/merge-change.ts';
-import { tokenListForPrompt } from '../../../common/token-catalogue.ts';
-import { tokenLayersOf } from '../../../common/token-layers.ts';
-import { preflightTokenLayers, tokenModeOf } from '../../../common/token-preflight.ts';
-import { deleteByDotPath, type TokenDocument } from '../../../common/token-tree.ts';
+import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
+import { preflightTokenLayers, tokenModeOf } from '../../../common/tokens/token-preflight.ts';
+import { deleteByDotPath, type TokenDocument } from '../../../common/tokens/token-tree.ts';
+import { mergeChange } from '../../../common/values/merge-change.ts';
 import { changedMeanwhile, knownOf, remember } from './known-files.ts';
+import { tokenListForPrompt } from './token-catalogue.ts';
 import { changeLayer, placeToken, requireSound, type TokenWrite } from './token-writes.ts';
 import { failedOutcome, Refusal, refused, type ToolContext, type ToolOutcome, tool } from './tool.ts';
 import { anyRecord, oneOf, optional, record, text, textOrNumber } from './tool-input.ts';

@@ -1,7 +1,7 @@
 /** The one way in which tools change token documents: guarded, checked before anything is written, and built after. */
-import type { TokenLayoutSummary } from '../../../common/token-files.ts';
-import { type TokenLayers, tokenLayersOf } from '../../../common/token-layers.ts';
-import { componentLayerGuard, preflightTokenLayers, tokenModeOf } from '../../../common/token-preflight.ts';
+import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
+import { type TokenLayers, tokenLayersOf } from '../../../common/tokens/token-layers.ts';
+import { componentLayerGuard, preflightTokenLayers, tokenModeOf } from '../../../common/tokens/token-preflight.ts';
 import {
   flattenTokens,
   getByDotPath,
@@ -11,7 +11,7 @@ import {
   parentPaths,
   setByDotPath,
   type TokenDocument,
-} from '../../../common/token-tree.ts';
+} from '../../../common/tokens/token-tree.ts';
 import { rememberChange } from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import { Refusal, type ToolContext } from './tool.ts';

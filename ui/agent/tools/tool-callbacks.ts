@@ -1,5 +1,5 @@
-import type { ProjectScript } from '../../../common/project-scripts.ts';
-import type { TokenMode } from '../../../common/token-preflight.ts';
+import type { ProjectScript } from '../../../common/project/project-scripts.ts';
+import type { TokenMode } from '../../../common/tokens/token-preflight.ts';
 import type {
   PlanProposal,
   PlanReviewResult,

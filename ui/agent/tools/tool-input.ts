@@ -2,7 +2,7 @@
  * The input of a tool, written once: the schema that the model gets, the type that the tool's code sees, and what is
  * answered to a call without something that the tool needs.
  */
-import { isRecord } from '../../../common/records.ts';
+import { isRecord } from '../../../common/values/records.ts';
 
 export interface Property<Value> {
   /** Models of every provider take this little of JSON Schema: type, description, enum, items, properties, required. */

@@ -1,5 +1,5 @@
 import type { ImageBlock, TextBlock, ToolDefinition, ToolResultBlock } from '../../../common/agent/model-messages.ts';
-import { failureText } from '../../../common/failure-text.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
 import type { ToolServices } from './services.ts';
 import type { ToolCallbacks } from './tool-callbacks.ts';
 import { type InputOf, objectSchema, type Properties, refuseInput } from './tool-input.ts';

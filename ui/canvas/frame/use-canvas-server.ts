@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import type { CanvasServerState } from '../../../common/canvas/server-state.ts';
-import { failureText } from '../../../common/failure-text.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
 import { getCanvasState, onCanvasEvent, startCanvas, stopCanvas } from '../../bridge/canvas.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { createTurns } from '../../store/store.ts';

@@ -2,7 +2,7 @@ import './quick-fix.css';
 import './quick-fix-review.css';
 import { ChevronDown, ChevronRight, Sparkle } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { counted } from '../../../common/counted.ts';
+import { counted } from '../../../common/text/counted.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import type { CanvasNote } from '../frame/notes.ts';
 import type { QuickFixFileChange } from './component-changes.ts';

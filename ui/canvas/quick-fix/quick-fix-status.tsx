@@ -2,7 +2,7 @@ import './quick-fix.css';
 import { Check, TriangleAlert, X } from 'lucide-react';
 import { useRef } from 'react';
 import type { CanvasRect } from '../../../common/canvas/protocol.ts';
-import { counted } from '../../../common/counted.ts';
+import { counted } from '../../../common/text/counted.ts';
 import { Button, Icon, Spinner } from '../../kit/kit.ts';
 import { IconButton } from '../stage/icon-button.tsx';
 import { type PopoverSurroundings, usePopoverPosition } from './popover-place.ts';

@@ -1,7 +1,7 @@
 import './canvas-stage.css';
 import { type IframeHTMLAttributes, type RefObject, useMemo, useRef, useState } from 'react';
 import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
-import type { BeforeWork } from '../../../common/edit-intent.ts';
+import type { BeforeWork } from '../../branches/edit-intent.ts';
 import { useStore } from '../../store/store.ts';
 import { useStudio } from '../../studio/studio-context.ts';
 import { type CanvasBridgeState, isReady, selectedStory } from '../frame/bridge-state.ts';

@@ -9,7 +9,7 @@ import {
 } from 'lucide-react';
 import { createPortal } from 'react-dom';
 import type { CanvasPointerMode } from '../../../common/canvas/protocol.ts';
-import { counted } from '../../../common/counted.ts';
+import { counted } from '../../../common/text/counted.ts';
 import { Button, Icon, type IconComponent, ToggleButton } from '../../kit/kit.ts';
 import { type Store, useStore } from '../../store/store.ts';
 import { useStudio } from '../../studio/studio-context.ts';

@@ -1,5 +1,5 @@
-import { asciiSlug } from '../../../common/ascii-slug.ts';
-import { indexEntries, isEntryOf, textOf, titleSlug } from '../../../common/story-index.ts';
+import { indexEntries, isEntryOf, textOf, titleSlug } from '../../../common/canvas/story-index.ts';
+import { asciiSlug } from '../../../common/text/ascii-slug.ts';
 
 /** What to show of a component: its documentation, else a story of it. */
 export interface ShownEntry {

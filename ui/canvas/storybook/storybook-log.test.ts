@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { NODE_UNFIT } from '../../../common/storybook.ts';
+import { NODE_UNFIT } from '../../../common/canvas/storybook.ts';
 import { failureReason } from './storybook-log.ts';
 
 const START = 'npm warn Unknown env config "x"\n\n┌  storybook v10.6.10\n│\n';

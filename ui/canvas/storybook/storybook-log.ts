@@ -1,4 +1,4 @@
-import { NODE_UNFIT, STORYBOOK_MISSING } from '../../../common/storybook.ts';
+import { NODE_UNFIT, STORYBOOK_MISSING } from '../../../common/canvas/storybook.ts';
 
 /** Of a reason; the status bar has the whole log. */
 const REASON_LINES = 6;

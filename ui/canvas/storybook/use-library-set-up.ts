@@ -1,4 +1,4 @@
-import { conventionText } from '../../../common/platform-conventions.ts';
+import { conventionText } from '../../../common/platforms/platform-conventions.ts';
 import { useStore } from '../../store/store.ts';
 import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
 import { platforms } from '../../workspace/platforms.ts';

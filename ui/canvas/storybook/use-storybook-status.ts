@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { MAX_STORYBOOK_LOGS, type StorybookEvent, type StorybookState } from '../../../common/storybook.ts';
+import { MAX_STORYBOOK_LOGS, type StorybookEvent, type StorybookState } from '../../../common/canvas/storybook.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import {
   getStorybookStatus,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type BeforeWork, proceedImmediately } from '../../../common/edit-intent.ts';
+import { type BeforeWork, proceedImmediately } from '../../branches/edit-intent.ts';
 import { notice } from '../../workspace/notice.ts';
 import { startWork } from './start-work.ts';
 

@@ -1,5 +1,5 @@
-import type { BeforeWork } from '../../../common/edit-intent.ts';
-import { failureText } from '../../../common/failure-text.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
+import type { BeforeWork } from '../../branches/edit-intent.ts';
 import { showNotice } from '../../workspace/notice.ts';
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
-import type { TokenDocument } from '../../../common/token-tree.ts';
+import type { TokenDocument } from '../../../common/tokens/token-tree.ts';
 import { suggestTokensForDeclaration } from './suggestions.ts';
 import { detectTextStyle, labelFromName } from './text-styles.ts';
 import { layerTests, spacingTokensFromIndex, tokenIndex } from './token-index.ts';

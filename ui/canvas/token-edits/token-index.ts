@@ -1,9 +1,9 @@
 import type { CanvasSpacingToken } from '../../../common/canvas/protocol.ts';
-import type { TokenLayoutSummary } from '../../../common/token-files.ts';
-import { cascadeOf, layersBelow, type TokenLayers, tokenLayersOf } from '../../../common/token-layers.ts';
-import { tokenPathToCssVar } from '../../../common/token-names.ts';
-import { valueText } from '../../../common/token-notation.ts';
-import { flattenTokens } from '../../../common/token-tree.ts';
+import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
+import { cascadeOf, layersBelow, type TokenLayers, tokenLayersOf } from '../../../common/tokens/token-layers.ts';
+import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
+import { flattenTokens } from '../../../common/tokens/token-tree.ts';
 import { readTokenFiles } from '../../bridge/tokens.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 import type { CanvasTokenIndex, LayerTests } from './token-tools.ts';

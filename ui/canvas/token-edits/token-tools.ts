@@ -1,6 +1,6 @@
 import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
-import type { TokenLeaf } from '../../../common/token-tree.ts';
+import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 
 /** A token of the project, as the canvas finds it behind a custom property. */
 export interface CanvasTokenEntry {

@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from 'react';
-import type { BeforeWork } from '../../../common/edit-intent.ts';
+import type { BeforeWork } from '../../branches/edit-intent.ts';
 import { useStore } from '../../store/store.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { CanvasEdits } from './edits.ts';

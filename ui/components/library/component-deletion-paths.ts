@@ -1,5 +1,5 @@
-import { componentSpecFile } from '../../../common/component-spec.ts';
-import type { PlatformComponentListing } from '../../../common/components.ts';
+import { componentSpecFile } from '../../../common/components/component-spec.ts';
+import type { PlatformComponentListing } from '../../../common/components/components.ts';
 
 /** What goes with a component, relative to the project. `libraryRoot` is where the platform keeps its library, if not in the usual place. */
 export function componentDeletionPaths(

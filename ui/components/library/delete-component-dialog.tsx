@@ -1,4 +1,4 @@
-import { COMPONENT_SPEC_ENDING } from '../../../common/component-spec.ts';
+import { COMPONENT_SPEC_ENDING } from '../../../common/components/component-spec.ts';
 import { deleteComponent, listAllPlatformComponents } from '../../bridge/components.ts';
 import { Alert, Button, Modal } from '../../kit/kit.ts';
 import { useAnswer } from '../../store/answer.ts';

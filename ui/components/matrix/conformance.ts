@@ -1,5 +1,5 @@
 import { CircleCheck, CircleQuestionMark, CircleX, ClockAlert, Split } from 'lucide-react';
-import type { ConformanceStatus, ConformanceSummary } from '../../../common/components.ts';
+import type { ConformanceStatus, ConformanceSummary } from '../../../common/components/components.ts';
 import type { IconComponent } from '../../kit/kit.ts';
 
 /** In the order of the legend. */

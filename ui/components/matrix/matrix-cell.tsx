@@ -1,6 +1,6 @@
 import { MoveRight } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { ConformanceStatus, ConformanceSummary } from '../../../common/components.ts';
+import type { ConformanceStatus, ConformanceSummary } from '../../../common/components/components.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { CONFORMANCE_ICONS, CONFORMANCE_LABELS, conformanceNote } from './conformance.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ConformanceSummary } from '../../../common/components.ts';
+import type { ConformanceSummary } from '../../../common/components/components.ts';
 import { groupComponentsAcrossPlatforms, namedPerPlatformNote, type PlatformListings } from './matrix-rows.ts';
 
 const NAMES: Record<string, string> = { react: 'React', vue: 'Vue', lit: 'Lit' };

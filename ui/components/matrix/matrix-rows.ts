@@ -1,5 +1,5 @@
-import { nameWords } from '../../../common/component-names.ts';
-import type { PlatformComponentListing } from '../../../common/components.ts';
+import { nameWords } from '../../../common/components/component-names.ts';
+import type { PlatformComponentListing } from '../../../common/components/components.ts';
 
 /** By platform id. */
 export type PlatformListings = Readonly<Record<string, PlatformComponentListing>>;

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { ConformanceStatus } from '../../../common/components.ts';
+import type { ConformanceStatus } from '../../../common/components/components.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';

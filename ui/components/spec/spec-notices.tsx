@@ -1,5 +1,5 @@
 import './spec-notices.css';
-import { formatYamlProblems, type YamlProblem } from '../../../common/yaml-validation.ts';
+import { formatYamlProblems, type YamlProblem } from '../../../common/text/yaml-validation.ts';
 import { Alert, type AlertProps, Button } from '../../kit/kit.ts';
 import type { UnsavedSpec } from '../spec-saving.ts';
 

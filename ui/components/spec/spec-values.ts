@@ -1,6 +1,7 @@
 /** People write a spec by hand, in several forms: here each part of it gets the one form that the document shows. */
-import { isRecord } from '../../../common/records.ts';
+
 import { toDisplayText } from '../../../common/specs/value-text.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import type { BadgeVariant } from '../../kit/kit.ts';
 
 export const SPEC_STATUS_BADGES: Readonly<Record<string, BadgeVariant>> = {

@@ -1,6 +1,6 @@
 import './spec-yaml-view.css';
 import { type CSSProperties, useMemo } from 'react';
-import type { YamlProblem } from '../../../common/yaml-validation.ts';
+import type { YamlProblem } from '../../../common/text/yaml-validation.ts';
 import { Each } from './spec-parts.tsx';
 import { highlightYamlLines } from './yaml-lines.ts';
 

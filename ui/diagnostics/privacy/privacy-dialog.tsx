@@ -1,5 +1,5 @@
 import './privacy-dialog.css';
-import type { DiagnosticsChoice, DiagnosticsPreferences } from '../../../common/product-metrics-types.ts';
+import type { DiagnosticsChoice, DiagnosticsPreferences } from '../../../common/account/product-metrics-types.ts';
 import { Alert, Checkbox, ModalDialog } from '../../kit/kit.ts';
 import { PRIVACY_POLICY_URL } from '../../terms/terms-version.ts';
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { DiagnosticsChoice, DiagnosticsPreferences } from '../../../common/product-metrics-types.ts';
+import type { DiagnosticsChoice, DiagnosticsPreferences } from '../../../common/account/product-metrics-types.ts';
 import { configureDiagnostics, getDiagnosticsPreferences } from '../../bridge/diagnostics.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { useAttempt } from '../../store/attempt.ts';

@@ -1,4 +1,4 @@
-import type { GitMode } from '../../../common/git.ts';
+import type { GitMode } from '../../../common/project/git.ts';
 import { Button } from '../../kit/kit.ts';
 import { setMode } from '../git-state.ts';
 import { runGitAction } from './git-work.ts';

@@ -1,6 +1,6 @@
 import { HistoryIcon } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import type { GitCommit } from '../../../common/git.ts';
+import type { GitCommit } from '../../../common/project/git.ts';
 import { Button, bringIntoView, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { fetchLog } from '../git-state.ts';

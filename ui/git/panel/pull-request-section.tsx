@@ -1,5 +1,5 @@
 import { ExternalLink } from 'lucide-react';
-import type { PullRequest } from '../../../common/git.ts';
+import type { PullRequest } from '../../../common/project/git.ts';
 import { Badge, Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { gitState } from '../git-state.ts';

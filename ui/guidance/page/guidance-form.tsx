@@ -1,4 +1,4 @@
-import type { SystemGuidance } from '../../../common/system-guidance.ts';
+import type { SystemGuidance } from '../../../common/project/system-guidance.ts';
 import { TextInput } from '../../kit/kit.ts';
 import { GrowingText } from './growing-text.tsx';
 import { PairList } from './pair-list.tsx';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { GUIDANCE_TOKEN_BUDGET, SYSTEM_GUIDANCE_FILENAME } from '../../../common/system-guidance.ts';
+import { GUIDANCE_TOKEN_BUDGET, SYSTEM_GUIDANCE_FILENAME } from '../../../common/project/system-guidance.ts';
 import { Button, Heading } from '../../kit/kit.ts';
 
 export interface GuidanceHeaderProps {

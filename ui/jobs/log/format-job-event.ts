@@ -1,4 +1,4 @@
-import type { PlatformJobEvent } from '../../../common/platform-job.ts';
+import type { PlatformJobEvent } from '../../../common/platforms/platform-job.ts';
 
 /** An event of a set-up job as a line of its log; empty for one that has nothing to say. */
 export function formatJobEvent(event: PlatformJobEvent): string {

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react';
-import type { PluginConfigField, PluginConfigValue, PluginSummary } from '../../../common/plugins.ts';
-import { isRecord } from '../../../common/records.ts';
+import type { PluginConfigField, PluginConfigValue, PluginSummary } from '../../../common/extensions/plugins.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { Button, Checkbox, Label, TextInput, type TextInputProps } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import type { PluginsPanelModel } from '../panel/plugins-state.ts';

@@ -1,6 +1,6 @@
 import './plugin-card.css';
 import { PackageOpen } from 'lucide-react';
-import type { PluginSummary } from '../../../common/plugins.ts';
+import type { PluginSummary } from '../../../common/extensions/plugins.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { ExtensionCard } from '../panel/extension-card.tsx';

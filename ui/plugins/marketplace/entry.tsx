@@ -1,4 +1,4 @@
-import type { MarketplacePlugin } from '../../../common/plugins.ts';
+import type { MarketplacePlugin } from '../../../common/extensions/plugins.ts';
 import { Badge, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { Version } from '../panel/extension-card.tsx';

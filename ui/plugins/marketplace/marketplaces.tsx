@@ -1,6 +1,6 @@
 import './marketplaces.css';
 import { RefreshCw, X } from 'lucide-react';
-import type { PluginMarketplace } from '../../../common/plugins.ts';
+import type { PluginMarketplace } from '../../../common/extensions/plugins.ts';
 import { Button, Card, Icon, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import type { PluginsPanelModel } from '../panel/plugins-state.ts';

@@ -1,4 +1,4 @@
-import { failureText } from '../../../common/failure-text.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
 import type { Store } from '../../store/store.ts';
 
 /**

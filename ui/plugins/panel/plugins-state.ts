@@ -3,7 +3,7 @@ import type {
   PluginInstallation,
   PluginMarketplace,
   PluginSummary,
-} from '../../../common/plugins.ts';
+} from '../../../common/extensions/plugins.ts';
 import {
   installPluginDependencies,
   installPluginFromMarketplace,

@@ -1,4 +1,4 @@
-import type { SkillSummary } from '../../../common/skills.ts';
+import type { SkillSummary } from '../../../common/extensions/skills.ts';
 import { installSkillFromZip, listSkills, reloadSkills, setSkillEnabled } from '../../bridge/skills.ts';
 import { createStore } from '../../store/store.ts';
 import { during } from './during.ts';

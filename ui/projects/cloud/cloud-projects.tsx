@@ -1,7 +1,7 @@
 import './cloud-projects.css';
 import { ArrowLeft, Cloud, CloudOff } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
-import type { CloudProject } from '../../../common/cloud-projects.ts';
+import type { CloudProject } from '../../../common/project/cloud-projects.ts';
 import { getCloudProjects } from '../../bridge/cloud-projects.ts';
 import { Alert, Button, Heading, Icon, Spinner } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';

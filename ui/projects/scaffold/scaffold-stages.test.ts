@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PlatformJobEvent } from '../../../common/platform-job.ts';
+import type { PlatformJobEvent } from '../../../common/platforms/platform-job.ts';
 import type { FollowedJob } from '../../workspace/followed-job.ts';
 import { scaffoldProgress } from './scaffold-stages.ts';
 

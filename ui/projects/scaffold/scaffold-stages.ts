@@ -1,4 +1,4 @@
-import type { PlatformJobEvent } from '../../../common/platform-job.ts';
+import type { PlatformJobEvent } from '../../../common/platforms/platform-job.ts';
 import type { FollowedJob } from '../../workspace/followed-job.ts';
 
 export interface Stage {

@@ -1,7 +1,7 @@
 import './component-sketch.css';
 import { Check, ChevronDown, ChevronUp } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { StarterComponentPack } from '../../../common/project-scaffold.ts';
+import type { StarterComponentPack } from '../../../common/project/project-scaffold.ts';
 import { Badge, Icon } from '../../kit/kit.ts';
 
 /** A small drawing of what a starter pack brings. It says nothing that the words beside it don't. */

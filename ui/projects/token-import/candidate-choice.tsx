@@ -1,4 +1,4 @@
-import type { TokenConfigProposal, TokenTreeCandidate } from '../../../common/token-import.ts';
+import type { TokenConfigProposal, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 
 export interface CandidateChoiceProps {
   /** Best first. */

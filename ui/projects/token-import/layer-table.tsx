@@ -1,5 +1,5 @@
 import { Check, X } from 'lucide-react';
-import type { DryRunLayerReport } from '../../../common/token-import.ts';
+import type { DryRunLayerReport } from '../../../common/tokens/token-import.ts';
 import { Badge, Icon } from '../../kit/kit.ts';
 
 export function LayerTable({ layers }: { layers: readonly DryRunLayerReport[] }) {

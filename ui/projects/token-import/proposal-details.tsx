@@ -1,6 +1,6 @@
 import { FolderTree, TriangleAlert } from 'lucide-react';
-import { counted } from '../../../common/counted.ts';
-import type { TokenConfigProposal, TokenTreeCandidate } from '../../../common/token-import.ts';
+import { counted } from '../../../common/text/counted.ts';
+import type { TokenConfigProposal, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { Alert, Badge, Icon } from '../../kit/kit.ts';
 import { LayerTable } from './layer-table.tsx';
 import { ProposalFacts } from './proposal-facts.tsx';

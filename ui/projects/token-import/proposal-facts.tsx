@@ -1,5 +1,9 @@
 import type { ReactNode } from 'react';
-import type { CssPrefixInference, TokenBuildDetection, TokenConfigProposal } from '../../../common/token-import.ts';
+import type {
+  CssPrefixInference,
+  TokenBuildDetection,
+  TokenConfigProposal,
+} from '../../../common/tokens/token-import.ts';
 
 /** What else was found out about the project, a labelled row each. */
 export function ProposalFacts({ proposal: { config, dryRun, cssPrefix, build } }: { proposal: TokenConfigProposal }) {

@@ -1,7 +1,7 @@
 import './token-import.css';
 import { FileCheck2, FolderSearch, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
-import type { TokenConfigProposal, TokenImportProposal } from '../../../common/token-import.ts';
+import type { TokenConfigProposal, TokenImportProposal } from '../../../common/tokens/token-import.ts';
 import { writeTokenConfig } from '../../bridge/project-scaffold.ts';
 import { Button, Heading, Icon, type IconComponent, Logo } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { TokenConfigProposal, TokenImportProposal } from '../../../common/token-import.ts';
+import type { TokenConfigProposal, TokenImportProposal } from '../../../common/tokens/token-import.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { TokenImportScreen } from './token-import-screen.tsx';

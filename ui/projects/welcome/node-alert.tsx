@@ -1,4 +1,4 @@
-import type { NodeNpmCheck } from '../../../common/settings.ts';
+import type { NodeNpmCheck } from '../../../common/account/settings.ts';
 import { Alert, Button } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';

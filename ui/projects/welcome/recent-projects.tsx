@@ -1,7 +1,7 @@
 import './recent-projects.css';
 import { Cloud, Folder, FolderX, X } from 'lucide-react';
 import { useId } from 'react';
-import type { RecentProjectView } from '../../../common/settings.ts';
+import type { RecentProjectView } from '../../../common/account/settings.ts';
 import { Button, Icon, Spinner } from '../../kit/kit.ts';
 import { recentTimeAgo } from './recent-time.ts';
 

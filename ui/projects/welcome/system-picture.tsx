@@ -1,5 +1,5 @@
 import './system-picture.css';
-import type { StarterComponentPack } from '../../../common/project-scaffold.ts';
+import type { StarterComponentPack } from '../../../common/project/project-scaffold.ts';
 import { ArcBurst } from '../../kit/kit.ts';
 import { ComponentSketch } from '../sketches/component-sketch.tsx';
 import { TokenSketch } from '../sketches/token-sketch.tsx';

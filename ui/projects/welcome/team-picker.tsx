@@ -1,6 +1,6 @@
 import './team-picker.css';
 import { useEffect, useEffectEvent, useId, useState } from 'react';
-import type { Team } from '../../../common/account.ts';
+import type { Team } from '../../../common/account/account.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { listCorvalenTeams, switchCorvalenTeam } from '../../bridge/teams.ts';
 import { Label, Select } from '../../kit/kit.ts';

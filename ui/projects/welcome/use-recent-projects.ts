@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { RecentProjectView } from '../../../common/settings.ts';
+import type { RecentProjectView } from '../../../common/account/settings.ts';
 import { getSettings, removeRecentProject } from '../../bridge/settings.ts';
 import { createTurns } from '../../store/store.ts';
 

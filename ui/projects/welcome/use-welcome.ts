@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { NodeNpmCheck } from '../../../common/settings.ts';
+import type { NodeNpmCheck } from '../../../common/account/settings.ts';
 import { scaffoldProject } from '../../bridge/project-scaffold.ts';
 import { validateNodeNpm } from '../../bridge/settings.ts';
 import { getBridge } from '../../bridge/shell.ts';

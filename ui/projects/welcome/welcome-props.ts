@@ -1,4 +1,4 @@
-import type { NodeNpmCheck } from '../../../common/settings.ts';
+import type { NodeNpmCheck } from '../../../common/account/settings.ts';
 import type { PendingOpen } from '../../workspace/open-project.ts';
 import type { WelcomePhase } from '../../workspace/welcome-visit.ts';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { PlatformJobEvent } from '../../../common/platform-job.ts';
+import type { PlatformJobEvent } from '../../../common/platforms/platform-job.ts';
 import { type Answers, standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';

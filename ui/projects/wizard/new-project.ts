@@ -1,4 +1,4 @@
-import type { ScaffoldOptions } from '../../../common/project-scaffold.ts';
+import type { ScaffoldOptions } from '../../../common/project/project-scaffold.ts';
 
 export interface NewProject {
   projectName: string;

@@ -1,4 +1,4 @@
-import { hasUnbuildableCharacter } from '../../../common/project-directory.ts';
+import { hasUnbuildableCharacter } from '../../../common/project/project-directory.ts';
 
 /** Why a name can't be that of a project's folder; null when it can. */
 export function projectNameProblem(name: string): string | null {

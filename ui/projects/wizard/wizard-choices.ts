@@ -1,5 +1,5 @@
-import type { BuiltinPlatformId } from '../../../common/platform-ids.ts';
-import type { StarterComponentPack, StarterTokenPack, Styling } from '../../../common/project-scaffold.ts';
+import type { BuiltinPlatformId } from '../../../common/platforms/platform-ids.ts';
+import type { StarterComponentPack, StarterTokenPack, Styling } from '../../../common/project/project-scaffold.ts';
 
 /** "match" themes the default tokens once the project opens. */
 export type TokenStart = 'match' | StarterTokenPack;

@@ -1,5 +1,5 @@
-import { suggestCssPrefix, VALID_PREFIX } from '../../../common/css-prefix.ts';
-import type { ScaffoldOptions, StarterComponentPack } from '../../../common/project-scaffold.ts';
+import type { ScaffoldOptions, StarterComponentPack } from '../../../common/project/project-scaffold.ts';
+import { suggestCssPrefix, VALID_PREFIX } from '../../../common/tokens/css-prefix.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { designMdFromBrief, isEmptyBrief, type LookBrief, newSystemPrompt } from '../../inspiration/system-brief.ts';
 import { projectNameProblem } from './project-name.ts';

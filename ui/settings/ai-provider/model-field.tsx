@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
-import { CLAUDE_MODEL } from '../../../common/settings.ts';
+import { CLAUDE_MODEL } from '../../../common/account/settings.ts';
 import { Button, Icon, Select, TextInput } from '../../kit/kit.ts';
 import { Field, Hint } from '../fields/field.tsx';
 import type { AiProviderForm } from './use-ai-provider.ts';

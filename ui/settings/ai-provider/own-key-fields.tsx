@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { DEFAULT_OPENAI_BASE_URL } from '../../../common/settings.ts';
+import { DEFAULT_OPENAI_BASE_URL } from '../../../common/account/settings.ts';
 import { TextInput } from '../../kit/kit.ts';
 import { Field, Hint } from '../fields/field.tsx';
 import type { AiProviderForm } from './use-ai-provider.ts';

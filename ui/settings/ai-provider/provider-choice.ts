@@ -4,7 +4,7 @@ import {
   DEFAULT_OPENAI_BASE_URL,
   type Settings,
   type SettingsView,
-} from '../../../common/settings.ts';
+} from '../../../common/account/settings.ts';
 import { normalizeHostedTier } from '../../account/hosted-account.ts';
 
 /** What the settings tell about the AI provider and the account that may serve it. */

@@ -1,4 +1,4 @@
-import type { AiProvider } from '../../../common/settings.ts';
+import type { AiProvider } from '../../../common/account/settings.ts';
 import { Logo, Select, ToggleButton, ToggleButtonGroup } from '../../kit/kit.ts';
 import { Field, Hint } from '../fields/field.tsx';
 import { type AiSettings, isHosted, isPlugin } from './provider-choice.ts';

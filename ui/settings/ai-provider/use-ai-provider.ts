@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { SettingsView } from '../../../common/settings.ts';
+import type { SettingsView } from '../../../common/account/settings.ts';
 import { signInToCorvalen } from '../../account/sign-in.ts';
 import { signOutOfCorvalen } from '../../bridge/account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';

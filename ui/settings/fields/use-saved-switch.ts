@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Settings, SettingsView } from '../../../common/settings.ts';
+import type { Settings, SettingsView } from '../../../common/account/settings.ts';
 import { saveSettings } from '../../bridge/settings.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';

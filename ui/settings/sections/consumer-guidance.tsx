@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
-import type { ConsumerGuidanceResult } from '../../../common/consumer-guidance.ts';
+import type { ConsumerGuidanceResult } from '../../../common/project/consumer-guidance.ts';
 import { refreshConsumerGuidance } from '../../bridge/settings.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { Button, bringIntoView, Card, Icon } from '../../kit/kit.ts';

@@ -1,5 +1,5 @@
-import { failureText } from '../../../common/failure-text.ts';
-import type { FigmaAuthStatus, FigmaProvider } from '../../../common/figma.ts';
+import type { FigmaAuthStatus, FigmaProvider } from '../../../common/extensions/figma.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
 import {
   figmaAuthStatus,
   figmaPluginRespond,

@@ -1,6 +1,6 @@
 import { Frame } from 'lucide-react';
 import { useEffect, useId } from 'react';
-import type { FigmaAuthStatus, FigmaProvider } from '../../../common/figma.ts';
+import type { FigmaAuthStatus, FigmaProvider } from '../../../common/extensions/figma.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { Button, Card, Select } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { PlatformList, PlatformSummary } from '../../../common/platforms.ts';
+import type { PlatformList, PlatformSummary } from '../../../common/platforms/platforms.ts';
 import { listPlatforms, setEnabledPlatforms } from '../../bridge/platforms.ts';
 import { Card, Checkbox } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';

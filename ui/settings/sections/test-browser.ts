@@ -1,5 +1,5 @@
-import { failureText } from '../../../common/failure-text.ts';
-import type { BrowserStatus } from '../../../common/visual-tests.ts';
+import type { BrowserStatus } from '../../../common/checks/visual-tests.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { getPlaywrightBrowserStatus, installPlaywrightBrowser, onBrowserInstall } from '../../bridge/visual-tests.ts';
 import { createStore, createTurns } from '../../store/store.ts';

@@ -1,7 +1,7 @@
 import './version-control.css';
 import { GitBranch } from 'lucide-react';
 import { useState } from 'react';
-import type { GitHubStatus } from '../../../common/git.ts';
+import type { GitHubStatus } from '../../../common/project/git.ts';
 import { type GitState, gitState, initRepo, refresh, refreshGitHub, setMode } from '../../git/git-state.ts';
 import { inPlainWords } from '../../git/plain-words.ts';
 import { Button, bringIntoView, Card } from '../../kit/kit.ts';

@@ -1,4 +1,4 @@
-import type { WorkOrderArtifact, WorkOrderEvent, WorkOrderMessage } from '../../../common/work-orders.ts';
+import type { WorkOrderArtifact, WorkOrderEvent, WorkOrderMessage } from '../../../common/project/work-orders.ts';
 import { recordArtifact, recordEvent, recordedOrderId, recordMessage } from '../../work-orders/work-orders.ts';
 
 /** The work order that the agent's runs are written down in. Nothing here fails; without a bound order nothing happens. */

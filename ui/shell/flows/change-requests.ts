@@ -1,5 +1,5 @@
-import type { EditIntent } from '../../../common/edit-intent.ts';
 import { type AgentRun, agentRun, generate, iterate } from '../../agent/run.ts';
+import type { EditIntent } from '../../branches/edit-intent.ts';
 import type { ChangeRun } from '../../canvas/request-change.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { requestPanel } from '../../studio/panel-request.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
-import type { WorkOrderArtifact, WorkOrderEvent } from '../../../common/work-orders.ts';
+import type { WorkOrderArtifact, WorkOrderEvent } from '../../../common/project/work-orders.ts';
 import { agentRun, reset, restoreSession } from '../../agent/run.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { settings } from '../../workspace/settings.ts';

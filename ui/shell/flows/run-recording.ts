@@ -1,5 +1,5 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
-import type { WorkOrderStep } from '../../../common/work-orders.ts';
+import type { WorkOrderStep } from '../../../common/project/work-orders.ts';
 import { type AgentRunRecorder, agentRun } from '../../agent/run.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { platforms } from '../../workspace/platforms.ts';

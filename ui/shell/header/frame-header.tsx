@@ -1,4 +1,4 @@
-import { projectSlug } from '../../../common/cloud-projects.ts';
+import { projectSlug } from '../../../common/project/cloud-projects.ts';
 import './frame-header.css';
 import { Plus, Settings } from 'lucide-react';
 import { AccountMenu } from '../../account/account-menu.tsx';

@@ -1,4 +1,4 @@
-import { managesTokens } from '../../../common/platform-conventions.ts';
+import { managesTokens } from '../../../common/platforms/platform-conventions.ts';
 import { agentRun, isAsking } from '../../agent/run.ts';
 import { useStore } from '../../store/store.ts';
 import { workOrders } from '../../work-orders/work-orders.ts';

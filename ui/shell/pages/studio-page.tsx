@@ -1,6 +1,10 @@
 import './studio-page.css';
 import { useMemo } from 'react';
-import { conventionText, conventionValue, DEFAULT_COMPONENTS_DIR } from '../../../common/platform-conventions.ts';
+import {
+  conventionText,
+  conventionValue,
+  DEFAULT_COMPONENTS_DIR,
+} from '../../../common/platforms/platform-conventions.ts';
 import { agentRun, stop } from '../../agent/run.ts';
 import { canvasContext } from '../../canvas/context.ts';
 import { LibrarySidebar } from '../../components/library-sidebar.tsx';

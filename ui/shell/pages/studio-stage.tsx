@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { conventionText } from '../../../common/platform-conventions.ts';
-import { storybookBaseUrl } from '../../../common/storybook-address.ts';
+import { storybookBaseUrl } from '../../../common/canvas/storybook-address.ts';
+import { conventionText } from '../../../common/platforms/platform-conventions.ts';
 import { agentRun, iterate } from '../../agent/run.ts';
 import { PreviewPlaceholder } from '../../canvas/preview-placeholder.tsx';
 import { useUnsavedSpec } from '../../components/spec-saving.ts';

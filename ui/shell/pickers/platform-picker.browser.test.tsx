@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { PlatformSummary } from '../../../common/platforms.ts';
+import type { PlatformSummary } from '../../../common/platforms/platforms.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { PlatformPicker, type PlatformPickerProps } from './platform-picker.tsx';

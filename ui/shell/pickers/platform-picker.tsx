@@ -1,7 +1,7 @@
 import './platform-picker.css';
 import { useState } from 'react';
-import { normalizeCustomElementPrefix } from '../../../common/custom-element-prefix.ts';
-import type { PlatformSummary } from '../../../common/platforms.ts';
+import { normalizeCustomElementPrefix } from '../../../common/platforms/custom-element-prefix.ts';
+import type { PlatformSummary } from '../../../common/platforms/platforms.ts';
 import { Badge } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { type CloudOnlyPlatform, CloudOnlyPlatforms, useRetiring } from './cloud-only-platforms.tsx';

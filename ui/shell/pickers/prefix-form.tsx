@@ -1,6 +1,9 @@
 import './prefix-form.css';
 import { type KeyboardEvent, useId, useState } from 'react';
-import { isValidCustomElementPrefix, normalizeCustomElementPrefix } from '../../../common/custom-element-prefix.ts';
+import {
+  isValidCustomElementPrefix,
+  normalizeCustomElementPrefix,
+} from '../../../common/platforms/custom-element-prefix.ts';
 import { Button, TextInput } from '../../kit/kit.ts';
 
 export interface PrefixFormProps {

@@ -1,7 +1,7 @@
 import './project-picker.css';
 import { Cloud, Folder, FolderOpen, FolderPlus, LoaderCircle } from 'lucide-react';
 import { useState } from 'react';
-import type { RecentProjectView } from '../../../common/settings.ts';
+import type { RecentProjectView } from '../../../common/account/settings.ts';
 import { getSettings } from '../../bridge/settings.ts';
 import { getBridge } from '../../bridge/shell.ts';
 import { ProjectMenuItem } from '../../kit/kit.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { UpdaterEvent } from '../../../common/updates.ts';
+import type { UpdaterEvent } from '../../../common/desktop/updates.ts';
 import packageFile from '../../../package.json' with { type: 'json' };
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';

@@ -1,4 +1,4 @@
-import { jsonRecord } from '../../../common/json-text.ts';
+import { jsonRecord } from '../../../common/text/json-text.ts';
 import { isStudioPanelId, type StudioPanelId } from '../panels.ts';
 
 export const STUDIO_LAYOUT_KEY = 'corvalen.studio.layout';

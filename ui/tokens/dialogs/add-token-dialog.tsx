@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { TokenLeaf } from '../../../common/token-tree.ts';
+import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { Select, TextInput } from '../../kit/kit.ts';
 import { DialogField } from './dialog-field.tsx';
 import { FormDialog } from './form-dialog.tsx';

@@ -1,6 +1,6 @@
 import './figma-import-dialog.css';
 import { type FormEvent, useEffect, useState } from 'react';
-import type { FigmaVariableMap } from '../../../common/figma.ts';
+import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
 import { Alert, Badge, Button, ModalDialog, Spinner, TextInput } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { countFigmaVariableKinds, FIGMA_URL_PATTERN, isHexColor } from './figma-variables.ts';

@@ -1,4 +1,4 @@
-import type { FigmaVariable, FigmaVariableMap } from '../../../common/figma.ts';
+import type { FigmaVariable, FigmaVariableMap } from '../../../common/extensions/figma.ts';
 
 export const FIGMA_URL_PATTERN = /figma\.com\/(file|design|proto)\//;
 

@@ -1,7 +1,7 @@
 import './font-config-panel.css';
 import { Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { FontConfig, FontFace } from '../../../common/font-config.ts';
+import type { FontConfig, FontFace } from '../../../common/tokens/font-config.ts';
 import { Button, Heading, Icon, ModalDialog, TextInput } from '../../kit/kit.ts';
 import { FontFaceFields } from './font-face-fields.tsx';
 

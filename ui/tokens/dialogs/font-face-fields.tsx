@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import type { FontFace } from '../../../common/font-config.ts';
+import type { FontFace } from '../../../common/tokens/font-config.ts';
 import { Button, Icon, TextInput } from '../../kit/kit.ts';
 import { DialogField } from './dialog-field.tsx';
 

@@ -1,6 +1,6 @@
 import './new-brand-dialog.css';
 import { Copy, Sparkles } from 'lucide-react';
-import { isValidBrandName } from '../../../common/brand-names.ts';
+import { isValidBrandName } from '../../../common/tokens/brand-names.ts';
 import { Icon, Radio, RadioGroup, Select, TextInput } from '../../kit/kit.ts';
 import { DialogField } from './dialog-field.tsx';
 import { FormDialog } from './form-dialog.tsx';

@@ -1,5 +1,5 @@
-import { layersBelow, type TokenLayers } from '../../../common/token-layers.ts';
-import { hasTokenAt, referenceTarget } from '../../../common/token-tree.ts';
+import { layersBelow, type TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { hasTokenAt, referenceTarget } from '../../../common/tokens/token-tree.ts';
 
 export interface LayerReferenceCheck {
   valid: boolean;

@@ -1,4 +1,4 @@
-import type { TokenLeaf } from '../../../common/token-tree.ts';
+import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 
 export type TokenKind = 'color' | 'dimension' | 'typography' | 'shadow' | 'other';
 

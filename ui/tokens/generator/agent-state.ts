@@ -1,5 +1,5 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
-import type { PendingInspiration } from '../../../common/project-scaffold.ts';
+import type { PendingInspiration } from '../../../common/project/project-scaffold.ts';
 import type { QuestionnaireRequest } from '../../agent/token-run.ts';
 
 export interface TokenAgentState {

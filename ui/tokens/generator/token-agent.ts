@@ -1,8 +1,8 @@
 import type { ModelImage } from '../../../common/agent/model-images.ts';
 import type { ModelMessage } from '../../../common/agent/model-messages.ts';
-import { failureText } from '../../../common/failure-text.ts';
-import type { FigmaVariableMap } from '../../../common/figma.ts';
-import type { TokenMode } from '../../../common/token-preflight.ts';
+import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
+import type { TokenMode } from '../../../common/tokens/token-preflight.ts';
 import {
   type QuestionnaireAnswer,
   type QuestionnaireValue,

@@ -1,4 +1,4 @@
-import type { FlatToken } from '../../../common/token-tree.ts';
+import type { FlatToken } from '../../../common/tokens/token-tree.ts';
 import { SideNavigation } from '../../kit/kit.ts';
 
 const LINK = '#token-category-';

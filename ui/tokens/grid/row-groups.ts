@@ -1,4 +1,4 @@
-import type { FlatToken } from '../../../common/token-tree.ts';
+import type { FlatToken } from '../../../common/tokens/token-tree.ts';
 
 /** As the stylesheet draws them: rows that are out of sight take up their place all the same. */
 export const ROW_HEIGHT = 36;

@@ -1,9 +1,9 @@
 import './token-grid-row.css';
 import { CircleAlert, RotateCcw, Trash2, TriangleAlert } from 'lucide-react';
 import { type MouseEvent, memo } from 'react';
-import type { TokenLayers } from '../../../common/token-layers.ts';
-import { valueText } from '../../../common/token-notation.ts';
-import type { FlatToken, TokenLeaf } from '../../../common/token-tree.ts';
+import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
+import type { FlatToken, TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { Badge, Button, Icon } from '../../kit/kit.ts';
 import { type LayerReferenceCheck, validateLayerReference } from '../engine/layer-reference.ts';
 import { resolveValue } from '../values/resolved-value.ts';

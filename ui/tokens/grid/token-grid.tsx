@@ -1,8 +1,13 @@
 import './token-grid.css';
 import { Plus, SwatchBook } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
-import { layersBelow, type TokenLayers } from '../../../common/token-layers.ts';
-import { categoryOf, type FlatToken, groupTokensByCategory, type TokenLeaf } from '../../../common/token-tree.ts';
+import { layersBelow, type TokenLayers } from '../../../common/tokens/token-layers.ts';
+import {
+  categoryOf,
+  type FlatToken,
+  groupTokensByCategory,
+  type TokenLeaf,
+} from '../../../common/tokens/token-tree.ts';
 import { Button, EmptyState, Icon } from '../../kit/kit.ts';
 import { AddTokenDialog } from '../dialogs/add-token-dialog.tsx';
 import { CategoryNavigation } from './category-navigation.tsx';

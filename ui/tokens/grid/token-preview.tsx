@@ -1,8 +1,8 @@
 import './token-preview.css';
 import type { CSSProperties } from 'react';
-import { isRecord } from '../../../common/records.ts';
-import { valueText } from '../../../common/token-notation.ts';
-import type { TokenLeaf } from '../../../common/token-tree.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
+import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { CurveGraph } from '../values/curve-graph.tsx';
 import { type ValueKind, valueKind } from '../values/value-kind.ts';
 import { curveFromText } from '../values/value-notation.ts';

@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import type { FlatToken } from '../../../common/token-tree.ts';
+import type { FlatToken } from '../../../common/tokens/token-tree.ts';
 import { useViewWindow } from '../../kit/kit.ts';
 import { groupRows, HEAD_HEIGHT, ROW_HEIGHT, type RowGroup, topOfRow } from './row-groups.ts';
 

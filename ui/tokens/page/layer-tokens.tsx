@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { flattenTokens } from '../../../common/token-tree.ts';
+import { flattenTokens } from '../../../common/tokens/token-tree.ts';
 import { Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { TokenGrid } from '../grid/token-grid.tsx';

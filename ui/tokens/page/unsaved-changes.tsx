@@ -1,8 +1,8 @@
 import './unsaved-changes.css';
 import { Undo2 } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
-import type { TokenLayoutSummary } from '../../../common/token-files.ts';
-import { valueText } from '../../../common/token-notation.ts';
+import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import type { PendingChanges } from '../state/editor-state.ts';

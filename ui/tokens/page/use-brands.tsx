@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import type { BeforeWork } from '../../../common/edit-intent.ts';
+import type { BeforeWork } from '../../branches/edit-intent.ts';
 import { useStore } from '../../store/store.ts';
 import { DeleteBrandDialog } from '../dialogs/delete-brand-dialog.tsx';
 import { type BrandCreationMode, NewBrandDialog } from '../dialogs/new-brand-dialog.tsx';

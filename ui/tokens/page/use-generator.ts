@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { PendingInspiration } from '../../../common/project-scaffold.ts';
+import type { PendingInspiration } from '../../../common/project/project-scaffold.ts';
 import { useStore } from '../../store/store.ts';
 import { departures } from '../../workspace/project.ts';
 import { createTokenAgent, type TokenAgent } from '../generator/token-agent.ts';

@@ -1,4 +1,4 @@
-import type { BeforeWork } from '../../../common/edit-intent.ts';
+import type { BeforeWork } from '../../branches/edit-intent.ts';
 import type { TokenEditor } from './token-editor.ts';
 
 type Edits = Pick<TokenEditor, 'updateToken' | 'addToken' | 'deleteToken' | 'updateFontConfig'>;

@@ -1,9 +1,9 @@
-import type { FontConfig } from '../../../common/font-config.ts';
-import type { TokenLayoutSummary } from '../../../common/token-files.ts';
-import { overlayTokenTree, type TokenLayers } from '../../../common/token-layers.ts';
-import { valueText } from '../../../common/token-notation.ts';
-import { type FlatToken, flattenTokens, type TokenLeaf } from '../../../common/token-tree.ts';
-import { tokenValueText } from '../../../common/token-values.ts';
+import type { FontConfig } from '../../../common/tokens/font-config.ts';
+import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
+import { overlayTokenTree, type TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
+import { type FlatToken, flattenTokens, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { tokenValueText } from '../../../common/tokens/token-values.ts';
 import { type PendingEdits, type TokenDocuments, variesByMode } from './pending-edits.ts';
 
 /** What the editor sets. Documents and tokens are values: whatever an edit leaves alone stays the same object. */

@@ -1,7 +1,6 @@
-import { mergeChange } from '../../../common/merge-change.ts';
-import type { TokenLayoutSummary } from '../../../common/token-files.ts';
-import type { TokenLayers } from '../../../common/token-layers.ts';
-import { valueText } from '../../../common/token-notation.ts';
+import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
+import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
 import {
   deleteByDotPath,
   flattenTokens,
@@ -12,7 +11,8 @@ import {
   setByDotPath,
   type TokenDocument,
   type TokenLeaf,
-} from '../../../common/token-tree.ts';
+} from '../../../common/tokens/token-tree.ts';
+import { mergeChange } from '../../../common/values/merge-change.ts';
 
 /** A change of one token that isn't saved yet. */
 export interface PendingTokenEdit {

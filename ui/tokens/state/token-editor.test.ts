@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { layersBelow, resolveReferenceChain } from '../../../common/token-layers.ts';
+import { layersBelow, resolveReferenceChain } from '../../../common/tokens/token-layers.ts';
 import { getActiveBrandDir } from '../../../lib/layout/brands-manifest.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../../lib/tokens/brand-operations.ts';
 import { writeBrandFontConfig } from '../../../lib/tokens/font-support.ts';

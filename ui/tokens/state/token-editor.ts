@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import type { FontConfig } from '../../../common/font-config.ts';
-import type { TokenLeaf } from '../../../common/token-tree.ts';
+import type { FontConfig } from '../../../common/tokens/font-config.ts';
+import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { createStore, type Store } from '../../store/store.ts';
 import { changedState, INITIAL_STATE, type PendingChanges, type TokenEditorState } from './editor-state.ts';
 import { keepChanges } from './kept-changes.ts';

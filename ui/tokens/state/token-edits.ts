@@ -1,7 +1,7 @@
-import type { FontConfig } from '../../../common/font-config.ts';
-import type { TokenLayers } from '../../../common/token-layers.ts';
-import { tokenPathToCssVar } from '../../../common/token-names.ts';
-import { flattenTokens, hasDottedName, hasTokenAt, type TokenLeaf } from '../../../common/token-tree.ts';
+import type { FontConfig } from '../../../common/tokens/font-config.ts';
+import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
+import { flattenTokens, hasDottedName, hasTokenAt, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import type { EditorStore, TokenEditorState } from './editor-state.ts';
 import {
   applyEdit,

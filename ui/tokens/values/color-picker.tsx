@@ -1,4 +1,4 @@
-import { hexByte } from '../../../common/token-notation.ts';
+import { hexByte } from '../../../common/tokens/token-notation.ts';
 import { rgbToHex } from './value-notation.ts';
 
 interface ColorPickerProps {

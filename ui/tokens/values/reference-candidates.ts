@@ -1,6 +1,6 @@
-import { layersBelow, resolveReferenceChain, type TokenLayers } from '../../../common/token-layers.ts';
-import { valueText } from '../../../common/token-notation.ts';
-import { flattenTokens } from '../../../common/token-tree.ts';
+import { layersBelow, resolveReferenceChain, type TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
+import { flattenTokens } from '../../../common/tokens/token-tree.ts';
 import { type ValueKind, valueKind } from './value-kind.ts';
 
 export interface ReferenceCandidate {

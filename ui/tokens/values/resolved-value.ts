@@ -1,5 +1,5 @@
-import { isRecord } from '../../../common/records.ts';
-import { type ReferenceChain, resolveReferenceChain, type TokenLayers } from '../../../common/token-layers.ts';
+import { type ReferenceChain, resolveReferenceChain, type TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { isRecord } from '../../../common/values/records.ts';
 
 /** What a value comes to, with the references inside its parts followed too. */
 export function resolveValue(value: unknown, layers: TokenLayers): ReferenceChain {

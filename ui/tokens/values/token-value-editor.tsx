@@ -1,8 +1,8 @@
 import './token-value-editor.css';
 import { useRef, useState } from 'react';
-import type { TokenLayers } from '../../../common/token-layers.ts';
-import { isComposite, valueText } from '../../../common/token-notation.ts';
-import type { TokenLeaf } from '../../../common/token-tree.ts';
+import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { isComposite, valueText } from '../../../common/tokens/token-notation.ts';
+import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { Checkbox, useDismissal, useFocusReturn } from '../../kit/kit.ts';
 import { ValueField } from './value-field.tsx';
 import { valueKind } from './value-kind.ts';

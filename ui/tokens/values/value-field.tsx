@@ -1,7 +1,7 @@
 import './token-value-editor.css';
 import { useLayoutEffect, useRef, useState } from 'react';
-import type { TokenLayers } from '../../../common/token-layers.ts';
-import { valueText } from '../../../common/token-notation.ts';
+import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
 import { ValueInput } from './value-input.tsx';
 import { valueFromText } from './value-notation.ts';
 

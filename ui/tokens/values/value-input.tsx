@@ -1,5 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
-import { layersBelow, type TokenLayers } from '../../../common/token-layers.ts';
+import { layersBelow, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { TextInput, useOutsidePress } from '../../kit/kit.ts';
 import { useBeforeLeaving } from '../../store/before-leaving.ts';
 import { ColorPicker } from './color-picker.tsx';

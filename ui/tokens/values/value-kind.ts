@@ -1,6 +1,6 @@
-import { isRecord } from '../../../common/records.ts';
-import { valueText } from '../../../common/token-notation.ts';
-import type { TokenLeaf } from '../../../common/token-tree.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
+import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { isRecord } from '../../../common/values/records.ts';
 import { type TokenKind, tokenKind } from '../engine/token-kind.ts';
 
 export type ValueKind = TokenKind | 'radius' | 'stroke' | 'leading' | 'duration' | 'curve' | 'opacity';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { valueText } from '../../../common/token-notation.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
 import { valueFromText } from './value-notation.ts';
 
 const srgb = { colorSpace: 'srgb', components: [0.1451, 0.3882, 0.9216], hex: '#2563eb' };

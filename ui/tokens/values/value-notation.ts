@@ -1,6 +1,6 @@
-import { hexByte, hexDigits, isCurve, isMeasure, type Measure } from '../../../common/token-notation.ts';
-import { referenceTarget } from '../../../common/token-tree.ts';
-import { parseColorValue } from '../../../common/token-values.ts';
+import { hexByte, hexDigits, isCurve, isMeasure, type Measure } from '../../../common/tokens/token-notation.ts';
+import { referenceTarget } from '../../../common/tokens/token-tree.ts';
+import { parseColorValue } from '../../../common/tokens/token-values.ts';
 
 /** What is typed goes back into the form that the token had: a colour object stays one, as does a length with its unit apart. */
 export function valueFromText(text: string, before: unknown): unknown {

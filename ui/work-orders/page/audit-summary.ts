@@ -1,4 +1,4 @@
-import { usageFigures, type WorkOrderEvent } from '../../../common/work-orders.ts';
+import { usageFigures, type WorkOrderEvent } from '../../../common/project/work-orders.ts';
 import { truncateText } from './order-texts.ts';
 
 /** One line for each event of the log. */

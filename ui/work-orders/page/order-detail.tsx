@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import type { AuditFormat, WorkOrder } from '../../../common/work-orders.ts';
+import type { AuditFormat, WorkOrder } from '../../../common/project/work-orders.ts';
 import { Badge, Button, Heading, Icon, ModalDialog } from '../../kit/kit.ts';
 import { OrderForm, type OrderFormProps } from './order-form.tsx';
 import { AuditLog, Transcript } from './order-history.tsx';

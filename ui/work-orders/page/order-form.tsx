@@ -1,6 +1,6 @@
 import { ExternalLink } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
-import type { ExternalRef, WorkOrder, WorkOrderPatch } from '../../../common/work-orders.ts';
+import type { ExternalRef, WorkOrder, WorkOrderPatch } from '../../../common/project/work-orders.ts';
 import { Button, Card, Icon, Label, Select, TextArea, TextInput } from '../../kit/kit.ts';
 import { WORK_ORDER_STATUSES, workOrderStatusLabel } from './order-texts.ts';
 

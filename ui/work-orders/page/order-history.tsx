@@ -1,5 +1,5 @@
 import { memo, useMemo, useState } from 'react';
-import type { WorkOrder } from '../../../common/work-orders.ts';
+import type { WorkOrder } from '../../../common/project/work-orders.ts';
 import { AgentMessage, Badge, Button, Card, LongList } from '../../kit/kit.ts';
 import { auditEventSummary, countToolCalls } from './audit-summary.ts';
 import { formatDateTime } from './order-texts.ts';

@@ -1,6 +1,6 @@
 import { Plus, RotateCw } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import type { WorkOrderSummary } from '../../../common/work-orders.ts';
+import type { WorkOrderSummary } from '../../../common/project/work-orders.ts';
 import { Badge, Button, Heading, Icon, LongList, TextInput } from '../../kit/kit.ts';
 import {
   workOrderArtifactLabel,

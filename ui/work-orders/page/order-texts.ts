@@ -1,4 +1,4 @@
-import type { WorkOrderSummary } from '../../../common/work-orders.ts';
+import type { WorkOrderSummary } from '../../../common/project/work-orders.ts';
 import type { BadgeVariant } from '../../kit/kit.ts';
 
 export const WORK_ORDER_STATUSES = ['open', 'in_progress', 'completed', 'archived'];

@@ -6,7 +6,7 @@ import type {
   CanvasA11yViolation,
   CanvasStoryEntry,
 } from '../../../../common/canvas/protocol.ts';
-import { counted } from '../../../../common/counted.ts';
+import { counted } from '../../../../common/text/counted.ts';
 import { Badge, Button, Heading, Icon } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import { selectedStory } from '../../frame/bridge-state.ts';

@@ -2,7 +2,7 @@ import './canvas-notes.css';
 import { MapPin, Send, Trash2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import type { CanvasStoryEntry } from '../../../../common/canvas/protocol.ts';
-import { counted } from '../../../../common/counted.ts';
+import { counted } from '../../../../common/text/counted.ts';
 import { Badge, Button, Icon, TextArea } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';

@@ -1,7 +1,7 @@
 import './canvas-controls.css';
 import { Sparkle } from 'lucide-react';
 import { type CanvasStoryEntry, slotArg, slotChoiceOf } from '../../../../common/canvas/protocol.ts';
-import { counted } from '../../../../common/counted.ts';
+import { counted } from '../../../../common/text/counted.ts';
 import { Button, Icon } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import { canUndo, selectedStory } from '../../frame/bridge-state.ts';

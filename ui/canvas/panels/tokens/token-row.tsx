@@ -2,7 +2,7 @@ import { Pencil } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { type LiteralPart, literalParts } from '../../../../common/canvas/css-value-parts.ts';
 import type { CanvasChainLink, CanvasInspectedDeclaration } from '../../../../common/canvas/protocol.ts';
-import { referenceTarget } from '../../../../common/token-tree.ts';
+import { referenceTarget } from '../../../../common/tokens/token-tree.ts';
 import { Badge, Icon } from '../../../kit/kit.ts';
 import { suggestTokensForDeclaration } from '../../token-edits/suggestions.ts';
 import type { CanvasTokenIndex, CanvasTokenTools } from '../../token-edits/token-tools.ts';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { failureText } from '../../../../common/failure-text.ts';
+import { failureText } from '../../../../common/text/failure-text.ts';
 import { CanvasEditError } from '../../token-edits/token-tools.ts';
 
 export interface EditFailure {

@@ -1,7 +1,7 @@
 /** How the component answers its users, whatever they use it with. */
 import { Accessibility, Keyboard, Workflow } from 'lucide-react';
-import { isRecord } from '../../../../common/records.ts';
 import { toDisplayText } from '../../../../common/specs/value-text.ts';
+import { isRecord } from '../../../../common/values/records.ts';
 import { TableCell } from '../../../kit/kit.ts';
 import { Chips, Code, Each, SpecTable, Subtitle } from '../spec-parts.tsx';
 import { type SectionAiEdit, SectionWithAi, SpecSection } from '../spec-section.tsx';

@@ -1,0 +1,47 @@
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { inLineEndsOf } from '../../common/text/line-ends.ts';
+import { renderStyleDictionaryConfig } from '../../common/tokens/css-prefix.ts';
+import { readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
+
+export const STYLE_DICTIONARY_CONFIG = 'style-dictionary.config.js';
+
+/** SHA-256 of every text that the template has had, the present one last. */
+export const TEMPLATE_HASHES = [
+  '52e0843991abedf7160b2666dba1b9cca137f5818102864d082b7620eccd2d7b',
+  'ffe53a38c0fb104679d485a81cb7e98043179ef64b5123fc5084636c9d45fce2',
+  '61cfb99366a175b1a4e2f854918592a1c23709a783e2ac498af36de4aecd4187',
+  '9417e47baf1871a5f1cf20a1008060fc973613a89361a0f73cf2eed728892fc1',
+  'c17ebb90958ff5bbb14708135ab757c5307a71c1a9a5216fcb979899e4d222f3',
+  'de316e3f1e8ce81337cae9055071cbca88d8fe0677f1ad6004aa4a66ea70f2e4',
+  '61c3ce176a9a9424cd7fd8419ef3dad4cd3347e6219665928095f9add9a7b406',
+  'e6a7eaed5254da62e2788bf2a76280b50da410e53f6585958f091d1c03f62e70',
+];
+
+const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;
+
+/** Gives a library the configuration of its token build, in place of any that it has. */
+export async function writeStyleDictionaryConfig(libraryDir: string, prefix: string): Promise<void> {
+  await writeFileAtomic(
+    join(libraryDir, STYLE_DICTIONARY_CONFIG),
+    renderStyleDictionaryConfig(await template(), prefix),
+  );
+}
+
+/** Replaces an earlier version of the configuration, with its faults, unless anyone has changed so much as a blank. */
+export async function renewStyleDictionaryConfig(libraryDir: string, hashes = TEMPLATE_HASHES): Promise<void> {
+  const path = join(libraryDir, STYLE_DICTIONARY_CONFIG);
+  const text = (await readTextFile(path)) ?? '';
+  const [prefix = ''] = BAKED_PREFIX.exec(text) ?? [];
+  // Git on Windows gives the files that it checks out other line ends.
+  const hash = hashOf(text.replace(BAKED_PREFIX, '{{cssPrefix}}').replaceAll('\r\n', '\n'));
+  if (!hashes.slice(0, -1).includes(hash)) return;
+  const renewed = (await template()).replaceAll('{{cssPrefix}}', () => prefix);
+  await writeFileAtomic(path, inLineEndsOf(text, renewed));
+}
+
+export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');
+
+const template = () => readFile(resolveTemplatePath('platforms', STYLE_DICTIONARY_CONFIG), 'utf8');

@@ -1,0 +1,183 @@
+import { existsSync } from 'node:fs';
+import { readFile, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+import type { TokenLayout } from '../../common/tokens/token-layout.ts';
+import { findNameClashes, formatNameClashes } from '../../common/tokens/token-name-clashes.ts';
+import { tokenPathToCssVar } from '../../common/tokens/token-names.ts';
+import { flattenTokens, referenceTarget } from '../../common/tokens/token-tree.ts';
+import { inTurn, readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
+import { readBrandsManifest } from '../layout/brands-manifest.ts';
+import { requireReadableConfig } from '../layout/corvalen-config.ts';
+import { declaredLibraryRoot, isScaffoldedLibraryDir } from '../layout/library-root.ts';
+import { getActivePlatformContext, getPlatformContext } from '../layout/platform-context.ts';
+import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
+import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
+import { directoryBelow, layerIds, stagedFileName, tokenFilePath } from '../layout/token-paths.ts';
+import type { ProcessOutput } from '../process/run-process.ts';
+import { writeBrandResolver } from './build/brand-resolver.ts';
+import { type BuildInput, composeBuildInput } from './build/build-input.ts';
+import { runConfiguredTokenBuild } from './build/configured-build.ts';
+import { formatOrphanWarning } from './build/mode-overlay.ts';
+import { composeModeStylesheet } from './build/mode-stylesheet.ts';
+import { formatLeftOut, leftOutTokens, runStyleDictionary } from './build/style-dictionary.ts';
+import { buildFontArtifacts } from './font-support.ts';
+import { renewStyleDictionaryConfig, STYLE_DICTIONARY_CONFIG } from './library-configuration.ts';
+import { readTokenDocumentLeniently } from './read-document.ts';
+
+/**
+ * Builds a brand's stylesheets, the active brand's by default, into every library of the project. Tries them all and
+ * then fails with what went wrong in each. Answers what the tokens themselves give reason to warn of, or null.
+ */
+export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): Promise<string | null> {
+  return inBuildTurn(projectRoot, brand, async (paths, builtBrand) => {
+    const { tokenLayout: layout } = paths;
+    if (layout.build) {
+      await runConfiguredTokenBuild(projectRoot, layout, builtBrand);
+      return warnOfClashes(layout, builtBrand);
+    }
+    const { platforms } = await readPlatformsManifest(paths.platformsManifestPath);
+    let input: Promise<PreparedInput> | undefined;
+    const outcomes = await Promise.all(
+      [...new Set(platforms)].map(async (id) => {
+        try {
+          const { dsLibDir, conventions } = await getPlatformContext(projectRoot, id);
+          // A library at a declared place has a token build of its own; one without a configuration isn't set up.
+          if (declaredLibraryRoot(conventions) !== null || !isConfigured(dsLibDir)) return [];
+          input ??= prepareInput(layout, builtBrand);
+          return [await buildLibrary(await input, dsLibDir)];
+        } catch (error) {
+          return [`[${id}] ${(error as Error).message}`];
+        }
+      }),
+    );
+    const failures = outcomes.flat().filter((outcome) => typeof outcome === 'string');
+    if (failures.length > 0) throw new Error(failures.join('\n\n'));
+    if (!input) return NO_LIBRARY;
+    const built = outcomes.flat().filter((outcome) => typeof outcome !== 'string');
+    return inParagraphs((await input).warning, formatLeftOut(built.flatMap(({ stderr }) => leftOutTokens(stderr))));
+  });
+}
+
+const NO_LIBRARY =
+  "No stylesheet was written, since no component library takes this project's tokens. Set up a platform, or name the project's own build as tokens.build in corvalen.yml.";
+
+/** Builds a brand's stylesheets into one library, by default the active platform's. */
+export function runStyleDictionaryBuild(
+  projectRoot: string,
+  brand?: string,
+  libraryDir?: string,
+): Promise<ProcessOutput> {
+  return inBuildTurn(projectRoot, brand, async ({ tokenLayout: layout, platformsDir }, builtBrand) => {
+    if (layout.build) return runConfiguredTokenBuild(projectRoot, layout, builtBrand);
+    const library = libraryDir ?? (await getActivePlatformContext(projectRoot)).dsLibDir;
+    if (!isScaffoldedLibraryDir(platformsDir, library)) {
+      throw new Error(
+        `No token build for this platform: its library at ${library} is not one Corvalen scaffolded. Declare the project's own build as tokens.build in corvalen.yml.`,
+      );
+    }
+    if (!isConfigured(library)) {
+      throw new Error(
+        `No token build for this platform: ${join(library, STYLE_DICTIONARY_CONFIG)} does not exist. This project builds its tokens itself; run its own build to regenerate the stylesheets.`,
+      );
+    }
+    return buildLibrary(await prepareInput(layout, builtBrand), library);
+  });
+}
+
+/** Vite passes over a change within 50 ms of the one before: its Storybook would go on without the modes. */
+const WATCHER_PAUSE = 100;
+
+type PreparedInput = BuildInput & { warning: string | null };
+
+/** Builds of one project share its staging folders and libraries, so that each waits for those before it. */
+function inBuildTurn<Result>(
+  projectRoot: string,
+  brand: string | undefined,
+  build: (paths: ProjectPaths, brand: string) => Promise<Result>,
+): Promise<Result> {
+  return inTurn(projectRoot, async () => {
+    requireReadableConfig(projectRoot);
+    const paths = resolveProjectPaths(projectRoot);
+    return build(paths, brand ?? (await readBrandsManifest(paths.brandsJsonPath, paths.tokenLayout)).active);
+  });
+}
+
+async function prepareInput(layout: TokenLayout, brand: string): Promise<PreparedInput> {
+  const input = await composeBuildInput(layout, brand);
+  await writeBrandResolver(layout, brand);
+  const orphans = input.modes.flatMap((mode) => mode.orphans);
+  const warning = inParagraphs(formatOrphanWarning(layout, brand, orphans), await warnOfClashes(layout, brand));
+  if (warning) console.warn(`[tokens] ${warning}`);
+  return { ...input, warning };
+}
+
+async function warnOfClashes(layout: TokenLayout, brand: string): Promise<string | null> {
+  const documents = await Promise.all(
+    // Whoever reads or builds a broken document tells of it.
+    layerIds(layout).map((id) => readTokenDocumentLeniently(tokenFilePath(layout, brand, id) as string)),
+  );
+  const tokens = documents.flatMap((document) => flattenTokens(document ?? {}));
+  // Another spelling of the token that it refers to has the same value.
+  const own = tokens.filter(({ path, token }) => {
+    const target = referenceTarget(token.$value);
+    return target === null || tokenPathToCssVar(target) !== tokenPathToCssVar(path);
+  });
+  return formatNameClashes(
+    findNameClashes(
+      own.map(({ path }) => path),
+      layout.cssPrefix,
+    ),
+  );
+}
+
+const inParagraphs = (...texts: (string | null)[]) => texts.filter(Boolean).join('\n\n') || null;
+
+async function buildLibrary(input: PreparedInput, libraryDir: string): Promise<ProcessOutput> {
+  const { layout, dir, warning } = input;
+  await renewStyleDictionaryConfig(libraryDir);
+  const { stdout, stderr } = await buildStylesheets(input, libraryDir);
+  const shared = layout.layers.find((layer) => layer.shared);
+  await buildFontArtifacts(dir, libraryDir, stagedFileName(shared?.id ?? 'primitive'), layout.cssPrefix);
+  return { stdout, stderr: [stderr, warning].filter(Boolean).join('\n') };
+}
+
+/** Writes variables.css and each mode's own stylesheet, and folds these into it. */
+async function buildStylesheets({ layout, dir, modes }: BuildInput, libraryDir: string): Promise<ProcessOutput> {
+  const stylesheets = join(libraryDir, 'src', 'tokens');
+  const composed = join(stylesheets, 'variables.css');
+  const outputs = modes.map(({ mode }) => directoryBelow(stylesheets, `variables.${mode}.css`));
+  const former = await Promise.all(
+    [composed, ...outputs].map(async (path) => [path, await readTextFile(path)] as const),
+  );
+  await Promise.all(outputs.map((path) => rm(path, { force: true })));
+
+  const changed = modes.filter(({ changes }) => changes > 0);
+  const runs = await Promise.allSettled([
+    runStyleDictionary(layout, libraryDir, dir),
+    ...changed.map((mode) => runStyleDictionary(layout, libraryDir, mode.dir, mode.mode)),
+  ]);
+  const failed = runs.findIndex((run) => run.status === 'rejected');
+  if (failed !== -1) {
+    // The other runs have written theirs: a library with new tokens and no modes would be worse than the old one.
+    await Promise.all(former.map(([path, text]) => text !== null && writeFileAtomic(path, text)));
+    const { reason } = runs[failed] as PromiseRejectedResult;
+    const mode = changed[failed - 1]?.mode;
+    throw mode === undefined ? reason : new Error(`In the mode "${mode}": ${reason.message}`, { cause: reason });
+  }
+  let [output] = runs.flatMap((run) => (run.status === 'fulfilled' ? [run.value] : []));
+
+  const texts = await Promise.all(outputs.map(readTextFile));
+  const built = modes.flatMap(({ mode }, index) => (texts[index] ? [{ mode, css: texts[index] }] : []));
+  // A configuration that knows no modes has written theirs over the default one.
+  if (built.length < changed.length) output = await runStyleDictionary(layout, libraryDir, dir);
+  if (built.length > 0) {
+    await setTimeout(Math.max(0, (await stat(composed)).mtimeMs + WATCHER_PAUSE - Date.now()));
+    await writeFileAtomic(composed, composeModeStylesheet(layout, await readFile(composed, 'utf8'), built));
+  }
+  return output as ProcessOutput;
+}
+
+function isConfigured(libraryDir: string): boolean {
+  return existsSync(join(libraryDir, STYLE_DICTIONARY_CONFIG));
+}
