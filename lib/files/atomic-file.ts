@@ -1,6 +1,7 @@
 import { chmod, mkdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { passOver } from './expected-failure.ts';
+import { throughGate } from './project-gate.ts';
 
 export interface WriteOptions {
   /** Of the file. Without it a file keeps the mode it has. */
@@ -59,9 +60,12 @@ export async function readSmallTextFile(path: string, maxBytes: number): Promise
   }
 }
 
-/** Runs work on a path alone: after all earlier work on it, whether that failed or not. */
+/** Runs work on a path alone: after all earlier work on it, whether that failed or not, and while its project is open. */
 export function inTurn<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
-  const key = resolve(path);
+  return throughGate(path, () => afterEarlierWork(resolve(path), work));
+}
+
+function afterEarlierWork<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
   const turn = (turns.get(key) ?? Promise.resolve()).then(work, work);
   turns.set(key, turn);
   const leave = () => {
