@@ -1,5 +1,6 @@
 import { readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { componentCodeName, isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { indexFileIn } from '../layout/library-root.ts';
@@ -8,14 +9,7 @@ import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { flatComponentFiles, listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
-import {
-  canonicalComponentName,
-  componentCodeName,
-  componentDirFor,
-  componentMetadataPath,
-  isFlatComponentLayout,
-  sharesFolder,
-} from './component-paths.ts';
+import { canonicalComponentName, componentDirFor, componentMetadataPath, sharesFolder } from './component-paths.ts';
 import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
 import { requireInside } from './rendering-files.ts';
 import { findSpecFile, readSpecIndex, specPathForWriting } from './spec-files.ts';

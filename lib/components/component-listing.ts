@@ -1,11 +1,12 @@
 /** Which components a folder holds, and which files belong to each. */
 import { readdir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
+import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import { namesMatch } from '../../common/components/component-names.ts';
 import type { ExtraComponentFile } from '../../common/components/components.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { readSmallTextFile } from '../files/atomic-file.ts';
-import { isComponentDirectory, isFlatComponentLayout, matchComponentFile } from './component-paths.ts';
+import { isComponentDirectory, matchComponentFile } from './component-paths.ts';
 
 export interface ComponentEntry {
   name: string;

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { componentFileNames } from '../../common/components/component-file-names.ts';
 import { namesMatch, renderNameTemplate } from '../../common/components/component-names.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { collectExtraComponentFiles, flatComponentFiles, listComponentNames } from './component-listing.ts';
@@ -6,7 +7,6 @@ import {
   buildIndexExport,
   canonicalComponentName,
   componentDirFor,
-  componentFileNames,
   componentMetadataPath,
   matchComponentFile,
 } from './component-paths.ts';

@@ -1,6 +1,11 @@
-/** The one place where a component's name becomes a folder and file names. Each platform's `platform.yml` says how. */
+/** Where a component lies, and which component a file belongs to. Each platform's `platform.yml` says how. */
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import {
+  componentCodeName,
+  type FileRole,
+  isFlatComponentLayout,
+} from '../../common/components/component-file-names.ts';
 import {
   isSafeComponentName,
   NAME_TOKENS,
@@ -14,8 +19,6 @@ import {
 } from '../../common/platforms/platform-conventions.ts';
 import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
-
-export type FileRole = 'source' | 'style' | 'story' | 'template' | 'schema' | 'test';
 
 export interface ComponentFileMatch {
   name: string;
@@ -35,11 +38,6 @@ const PATTERN_KEYS: [FileRole, key: string, usual: string][] = [
 /** Renders a pattern, or the fallback where none is declared. */
 export function applyPattern(pattern: string | null | undefined, name: string, fallback: string): string {
   return renderNameTemplate(pattern || fallback, name);
-}
-
-/** All components' files lie together in the components folder. */
-export function isFlatComponentLayout(conventions: PlatformConventions): boolean {
-  return conventionValue(conventions, 'paths', 'componentDir') === '';
 }
 
 /** As on a flat layout, where the folder's pattern has no place for a name. */
@@ -84,38 +82,6 @@ export function canonicalComponentName(conventions: PlatformConventions, name: s
   const segments = conventionText(conventions, 'paths', 'componentDir')?.split('/');
   const naming = segments?.find((segment) => NAME_TOKENS.test(segment));
   return naming ? renderNameTemplate(naming, name) : name;
-}
-
-/**
- * What a listed name is rendered from, in file patterns and in code. Where folders are named in lower case, the
- * component listed as "button" is still Button in `{ComponentName}.css`.
- */
-export function componentCodeName(conventions: PlatformConventions, name: string): string {
-  const naming = isFlatComponentLayout(conventions)
-    ? conventionText(conventions, 'output', 'filePattern')
-    : conventionText(conventions, 'paths', 'componentDir');
-  if (!/^[^{]*\{component[-_]name\}/.test(naming ?? '')) return name;
-  const words = name.replaceAll('_', '-');
-  return words.includes('-') ? words : words.charAt(0).toUpperCase() + words.slice(1);
-}
-
-/** The component's file of each role, in its folder; empty for a role that the platform doesn't have. */
-export function componentFileNames(
-  conventions: PlatformConventions,
-  name: string,
-): Record<Exclude<FileRole, 'test'>, string> {
-  const codeName = componentCodeName(conventions, name);
-  const render = (key: string, fallback: string) => {
-    const pattern = conventionText(conventions, 'output', key);
-    return pattern === null ? fallback : renderNameTemplate(pattern, codeName);
-  };
-  return {
-    source: render('filePattern', `${name}.tsx`),
-    style: render('stylePattern', `${name}.css`),
-    story: render('storyPattern', `${name}.stories.tsx`),
-    template: render('templatePattern', ''),
-    schema: render('schemaPattern', ''),
-  };
 }
 
 /** The component that a file belongs to, told by its name alone; null for any other file. */

@@ -1,5 +1,6 @@
 /** Reads and writes the active platform's components. */
 import { join, relative } from 'node:path';
+import { componentCodeName, isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
 import type { ComponentFiles, ComponentWrite } from '../../common/components/components.ts';
 import { portableRelative } from '../files/portable-path.ts';
@@ -8,7 +9,7 @@ import { type PlatformContext, requireActivePlatform } from '../layout/platform-
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
-import { buildIndexExport, componentCodeName, isFlatComponentLayout } from './component-paths.ts';
+import { buildIndexExport } from './component-paths.ts';
 import { addComponentToBarrel, addToIndex, publicBarrelPath } from './library-barrel.ts';
 import { type ApproveHooks, runPostWriteHooks } from './post-write-hooks.ts';
 import {

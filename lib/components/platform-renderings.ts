@@ -1,6 +1,7 @@
 /** The same components on every platform of a project. */
 import { access } from 'node:fs/promises';
 import { join, relative } from 'node:path';
+import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import type { PlatformComponentListing, RenderingSource } from '../../common/components/components.ts';
 import { isValidPlatformId, requirePlatformId } from '../../common/platforms/platform-ids.ts';
 import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
@@ -10,7 +11,7 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { platformLabel, sourceDirsOrNull } from '../platforms/platform-summary.ts';
 import { collectExtraComponentFiles, listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
-import { componentMetadataPath, isFlatComponentLayout } from './component-paths.ts';
+import { componentMetadataPath } from './component-paths.ts';
 import { readRenderingTexts, readText, recordRendering, renderingFiles } from './rendering-files.ts';
 import { findSpecFile, readSpecForComponent, readSpecIndex } from './spec-files.ts';
 

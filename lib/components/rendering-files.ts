@@ -2,6 +2,7 @@
 import { readdirSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
+import { componentFileNames } from '../../common/components/component-file-names.ts';
 import { NAME_TOKENS } from '../../common/components/component-names.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
@@ -13,7 +14,6 @@ import { nextComponentId, readImplementationMetadata, writeImplementationMetadat
 import {
   canonicalComponentName,
   componentDirFor,
-  componentFileNames,
   componentMetadataPath,
   matchComponentFile,
   sharesFolder,

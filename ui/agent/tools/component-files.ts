@@ -1,18 +1,13 @@
 /** A component's or a recipe's files as one text, each under the name that the platform gives it. */
+import { type ComponentFileNames, componentFileNames } from '../../../common/components/component-file-names.ts';
 import type { ComponentFiles, RecipeFiles } from '../../../common/components/components.ts';
-import { conventionText, type PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
+import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import { remember } from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import type { ToolContext } from './tool.ts';
 
-const PATTERNS = {
-  filePattern: '{ComponentName}.tsx',
-  stylePattern: '{ComponentName}.css',
-  storyPattern: '{ComponentName}.stories.tsx',
-};
-
-/** Those of its own folder: the spec is all platforms'. */
+/** The files in the component's own folder: the spec is all platforms'. */
 export function componentTexts({ tsx, css, stories, template, schema }: ComponentFiles) {
   return { tsx, css, stories, template, schema };
 }
@@ -34,31 +29,27 @@ export async function readConventions(services: ToolServices): Promise<PlatformC
 }
 
 export function componentText(files: ComponentFiles, conventions: PlatformConventions): string {
-  const { template, schema, spec } = files;
+  const { name, template, schema, spec } = files;
+  const names = componentFileNames(conventions, name);
   const sections = [
-    ...mainFiles(files, conventions),
-    [template && fileName('templatePattern', files.name, conventions), template],
-    [schema && fileName('schemaPattern', files.name, conventions), schema],
-    [spec && `${files.name}.spec.yaml`, spec],
+    ...mainFiles(files, names),
+    [template && names.template, template],
+    [schema && names.schema, schema],
+    [spec && `${name}.spec.yaml`, spec],
   ];
   return sections.flatMap(([file, text]) => (file ? [`=== ${file} ===${text && `\n${text}`}`] : [])).join('\n\n');
 }
 
 export function recipeText(files: RecipeFiles, conventions: PlatformConventions): string {
-  const sections = [...mainFiles(files, conventions), [`${files.name}.recipe.yaml`, files.spec]];
+  const { name, spec } = files;
+  const sections = [...mainFiles(files, componentFileNames(conventions, name)), [`${name}.recipe.yaml`, spec]];
   return sections.map(([file, text]) => `=== ${file} ===\n${text}`).join('\n\n');
 }
 
-function mainFiles({ name, tsx, css, stories }: RecipeFiles, conventions: PlatformConventions): [string, string][] {
+function mainFiles({ tsx, css, stories }: RecipeFiles, names: ComponentFileNames): [string, string][] {
   return [
-    [fileName('filePattern', name, conventions), tsx],
-    [fileName('stylePattern', name, conventions), css],
-    [fileName('storyPattern', name, conventions), stories],
+    [names.source, tsx],
+    [names.style, css],
+    [names.story, stories],
   ];
-}
-
-/** Empty for a file that the platform doesn't declare and that has no usual name. */
-function fileName(pattern: string, name: string, conventions: PlatformConventions): string {
-  const declared = conventionText(conventions, 'output', pattern) ?? PATTERNS[pattern as keyof typeof PATTERNS] ?? '';
-  return declared.replace('{ComponentName}', () => name);
 }

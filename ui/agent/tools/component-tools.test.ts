@@ -31,9 +31,10 @@ it('shows the model what there is', async () => {
   expect(content).toMatch(
     /^=== Button\.tsx ===\nexport const .*\n\n=== Button\.css ===\n\.a .*\n\n=== Button\.stories\.tsx ===\n\n=== Button\.spec\.yaml ===\nname: Button/s,
   );
-  await project.lay({ 'platforms/react/platform.yml': { output: { filePattern: '{ComponentName}.vue' } } });
-  expect((await run('read_component', { name: 'None' })).content).toBe(
-    '=== None.vue ===\n\n=== None.css ===\n\n=== None.stories.tsx ===',
+  const output = { filePattern: '{ComponentName}.vue', stylePattern: '{component-name}.css' };
+  await project.lay({ 'platforms/react/platform.yml': { output } });
+  expect((await run('read_component', { name: 'DatePicker' })).content).toBe(
+    '=== DatePicker.vue ===\n\n=== date-picker.css ===\n\n=== DatePicker.stories.tsx ===',
   );
 });
 
