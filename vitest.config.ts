@@ -73,6 +73,7 @@ export default defineConfig({
           name: 'e2e',
           ...patient,
           include: ['e2e/**/*.test.ts'],
+          setupFiles: [...patient.setupFiles, 'e2e/harness/started-children.ts'],
           globalSetup: ['e2e/harness/global-setup.ts'],
           env: { SHELL: '/bin/false' },
           sequence: { groupOrder: 3 },

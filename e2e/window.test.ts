@@ -6,7 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { browserOrExplain } from '../desktop/find-browser.ts';
 import { APPLICATION_ROOT } from '../main/folders.ts';
 import { homeWith, openShell } from './harness/application.ts';
-import { processesWith } from './harness/processes.ts';
+import { Descendants } from './harness/processes.ts';
 import { VirtualDesktop } from './harness/virtual-desktop.ts';
 
 const NO_DESKTOP = 'Real windows need Xvfb, openbox and xwininfo.';
@@ -18,16 +18,20 @@ function start(home: string, desktop: VirtualDesktop, settings: NodeJS.ProcessEn
     env: { ...env, HOME: home, DISPLAY: desktop.display, ...settings },
     detached: true,
   });
-  onTestFinished(() => void application.kill('SIGKILL'));
+  const started = new Descendants(application.pid as number);
+  onTestFinished(() => {
+    started.forget();
+    application.kill('SIGKILL');
+  });
   let output = '';
   for (const stream of [application.stdout, application.stderr]) stream.on('data', (text) => (output += text));
   // On a busy machine the browser takes long enough for a word about it.
-  return { application, output: () => output.replace(/^Waiting for .+\n/m, '') };
+  return { application, started, output: () => output.replace(/^Waiting for .+\n/m, '') };
 }
 
-async function endsCleanly(application: ChildProcess, home: string): Promise<void> {
+async function endsCleanly(application: ChildProcess, started: Descendants): Promise<void> {
   expect(await once(application, 'exit')).toEqual([0, null]);
-  await vi.waitFor(() => expect(processesWith(`HOME=${home}`)).toEqual([]), 2000);
+  await vi.waitFor(() => expect(started.running()).toEqual([]), 2000);
 }
 
 test('the application shows the splash, then its window, and leaves nothing running when it is ended', async ({
@@ -39,7 +43,7 @@ test('the application shows the splash, then its window, and leaves nothing runn
   const home = await homeWith({ useSystemNode: true });
   const [loginShell, asked] = [join(home, 'shell'), join(home, 'asked')];
   writeFileSync(loginShell, `#!/bin/sh\nsleep 3; touch '${asked}'; env -0\n`, { mode: 0o755 });
-  const { application, output } = start(home, desktop, { SHELL: loginShell });
+  const { application, started, output } = start(home, desktop, { SHELL: loginShell });
 
   const splash = { size: '420x300', isShown: true };
   const main = { size: '1400x900', isShown: true };
@@ -59,7 +63,7 @@ test('the application shows the splash, then its window, and leaves nothing runn
   await vi.waitFor(() => expect(Math.max(...desktop.colour(300, 500))).toBeLessThan(100), 5000);
 
   application.kill('SIGTERM');
-  await endsCleanly(application, home);
+  await endsCleanly(application, started);
   expect(output()).toBe('');
 });
 
@@ -70,10 +74,10 @@ test('Ctrl+C ends a start whose main window never comes', async ({ skip }) => {
   const [browser, asked] = [join(home, 'browser'), join(home, 'asked')];
   const script = `case "$*" in *blank.html\\?*) touch '${asked}'; exec sleep 300;; esac; exec '${browserOrExplain()}' "$@"`;
   writeFileSync(browser, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
-  const { application, output } = start(home, desktop, { CORVALEN_BROWSER: browser });
+  const { application, started, output } = start(home, desktop, { CORVALEN_BROWSER: browser });
   await vi.waitFor(() => expect(existsSync(asked)).toBe(true), 40_000);
   process.kill(-(application.pid as number), 'SIGINT');
-  await endsCleanly(application, home);
+  await endsCleanly(application, started);
   expect(output()).toBe('');
 });
 

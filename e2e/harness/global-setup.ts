@@ -1,22 +1,20 @@
-import { randomUUID } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { TestProject } from 'vitest/node';
 import { browserOrExplain } from '../../desktop/find-browser.ts';
-import { processesWith } from './processes.ts';
+import { Descendants } from './processes.ts';
 
 declare module 'vitest' {
   export interface ProvidedContext {
     browserEndpoint: string;
     /** For what takes long to make and several test files use. */
     sharedFolder: string;
+    /** The file that names what the tests have started. */
+    startedChildren: string;
   }
 }
-
-/** Every child of the tests inherits it, however far it detaches itself. */
-const MARK = 'CORVALEN_TEST_RUN';
 
 /** One browser for the whole run; afterwards nothing that the tests started may be left. */
 export default async function setup(project: TestProject) {
@@ -25,13 +23,17 @@ export default async function setup(project: TestProject) {
   // As in a user's home: the tools of a library take blanks, accents, apostrophes and brackets amiss, each in its own way.
   const sharedFolder = mkdtempSync(join(tmpdir(), "corvalen-run (d'Été) "));
   project.provide('sharedFolder', sharedFolder);
-  const mark = randomUUID();
-  process.env[MARK] = mark;
+  const startedChildren = join(sharedFolder, 'started-children');
+  writeFileSync(startedChildren, '');
+  project.provide('startedChildren', startedChildren);
+  const started = new Descendants(process.pid);
   return async () => {
     await browser.close();
+    for (const child of readFileSync(startedChildren, 'utf8').trimEnd().split('\n')) started.add(child);
     rmSync(sharedFolder, { recursive: true, force: true });
-    // The test runner's own workers carry the mark too.
-    const left = processesWith(`${MARK}=${mark}`).filter((line) => !line.includes('vitest'));
+    // The test runner's own workers are among them.
+    const left = started.running().filter((line) => !line.includes('vitest'));
+    started.forget();
     if (left.length > 0) throw new Error(`Left running after the tests:\n${left.join('\n')}`);
   };
 }

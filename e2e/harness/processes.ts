@@ -1,17 +1,92 @@
+import type { ChildProcess } from 'node:child_process';
+import { subscribe } from 'node:diagnostics_channel';
 import { readdirSync, readFileSync } from 'node:fs';
 
-/** The running processes whose environment holds a text. Only Linux tells; elsewhere there are none. */
-export function processesWith(text: string): string[] {
-  if (process.platform !== 'linux') return [];
-  return readdirSync('/proc')
-    .filter((name) => /^\d+$/.test(name) && name !== String(process.pid))
-    .flatMap((id) => {
-      try {
-        const environment = readFileSync(`/proc/${id}/environ`, 'utf8');
-        const command = readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ').trim();
-        return environment.includes(text) && command ? [`${id} ${command.slice(0, 200)}`] : [];
-      } catch {
-        return [];
-      }
+const LOOK_MS = 100;
+
+interface Running {
+  id: string;
+  /** The system gives a number again once its process has ended. */
+  startedAt: string;
+  /** The numbers of its parent, its process group and its session. */
+  from: string[];
+  isOver: boolean;
+}
+
+/**
+ * Remembers what a process starts, and what that starts, also once it has detached itself: it still bears the group or
+ * the session of the one that did. Only Linux tells; elsewhere there is nothing.
+ */
+export class Descendants {
+  /** When each was started, by its number; empty for one that was over too soon to tell. */
+  readonly #known = new Map<string, string>();
+  readonly #timer = setInterval(() => this.#look(), LOOK_MS).unref();
+  readonly #root: string;
+
+  constructor(root: number) {
+    this.#root = String(root);
+    this.add(`${root} ${startOf(root)}`);
+    this.#look();
+  }
+
+  /** A child as `onEachChild` tells of it. */
+  add(child: string): void {
+    const [id = '', startedAt = ''] = child.split(' ');
+    this.#known.set(id, startedAt);
+  }
+
+  /** Each of those that run now with its command, without the first one. */
+  running(): string[] {
+    return this.#look().flatMap(({ id }) => {
+      const command = contentOf(`/proc/${id}/cmdline`).replaceAll('\0', ' ').trim();
+      return command && id !== this.#root ? [`${id} ${command.slice(0, 200)}`] : [];
     });
+  }
+
+  forget(): void {
+    clearInterval(this.#timer);
+  }
+
+  #look(): Running[] {
+    const ids = process.platform === 'linux' ? readdirSync('/proc') : [];
+    const all = new Map(ids.flatMap((id) => readProcess(id) ?? []).map((one) => [one.id, one]));
+    const isOurs = (id: string) =>
+      this.#known.has(id) && (!all.has(id) || all.get(id)?.startedAt === this.#known.get(id));
+    // A child may be listed before its parent.
+    for (let before = -1; before !== this.#known.size; ) {
+      before = this.#known.size;
+      for (const { id, startedAt, from } of all.values()) {
+        if (!isOurs(id) && from.some(isOurs)) this.#known.set(id, startedAt);
+      }
+    }
+    return [...all.values()].filter(({ id, isOver }) => isOurs(id) && !isOver);
+  }
+}
+
+/** Tells of each child of this process as it starts: one that ends at once may leave others behind. */
+export function onEachChild(tell: (child: string) => void): void {
+  subscribe('child_process', (message) => {
+    const { process: child } = message as { process: ChildProcess };
+    child.once('spawn', () => tell(`${child.pid} ${startOf(child.pid)}`));
+  });
+}
+
+const startOf = (id: number | undefined) => readProcess(String(id))?.startedAt ?? '';
+
+function readProcess(id: string): Running | null {
+  if (!/^\d+$/.test(id)) return null;
+  const stat = contentOf(`/proc/${id}/stat`);
+  // The program's name stands in brackets and may hold blanks and brackets itself.
+  const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
+  const [state, parent, group, session] = fields;
+  if (!state || !parent || !group || !session) return null;
+  return { id, startedAt: fields[19] ?? '', from: [parent, group, session], isOver: state === 'Z' };
+}
+
+function contentOf(path: string): string {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return '';
+  }
 }
