@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { readFileAsDataUrl } from '../inspiration/attached-images.ts';
 import { Modal, Plan, type PlanProps } from '../kit/kit.ts';
 import { createStore, useStore } from '../store/store.ts';
-import { agentRun, iterate, submitPlan } from './run.ts';
+import { agentRun, iterate, submitPlan, useAgentRunning } from './run.ts';
 import type { AgentPlan } from './session/session-state.ts';
 import type { PlanReviewResult } from './tools/questions.ts';
 
@@ -74,7 +74,7 @@ export const viewPlan = (): void => planView.set({ isOpen: true });
 
 /** The plan over the studio: while it waits for its verdict, and later on request. */
 export function PlanDialogs() {
-  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const isRunning = useAgentRunning();
   const plan = useStore(agentRun, (now) => now.activePlan);
   const isViewed = useStore(planView, (now) => now.isOpen);
   const review = usePlanReview(plan, submitPlan);

@@ -3,7 +3,7 @@
  * drives a run is read at the first one.
  */
 import { trackUsageEvent } from '../bridge/usage-events.ts';
-import { createStore } from '../store/store.ts';
+import { createStore, useStore } from '../store/store.ts';
 import { requestPanel } from '../studio/panel-request.ts';
 import { type Artifact, artifact } from '../workspace/artifact.ts';
 import { departures } from '../workspace/project.ts';
@@ -16,6 +16,9 @@ export type { AgentRunRecorder } from './session/session-options.ts';
 export type { AgentRun, SessionSnapshot } from './session/session-state.ts';
 
 export const agentRun = createStore<AgentRun>({ ...IDLE, autoApproveCommands: false });
+
+/** The agent is at work, also while it waits for an answer. Nothing else may then begin what it would break off. */
+export const useAgentRunning = (): boolean => useStore(agentRun, (now) => now.isRunning);
 
 /** Waits for the designer. */
 export const isAsking = ({ pendingQuestionnaire, pendingScriptPermission, activePlan }: AgentRun): boolean =>

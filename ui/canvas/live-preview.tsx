@@ -2,13 +2,14 @@ import './live-preview.css';
 import { useState } from 'react';
 import { strangerAtAddress } from '../../common/canvas/storybook.ts';
 import { storybookRoot } from '../../common/canvas/storybook-address.ts';
+import { useAgentRunning } from '../agent/run.ts';
 import { Button, EmptyState } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
 import { useStore } from '../store/store.ts';
 import { showNotice } from '../workspace/notice.ts';
 import { knownStorybookUrl, loadPlatforms, platforms } from '../workspace/platforms.ts';
-import { PreviewPlaceholder } from './preview-placeholder.tsx';
 import { PREVIEW_SANDBOX } from './preview-sandbox.ts';
+import { NothingYet } from './states/nothing-yet.tsx';
 import { Waiting } from './states/waiting.tsx';
 import { PreviewHeader } from './storybook/preview-header.tsx';
 import { expectedDocsId } from './storybook/story-lookup.ts';
@@ -22,9 +23,6 @@ export interface LivePreviewProps {
   componentName: string;
   /** It has been written, so there is something to show. */
   hasComponent: boolean;
-  isGenerating?: boolean;
-  /** What the agent is doing. */
-  generatingLabel?: string | null;
   /** The default address when empty. */
   storybookBaseUrl?: string;
   /** The first part of a title, as Storybook writes it into ids. */
@@ -46,11 +44,7 @@ export function LivePreview(props: LivePreviewProps) {
   if (props.hasComponent) return <StorybookPane {...props} />;
   return (
     <section className="live-preview" aria-label="Preview">
-      {props.isGenerating ? (
-        <Waiting label={props.generatingLabel || 'Generating...'} />
-      ) : (
-        <PreviewPlaceholder description="Describe what you want in the panel on the right." />
-      )}
+      <NothingYet description="Describe what you want in the panel on the right." />
     </section>
   );
 }
@@ -58,7 +52,6 @@ LivePreview.displayName = 'LivePreview';
 
 function StorybookPane({
   componentName,
-  isGenerating = false,
   storybookBaseUrl = '',
   storyPrefix = 'components',
   refreshKey = 0,
@@ -67,6 +60,7 @@ function StorybookPane({
   platformId,
   platformName,
 }: LivePreviewProps) {
+  const isAgentRunning = useAgentRunning();
   const storybook = useStorybookStatus();
   const { error: failure, attempt } = useAttempt();
   const [restored, setRestored] = useState(0);
@@ -83,7 +77,7 @@ function StorybookPane({
   const lookup = strangerAtAddress(storybook) === null ? found : NOT_OURS;
   const lacksIndex = lookup.kind === 'ready' && !lookup.hasIndex;
   useReturningIndex(root, isRunning && lacksIndex, () => setRestored(restored + 1));
-  useFirstValue(root, lookup, isGenerating);
+  useFirstValue(root, lookup, isAgentRunning);
 
   const { viewMode, id } = lookup.kind === 'ready' ? lookup.entry : { viewMode: 'docs', id: docsId };
   const page = `${root}/?path=/${viewMode}/${id}`;

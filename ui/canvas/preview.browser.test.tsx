@@ -5,10 +5,12 @@ import type { CanvasHostMessage, CanvasRuntimeMessage } from '../../common/canva
 import { CANVAS_LACKS_VITE, type CanvasServerState } from '../../common/canvas/server-state.ts';
 import type { Rectangle } from '../../common/desktop/desktop-shell.ts';
 import type { PlatformJobNews } from '../../common/platforms/platform-job.ts';
+import { agentRun, reset } from '../agent/run.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { StudioShell } from '../studio/studio-shell.tsx';
+import { documents } from '../workspace/documents.ts';
 import { platforms } from '../workspace/platforms.ts';
 import { canvasContext } from './context.ts';
 import { indexOf, standInCanvas } from './frame/stand-in-canvas.ts';
@@ -38,6 +40,7 @@ let answers: Answers;
 let libraries = 0;
 
 beforeEach(() => {
+  reset();
   libraries += 1;
   unread = [];
   start = () => ({ ...STATE, url: canvas.url });
@@ -59,8 +62,6 @@ function Studio(props: Partial<PreviewSwitchProps>) {
     <PreviewSwitch
       componentName="Button"
       hasComponent
-      isGenerating={false}
-      generatingLabel={null}
       isShown
       platformKey={`library ${libraries}`}
       platformId="react"
@@ -68,10 +69,7 @@ function Studio(props: Partial<PreviewSwitchProps>) {
       storybookBaseUrl="http://localhost:1"
       storyPrefix="components"
       refreshKey={0}
-      requestedStoryId={null}
-      onStoryRequestHandled={() => {}}
       onOpenElsewhere={() => {}}
-      onFix={() => {}}
       {...props}
     />
   );
@@ -84,6 +82,9 @@ function Studio(props: Partial<PreviewSwitchProps>) {
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const option = (name: string) => page.getByRole('option', { name, exact: true });
+
+/** What the agent was asked since the test began. */
+const asked = () => agentRun.get().chatMessages.flatMap(({ role, text }) => (role === 'user' ? [text] : []));
 
 const shownStory = () => canvasContext.get().context?.story.id;
 
@@ -110,7 +111,6 @@ async function hears<Type extends CanvasHostMessage['type']>(type: Type) {
 }
 
 test('a component shows its first story, and the one that the library asked for once there is one', async () => {
-  const handled = vi.fn();
   const { render } = mount(<Studio />);
   await list();
   expect(await hears('select')).toMatchObject({ storyId: primary.id });
@@ -123,15 +123,15 @@ test('a component shows its first story, and the one that the library asked for 
   expect(canvasContext.get().stories).toHaveLength(3);
   await list();
 
-  render(<Studio requestedStoryId="button--new" onStoryRequestHandled={handled} />);
-  render(<Studio componentName="Card" requestedStoryId="button--new" onStoryRequestHandled={handled} />);
+  documents.set({ requestedStoryId: 'button--new' });
+  render(<Studio componentName="Card" />);
   expect(await hears('select')).toMatchObject({ storyId: plain.id });
-  render(<Studio requestedStoryId="button--new" onStoryRequestHandled={handled} />);
+  render(<Studio />);
   expect(await hears('select')).toMatchObject({ storyId: primary.id });
-  expect(handled).not.toHaveBeenCalled();
+  expect(documents.get().requestedStoryId).toBe('button--new');
   await list({}, [primary, standInStory('New')]);
   await expect.poll(shownStory).toBe('button--new');
-  expect(handled).toHaveBeenCalled();
+  expect(documents.get().requestedStoryId).toBeNull();
 });
 
 test('a request gets a picture of the canvas without the panel that lies over it', async () => {
@@ -159,14 +159,13 @@ test('a request gets a picture of the canvas without the panel that lies over it
 });
 
 test('a component without stories doesn’t show another one’s, but a board of all', async () => {
-  const onFix = vi.fn();
   const onOpenElsewhere = vi.fn();
   const { render } = mount(<Studio />);
   await list();
   await hears('select');
-  render(<Studio componentName="Chip" onFix={onFix} onOpenElsewhere={onOpenElsewhere} />);
+  render(<Studio componentName="Chip" onOpenElsewhere={onOpenElsewhere} />);
   await userEvent.click(button('Write stories'));
-  expect(onFix.mock.calls).toEqual([[expect.stringContaining('Chip has no Storybook stories')]]);
+  expect(asked()).toEqual([expect.stringContaining('Chip has no Storybook stories')]);
   expect(shownStory()).toBeUndefined();
   await expect.element(frame()).not.toBeVisible();
   await userEvent.keyboard('b');
@@ -355,8 +354,7 @@ test('a look at the Storybook view loses nothing of what was done on the canvas'
 });
 
 test('problems show one at a time, with what the agent can do about them', async () => {
-  const onFix = vi.fn();
-  const { host, render } = mount(<Studio onFix={onFix} />);
+  const { host } = mount(<Studio />);
   const failures = ['a', 'b'].map((name) => ({ importPath: `src/${name}.stories.tsx`, message: name.repeat(90) }));
   await list({ failures });
   await hears('select');
@@ -370,8 +368,8 @@ test('problems show one at a time, with what the agent can do about them', async
   expect(await accessibilityFaults(host)).toEqual([]);
 
   await userEvent.click(button('Fix me'));
-  expect(onFix.mock.calls).toEqual([[expect.stringContaining('The "Primary" story')]]);
-  render(<Studio onFix={onFix} isGenerating />);
+  expect(asked()).toEqual([expect.stringContaining('The "Primary" story')]);
+  agentRun.set({ isRunning: true });
   await expect.element(button('Fix me')).toBeDisabled();
 
   await userEvent.click(button('Dismiss'));

@@ -31,7 +31,7 @@ export interface StudioShellProps {
   stage: ReactNode;
   taskbar: ReactNode;
   request?: PanelRequest | null | undefined;
-  agentBusy?: boolean;
+  isAgentRunning?: boolean;
 }
 
 /** The workspace around the stage: tools and pinned panels to its left, the dock and the tabs of all panels to its right. */
@@ -44,7 +44,7 @@ export function StudioShell({
   stage,
   taskbar,
   request = null,
-  agentBusy = false,
+  isAgentRunning = false,
 }: StudioShellProps) {
   const [studio] = useState(createStudioModel);
   const [hosts] = useState(createPanelHosts);
@@ -113,7 +113,12 @@ export function StudioShell({
           </div>
         </div>
         <Dock {...column} onClose={closeDock} />
-        <PanelRail arrangement={arrangement} panels={state.panels} agentBusy={agentBusy} onPress={studio.pressTab} />
+        <PanelRail
+          arrangement={arrangement}
+          panels={state.panels}
+          isAgentRunning={isAgentRunning}
+          onPress={studio.pressTab}
+        />
       </div>
       <StudioPanel id="library">{library}</StudioPanel>
       <StudioPanel id="agent">{agent}</StudioPanel>

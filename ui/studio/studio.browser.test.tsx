@@ -163,7 +163,7 @@ test('a request opens its panel once, even for a studio that comes back', async 
 });
 
 test('the workspace is accessible, and tells of what waits in its panels', async () => {
-  mount(<Studio width={1400} checks="Two problems" checksBadge={2} agentBusy />);
+  mount(<Studio width={1400} checks="Two problems" checksBadge={2} isAgentRunning />);
   await expect.element(button('Accessibility (120)')).toHaveTextContent('99+');
   await expect.element(button('Checks (2)')).toBeVisible();
   await expect.element(button('Library, pinned')).toHaveAttribute('aria-pressed', 'true');

@@ -3,7 +3,8 @@ import { FileWarning } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { DEFAULT_STORYBOOK_URL } from '../../common/canvas/storybook-address.ts';
 import type { PendingInspiration } from '../../common/project/project-scaffold.ts';
-import { type BeforeWork, proceedImmediately } from '../branches/edit-intent.ts';
+import { useAgentRunning } from '../agent/run.ts';
+import { requestWork } from '../branches/work-gate.ts';
 import { Button, EmptyState, Spinner } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { FigmaImportDialog, type FigmaSource } from './dialogs/figma-import-dialog.tsx';
@@ -28,9 +29,6 @@ export type { FigmaSource, TokenManagerHandle };
 export interface TokenManagerProps {
   /** The page is the one shown. It stays mounted while another one is. */
   visible?: boolean;
-  beforeWork?: BeforeWork;
-  /** An agent elsewhere is at work, and may write tokens of the active brand. */
-  agentBusy?: boolean;
   /** Null while nobody knows it. */
   storybookBaseUrl?: string | null;
   /** What a project that was just created is to look like. The agent begins with it by itself… */
@@ -44,8 +42,6 @@ export interface TokenManagerProps {
 
 export function TokenManager({
   visible = true,
-  beforeWork = proceedImmediately,
-  agentBusy = false,
   storybookBaseUrl = DEFAULT_STORYBOOK_URL,
   firstRun = null,
   onFirstRun,
@@ -53,14 +49,16 @@ export function TokenManager({
   onHandleReady,
 }: TokenManagerProps) {
   const editor = useTokenManager();
-  const edits = useMemo(() => gatedEdits(editor, beforeWork), [editor, beforeWork]);
+  const edits = useMemo(() => gatedEdits(editor), [editor]);
   useRefreshHandle(editor, visible, onHandleReady);
 
   const [previewVersion, setPreviewVersion] = useState(0);
   const reloadPreview = () => setPreviewVersion((version) => version + 1);
   const generator = useGenerator({ editor, firstRun, onFirstRun, onChange: reloadPreview });
+  // The studio's agent may write tokens of the active brand, too.
+  const isAgentRunning = useAgentRunning();
   const isGenerating = useStore(generator.agent.state, (now) => now.isRunning);
-  const brands = useBrands({ editor, beforeWork, onSwitched: reloadPreview, onGenerate: () => generator.open() });
+  const brands = useBrands({ editor, onSwitched: reloadPreview, onGenerate: () => generator.open() });
   const [dialog, setDialog] = useState<'fonts' | 'figma' | null>(null);
 
   const hasTokens = useStore(editor.state, (now) => now.documents !== INITIAL_STATE.documents);
@@ -85,12 +83,12 @@ export function TokenManager({
       <BrandBar
         editor={editor}
         isGeneratorOpen={generator.isOpen}
-        isGenerating={isGenerating || agentBusy}
+        isAgentRunning={isGenerating || isAgentRunning}
         onSwitchBrand={brands.switchTo}
         onNewBrand={brands.askForNew}
         onDeleteBrand={brands.askForDeletion}
         onToggleGenerator={() =>
-          generator.isOpen ? generator.close() : beforeWork({ prompt: 'token theme' }, () => generator.open())
+          generator.isOpen ? generator.close() : requestWork({ prompt: 'token theme' }, () => generator.open())
         }
         onImport={figma && (() => setDialog('figma'))}
         onFonts={() => setDialog('fonts')}
@@ -122,7 +120,7 @@ export function TokenManager({
           source={figma}
           onImport={(variables) => {
             setDialog(null);
-            beforeWork({ prompt: 'figma token import' }, () =>
+            requestWork({ prompt: 'figma token import' }, () =>
               generator.open((agent) => void agent.importFromFigma(variables)),
             );
           }}

@@ -1,6 +1,8 @@
 import './issue-bar.css';
 import { ChevronLeft, ChevronRight, CircleX, Info, Sparkle, TriangleAlert, X } from 'lucide-react';
 import { useState } from 'react';
+import { requestChange } from '../../agent/request-change.ts';
+import { useAgentRunning } from '../../agent/run.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { IconButton } from '../stage/icon-button.tsx';
 import type { CanvasIssue } from './canvas-issues.ts';
@@ -9,18 +11,12 @@ const SEVERITY_ICONS = { error: CircleX, warning: TriangleAlert, info: Info };
 /** What one line has room for. */
 const SHORT_MESSAGE = 90;
 
-interface CanvasIssueBarProps {
-  issues: CanvasIssue[];
-  /** Gets the request for the agent. */
-  onFix?: (prompt: string) => void;
-  agentBusy: boolean;
-}
-
 /** A problem with another message is another problem: dismissing the one doesn't hide the other. */
 const keyOf = ({ id, message }: CanvasIssue) => `${id}\n${message}`;
 
 /** The problems of the canvas, one at a time. */
-export function CanvasIssueBar({ issues, onFix, agentBusy }: CanvasIssueBarProps) {
+export function CanvasIssueBar({ issues }: { issues: CanvasIssue[] }) {
+  const isAgentRunning = useAgentRunning();
   const [dismissed, setDismissed] = useState<ReadonlySet<string>>(new Set());
   const [position, setPosition] = useState(0);
   const [hasDetails, setHasDetails] = useState(false);
@@ -61,13 +57,13 @@ export function CanvasIssueBar({ issues, onFix, agentBusy }: CanvasIssueBarProps
               </button>
             )}
             {shown.length > 1 && <Pager place={place} count={shown.length} onTurn={turn} />}
-            {issue.fixPrompt && onFix && (
+            {issue.fixPrompt && (
               <Button
                 size="small"
                 leadingIcon={<Icon icon={Sparkle} />}
-                disabled={agentBusy}
-                title={agentBusy ? 'The agent is already working' : 'Ask the agent to fix this'}
-                onClick={() => onFix(issue.fixPrompt ?? '')}
+                disabled={isAgentRunning}
+                title={isAgentRunning ? 'The agent is already working' : 'Ask the agent to fix this'}
+                onClick={() => requestChange(issue.fixPrompt ?? '')}
               >
                 {issue.fixLabel ?? 'Fix me'}
               </Button>

@@ -2,7 +2,6 @@ import type { ComponentType } from 'react';
 import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
 import type { CANVAS_PANELS } from '../../studio/panels.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
-import type { RequestChange } from '../request-change.ts';
 import type { CanvasTokenTools } from '../token-edits/token-tools.ts';
 import { CanvasA11y } from './accessibility/canvas-a11y.tsx';
 import { CanvasLayers } from './layers/canvas-layers.tsx';
@@ -18,10 +17,6 @@ export interface CanvasPanelProps {
   /** Those of the component on the canvas. */
   componentStories: CanvasStoryEntry[];
   tokenTools: CanvasTokenTools;
-  onFix: RequestChange;
-  /** Takes the designer to where a request is typed. */
-  onAsk?: (() => void) | undefined;
-  agentBusy: boolean;
   /** The note that is open beside its element, and so not listed. */
   quickFixId: string | null;
 }

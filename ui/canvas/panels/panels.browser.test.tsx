@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import {
   type CanvasInspectedDeclaration,
@@ -7,6 +7,9 @@ import {
   type CanvasTreeNode,
   slotArg,
 } from '../../../common/canvas/protocol.ts';
+import { agentRun, reset, stop } from '../../agent/run.ts';
+import { guardWork } from '../../branches/work-gate.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { A11Y_IDLE, type CanvasBridgeState } from '../frame/bridge-state.ts';
@@ -27,8 +30,20 @@ const TOKEN_TOOLS: CanvasTokenTools = {
   swap: async () => {},
   applyTextStyle: async () => {},
   undo: async () => {},
-  askAgent: () => {},
 };
+
+/** What the agent was asked since the test began. */
+const asked = () => agentRun.get().chatMessages.flatMap(({ role, text }) => (role === 'user' ? [text] : []));
+
+/** Lets runs that were asked for get beyond their beginning. */
+let goOn: () => void;
+
+beforeEach(() => {
+  reset();
+  const begun = Promise.withResolvers<void>();
+  goOn = begun.resolve;
+  standInDesktop({ listEnabledSkills: () => begun.promise });
+});
 
 /** One panel, with a canvas that has told that much. */
 function show(id: CanvasPanelId, state: Partial<CanvasBridgeState>, props: Partial<CanvasPanelProps> = {}) {
@@ -43,8 +58,6 @@ function show(id: CanvasPanelId, state: Partial<CanvasBridgeState>, props: Parti
           bridge={bridge}
           componentStories={state.stories ?? []}
           tokenTools={TOKEN_TOOLS}
-          onFix={() => {}}
-          agentBusy={false}
           quickFixId={null}
           {...props}
         />
@@ -157,10 +170,9 @@ test('a slot takes a component of the library, nothing, or again what the story 
 test('a story that follows no controls says so, and names one that does', async () => {
   const showcase = standInStory('All sizes', { argsLive: false });
   const primary = standInStory('Primary');
-  const onFix = vi.fn();
-  const { bridge } = show('properties', { stories: [showcase, primary], selectedId: showcase.id }, { onFix });
+  const { bridge } = show('properties', { stories: [showcase, primary], selectedId: showcase.id });
   await userEvent.click(button('Make it adjustable with AI'));
-  expect(onFix).toHaveBeenCalledWith(expect.stringContaining('The "All sizes" story'));
+  expect(asked()).toEqual([expect.stringContaining('The "All sizes" story')]);
   await userEvent.click(button('Open Primary to adjust'));
   expect(bridge.state.get().selectedId).toBe(primary.id);
 });
@@ -176,8 +188,7 @@ const VIOLATION = {
 
 test('what fails accessibility is shown by weight, each element in its story, and fixed by the agent', async () => {
   const [primary, ghost] = [standInStory('Primary'), standInStory('Ghost')];
-  const onFix = vi.fn();
-  const { host, bridge } = show('a11y', { stories: [primary, ghost], selectedId: primary.id }, { onFix });
+  const { host, bridge } = show('a11y', { stories: [primary, ghost], selectedId: primary.id });
   const run = vi.spyOn(bridge, 'runA11y');
   await userEvent.click(button('Check all 2 stories'));
   expect(run).toHaveBeenCalledWith([primary.id, ghost.id]);
@@ -217,7 +228,7 @@ test('what fails accessibility is shown by weight, each element in its story, an
   bridge.state.set({ phase: 'ready' });
   await expect.poll(() => highlight.mock.lastCall).toEqual(['.tabs > button']);
   await userEvent.click(button('Fix with AI').first());
-  expect(onFix).toHaveBeenCalledWith(expect.stringContaining('button-name'));
+  expect(asked()).toEqual([expect.stringContaining('button-name')]);
   expect(highlight.mock.lastCall).toEqual([null]);
   expect(await accessibilityFaults(host)).toEqual([]);
 });
@@ -229,8 +240,12 @@ test('notes go to the agent together, but for blank and open ones, and count as 
     id: String(place),
     text,
   }));
-  const onFix = vi.fn<CanvasPanelProps['onFix']>();
-  const { host, bridge } = show('notes', { ...onStory(story), annotations }, { onFix, quickFixId: '0' });
+  let proceed = () => {};
+  const openGate = guardWork((_, work) => {
+    proceed = work;
+  });
+  onTestFinished(openGate);
+  const { host, bridge } = show('notes', { ...onStory(story), annotations }, { quickFixId: '0' });
   expect(
     page
       .getByRole('textbox')
@@ -243,17 +258,17 @@ test('notes go to the agent together, but for blank and open ones, and count as 
   expect(bridge.state.get().activeAnnotationId).toBe('3');
 
   await userEvent.click(button('Send 2 notes to the agent'));
-  const [request, run] = onFix.mock.lastCall ?? [];
-  expect(request).toMatch(/1\. .*n1[\s\S]*2\. .*n3/);
   const sent = () => bridge.state.get().annotations.flatMap(({ sentAt, id }) => (sentAt === null ? [] : [id]));
-  expect(sent()).toEqual([]);
-  await run?.onStart?.();
+  expect([sent(), asked()]).toEqual([[], []]);
+  proceed();
   expect(sent()).toEqual(['1', '3']);
+  expect(asked()).toEqual([expect.stringMatching(/1\. .*n1[\s\S]*2\. .*n3/)]);
   await expect.element(page.getByLabelText('Note 4')).toBeDisabled();
   await expect.element(button('Send 0 notes to the agent')).toBeDisabled();
   expect(await accessibilityFaults(host)).toEqual([]);
-  run?.onEnd?.(false);
-  expect(sent()).toEqual([]);
+  stop();
+  goOn();
+  await expect.poll(sent).toEqual([]);
 });
 
 const declaration = (part: Partial<CanvasInspectedDeclaration>): CanvasInspectedDeclaration => ({
@@ -324,7 +339,6 @@ test('a value is followed to where it comes from in the mode that shows', async 
 });
 
 test('a change that fails says why where it was made, and what the canvas can’t do goes to the agent', async () => {
-  const askAgent = vi.fn();
   const fail = async () => {
     throw new CanvasEditError('2 declarations match.', 'Change it');
   };
@@ -337,7 +351,7 @@ test('a change that fails says why where it was made, and what the canvas can’
     undone: place === 0,
   }));
   const tokens = tokenIndex({ base: {}, semantic: { shadow: { card: { $type: 'shadow', $value: '0 0 1px' } } } });
-  const tools = { ...TOKEN_TOOLS, tokens, edits, swap: fail, undo, askAgent };
+  const tools = { ...TOKEN_TOOLS, tokens, edits, swap: fail, undo };
   const inspected = inspect([declaration({ property: 'box-shadow', rawValue: '0 1px 2px #000' })]);
   const { host } = show('tokens', { inspected }, { tokenTools: tools });
   expect(page.getByRole('region', { name: 'Changes made here' }).element().textContent).toMatch(/edit 1.*edit 6/);
@@ -349,6 +363,6 @@ test('a change that fails says why where it was made, and what the canvas can’
   await userEvent.click(page.getByRole('option'));
   await expect.element(page.getByText('2 declarations match.')).toBeVisible();
   await userEvent.click(button('Ask the agent to make this change'));
-  expect(askAgent).toHaveBeenCalledWith('Change it');
+  expect(asked()).toEqual(['Change it']);
   expect(await accessibilityFaults(host)).toEqual([]);
 });

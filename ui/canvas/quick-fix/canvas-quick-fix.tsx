@@ -1,6 +1,7 @@
 import './quick-fix.css';
 import { Sparkle, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { useAgentRunning } from '../../agent/run.ts';
 import { Button, Icon, TextArea } from '../../kit/kit.ts';
 import type { CanvasNote } from '../frame/notes.ts';
 import { IconButton } from '../stage/icon-button.tsx';
@@ -8,7 +9,6 @@ import { type PopoverSurroundings, usePopoverPosition } from './popover-place.ts
 
 interface CanvasQuickFixProps extends PopoverSurroundings {
   note: CanvasNote;
-  agentBusy: boolean;
   onChange: (text: string) => void;
   onFixNow: () => void;
   onKeep: () => void;
@@ -16,15 +16,8 @@ interface CanvasQuickFixProps extends PopoverSurroundings {
 }
 
 /** Beside the element that was just pinned: what should change there. */
-export function CanvasQuickFix({
-  note,
-  agentBusy,
-  onChange,
-  onFixNow,
-  onKeep,
-  onDiscard,
-  ...around
-}: CanvasQuickFixProps) {
+export function CanvasQuickFix({ note, onChange, onFixNow, onKeep, onDiscard, ...around }: CanvasQuickFixProps) {
+  const isAgentRunning = useAgentRunning();
   const popover = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const style = usePopoverPosition(note.anchor, around, popover);
@@ -34,7 +27,7 @@ export function CanvasQuickFix({
   }, [isPlaced]);
 
   const hasText = note.text.trim() !== '';
-  const isReady = hasText && !agentBusy;
+  const isReady = hasText && !isAgentRunning;
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || event.key !== 'Escape') return;
     // It is spent: the tool stays in hand for the next element.
@@ -83,7 +76,7 @@ export function CanvasQuickFix({
         >
           Add to notes
         </Button>
-        <Button size="small" disabled={!isReady} title={titleOfFix(hasText, agentBusy)} onClick={onFixNow}>
+        <Button size="small" disabled={!isReady} title={titleOfFix(hasText, isAgentRunning)} onClick={onFixNow}>
           Fix now
         </Button>
       </div>
@@ -92,7 +85,7 @@ export function CanvasQuickFix({
 }
 CanvasQuickFix.displayName = 'CanvasQuickFix';
 
-function titleOfFix(hasText: boolean, agentBusy: boolean): string {
-  if (agentBusy) return 'The agent is already working — add it to your notes for now';
+function titleOfFix(hasText: boolean, isAgentRunning: boolean): string {
+  if (isAgentRunning) return 'The agent is already working — add it to your notes for now';
   return hasText ? 'Send this to the agent now (Enter)' : 'Say what should change first';
 }

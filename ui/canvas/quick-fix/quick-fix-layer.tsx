@@ -1,7 +1,6 @@
 import { useStore } from '../../store/store.ts';
 import { useStudio } from '../../studio/studio-context.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
-import type { RequestChange } from '../request-change.ts';
 import { CanvasQuickFix } from './canvas-quick-fix.tsx';
 import type { PopoverSurroundings } from './popover-place.ts';
 import { openNote, type QuickFix } from './quick-fix.ts';
@@ -11,12 +10,10 @@ import { QuickFixStatus } from './quick-fix-status.tsx';
 interface QuickFixLayerProps extends PopoverSurroundings {
   bridge: CanvasBridge;
   quickFix: QuickFix;
-  agentBusy: boolean;
-  onFix: RequestChange;
 }
 
 /** The note that is being written, and how the last quick fix stands, over the stage. */
-export function QuickFixLayer({ bridge, quickFix, agentBusy, onFix, ...around }: QuickFixLayerProps) {
+export function QuickFixLayer({ bridge, quickFix, ...around }: QuickFixLayerProps) {
   const studio = useStudio();
   const { noteId, run, isReviewing, isReverting, revertError } = useStore(quickFix.state, (now) => now);
   const note = useStore(bridge.state, (now) => openNote(now, noteId));
@@ -31,9 +28,8 @@ export function QuickFixLayer({ bridge, quickFix, agentBusy, onFix, ...around }:
           key={note.id}
           {...around}
           note={note}
-          agentBusy={agentBusy}
           onChange={(text) => bridge.updateAnnotation(note.id, text)}
-          onFixNow={() => quickFix.fixNow(onFix)}
+          onFixNow={quickFix.fixNow}
           onKeep={keep}
           onDiscard={quickFix.discard}
         />
@@ -55,7 +51,6 @@ export function QuickFixLayer({ bridge, quickFix, agentBusy, onFix, ...around }:
         <QuickFixReview
           note={run.note}
           changes={run.changes}
-          agentBusy={agentBusy}
           reverting={isReverting}
           revertError={revertError}
           onKeep={quickFix.close}

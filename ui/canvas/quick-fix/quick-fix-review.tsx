@@ -3,6 +3,7 @@ import './quick-fix-review.css';
 import { ChevronDown, ChevronRight, Sparkle } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { counted } from '../../../common/text/counted.ts';
+import { useAgentRunning } from '../../agent/run.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import type { CanvasNote } from '../frame/notes.ts';
 import type { QuickFixFileChange } from './component-changes.ts';
@@ -11,7 +12,6 @@ import type { DiffRow, SkippedRows } from './diff-lines.ts';
 interface QuickFixReviewProps {
   note: CanvasNote;
   changes: QuickFixFileChange[];
-  agentBusy: boolean;
   reverting: boolean;
   revertError: string | null;
   onKeep: () => void;
@@ -19,15 +19,8 @@ interface QuickFixReviewProps {
 }
 
 /** What a quick fix did to the files, line by line, and the way back. */
-export function QuickFixReview({
-  note,
-  changes,
-  agentBusy,
-  reverting,
-  revertError,
-  onKeep,
-  onRevert,
-}: QuickFixReviewProps) {
+export function QuickFixReview({ note, changes, reverting, revertError, onKeep, onRevert }: QuickFixReviewProps) {
+  const isAgentRunning = useAgentRunning();
   const section = useRef<HTMLElement>(null);
   // The button that opened it is gone.
   useEffect(() => section.current?.focus(), []);
@@ -45,8 +38,8 @@ export function QuickFixReview({
           variant="tertiary"
           size="small"
           loading={reverting}
-          disabled={agentBusy || isAllNew}
-          title={titleOfRevert(agentBusy, isAllNew)}
+          disabled={isAgentRunning || isAllNew}
+          title={titleOfRevert(isAgentRunning, isAllNew)}
           onClick={onRevert}
         >
           Revert
@@ -70,8 +63,8 @@ export function QuickFixReview({
 }
 QuickFixReview.displayName = 'QuickFixReview';
 
-function titleOfRevert(agentBusy: boolean, isAllNew: boolean): string {
-  if (agentBusy) return 'The agent is already working';
+function titleOfRevert(isAgentRunning: boolean, isAllNew: boolean): string {
+  if (isAgentRunning) return 'The agent is already working';
   return isAllNew ? 'The fix only added files. Delete them to be rid of it' : 'Put the files back as they were';
 }
 

@@ -1,6 +1,8 @@
 import { createRef } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { MakeChange } from '../../agent/request-change.ts';
+import { agentRun } from '../../agent/run.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
@@ -8,7 +10,6 @@ import { afterMessage } from '../frame/bridge-state.ts';
 import { createCanvasBridge } from '../frame/canvas-bridge.ts';
 import { indexOf } from '../frame/stand-in-canvas.ts';
 import { standInStory } from '../frame/stand-in-story.ts';
-import type { ChangeRun } from '../request-change.ts';
 import { popoverPlace } from './popover-place.ts';
 import { createQuickFix } from './quick-fix.ts';
 import { QuickFixLayer } from './quick-fix-layer.tsx';
@@ -35,22 +36,20 @@ test('a fix is asked for, reviewed and reverted by keyboard', async () => {
   });
   const [frame, stage] = [createRef<HTMLDivElement>(), createRef<HTMLDivElement>()];
   const bridge = createCanvasBridge({ current: null });
-  const quickFix = createQuickFix(bridge);
+  const work = Promise.withResolvers<boolean>();
+  const change = vi.fn<MakeChange>(async (_, manner) => {
+    await manner?.prepare?.();
+    return work.promise;
+  });
+  const quickFix = createQuickFix(bridge, change);
   const say = (message: Parameters<typeof afterMessage>[1]) =>
     bridge.state.set(afterMessage(bridge.state.get(), message));
-  let sent: ChangeRun = {};
-  const studio = (agentBusy: boolean) => (
+  const { host } = mount(
     <div ref={stage} data-surface="inverse" style={{ position: 'relative', width: 700, height: 500 }}>
       <div ref={frame} style={{ height: '100%' }} />
-      <QuickFixLayer
-        {...{ frame, stage, bridge, quickFix, agentBusy }}
-        onFix={(_, run = {}) => {
-          sent = run;
-        }}
-      />
-    </div>
+      <QuickFixLayer {...{ frame, stage, bridge, quickFix }} />
+    </div>,
   );
-  const { host, render } = mount(studio(false));
   say(indexOf([story]));
   bridge.selectStory(story.id);
   const rect = { x: 30, y: 20, width: 90, height: 30 };
@@ -61,18 +60,15 @@ test('a fix is asked for, reviewed and reverted by keyboard', async () => {
   await userEvent.keyboard('{Enter}Blue{Shift>}{Enter}{/Shift}please');
   await expect.element(field).toHaveValue('Blue\nplease');
   expect(await accessibilityFaults(host)).toEqual([]);
-  render(studio(true));
+  agentRun.set({ isRunning: true });
   await userEvent.keyboard('{Enter}');
-  expect(sent).toEqual({});
-  render(studio(false));
+  expect(change).not.toHaveBeenCalled();
+  agentRun.set({ isRunning: false });
   await userEvent.keyboard('{Enter}');
-
-  sent.onStart?.();
-  await sent.prepare?.();
   expect(field.query()).toBeNull();
   await expect.element(page.getByRole('status')).toHaveTextContent('Fixing button.a “Save”…');
   css = css.replace('red', 'blue');
-  sent.onEnd?.(true);
+  work.resolve(true);
   await expect.element(page.getByRole('button', { name: 'Review 1 change' })).toBeVisible();
   await userEvent.keyboard('{Tab}{Enter}');
   const review = page.getByRole('region', { name: 'Changes made by the quick fix' });

@@ -1,4 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { MakeChange } from '../../agent/request-change.ts';
+import { guardWork } from '../../branches/work-gate.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { artifact, NOTHING_IN_HAND } from '../../workspace/artifact.ts';
 import { libraryLists } from '../../workspace/library-lists.ts';
@@ -6,7 +8,6 @@ import { afterMessage } from '../frame/bridge-state.ts';
 import { createCanvasBridge } from '../frame/canvas-bridge.ts';
 import { indexOf } from '../frame/stand-in-canvas.ts';
 import { standInStory } from '../frame/stand-in-story.ts';
-import type { ChangeRun, RequestChange } from '../request-change.ts';
 import { createQuickFix } from './quick-fix.ts';
 
 const primary = standInStory('Primary', { componentName: 'Date Picker' });
@@ -41,7 +42,8 @@ beforeEach(() => {
 
 function setUp() {
   const bridge = createCanvasBridge({ current: null });
-  const quickFix = createQuickFix(bridge);
+  const change = vi.fn<MakeChange>();
+  const quickFix = createQuickFix(bridge, change);
   const say = (message: Parameters<typeof afterMessage>[1]) =>
     bridge.state.set(afterMessage(bridge.state.get(), message));
   say(indexOf([primary, ghost]));
@@ -49,6 +51,7 @@ function setUp() {
   const notes = () => bridge.state.get().annotations.map(({ text, sentAt }) => (sentAt ? `${text} (sent)` : text));
   return {
     bridge,
+    change,
     quickFix,
     notes,
     /** Answers the note that is open then. */
@@ -63,17 +66,15 @@ function setUp() {
 }
 
 /** Sends the open note, and has the agent do the work. */
-async function fix({ quickFix, run }: ReturnType<typeof setUp>, work: () => void, wentWell = true) {
-  let sent: ChangeRun = {};
-  quickFix.fixNow((_, options = {}) => {
-    sent = options;
+async function fix({ change, quickFix, run }: ReturnType<typeof setUp>, work: () => void, wentWell = true) {
+  change.mockImplementation(async (_, manner) => {
+    expect(run()?.phase).toBe('waiting');
+    await manner?.prepare?.();
+    expect(run()?.phase).toBe('running');
+    work();
+    return wentWell;
   });
-  sent.onStart?.();
-  expect(run()?.phase).toBe('waiting');
-  await sent.prepare?.();
-  expect(run()?.phase).toBe('running');
-  work();
-  sent.onEnd?.(wentWell);
+  quickFix.fixNow();
   await vi.waitFor(() => expect(run()?.changes).not.toBeNull());
 }
 
@@ -94,21 +95,21 @@ test('the newest pin is open as long as its story is there, and leaves no empty 
   expect(notes()).toEqual(['Bolder', 'Wider', 'Later']);
 });
 
-test('a fix that the designer thinks better of leaves the note as it was', async () => {
-  const { quickFix, notes, pin, isOpen, run } = setUp();
-  const requestChange = vi.fn<RequestChange>();
+test('a fix that the designer thinks better of leaves the note as it was', () => {
+  const { change, quickFix, notes, pin, isOpen, run } = setUp();
+  const asked: (() => void)[] = [];
+  onTestFinished(guardWork((_, work) => void asked.push(work)));
   pin('day', ' ');
-  quickFix.fixNow(requestChange);
-  expect(requestChange).not.toHaveBeenCalled();
+  quickFix.fixNow();
+  expect(asked).toEqual([]);
   pin('day', 'Bolder');
-  quickFix.fixNow(requestChange);
-  expect(requestChange.mock.calls[0]?.[0]).toContain('Bolder');
-  expect([isOpen(), run(), notes()]).toEqual([true, null, ['Bolder']]);
+  quickFix.fixNow();
+  expect([asked.length, isOpen(), run(), notes()]).toEqual([1, true, null, ['Bolder']]);
 
   // The question took its time, and Enter was pressed twice.
-  quickFix.fixNow(requestChange);
-  const starts = requestChange.mock.calls.map(([, options]) => options?.onStart?.());
-  expect(starts).toEqual([true, false]);
+  quickFix.fixNow();
+  for (const begin of asked) begin();
+  expect(change.mock.calls).toEqual([[expect.stringContaining('Bolder'), expect.anything()]]);
 });
 
 test('a fix is reviewed, and taken back only where it changed something', async () => {

@@ -1,3 +1,5 @@
+import { changeInHand, type MakeChange, makeChange } from '../../agent/request-change.ts';
+import { requestWork } from '../../branches/work-gate.ts';
 import { createStore, type Store } from '../../store/store.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { refreshLibrary } from '../../workspace/library-files.ts';
@@ -5,7 +7,6 @@ import { libraryLists } from '../../workspace/library-lists.ts';
 import type { CanvasBridgeState } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { CanvasNote } from '../frame/notes.ts';
-import type { RequestChange } from '../request-change.ts';
 import { quickFixPrompt } from '../requests/note-requests.ts';
 import {
   type ComponentSnapshot,
@@ -47,7 +48,7 @@ const UNREAD: ComponentSnapshot = new Map();
 export type QuickFix = ReturnType<typeof createQuickFix>;
 
 /** One note that goes to the agent at once, and what became of it. */
-export function createQuickFix(bridge: CanvasBridge) {
+export function createQuickFix(bridge: CanvasBridge, change: MakeChange = makeChange) {
   const state = createStore<QuickFixState>({ ...CLOSED, noteId: null, isReverting: false });
   const noteNow = () => openNote(bridge.state.get(), state.get().noteId);
   const letGo = () => {
@@ -56,6 +57,38 @@ export function createQuickFix(bridge: CanvasBridge) {
     return note;
   };
   openPinnedNotes(bridge, state);
+
+  async function carryOut(note: CanvasNote, files: ComponentFilesAccess, watched: string[]): Promise<void> {
+    bridge.markAnnotationsSent([note.id]);
+    bridge.exitPointerMode();
+    const run = { note, phase: 'waiting', isUnfinished: false, changes: null } as const;
+    state.set({ ...CLOSED, noteId: null, run: { ...run, files, before: UNREAD, after: UNREAD } });
+    const isShown = () => state.get().run?.note === note;
+    const tell = (part: Partial<QuickFixRun>) => {
+      const { run } = state.get();
+      if (run?.note === note) state.set({ run: { ...run, ...part } });
+    };
+
+    let before = UNREAD;
+    const wentWell = await change(quickFixPrompt(note), {
+      words: note.text.trim(),
+      isQuiet: true,
+      async prepare() {
+        before = await snapshotComponents(watched, files.read);
+        tell({ before, phase: 'running' });
+      },
+    });
+    tell({ phase: 'done', isUnfinished: !wentWell });
+    const after = await snapshotComponents(watched, files.read);
+    if (!isShown()) return;
+    const changes = componentChanges(before, after);
+    tell({ after, changes });
+    if (changes.length > 0) return;
+    if (!wentWell) bridge.takeBackAnnotations([note.id]);
+    setTimeout(() => {
+      if (isShown()) state.set(CLOSED);
+    }, QUICK_FIX_NOTICE_MS);
+  }
 
   return {
     state,
@@ -71,42 +104,15 @@ export function createQuickFix(bridge: CanvasBridge) {
       if (note) bridge.removeAnnotation(note.id);
     },
 
-    fixNow(requestChange: RequestChange) {
+    /** The note stays open until the work begins: the designer may be asked something first, and think better of it. */
+    fixNow() {
       const note = noteNow();
       if (!note || isBlank(note)) return;
       const files = filesAroundArtifact();
       const watched = watchedComponents(note, artifact.get().componentName, libraryLists.get().components ?? []);
-      const change = (part: Partial<QuickFixRun>) => {
-        const { run } = state.get();
-        if (run?.note === note) state.set({ run: { ...run, ...part } });
-      };
-      requestChange(quickFixPrompt(note), {
-        words: note.text.trim(),
-        isQuiet: true,
-        // Until then the note stays open: the designer may be asked something first, and think better of it.
-        onStart() {
-          // Asked twice, or given up meanwhile.
-          if (!openNote(bridge.state.get(), note.id)) return false;
-          bridge.markAnnotationsSent([note.id]);
-          bridge.exitPointerMode();
-          const run = { note, phase: 'waiting', isUnfinished: false, changes: null } as const;
-          state.set({ ...CLOSED, noteId: null, run: { ...run, files, before: UNREAD, after: UNREAD } });
-          return true;
-        },
-        prepare: async () => change({ before: await snapshotComponents(watched, files.read), phase: 'running' }),
-        async onEnd(wentWell) {
-          change({ phase: 'done', isUnfinished: !wentWell });
-          const after = await snapshotComponents(watched, files.read);
-          const { run } = state.get();
-          if (run?.note !== note) return;
-          const changes = componentChanges(run.before, after);
-          change({ after, changes });
-          if (changes.length > 0) return;
-          if (!wentWell) bridge.takeBackAnnotations([note.id]);
-          setTimeout(() => {
-            if (state.get().run?.note === note) state.set(CLOSED);
-          }, QUICK_FIX_NOTICE_MS);
-        },
+      requestWork(changeInHand(note.text.trim()), () => {
+        // Asked twice, or given up meanwhile.
+        if (openNote(bridge.state.get(), note.id)) void carryOut(note, files, watched);
       });
     },
 

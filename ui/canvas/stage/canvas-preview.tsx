@@ -3,17 +3,14 @@ import type { CanvasServerState } from '../../../common/canvas/server-state.ts';
 import { useStore } from '../../store/store.ts';
 import { canvasContext } from '../context.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
-import { PreviewPlaceholder } from '../preview-placeholder.tsx';
-import { Waiting } from '../states/waiting.tsx';
-import { type CanvasSession, canvasSession } from './canvas-session.ts';
+import { NothingYet } from '../states/nothing-yet.tsx';
+import { canvasSession } from './canvas-session.ts';
 import { CanvasStage, type CanvasStageProps } from './canvas-stage.tsx';
 import { CanvasTrouble } from './canvas-trouble.tsx';
 
-export interface CanvasPreviewProps extends Omit<CanvasStageProps, 'url' | keyof CanvasSession> {
+export interface CanvasPreviewProps extends Omit<CanvasStageProps, 'url' | 'session'> {
   /** It has been written, so there is something to show. */
   hasComponent: boolean;
-  /** What the agent is doing. */
-  generatingLabel?: string | null | undefined;
   server: CanvasServerState;
   /** Names the library. */
   platformKey: string;
@@ -21,7 +18,7 @@ export interface CanvasPreviewProps extends Omit<CanvasStageProps, 'url' | keyof
 
 /** The component on the canvas, with the canvas's tools in the studio around it. */
 export function CanvasPreview(props: CanvasPreviewProps) {
-  const { hasComponent, isGenerating, generatingLabel, server, restart, onUseStorybook } = props;
+  const { hasComponent, server, restart, onUseStorybook } = props;
   const url = hasComponent && server.status === 'running' ? server.url : null;
   const session = canvasSession(props.platformKey);
   const { bridge } = session;
@@ -29,15 +26,11 @@ export function CanvasPreview(props: CanvasPreviewProps) {
   useLayoutEffect(() => bridge.connect(url), [bridge, url]);
   useStoriesReport(bridge);
 
-  if (!hasComponent) {
-    if (!isGenerating)
-      return <PreviewPlaceholder description="Describe it in the bar below, or pick one from the Library." />;
-    return <Waiting label={generatingLabel || 'Generating...'} />;
-  }
+  if (!hasComponent) return <NothingYet description="Describe it in the bar below, or pick one from the Library." />;
   if (server.status === 'error' || server.status === 'stopped') {
     return <CanvasTrouble server={server} onRetry={restart} onUseStorybook={onUseStorybook} />;
   }
-  return <CanvasStage {...props} {...session} url={url} />;
+  return <CanvasStage {...props} session={session} url={url} />;
 }
 
 /** Tells the rest of the studio which stories there are. */

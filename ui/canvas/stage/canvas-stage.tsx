@@ -1,16 +1,16 @@
 import './canvas-stage.css';
 import { type IframeHTMLAttributes, type RefObject, useMemo, useRef, useState } from 'react';
 import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
-import type { BeforeWork } from '../../branches/edit-intent.ts';
+import { useAgentRunning } from '../../agent/run.ts';
 import { useStore } from '../../store/store.ts';
 import { useStudio } from '../../studio/studio-context.ts';
 import { type CanvasBridgeState, isReady, selectedStory } from '../frame/bridge-state.ts';
+import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { canvasIssues } from '../issues/canvas-issues.ts';
 import { CanvasIssueBar } from '../issues/issue-bar.tsx';
 import { DockedPanels } from '../panels/docked-panels.tsx';
 import { PREVIEW_SANDBOX } from '../preview-sandbox.ts';
 import { QuickFixLayer } from '../quick-fix/quick-fix-layer.tsx';
-import type { RequestChange } from '../request-change.ts';
 import { useTokenTools } from '../token-edits/use-token-tools.ts';
 import type { CanvasSession } from './canvas-session.ts';
 import { CanvasVeil } from './canvas-veil.tsx';
@@ -20,22 +20,15 @@ import { useCanvasKeys } from './use-canvas-keys.ts';
 import { useContextReport } from './use-context-report.ts';
 import { type BoardChoice, useBoard, useComponentStories, useStoryChoice } from './use-stories.ts';
 
-export interface CanvasStageProps extends CanvasSession {
+export interface CanvasStageProps {
+  session: CanvasSession;
   /** Of the open component or recipe. */
   componentName: string;
-  isGenerating: boolean;
   /** False while the studio shows something else in its place: the tools go, the story stays. */
   isShown: boolean;
   storybookBaseUrl: string;
-  /** The story that the library asked for. */
-  requestedStoryId: string | null;
-  onStoryRequestHandled: () => void;
   /** Opens the component that the story belongs to. */
   onOpenElsewhere: (story: CanvasStoryEntry) => void;
-  onFix: RequestChange;
-  /** Asks whether the designer may edit. */
-  beforeWork: BeforeWork;
-  onAsk?: (() => void) | undefined;
   onUseStorybook: () => void;
   /** Starts the server again. */
   restart: () => void;
@@ -44,23 +37,12 @@ export interface CanvasStageProps extends CanvasSession {
 }
 
 export function CanvasStage(props: CanvasStageProps) {
-  const {
-    componentName,
-    requestedStoryId,
-    onStoryRequestHandled,
-    onOpenElsewhere,
-    isShown,
-    frame,
-    url,
-    bridge,
-    view,
-    restart,
-    onUseStorybook,
-  } = props;
+  const { session, componentName, onOpenElsewhere, isShown, url, restart, onUseStorybook } = props;
+  const { frame, bridge, view, quickFix } = session;
   const over = useRef<HTMLDivElement>(null);
   const stories = useComponentStories(bridge, componentName);
   const board = useBoard(bridge, view, stories);
-  useStoryChoice(bridge, view, stories, requestedStoryId, onStoryRequestHandled, onOpenElsewhere);
+  useStoryChoice(bridge, view, stories, onOpenElsewhere);
   useContextReport(bridge, { componentName, stories, isShown, frame });
   const width = useStore(view, (now) => now.width);
   const isBoard = useStore(view, (now) => now.isBoard);
@@ -81,17 +63,8 @@ export function CanvasStage(props: CanvasStageProps) {
       )}
       {!isListed && <CanvasVeil isServed={url !== null} onReload={restart} onUseStorybook={onUseStorybook} />}
       <div ref={over} className="canvas-stage__over">
-        <Issues {...props} stories={stories} />
-        {url && (
-          <QuickFixLayer
-            frame={frame}
-            stage={over}
-            bridge={bridge}
-            quickFix={props.quickFix}
-            agentBusy={props.isGenerating}
-            onFix={props.onFix}
-          />
-        )}
+        <Issues bridge={bridge} componentName={componentName} stories={stories} />
+        {url && <QuickFixLayer frame={frame} stage={over} bridge={bridge} quickFix={quickFix} />}
       </div>
       {isShown && <StudioTools {...props} stories={stories} board={board} />}
     </section>
@@ -110,17 +83,18 @@ function CanvasFrame({ url, componentName, ...props }: CanvasFrameProps) {
   return <iframe {...props} title="Component canvas" src={address} sandbox={PREVIEW_SANDBOX} />;
 }
 
-interface StoriesProps extends CanvasStageProps {
-  /** Those of the component. */
+interface StudioToolsProps extends CanvasStageProps {
+  /** The stories of the component. */
   stories: CanvasStoryEntry[];
+  board: BoardChoice;
 }
 
 /** What the canvas puts into the studio around the stage. */
-function StudioTools(props: StoriesProps & { board: BoardChoice }) {
-  const { url, bridge, view, stories, board, onFix, isGenerating, storybookBaseUrl, onUseStorybook, restart } = props;
-  const quickFixId = useStore(props.quickFix.state, (now) => now.noteId);
+function StudioTools({ session, componentName, url, stories, board, ...props }: StudioToolsProps) {
+  const { bridge, view } = session;
+  const quickFixId = useStore(session.quickFix.state, (now) => now.noteId);
   const { railEl = null, optionsEl = null } = useStudio() ?? {};
-  const tokenTools = useTokenTools({ ...props, askAgent: isGenerating ? null : onFix });
+  const tokenTools = useTokenTools(session, componentName);
   useCanvasKeys({ bridge, view, rail: railEl, hasBoard: board.stories.length > 0 });
   return (
     <>
@@ -131,23 +105,15 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
           bridge={bridge}
           view={view}
           board={board}
-          componentName={props.componentName}
+          componentName={componentName}
           quickFixId={quickFixId}
-          storybookBaseUrl={storybookBaseUrl}
-          onUseStorybook={onUseStorybook}
-          onReload={() => (isSound(bridge.state.get()) ? bridge.reload() : restart())}
+          storybookBaseUrl={props.storybookBaseUrl}
+          onUseStorybook={props.onUseStorybook}
+          onReload={() => (isSound(bridge.state.get()) ? bridge.reload() : props.restart())}
         />
       )}
       {url && (
-        <DockedPanels
-          bridge={bridge}
-          componentStories={stories}
-          tokenTools={tokenTools}
-          onFix={onFix}
-          onAsk={props.onAsk}
-          agentBusy={isGenerating}
-          quickFixId={quickFixId}
-        />
+        <DockedPanels bridge={bridge} componentStories={stories} tokenTools={tokenTools} quickFixId={quickFixId} />
       )}
     </>
   );
@@ -156,7 +122,14 @@ function StudioTools(props: StoriesProps & { board: BoardChoice }) {
 /** A page that lists its stories can load itself anew. Where some are missing, the server may be what is wrong. */
 const isSound = (now: CanvasBridgeState) => isReady(now) && now.indexError === null && now.failures.length === 0;
 
-function Issues({ componentName, isGenerating, bridge, stories, onFix }: StoriesProps) {
+interface IssuesProps {
+  bridge: CanvasBridge;
+  componentName: string;
+  stories: CanvasStoryEntry[];
+}
+
+function Issues({ bridge, componentName, stories }: IssuesProps) {
+  const isAgentRunning = useAgentRunning();
   const indexError = useStore(bridge.state, (now) => now.indexError);
   const failures = useStore(bridge.state, (now) => now.failures);
   const shown = useStore(bridge.state, selectedStory);
@@ -164,10 +137,10 @@ function Issues({ componentName, isGenerating, bridge, stories, onFix }: Stories
   const storyError = useStore(bridge.state, (now) => now.storyError);
   const playError = useStore(bridge.state, (now) => now.play.error);
   const hasAll = useStore(bridge.state, (now) => isReady(now) && !now.hasMoreStories);
-  const missingStories = hasAll && stories.length === 0 && !isGenerating;
+  const missingStories = hasAll && stories.length === 0 && !isAgentRunning;
   const issues = useMemo(
     () => canvasIssues({ componentName, indexError, failures, selected, storyError, playError, missingStories }),
     [componentName, indexError, failures, selected, storyError, playError, missingStories],
   );
-  return <CanvasIssueBar issues={issues} onFix={onFix} agentBusy={isGenerating} />;
+  return <CanvasIssueBar issues={issues} />;
 }

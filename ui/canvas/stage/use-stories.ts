@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo } from 'react';
 import { type CanvasStoryEntry, matchComponentStories } from '../../../common/canvas/protocol.ts';
 import { type Store, useStore } from '../../store/store.ts';
+import { documents } from '../../workspace/documents.ts';
 import { selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { BOARD_STATES, boardAxes, boardRows } from './board-rows.ts';
@@ -17,22 +18,21 @@ export function useStoryChoice(
   bridge: CanvasBridge,
   view: Store<StageView>,
   stories: CanvasStoryEntry[],
-  requestedId: string | null,
-  onRequestHandled: () => void,
   onOpenElsewhere: (story: CanvasStoryEntry) => void,
 ): void {
   const selectedId = useStore(bridge.state, (now) => now.selectedId);
+  const requestedId = useStore(documents, (now) => now.requestedStoryId);
   useEffect(() => {
     const [first] = stories;
     if (!first) return;
     const has = (id: string | null) => stories.some((story) => story.id === id);
     if (requestedId !== null && has(requestedId)) {
       showAlone(bridge, view, requestedId);
-      onRequestHandled();
+      documents.set({ requestedStoryId: null });
     } else if (!has(selectedId)) {
       bridge.selectStory(first.id);
     }
-  }, [bridge, view, stories, selectedId, requestedId, onRequestHandled]);
+  }, [bridge, view, stories, selectedId, requestedId]);
   const open = useEffectEvent((id: string) => {
     const other = bridge.state.get().stories?.find((story) => story.id === id && !stories.includes(story));
     if (other) onOpenElsewhere(other);

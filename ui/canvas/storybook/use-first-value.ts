@@ -7,9 +7,9 @@ import type { StoryLookup } from './use-story-lookup.ts';
 const DELAY_MS = 500;
 
 /** Tells the window when the preview has really rendered something. */
-export function useFirstValue(root: string, lookup: StoryLookup, isGenerating: boolean): void {
+export function useFirstValue(root: string, lookup: StoryLookup, isAgentRunning: boolean): void {
   useEffect(() => {
-    if (lookup.kind !== 'ready' || isGenerating || !isDesktopShell()) return;
+    if (lookup.kind !== 'ready' || isAgentRunning || !isDesktopShell()) return;
     let isCurrent = true;
     const timer = setTimeout(async () => {
       const outcome = await observePreview(root).catch(() => null);
@@ -19,5 +19,5 @@ export function useFirstValue(root: string, lookup: StoryLookup, isGenerating: b
       isCurrent = false;
       clearTimeout(timer);
     };
-  }, [root, lookup, isGenerating]);
+  }, [root, lookup, isAgentRunning]);
 }

@@ -64,6 +64,4 @@ export interface CanvasTokenTools extends LayerTests {
   swap(declaration: CanvasInspectedDeclaration, toVar: string, part?: LiteralPart): Promise<void>;
   applyTextStyle(groupLabel: string, option: TextStyleOption): Promise<void>;
   undo(editId: string): Promise<void>;
-  /** Null while the agent is at work, which another request would put an end to. */
-  askAgent: ((request: string) => void) | null;
 }

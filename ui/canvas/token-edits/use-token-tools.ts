@@ -1,5 +1,4 @@
 import { useEffect, useMemo } from 'react';
-import type { BeforeWork } from '../../branches/edit-intent.ts';
 import { useStore } from '../../store/store.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { CanvasEdits } from './edits.ts';
@@ -11,13 +10,9 @@ interface Surroundings {
   bridge: CanvasBridge;
   tokens: CanvasTokensStore;
   edits: CanvasEdits;
-  componentName: string;
-  beforeWork: BeforeWork;
-  askAgent: CanvasTokenTools['askAgent'];
 }
 
-export function useTokenTools(surroundings: Surroundings): CanvasTokenTools {
-  const { bridge, tokens, edits, componentName, beforeWork, askAgent } = surroundings;
+export function useTokenTools({ bridge, tokens, edits }: Surroundings, componentName: string): CanvasTokenTools {
   const known = useStore(tokens.state, (now) => now);
   const made = useStore(edits.state, (now) => now.edits);
   useFreshTokens(bridge, tokens);
@@ -25,7 +20,7 @@ export function useTokenTools(surroundings: Surroundings): CanvasTokenTools {
 
   return useMemo(() => {
     const gate = <Call extends unknown[]>(edit: (...call: Call) => Promise<void>) => {
-      return (...call: Call) => startWork(beforeWork, componentName, () => edit(...call));
+      return (...call: Call) => startWork(componentName, () => edit(...call));
     };
     return {
       ...known,
@@ -34,9 +29,8 @@ export function useTokenTools(surroundings: Surroundings): CanvasTokenTools {
       swap: gate(edits.swap),
       applyTextStyle: gate(edits.applyTextStyle),
       undo: gate(edits.undo),
-      askAgent,
     };
-  }, [known, made, edits, componentName, beforeWork, askAgent]);
+  }, [known, made, edits, componentName]);
 }
 
 /** A story that shows may have come with new tokens, and so may other styles of the inspected element. */

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import { requestChange } from '../../agent/request-change.ts';
 import { agentRun, reset, stop } from '../../agent/run.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { setCanvasContext } from '../../canvas/context.ts';
 import { standInStory } from '../../canvas/frame/stand-in-story.ts';
 import { artifact } from '../../workspace/artifact.ts';
-import { requestChange, sendRequest } from './change-requests.ts';
+import { sendRequest } from './change-requests.ts';
 
 const said = () => agentRun.get().chatMessages.map(({ text }) => text.split('\n'));
 
@@ -31,7 +32,6 @@ test('a change that is typed goes to the agent with what is on the canvas', asyn
   expect(said()).toEqual([]);
 
   // What the canvas asks says itself what it is about.
-  requestChange('Bolder', { onStart: () => false });
   requestChange('Rounder');
   expect(said()).toEqual([['Rounder']]);
   reset();

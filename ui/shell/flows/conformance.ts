@@ -1,4 +1,5 @@
 import { generate, iterate } from '../../agent/run.ts';
+import { requestWork } from '../../branches/work-gate.ts';
 import { readComponentFrom, recordComponentConformance } from '../../bridge/components.ts';
 import type { PlatformRendering, PortRequest } from '../../components/component-matrix.tsx';
 import { buildPortPrompt } from '../../components/port-prompt.ts';
@@ -6,7 +7,6 @@ import { artifact } from '../../workspace/artifact.ts';
 import { noticeFailure, showNotice } from '../../workspace/notice.ts';
 import { openSnapshot, resetStudio, snapshotOf } from './documents.ts';
 import { startOnPlatform } from './platform-work.ts';
-import { requestWork } from './request-work.ts';
 
 export async function recordSynced({ componentName, platformId }: PlatformRendering): Promise<void> {
   const { spec } = await readComponentFrom(platformId, componentName);

@@ -1,11 +1,11 @@
 import type { IntakeMode } from '../../agent/intake-prompt.ts';
 import { generate } from '../../agent/run.ts';
+import { requestWork } from '../../branches/work-gate.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { type Artifact, artifact } from '../../workspace/artifact.ts';
 import { documents, isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
 import { addCanvasContext } from './canvas-context.ts';
 import { readArtifact } from './documents.ts';
-import { requestWork } from './request-work.ts';
 
 /** Begins what the intake has put together. Its text says everything, so a change begins without a conversation, too. */
 export function startFromIntake(text: string, mode: IntakeMode, images: AttachedImage[], subject: OpenDoc): void {

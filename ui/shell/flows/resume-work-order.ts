@@ -1,10 +1,10 @@
 import { agentRun, type SessionSnapshot } from '../../agent/run.ts';
+import { requestWork } from '../../branches/work-gate.ts';
 import type { OpenDoc } from '../../workspace/documents.ts';
 import { noticeFailure, showNotice } from '../../workspace/notice.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { openSnapshot, readArtifact } from './documents.ts';
 import { startOnPlatform } from './platform-work.ts';
-import { requestWork } from './request-work.ts';
 
 /** What a work order says of where it was left. */
 export interface ResumableOrder {

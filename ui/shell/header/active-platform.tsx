@@ -1,4 +1,4 @@
-import { agentRun } from '../../agent/run.ts';
+import { useAgentRunning } from '../../agent/run.ts';
 import { useStore } from '../../store/store.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
@@ -17,7 +17,7 @@ export function ActivePlatform() {
   const enabled = useStore(platforms, (now) => now.enabled);
   const hasJob = useStore(platformJob, isSettingUp);
   // The agent writes into the active platform's library.
-  const isAgentRunning = useStore(agentRun, (now) => now.isRunning);
+  const isAgentRunning = useAgentRunning();
   const isReady = enabled.every(({ id, initialized }) => id !== active || initialized);
   if (enabled.length < 2 && isReady) return null;
   return (

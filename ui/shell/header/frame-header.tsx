@@ -2,7 +2,7 @@ import { projectSlug } from '../../../common/project/cloud-projects.ts';
 import './frame-header.css';
 import { Plus, Settings } from 'lucide-react';
 import { AccountMenu } from '../../account/account-menu.tsx';
-import { agentRun } from '../../agent/run.ts';
+import { useAgentRunning } from '../../agent/run.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { page, setPage } from '../../workspace/page.ts';
@@ -55,7 +55,7 @@ function StudioActions() {
 }
 
 function NewButton() {
-  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const isRunning = useAgentRunning();
   return (
     <Button
       variant="secondary"

@@ -7,6 +7,7 @@ import {
   stop,
   submitQuestionnaire,
   submitScriptPermission,
+  useAgentRunning,
 } from '../../agent/run.ts';
 import { PlatformJobLog } from '../../jobs/platform-job-log.tsx';
 import { lazily } from '../../store/lazily.tsx';
@@ -23,7 +24,7 @@ const PlanProgress = lazily(async () => (await import('../../agent/conversation.
 const Questionnaire = lazily(async () => (await import('../../agent/questionnaire.tsx')).Questionnaire);
 
 export function AgentPane() {
-  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const isRunning = useAgentRunning();
   const activityLabel = useStore(agentRun, (now) => now.activityLabel);
   const inHand = useStore(artifact, (now) => now.component && now.componentName);
   const isFirst = !useStore(agentRun, hasAgentSpoken) && inHand === null;
@@ -58,7 +59,7 @@ function Notices({ hasContext }: { hasContext: boolean }) {
   const questionnaire = useStore(agentRun, (now) => now.pendingQuestionnaire);
   const hindrance = useStore(agentRun, (now) => now.hindrance);
   const error = useStore(agentRun, (now) => now.error);
-  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const isRunning = useAgentRunning();
   return (
     <>
       {plan?.phase === 'running' && <PlanProgress plan={plan} onView={viewPlan} />}

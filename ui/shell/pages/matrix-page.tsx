@@ -1,4 +1,4 @@
-import { agentRun } from '../../agent/run.ts';
+import { useAgentRunning } from '../../agent/run.ts';
 import { ComponentMatrix } from '../../components/component-matrix.tsx';
 import { useStore } from '../../store/store.ts';
 import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
@@ -7,7 +7,7 @@ import { portComponent, recordSynced, reviewConformance } from '../flows/conform
 
 export function MatrixPage() {
   const enabled = useStore(platforms, (now) => now.enabled);
-  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const isRunning = useAgentRunning();
   const hasJob = useStore(platformJob, isSettingUp);
   return (
     <ComponentMatrix

@@ -5,7 +5,7 @@ import {
   conventionValue,
   DEFAULT_COMPONENTS_DIR,
 } from '../../../common/platforms/platform-conventions.ts';
-import { agentRun, stop } from '../../agent/run.ts';
+import { agentRun, stop, useAgentRunning } from '../../agent/run.ts';
 import { canvasContext } from '../../canvas/context.ts';
 import { LibrarySidebar } from '../../components/library-sidebar.tsx';
 import { lazily } from '../../store/lazily.tsx';
@@ -36,7 +36,7 @@ export function StudioPage() {
       <RecordingBanner />
       <StudioShell
         request={useStore(panelRequest, (now) => now.latest)}
-        agentBusy={useStore(agentRun, (now) => now.isRunning)}
+        isAgentRunning={useAgentRunning()}
         library={<Library />}
         agent={<AgentPanel />}
         checks={hasEvents && <Checks />}
@@ -64,7 +64,7 @@ function Library() {
       stories={useStore(canvasContext, (now) => now.stories)}
       selectedStoryId={useStore(canvasContext, (now) => now.context?.story.id ?? null)}
       view={useStore(documents, (now) => now.view)}
-      locked={useStore(agentRun, (now) => now.isRunning) ? 'Others open once the agent is done.' : null}
+      locked={useAgentRunning() ? 'Others open once the agent is done.' : null}
       onSelect={selectArtifact}
       onDelete={dropComponent}
     />
@@ -72,7 +72,7 @@ function Library() {
 }
 
 function Checks() {
-  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const isRunning = useAgentRunning();
   const events = useStore(agentRun, (now) => now.events);
   const earlier = useStore(agentRun, (now) => now.earlierChecks);
   return (
@@ -95,7 +95,7 @@ function Documents() {
       onReveal={revealInLibrary}
       view={useStore(documents, (now) => now.view)}
       onViewChange={(view) => documents.set({ view })}
-      disabled={useStore(agentRun, (now) => now.isRunning)}
+      disabled={useAgentRunning()}
     />
   );
 }
@@ -110,7 +110,7 @@ function Taskbar() {
       context={hasContext && <CanvasContextChips isOneLine />}
       placeholder={isInHand ? change : 'Describe a component to build…'}
       action={isInHand ? 'Send' : 'Generate'}
-      busy={useStore(agentRun, (now) => now.isRunning)}
+      busy={useAgentRunning()}
       disabled={useStore(platformJob, isSettingUp)}
       onSubmit={sendRequest}
       onStop={stop}

@@ -1,21 +1,18 @@
 import { useEffect, useState } from 'react';
 import { storybookBaseUrl } from '../../../common/canvas/storybook-address.ts';
 import { conventionText } from '../../../common/platforms/platform-conventions.ts';
-import { agentRun, iterate } from '../../agent/run.ts';
+import { iterate, useAgentRunning } from '../../agent/run.ts';
 import { PreviewPlaceholder } from '../../canvas/preview-placeholder.tsx';
 import { useUnsavedSpec } from '../../components/spec-saving.ts';
 import { lazily } from '../../store/lazily.tsx';
 import { useStore } from '../../store/store.ts';
-import { focusTaskbar } from '../../studio/studio-taskbar.tsx';
 import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
-import { requestChange } from '../flows/change-requests.ts';
 import { openOwner } from '../flows/documents.ts';
 import { changeSpec, dropSpecEdits, refreshSpec, saveSpecAgain } from '../flows/open-spec.ts';
-import { requestWork } from '../flows/request-work.ts';
 
 const PreviewSwitch = lazily(async () => (await import('../../canvas/preview.tsx')).PreviewSwitch);
 const SpecView = lazily(async () => (await import('../../components/spec-view.tsx')).SpecView);
@@ -23,7 +20,7 @@ const SpecView = lazily(async () => (await import('../../components/spec-view.ts
 /** The open document: live, or its spec. */
 export function Stage() {
   const isPreview = useStore(documents, (now) => now.view === 'preview' || now.current === null);
-  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const isRunning = useAgentRunning();
   const isEmpty = useStore(artifact, (now) => !now.componentWritten) && !isRunning;
   // A preview that was once there stays: loading it takes longer than a glance at the spec, and it holds notes.
   const [hasPreview, setHasPreview] = useState(false);
@@ -44,8 +41,6 @@ export function Stage() {
 
 function Preview({ isShown }: { isShown: boolean }) {
   const isRecipe = useStore(artifact, (now) => now.artifactKind === 'recipe');
-  const isRunning = useStore(agentRun, (now) => now.isRunning);
-  const activityLabel = useStore(agentRun, (now) => now.activityLabel);
   const conventions = useStore(platforms, (now) => now.conventions);
   const platformId = useStore(platforms, (now) => now.active);
   const root = useStore(project, (now) => now.root);
@@ -54,8 +49,6 @@ function Preview({ isShown }: { isShown: boolean }) {
     <PreviewSwitch
       componentName={useStore(artifact, (now) => now.componentName)}
       hasComponent={useStore(artifact, (now) => now.componentWritten)}
-      isGenerating={isRunning}
-      generatingLabel={isRunning ? (activityLabel ?? 'Agent working...') : null}
       isShown={isShown}
       platformKey={`${root ?? ''}:${platformId}`}
       platformId={platformId}
@@ -63,24 +56,17 @@ function Preview({ isShown }: { isShown: boolean }) {
       storybookBaseUrl={storybookBaseUrl(conventions)}
       storyPrefix={isRecipe ? 'recipes' : prefix}
       refreshKey={useStore(libraryFiles, (now) => now.version)}
-      requestedStoryId={useStore(documents, (now) => now.requestedStoryId)}
-      onStoryRequestHandled={forgetStoryRequest}
       onOpenElsewhere={openOwner}
-      onFix={requestChange}
-      beforeWork={requestWork}
-      onAsk={focusTaskbar}
     />
   );
 }
-
-const forgetStoryRequest = () => documents.set({ requestedStoryId: null });
 
 function Spec() {
   const name = useStore(artifact, (now) => now.componentName);
   const kind = useStore(artifact, (now) => now.artifactKind);
   const spec = useStore(artifact, (now) => now.spec);
   const hasComponent = useStore(artifact, (now) => now.componentWritten);
-  const isRunning = useStore(agentRun, (now) => now.isRunning);
+  const isRunning = useAgentRunning();
   const isRecipe = kind === 'recipe';
   const unsaved = useUnsavedSpec(name);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each document is read when it comes into hand.

@@ -1,12 +1,11 @@
 import { useEffect, useState } from 'react';
-import { agentRun, followRuns } from '../../agent/run.ts';
+import { followRuns } from '../../agent/run.ts';
 import { extractFigmaVariables, figmaAuthStatus } from '../../bridge/figma.ts';
 import { useStore } from '../../store/store.ts';
 import { TokenManager, type TokenManagerHandle } from '../../tokens/tokens.tsx';
 import { replacedFiles } from '../../workspace/library-files.ts';
 import { knownStorybookUrl, platforms } from '../../workspace/platforms.ts';
 import { firstRun } from '../flows/first-run.ts';
-import { requestWork } from '../flows/request-work.ts';
 
 const FIGMA = { figmaAuthStatus, extractFigmaVariables };
 
@@ -23,8 +22,6 @@ export function TokensPage({ isShown }: { isShown: boolean }) {
       <h1 className="visually-hidden">Tokens</h1>
       <TokenManager
         visible={isShown}
-        beforeWork={requestWork}
-        agentBusy={useStore(agentRun, (now) => now.isRunning)}
         storybookBaseUrl={storybook}
         firstRun={useStore(firstRun, (now) => now.inspiration)}
         onFirstRun={() => firstRun.set({ inspiration: null })}

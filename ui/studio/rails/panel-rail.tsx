@@ -9,11 +9,11 @@ const LARGEST_BADGE = 99;
 interface PanelRailProps {
   arrangement: Arrangement;
   panels: PanelStates;
-  agentBusy: boolean;
+  isAgentRunning: boolean;
   onPress: (id: StudioPanelId) => void;
 }
 
-export function PanelRail({ arrangement, panels, agentBusy, onPress }: PanelRailProps) {
+export function PanelRail({ arrangement, panels, isAgentRunning, onPress }: PanelRailProps) {
   return (
     <Rail className="studio__panel-rail" aria-label="Panels" data-tour="panel-rail">
       {arrangement.available.map((id) => (
@@ -24,7 +24,7 @@ export function PanelRail({ arrangement, panels, agentBusy, onPress }: PanelRail
             badge={panels[id].badge || null}
             isPinned={arrangement.pinned.includes(id)}
             isDocked={arrangement.docked === id}
-            isBusy={id === 'agent' && agentBusy}
+            isBusy={id === 'agent' && isAgentRunning}
             onPress={() => onPress(id)}
           />
         </Fragment>

@@ -8,7 +8,7 @@ interface BrandBarProps {
   editor: TokenEditor;
   isGeneratorOpen: boolean;
   /** The agent writes the tokens of the active brand. */
-  isGenerating: boolean;
+  isAgentRunning: boolean;
   onSwitchBrand: (brand: string) => void;
   onNewBrand: () => void;
   onDeleteBrand: () => void;
@@ -19,7 +19,7 @@ interface BrandBarProps {
   onBuild: () => void;
 }
 
-export function BrandBar({ editor, isGeneratorOpen, isGenerating, ...on }: BrandBarProps) {
+export function BrandBar({ editor, isGeneratorOpen, isAgentRunning, ...on }: BrandBarProps) {
   const brand = useStore(editor.state, (now) => now.activeBrand);
   const brands = useStore(editor.state, (now) => now.brands);
   const { brandsLocked } = useStore(editor.state, (now) => now.layout);
@@ -30,11 +30,11 @@ export function BrandBar({ editor, isGeneratorOpen, isGenerating, ...on }: Brand
         name="Brand"
         value={brand}
         options={brands.map((one) => [one, one])}
-        disabled={isGenerating}
+        disabled={isAgentRunning}
         onChange={on.onSwitchBrand}
       />
       {!brandsLocked && (
-        <Action icon={Plus} disabled={isGenerating} onClick={on.onNewBrand}>
+        <Action icon={Plus} disabled={isAgentRunning} onClick={on.onNewBrand}>
           New Brand
         </Action>
       )}
@@ -43,7 +43,7 @@ export function BrandBar({ editor, isGeneratorOpen, isGenerating, ...on }: Brand
           className="brand-bar__delete"
           variant="danger"
           size="small"
-          disabled={isGenerating}
+          disabled={isAgentRunning}
           leadingIcon={<Icon icon={Trash2} size="small" />}
           onClick={on.onDeleteBrand}
         >
@@ -63,7 +63,7 @@ export function BrandBar({ editor, isGeneratorOpen, isGenerating, ...on }: Brand
       <Action icon={isGeneratorOpen ? X : Sparkles} onClick={on.onToggleGenerator}>
         {isGeneratorOpen ? 'Close AI' : 'AI Generate'}
       </Action>
-      <BuildButton editor={editor} isGenerating={isGenerating} onBuild={on.onBuild} />
+      <BuildButton editor={editor} isAgentRunning={isAgentRunning} onBuild={on.onBuild} />
     </div>
   );
 }
@@ -126,9 +126,9 @@ function Choice({ label, name, value, options, disabled, onChange }: ChoiceProps
   );
 }
 
-type BuildButtonProps = Pick<BrandBarProps, 'editor' | 'isGenerating' | 'onBuild'>;
+type BuildButtonProps = Pick<BrandBarProps, 'editor' | 'isAgentRunning' | 'onBuild'>;
 
-function BuildButton({ editor, isGenerating, onBuild }: BuildButtonProps) {
+function BuildButton({ editor, isAgentRunning, onBuild }: BuildButtonProps) {
   const isBuilding = useStore(editor.state, (now) => now.isBuilding);
   const isSaving = useStore(editor.state, (now) => now.isSaving);
   // The bar of unsaved changes has a button of its own that does the same: one of the two invites at a time.
@@ -138,7 +138,7 @@ function BuildButton({ editor, isGenerating, onBuild }: BuildButtonProps) {
       variant={isDirty ? 'secondary' : 'primary'}
       size="small"
       loading={isBuilding}
-      disabled={isSaving || isGenerating}
+      disabled={isSaving || isAgentRunning}
       leadingIcon={<Icon icon={Hammer} size="small" />}
       onClick={onBuild}
     >

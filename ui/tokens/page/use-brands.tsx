@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import type { BeforeWork } from '../../branches/edit-intent.ts';
+import { requestWork } from '../../branches/work-gate.ts';
 import { useStore } from '../../store/store.ts';
 import { DeleteBrandDialog } from '../dialogs/delete-brand-dialog.tsx';
 import { type BrandCreationMode, NewBrandDialog } from '../dialogs/new-brand-dialog.tsx';
@@ -8,7 +8,6 @@ import type { TokenEditor } from '../state/token-editor.ts';
 
 interface Surroundings {
   editor: TokenEditor;
-  beforeWork: BeforeWork;
   /** Another brand is shown. */
   onSwitched: () => void;
   /** A new brand is there to be themed. */
@@ -24,7 +23,7 @@ interface Brands {
   dialogs: ReactNode;
 }
 
-export function useBrands({ editor, beforeWork, onSwitched, onGenerate }: Surroundings): Brands {
+export function useBrands({ editor, onSwitched, onGenerate }: Surroundings): Brands {
   const activeBrand = useStore(editor.state, (now) => now.activeBrand);
   const brands = useStore(editor.state, (now) => now.brands);
   const [isBusy, setIsBusy] = useState(false);
@@ -53,7 +52,7 @@ export function useBrands({ editor, beforeWork, onSwitched, onGenerate }: Surrou
     const sentence = 'You have unsaved edits. Creating a brand switches to it and will discard them. Continue?';
     if (!(await mayDiscard(sentence))) return;
     setNewBrand(null);
-    beforeWork({ kind: 'new', name: `${name} brand` }, async () => {
+    requestWork({ kind: 'new', name: `${name} brand` }, async () => {
       let isCreated = false;
       await whileBusy(async () => {
         isCreated = await editor.createBrand(name, source);
@@ -69,7 +68,7 @@ export function useBrands({ editor, beforeWork, onSwitched, onGenerate }: Surrou
     setIsDeleting(false);
     const sentence = `Delete brand "${name}" and all its token files? This cannot be undone.`;
     if (!(await ask({ title: 'Delete this brand?', sentence, confirm: 'Delete brand' }))) return;
-    beforeWork({ prompt: `remove ${name} brand` }, () => void whileBusy(() => editor.deleteBrand(name)));
+    requestWork({ prompt: `remove ${name} brand` }, () => void whileBusy(() => editor.deleteBrand(name)));
   };
 
   const dialogs = (

@@ -1,12 +1,13 @@
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { layersBelow, resolveReferenceChain } from '../../../common/tokens/token-layers.ts';
 import { getActiveBrandDir } from '../../../lib/layout/brands-manifest.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../../lib/tokens/brand-operations.ts';
 import { writeBrandFontConfig } from '../../../lib/tokens/font-support.ts';
 import { readTokenLayers, writeTokenLayer } from '../../../lib/tokens/token-documents.ts';
+import { guardWork, type WorkGate } from '../../branches/work-gate.ts';
 import { gatedEdits } from './edit-gate.ts';
 import { keepChanges } from './kept-changes.ts';
 import { createTokenEditor } from './token-editor.ts';
@@ -439,11 +440,12 @@ it('brings unsaved changes back to the brand that they belong to', async () => {
 
 it('asks once before a series of edits', async () => {
   const editor = await openEditor();
-  const beforeWork = vi.fn((_intent: object, work: () => void) => work());
-  const { updateToken } = gatedEdits(editor, beforeWork);
+  const gate = vi.fn<WorkGate>((_, work) => work());
+  onTestFinished(guardWork(gate));
+  const { updateToken } = gatedEdits(editor);
   updateToken('primitive', 'blue', { $value: '#001' });
   updateToken('primitive', 'red', { $value: '#100' });
-  expect(beforeWork.mock.calls.map(([intent]) => intent)).toEqual([{ kind: 'change', name: 'tokens' }]);
+  expect(gate.mock.calls.map(([intent]) => intent)).toEqual([{ kind: 'change', name: 'tokens' }]);
   expect(editor.state.get().edits.size).toBe(2);
 });
 

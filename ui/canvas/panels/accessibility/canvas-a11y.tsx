@@ -7,11 +7,12 @@ import type {
   CanvasStoryEntry,
 } from '../../../../common/canvas/protocol.ts';
 import { counted } from '../../../../common/text/counted.ts';
+import { requestChange } from '../../../agent/request-change.ts';
+import { useAgentRunning } from '../../../agent/run.ts';
 import { Badge, Button, Heading, Icon } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import { selectedStory } from '../../frame/bridge-state.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
-import type { RequestChange } from '../../request-change.ts';
 import { a11yFixPrompt } from '../../requests/story-requests.ts';
 import { IconButton } from '../../stage/icon-button.tsx';
 import { Busy } from '../busy.tsx';
@@ -20,8 +21,6 @@ import { componentResults } from './component-results.ts';
 interface CanvasA11yProps {
   bridge: CanvasBridge;
   componentStories: CanvasStoryEntry[];
-  onFix: RequestChange;
-  agentBusy: boolean;
 }
 
 /** Has the accessibility checker look at stories, and shows what it finds. */
@@ -152,9 +151,10 @@ interface ViolationProps extends ResultsProps {
   onShow: (target: string) => void;
 }
 
-function Violation({ bridge, results, violation, onFix, agentBusy, onShow }: ViolationProps) {
+function Violation({ bridge, results, violation, onShow }: ViolationProps) {
+  const isAgentRunning = useAgentRunning();
   const { id, impact, help, helpUrl, nodes } = violation;
-  const fix = () => onFix(a11yFixPrompt(violation, results, bridge.state.get().stories ?? []));
+  const fix = () => requestChange(a11yFixPrompt(violation, results, bridge.state.get().stories ?? []));
   return (
     <div className="canvas-panel__card">
       <div className="canvas-a11y__rule">
@@ -184,8 +184,8 @@ function Violation({ bridge, results, violation, onFix, agentBusy, onShow }: Vio
         variant="secondary"
         size="small"
         leadingIcon={<Icon icon={Sparkle} />}
-        disabled={agentBusy}
-        title={agentBusy ? 'The agent is already working' : undefined}
+        disabled={isAgentRunning}
+        title={isAgentRunning ? 'The agent is already working' : undefined}
         onClick={fix}
       >
         Fix with AI

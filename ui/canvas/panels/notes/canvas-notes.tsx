@@ -3,25 +3,25 @@ import { MapPin, Send, Trash2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import type { CanvasStoryEntry } from '../../../../common/canvas/protocol.ts';
 import { counted } from '../../../../common/text/counted.ts';
+import { changeInHand, makeChange } from '../../../agent/request-change.ts';
+import { useAgentRunning } from '../../../agent/run.ts';
+import { requestWork } from '../../../branches/work-gate.ts';
 import { Badge, Button, Icon, TextArea } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import { type CanvasNote, readyNotes } from '../../frame/notes.ts';
-import type { RequestChange } from '../../request-change.ts';
 import { pinnedNotesPrompt } from '../../requests/note-requests.ts';
 import { IconButton } from '../../stage/icon-button.tsx';
 
 interface CanvasNotesProps {
   bridge: CanvasBridge;
   componentStories: CanvasStoryEntry[];
-  onFix: RequestChange;
-  agentBusy: boolean;
   /** The note that is open beside its element, and so not listed. */
   quickFixId: string | null;
 }
 
 /** What the designer has said about single elements, to go to the agent together. */
-export function CanvasNotes({ bridge, componentStories, onFix, agentBusy, quickFixId }: CanvasNotesProps) {
+export function CanvasNotes({ bridge, componentStories, quickFixId }: CanvasNotesProps) {
   const notes = useStore(bridge.state, (now) => now.annotations);
   const activeId = useStore(bridge.state, (now) => now.activeAnnotationId);
   const isPinning = useStore(bridge.state, (now) => now.pointerMode === 'annotate');
@@ -59,7 +59,7 @@ export function CanvasNotes({ bridge, componentStories, onFix, agentBusy, quickF
           isElsewhere={!componentStories.some(({ id }) => id === note.storyId)}
         />
       ))}
-      {listed.length > 0 && <SendNotes bridge={bridge} notes={listed} onFix={onFix} agentBusy={agentBusy} />}
+      {listed.length > 0 && <SendNotes bridge={bridge} notes={listed} />}
     </div>
   );
 }
@@ -125,23 +125,18 @@ function Note({ bridge, note, number, isActive, isElsewhere }: NoteProps) {
   );
 }
 
-interface SendNotesProps extends Omit<CanvasNotesProps, 'quickFixId' | 'componentStories'> {
-  notes: CanvasNote[];
-}
-
-function SendNotes({ bridge, notes, onFix, agentBusy }: SendNotesProps) {
+function SendNotes({ bridge, notes }: { bridge: CanvasBridge; notes: CanvasNote[] }) {
+  const isAgentRunning = useAgentRunning();
   const ready = readyNotes(notes);
   const blank = notes.filter(({ text, sentAt }) => sentAt === null && text.trim() === '').length;
   const reason = ready.length === 0 ? 'Write what should change first' : 'The agent is already working';
   const send = () => {
     const ids = ready.map(({ id }) => id);
+    const words = ready.map(({ text }) => text.trim()).join('; ');
     // The designer may be asked something first, and leave it at that.
-    onFix(pinnedNotesPrompt(notes), {
-      words: ready.map(({ text }) => text.trim()).join('; '),
-      onStart: () => bridge.markAnnotationsSent(ids),
-      onEnd: (wentWell) => {
-        if (!wentWell) bridge.takeBackAnnotations(ids);
-      },
+    requestWork(changeInHand(words), async () => {
+      bridge.markAnnotationsSent(ids);
+      if (!(await makeChange(pinnedNotesPrompt(notes), { words }))) bridge.takeBackAnnotations(ids);
     });
   };
   return (
@@ -152,8 +147,8 @@ function SendNotes({ bridge, notes, onFix, agentBusy }: SendNotesProps) {
       <Button
         size="small"
         leadingIcon={<Icon icon={Send} />}
-        disabled={ready.length === 0 || agentBusy}
-        title={ready.length === 0 || agentBusy ? reason : undefined}
+        disabled={ready.length === 0 || isAgentRunning}
+        title={ready.length === 0 || isAgentRunning ? reason : undefined}
         onClick={send}
       >
         {`Send ${counted(ready.length, 'note')} to the agent`}

@@ -2,12 +2,13 @@ import './canvas-controls.css';
 import { Sparkle } from 'lucide-react';
 import { type CanvasStoryEntry, slotArg, slotChoiceOf } from '../../../../common/canvas/protocol.ts';
 import { counted } from '../../../../common/text/counted.ts';
+import { requestChange } from '../../../agent/request-change.ts';
+import { useAgentRunning } from '../../../agent/run.ts';
 import { Button, Icon } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
 import { canUndo, selectedStory } from '../../frame/bridge-state.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import type { Args } from '../../frame/undo-steps.ts';
-import type { RequestChange } from '../../request-change.ts';
 import { makeAdjustablePrompt } from '../../requests/story-requests.ts';
 import { ArgControl } from './arg-control.tsx';
 import { ArgRevertButton } from './revert-button.tsx';
@@ -16,8 +17,6 @@ import { SlotControl } from './slot-control.tsx';
 interface CanvasControlsProps {
   bridge: CanvasBridge;
   componentStories: CanvasStoryEntry[];
-  onFix: RequestChange;
-  agentBusy: boolean;
 }
 
 /** The args of the story on the canvas. What is changed here shows there and nowhere else. */
@@ -126,13 +125,8 @@ function Changes({ bridge, count }: { bridge: CanvasBridge; count: number }) {
 }
 
 /** A story that would not follow any control. */
-function Showcase({
-  bridge,
-  componentStories,
-  story,
-  onFix,
-  agentBusy,
-}: CanvasControlsProps & { story: CanvasStoryEntry }) {
+function Showcase({ bridge, componentStories, story }: CanvasControlsProps & { story: CanvasStoryEntry }) {
+  const isAgentRunning = useAgentRunning();
   const adjustable = componentStories.find(({ argsLive }) => argsLive);
   return (
     <div className="canvas-panel__content">
@@ -149,9 +143,9 @@ function Showcase({
         <Button
           size="small"
           leadingIcon={<Icon icon={Sparkle} />}
-          disabled={agentBusy}
-          title={agentBusy ? 'The agent is already working' : undefined}
-          onClick={() => onFix(makeAdjustablePrompt(story))}
+          disabled={isAgentRunning}
+          title={isAgentRunning ? 'The agent is already working' : undefined}
+          onClick={() => requestChange(makeAdjustablePrompt(story))}
         >
           Make it adjustable with AI
         </Button>

@@ -43,7 +43,7 @@ export function CanvasChanges({ tools, onUndone }: CanvasChangesProps) {
           </li>
         ))}
       </ul>
-      <EditFailureNote failure={failure} askAgent={tools.askAgent} />
+      <EditFailureNote failure={failure} />
     </section>
   );
 }

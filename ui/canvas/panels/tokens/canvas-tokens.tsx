@@ -3,6 +3,7 @@ import { MessageSquareText, SquareMousePointer } from 'lucide-react';
 import type { CanvasInspectResult } from '../../../../common/canvas/protocol.ts';
 import { Button, Heading, Icon } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
+import { focusTaskbar } from '../../../studio/studio-taskbar.tsx';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import type { CanvasTokenTools } from '../../token-edits/token-tools.ts';
 import { BoxModelPanel } from './box-model.tsx';
@@ -15,11 +16,10 @@ import { CanvasTokenRow } from './token-row.tsx';
 interface CanvasTokensProps {
   bridge: CanvasBridge;
   tokenTools: CanvasTokenTools;
-  onAsk?: () => void;
 }
 
 /** Which tokens style the inspected element, and others in their place. */
-export function CanvasTokens({ bridge, tokenTools: tools, onAsk }: CanvasTokensProps) {
+export function CanvasTokens({ bridge, tokenTools: tools }: CanvasTokensProps) {
   const inspected = useStore(bridge.state, (now) => now.inspected);
   const storyId = useStore(bridge.state, (now) => now.selectedId);
   const refresh = () => inspectAgain(bridge, storyId, inspected);
@@ -27,14 +27,7 @@ export function CanvasTokens({ bridge, tokenTools: tools, onAsk }: CanvasTokensP
     <div className="canvas-panel__content">
       <CanvasChanges tools={tools} onUndone={refresh} />
       {inspected ? (
-        <Inspected
-          key={inspected.selector}
-          bridge={bridge}
-          inspected={inspected}
-          tools={tools}
-          onAsk={onAsk}
-          onChanged={refresh}
-        />
+        <Inspected key={inspected.selector} bridge={bridge} inspected={inspected} tools={tools} onChanged={refresh} />
       ) : (
         <NothingInspected bridge={bridge} />
       )}
@@ -46,26 +39,23 @@ interface InspectedProps {
   bridge: CanvasBridge;
   inspected: CanvasInspectResult;
   tools: CanvasTokenTools;
-  onAsk: (() => void) | undefined;
   onChanged: () => void;
 }
 
-function Inspected({ bridge, inspected, tools, onAsk, onChanged }: InspectedProps) {
+function Inspected({ bridge, inspected, tools, onChanged }: InspectedProps) {
   const { declarations, box } = inspected;
   return (
     <>
       <ElementBreadcrumb {...inspected} onSelectAncestor={bridge.inspectSelector} />
-      {onAsk && (
-        <Button
-          variant="secondary"
-          size="small"
-          leadingIcon={<Icon icon={MessageSquareText} />}
-          title="Describe a change to this element — it goes to the agent with its rule and tokens attached"
-          onClick={onAsk}
-        >
-          Ask AI about this element
-        </Button>
-      )}
+      <Button
+        variant="secondary"
+        size="small"
+        leadingIcon={<Icon icon={MessageSquareText} />}
+        title="Describe a change to this element — it goes to the agent with its rule and tokens attached"
+        onClick={focusTaskbar}
+      >
+        Ask AI about this element
+      </Button>
       {box && <BoxModelPanel box={box} declarations={declarations} />}
       <TextStylePicker declarations={declarations} tools={tools} onChanged={onChanged} />
       {declarations.length === 0 && (

@@ -1,14 +1,11 @@
 import { useEffect, useRef } from 'react';
+import { requestChange } from '../../../agent/request-change.ts';
+import { useAgentRunning } from '../../../agent/run.ts';
 import { Button } from '../../../kit/kit.ts';
-import type { CanvasTokenTools } from '../../token-edits/token-tools.ts';
 import type { EditFailure } from './use-edit.ts';
 
-interface EditFailureNoteProps {
-  failure: EditFailure | null;
-  askAgent: CanvasTokenTools['askAgent'];
-}
-
-export function EditFailureNote({ failure, askAgent }: EditFailureNoteProps) {
+export function EditFailureNote({ failure }: { failure: EditFailure | null }) {
+  const isAgentRunning = useAgentRunning();
   const note = useRef<HTMLDivElement>(null);
   useEffect(() => {
     // Below a long list of tokens it would go unseen.
@@ -25,9 +22,9 @@ export function EditFailureNote({ failure, askAgent }: EditFailureNoteProps) {
         <Button
           variant="tertiary"
           size="small"
-          disabled={askAgent === null}
-          title={askAgent ? undefined : 'The agent is already working'}
-          onClick={() => askAgent?.(agentPrompt)}
+          disabled={isAgentRunning}
+          title={isAgentRunning ? 'The agent is already working' : undefined}
+          onClick={() => requestChange(agentPrompt)}
         >
           Ask the agent to make this change
         </Button>

@@ -44,7 +44,7 @@ export function TextStylePicker({ declarations, tools, onChanged }: TextStylePic
         ))}
       </Select>
       {isBusy && <Busy label="Changing the text style…" />}
-      <EditFailureNote failure={failure} askAgent={tools.askAgent} />
+      <EditFailureNote failure={failure} />
     </div>
   );
 }

@@ -87,7 +87,7 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
           onPick={swap}
         />
       )}
-      <EditFailureNote failure={failure} askAgent={tools.askAgent} />
+      <EditFailureNote failure={failure} />
       {varName !== null && chain.length === 0 && !resolved && (
         <p className="canvas-panel__hint">
           <code>{varName}</code> isn’t defined anywhere — the component references a token that doesn’t exist.

@@ -1,0 +1,26 @@
+/** What the studio has worded itself, as a request to the agent on the artifact in hand. */
+import { type EditIntent, requestWork } from '../branches/work-gate.ts';
+import { requestPanel } from '../studio/panel-request.ts';
+import { artifact } from '../workspace/artifact.ts';
+import { agentRun, iterate } from './run.ts';
+import type { RunManner } from './session/current-run.ts';
+
+/** Has the agent change what is in hand, once the designer may edit. */
+export function requestChange(text: string): void {
+  requestWork(changeInHand(text), () => void makeChange(text));
+}
+
+/** For whoever has more to do around the change than to ask for it. */
+export function changeInHand(prompt: string): EditIntent {
+  const name = artifact.get().componentName;
+  return { kind: 'change', ...(name && { name }), prompt };
+}
+
+export type MakeChange = (text: string, manner?: RunManner) => Promise<boolean>;
+
+/** The change itself. Answers, when the run is over, whether it went well. A failure brings up the conversation. */
+export const makeChange: MakeChange = async (text, manner) => {
+  const wentWell = await iterate(text, [], manner);
+  if (agentRun.get().error) requestPanel('agent');
+  return wentWell;
+};
