@@ -1,14 +1,14 @@
 import { expect, it, vi } from 'vitest';
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
-import { componentAgentTools, tokenAgentTools } from './catalogue.ts';
+import { componentAgentTools, findTool, tokenAgentTools } from './catalogue.ts';
 import { type ToolChoice, toolsOfRun } from './run-tools.ts';
-
-const CATALOGUE =
-  'list_components list_components_summary list_recipes read_recipe read_component write_component write_recipe record_component_conformance read_tokens read_spec_schema read_platform_conventions read_system_guidance validate_css update_spec read_token_files write_token patch_component present_questionnaire present_plan update_plan_step validate_composition delete_token install_dependency read_file write_file fetch_image patch_file list_directory extract_figma_design import_figma_tokens screenshot_component query_dom figma_screenshot search_figma_library figma_code_connect create_figma_rules figma_write_canvas figma_generate_design figma_create_file figma_whoami write_token_layer git_command run_script rebuild_tokens';
 
 const choose = (choice: Partial<ToolChoice> = {}) =>
   toolsOfRun({ disabledFeatures: [], platformYaml: '', figmaAccounts: true, pluginTools: [], ...choice });
-const names = (tools: ToolDefinition[]) => tools.map(({ name }) => name).join(' ');
+const names = (tools: readonly ToolDefinition[]) => tools.map(({ name }) => name).join(' ');
+const catalogue = componentAgentTools.map(({ definition }) => definition);
+/** What a run offers beside the tools that come with the studio. */
+const added = ({ tools }: ReturnType<typeof choose>) => tools.filter(({ name }) => !findTool(name));
 const layersOf = (tools: ToolDefinition[], name: string) => {
   const schema = tools.find((tool) => tool.name === name)?.input_schema as {
     properties: { layer: { enum: string[] } };
@@ -18,7 +18,7 @@ const layersOf = (tools: ToolDefinition[], name: string) => {
 
 it('offers the whole catalogue and the accessibility audit where nothing is switched off', () => {
   const { tools, exploring, auditIds } = choose();
-  expect(names(tools)).toBe(`${CATALOGUE} check_accessibility`);
+  expect(names(tools)).toBe(`${names(catalogue)} check_accessibility`);
   expect(names(exploring)).toBe(
     'list_components list_components_summary read_component read_tokens read_spec_schema read_platform_conventions read_token_files read_file list_directory',
   );
@@ -28,20 +28,26 @@ it('offers the whole catalogue and the accessibility audit where nothing is swit
   );
 });
 
-it.each<[string, Partial<ToolChoice>, tools: number, exploring: number]>([
-  ['token management off', { disabledFeatures: ['token-management', 'telepathy'] }, 37, 7],
+const TOKEN_TOOLS =
+  'read_tokens read_token_files write_token delete_token import_figma_tokens write_token_layer rebuild_tokens';
+
+it.each<[string, Partial<ToolChoice>, missing: string]>([
+  ['token management off', { disabledFeatures: ['token-management', 'telepathy'] }, TOKEN_TOOLS],
   [
-    'every feature off',
-    {
-      disabledFeatures: ['token-management', 'composition-validation', 'scaffold', 'git', 'visual-testing', 'scripts'],
-    },
-    31,
-    7,
+    'every other feature off',
+    { disabledFeatures: ['composition-validation', 'scaffold', 'git', 'visual-testing', 'scripts'] },
+    'validate_composition install_dependency screenshot_component query_dom git_command run_script',
   ],
-  ['no Figma accounts', { figmaAccounts: false }, 37, 9],
-])('with %s offers fewer tools', (_, choice, toolCount, exploringCount) => {
-  const { tools, exploring } = choose({ platformYaml: 'paths: { libraryRoot: . }', ...choice });
-  expect([tools.length, exploring.length]).toEqual([toolCount, exploringCount]);
+  [
+    'no Figma accounts',
+    { figmaAccounts: false },
+    'search_figma_library figma_code_connect create_figma_rules figma_write_canvas figma_generate_design figma_create_file figma_whoami',
+  ],
+])('with %s goes without the tools for it', (_, choice, missing) => {
+  const { tools, exploring } = choose(choice);
+  const isMissing = ({ name }: ToolDefinition) => !names(tools).split(' ').includes(name);
+  expect(names(catalogue.filter(isMissing))).toBe(missing);
+  expect(exploring.filter(isMissing)).toEqual([]);
 });
 
 it("names the project's own token layers", () => {
@@ -49,15 +55,13 @@ it("names the project's own token layers", () => {
   expect(layersOf(tools, 'read_token_files')).toEqual(['base', 'brand', 'all']);
   expect(layersOf(tools, 'write_token_layer')).toEqual(['base', 'brand']);
   expect(layersOf(tokenAgentTools, 'write_token')).toEqual(['primitive', 'semantic', 'component']);
-  expect(choose({ tokenLayers: ['primitive', 'semantic', 'component'] }).tools[14]).toBe(
-    componentAgentTools[14]?.definition,
-  );
+  expect(choose({ tokenLayers: ['primitive', 'semantic', 'component'] }).tools).toEqual(choose().tools);
 });
 
 it('adds audits and plugin tools only under names that a model takes', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const plugin = (name: string, description = ''): ToolDefinition => ({ name, description, input_schema: {} });
-  const { tools, auditIds } = choose({
+  const run = choose({
     platformYaml: 'audits: [{ id: contrast, description: Ours }, { id: read_file }, { id: "dark mode" }]',
     pluginTools: [
       plugin('acme__lint', '[Acme] Lints'),
@@ -68,13 +72,13 @@ it('adds audits and plugin tools only under names that a model takes', () => {
       plugin('acme__plain'),
     ],
   });
-  expect(tools.slice(44)).toMatchObject([
+  expect(added(run)).toMatchObject([
     { name: 'contrast', description: 'Ours' },
     { name: 'check_accessibility' },
     { name: 'acme__lint', description: '[Acme] Lints', input_schema: { type: 'object', properties: {} } },
     { name: 'acme__plain', description: 'acme__plain' },
   ]);
-  expect([...auditIds]).toEqual(['contrast', 'check_accessibility']);
+  expect([...run.auditIds]).toEqual(['contrast', 'check_accessibility']);
   expect(warn).toHaveBeenCalledTimes(6);
   warn.mockRestore();
 });
@@ -88,12 +92,11 @@ it('keeps the definitions that a plugin tool refers to, and nothing else beside 
     definitions: { name: { type: 'string' } },
     additionalProperties: false,
   };
-  const [first, second] = choose({
-    pluginTools: [
-      { name: 'acme__lint', input_schema: schema },
-      { name: 'acme__plain', input_schema: { ...schema, properties: {} } },
-    ],
-  }).tools.slice(45);
+  const pluginTools = [
+    { name: 'acme__lint', input_schema: schema },
+    { name: 'acme__plain', input_schema: { ...schema, properties: {} } },
+  ];
+  const [, first, second] = added(choose({ pluginTools }));
   const { properties, required, $defs, definitions } = schema;
   expect(first?.input_schema).toEqual({ type: 'object', properties, required, $defs, definitions });
   expect(second?.input_schema).toEqual({ type: 'object', properties: {}, required });
