@@ -1,3 +1,8 @@
+import {
+  type BuiltinPlatformId,
+  DEFAULT_PLATFORM_ID,
+  isBuiltinPlatform,
+} from '../../../common/platforms/platform-ids.ts';
 import type { AgentPlatformProfile } from './platform-profile.ts';
 
 const STORIES = (storybookPackage: string) =>
@@ -43,9 +48,9 @@ const VANILLA = `Framework rules (HTML + CSS, no framework):
 - Stories render through the create function. ${STORIES('@storybook/html-vite')}
 - No imports from React, Vue, Svelte or Lit.`;
 
-const RULES: Readonly<Record<string, string>> = { vue: VUE, svelte: SVELTE, lit: LIT, vanilla: VANILLA };
+const RULES: Record<BuiltinPlatformId, string> = { react: REACT, vue: VUE, svelte: SVELTE, lit: LIT, vanilla: VANILLA };
 
 export function frameworkRules({ agentRules, framework = '' }: AgentPlatformProfile): string {
   if (agentRules) return agentRules;
-  return Object.hasOwn(RULES, framework) ? (RULES[framework] as string) : REACT;
+  return RULES[isBuiltinPlatform(framework) ? framework : DEFAULT_PLATFORM_ID];
 }
