@@ -13,6 +13,7 @@ import { takeUsageEvents } from '../stand-ins/diagnostics.ts';
 import { FigmaToolServer } from '../stand-ins/figma-tools.ts';
 import { ModelProvider } from '../stand-ins/model-provider.ts';
 import { withPublications } from '../stand-ins/publications.ts';
+import { smallChange } from '../stand-ins/small-change.ts';
 import { figmaPluginRoutes } from './figma-plugin-routes.ts';
 import { ensureBrowser, ensureDisplay, ensureNodeRuntime, root } from './prepare.ts';
 
@@ -63,6 +64,7 @@ async function startStandIns() {
   withPublications(plane);
   await plane.start();
   const model = await new ModelProvider().start();
+  model.otherwise = smallChange;
   process.env.VITE_CORVALEN_CONTROL_PLANE_URL = plane.address;
   process.env.VITE_CORVALEN_HOSTED_BASE_URL = model.address;
   const figma = await new FigmaToolServer().start();
