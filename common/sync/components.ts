@@ -1,0 +1,85 @@
+/**
+ * Versions of the units that travel whole, such as a component or a recipe, as both halves tell of them. A unit's line
+ * of versions belongs to one branch and one platform's library.
+ */
+
+/** The key of the history from before platforms had names. */
+export const UNQUALIFIED_PLATFORM = '';
+
+/** Of each file, by its path in the unit with "/" on every system, the SHA-256 of its bytes in lower-case hex. */
+export type Manifest = Record<string, string>;
+
+/** The version that the cloud holds while someone writes on top of an older one. */
+export interface ServerHead {
+  currentVersion: number;
+  currentManifest: Manifest;
+  currentSpecSha: string | null;
+}
+
+export type PushOutcome =
+  | {
+      ok: true;
+      version: number;
+      /** "major", "minor" or "patch"; null where the server gives none. */
+      bump: string | null;
+    }
+  | { ok: false; conflict: ServerHead };
+
+export type RevertOutcome = { ok: true; version: number; revertedFrom: number } | { ok: false; conflict: ServerHead };
+
+export interface RemotePlatforms {
+  platforms: string[];
+  /** The project's history bears the names of its platforms. */
+  multiPlatform: boolean;
+  defaultPlatform: string | null;
+}
+
+export interface ComponentHistoryEntry {
+  version: number;
+  parentVersion: number;
+  summary: string | null;
+  specSha: string | null;
+  bump: string | null;
+  author: string | null;
+  /** As the server writes it. */
+  createdAt: string;
+}
+
+export interface ComponentDetail {
+  name: string;
+  /** Of the branch's head. */
+  version: number;
+  manifest: Manifest;
+  specSha: string | null;
+  /** The newest first. */
+  history: ComponentHistoryEntry[];
+}
+
+export interface ComponentVersionDetail extends ComponentHistoryEntry {
+  name: string;
+  manifest: Manifest;
+  /** The branch's head at the time of the request. */
+  headVersion: number;
+}
+
+/** Both sides changed a unit since they last agreed. */
+export interface ComponentConflict {
+  name: string;
+  /** The version that this copy's is based on; 0 without one. */
+  base: number;
+  conflict: ServerHead;
+  platform: string;
+}
+
+export interface ComponentSyncResult {
+  pushed: { name: string; version: number; bump: string | null; platform: string }[];
+  pulled: { name: string; version: number }[];
+  conflicts: ComponentConflict[];
+  unchanged: string[];
+  /** Left out where there are none. */
+  invalidSpecs?: { name: string; platform: string; message: string }[];
+  /** The history from before platforms had names belongs to another platform than the one that was to be synced. */
+  skipped?: { platform: string; indexedPlatform: string };
+  /** Whose libraries were synced, in this order. */
+  platforms?: string[];
+}

@@ -1,0 +1,68 @@
+/** Copies of the files that a sync replaces or removes here while no version in the cloud holds them. */
+import { cp, lstat, mkdir, readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { passOver } from '../../files/expected-failure.ts';
+import { portableRelative } from '../../files/portable-path.ts';
+
+const KEPT_MS = 30 * 24 * 60 * 60_000;
+
+/** One for each pass, checkout or resolution, whose copies then lie together. */
+export class ReplacedCopies {
+  readonly #projectRoot: string;
+  readonly #now: () => number;
+  #opened: Promise<string> | undefined;
+  #folder: string | null = null;
+
+  constructor(projectRoot: string, now: () => number = Date.now) {
+    this.#projectRoot = projectRoot;
+    this.#now = now;
+  }
+
+  /** For the message that follows, as a path in the project. Null while nothing had to be copied. */
+  get folder(): string | null {
+    return this.#folder;
+  }
+
+  /** Belongs on the line above the replacement, which must not happen when this fails. A missing file needs none. */
+  async keep(path: string): Promise<void> {
+    if (!(await isThere(path))) return;
+    const inProject = portableRelative(this.#projectRoot, path);
+    if (inProject.startsWith('../')) throw new Error(`${path} lies outside the project and is not replaced.`);
+    this.#opened ??= this.#openFolder();
+    let copy = join(await this.#opened, inProject);
+    // Replaced a second time, by a pass that had to begin again.
+    while (await isThere(copy)) copy += '~';
+    await cp(path, copy, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
+  }
+
+  async #openFolder(): Promise<string> {
+    const all = join(this.#projectRoot, '.corvalen', 'replaced');
+    await mkdir(all, { recursive: true });
+    await removeOlder(all, folderName(this.#now() - KEPT_MS));
+    const name = folderName(this.#now());
+    for (let count = 1; ; count++) {
+      const folder = join(all, count === 1 ? name : `${name}-${count}`);
+      const isOurs = await mkdir(folder).then(() => true, passOver('EEXIST'));
+      if (!isOurs) continue;
+      this.#folder = portableRelative(this.#projectRoot, folder);
+      return folder;
+    }
+  }
+}
+
+async function removeOlder(all: string, oldest: string): Promise<void> {
+  const outdated = (await readdir(all)).filter((name) => /^\d{4}-/.test(name) && name < oldest);
+  const removals = outdated.map((name) => rm(join(all, name), { recursive: true, force: true }));
+  for (const { reason } of (await Promise.allSettled(removals)).filter((removal) => removal.status === 'rejected')) {
+    console.warn(`[sync] an old copy was not removed: ${reason}`);
+  }
+}
+
+/** The names of all systems' folders can hold it, and sort by time. */
+function folderName(millis: number): string {
+  return new Date(millis).toISOString().slice(0, 19).replaceAll(':', '-');
+}
+
+async function isThere(path: string): Promise<boolean> {
+  return (await lstat(path).catch(passOver('ENOENT', 'ENOTDIR'))) !== undefined;
+}

@@ -1,0 +1,144 @@
+/** The form of `.corvalen/sync.json`, and how older ones are read. */
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
+import { type Manifest, UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
+import type { Hlc, ScopedTokenOp, TokenOp } from '../../../common/sync/token-operations.ts';
+import { filledText } from '../../../common/text/filled-text.ts';
+import { jsonRecord } from '../../../common/text/json-text.ts';
+import { isRecord } from '../../../common/values/records.ts';
+
+export const SCHEMA_VERSION = 3;
+
+/** What this copy and the cloud last agreed on for one unit. */
+export interface ComponentBase {
+  baseVersion: number;
+  files: Manifest;
+  /** Null where that version has no spec; left out where specs weren't looked at. */
+  specSha?: string | null;
+}
+
+/** Bases by the names of their units. */
+export type ComponentBases = Record<string, ComponentBase>;
+
+/** One branch's line of history. */
+export interface BranchSlice {
+  /** Of the token operations; empty from the start. */
+  cursor: string;
+  ops: ScopedTokenOp[];
+  /** Operations that the cloud hasn't confirmed. */
+  outbox: ScopedTokenOp[];
+  renderings: Record<string, ComponentBases>;
+  /** Whose library the unqualified rendering holds. */
+  platform?: string | undefined;
+  configVersion?: number | undefined;
+  guidanceVersion?: number | undefined;
+}
+
+/** Top-level members that aren't listed here survive every write. */
+export interface SyncFile {
+  schemaVersion: typeof SCHEMA_VERSION;
+  nodeId: string;
+  hlc: Hlc;
+  /** The installation and the folder that the node id was drawn for, as a hash. */
+  home?: string | undefined;
+  projectId?: string | undefined;
+  /** Agreed on "main", as is the guidance's. */
+  configVersion?: number | undefined;
+  guidanceVersion?: number | undefined;
+  /** That the files on disk belong to. */
+  branch: string;
+  branches: Record<string, BranchSlice>;
+  notes?: Record<string, BranchNotes> | undefined;
+  copy?: CopyNotes | undefined;
+}
+
+/** What is under way on a branch. Whoever finishes it takes its note back; a crash leaves it to the next pass. */
+export interface BranchNotes {
+  /** By platform and unit, as the bases are. */
+  units?: Record<string, Record<string, UnitNote>>;
+  /** What is being written into token documents, and what stood there. */
+  tokenWrites?: { brand: string; layer: string; path: string; from: TokenOp['value']; to: TokenOp['value'] }[];
+  /** Whose operations the cursor has passed while the project didn't declare them. */
+  skippedLayers?: string[];
+}
+
+export interface UnitNote {
+  /** Sent, and perhaps taken. A head that equals it is this copy's own. */
+  pushed?: UnitContent;
+  /** The version that is being written onto the disk. */
+  landing?: UnitContent & { version: number };
+}
+
+export interface UnitContent {
+  files: Manifest;
+  specSha: string | null;
+}
+
+/** What holds for the files on disk, whichever branch they belong to. */
+export interface CopyNotes {
+  /** The commit that git had checked out at the last pass. */
+  gitHead?: string;
+  /** Git has put older files on the disk, and nothing is sent until they are back. */
+  isPaused?: boolean;
+  /** A branch that is being put onto the disk. */
+  checkout?: { branch: string; from: string };
+}
+
+/** Undefined for whatever can't be read: then nothing counts as synced yet, which costs a full pull. */
+export function readSyncFile(path: string): SyncFile | undefined {
+  const content = readRecord(path);
+  if (!content || !filledText(content.nodeId)) return undefined;
+  const { schemaVersion, nodeId, hlc, projectId, configVersion } = content;
+  const carried = { schemaVersion: SCHEMA_VERSION, nodeId, hlc };
+  const branch = filledText(content.branch) ?? DEFAULT_BRANCH;
+  const slices = isRecord(content.branches) ? content.branches : {};
+  switch (schemaVersion) {
+    case SCHEMA_VERSION:
+      return { ...content, branch, branches: eachSlice(slices, (slice) => slice) } as unknown as SyncFile;
+    case 2:
+      return { ...carried, projectId, configVersion, branch, branches: eachSlice(slices, withRenderings) } as SyncFile;
+    case 1:
+      return {
+        ...carried,
+        branch: DEFAULT_BRANCH,
+        branches: eachSlice({ [DEFAULT_BRANCH]: content }, withRenderings),
+      } as SyncFile;
+    default:
+      return undefined;
+  }
+}
+
+export function emptySlice(): BranchSlice {
+  return { cursor: '', ops: [], outbox: [], renderings: {} };
+}
+
+function eachSlice(slices: object, read: (slice: Record<string, unknown>) => object): Record<string, BranchSlice> {
+  const entries = Object.entries(slices).filter((entry): entry is [string, Record<string, unknown>] =>
+    isRecord(entry[1]),
+  );
+  return Object.fromEntries(entries.map(([name, slice]) => [name, { ...emptySlice(), ...read(slice) }]));
+}
+
+/** The bases of before belong to the history without a platform. Dropped, every unit would be pushed as new. */
+function withRenderings({ cursor, ops, outbox, platform, components = {} }: Record<string, unknown>): object {
+  return { cursor, ops, outbox, platform, renderings: { [UNQUALIFIED_PLATFORM]: components } };
+}
+
+/** Takes no turn, as other files do: who changes this one reads, changes and writes without a pause for others. */
+export function writeSyncFile(path: string, file: SyncFile): void {
+  const temporary = `${path}.tmp`;
+  mkdirSync(dirname(path), { recursive: true });
+  // One left by a crash may have another mode.
+  rmSync(temporary, { force: true });
+  writeFileSync(temporary, JSON.stringify(file), { mode: 0o600, flag: 'wx' });
+  renameSync(temporary, path);
+}
+
+function readRecord(path: string): Record<string, unknown> | null {
+  try {
+    return jsonRecord(readFileSync(path, 'utf8'));
+  } catch {
+    return null;
+  }
+}

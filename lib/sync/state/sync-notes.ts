@@ -1,0 +1,49 @@
+/**
+ * What is noted in a project's sync state before it is done, so that the next pass can tell a crash from an edit. A note
+ * stands until it is taken back by `undefined`.
+ */
+import { ownMember } from '../../../common/values/records.ts';
+import type { SyncIndex } from '../sync-state.ts';
+import type { BranchNotes, CopyNotes, SyncFile, UnitNote } from './sync-file.ts';
+
+type Change<Notes> = { [Note in keyof Notes]?: Notes[Note] | undefined };
+
+/** Of the index's branch. */
+export function branchNotes(index: SyncIndex): BranchNotes {
+  const file = index.readFile();
+  return (file && ownMember(file.notes, index.activeBranch(file))) ?? {};
+}
+
+export function noteOnBranch(index: SyncIndex, change: Change<BranchNotes>): void {
+  const file = savedFile(index);
+  const branch = index.activeBranch(file);
+  const notes = { ...ownMember(file.notes, branch), ...change } as BranchNotes;
+  index.writeFile({ ...file, notes: { ...file.notes, [branch]: notes } });
+}
+
+/** Of the units of the index's branch and platform, by their names. */
+export function unitNotes(index: SyncIndex): Record<string, UnitNote> {
+  return ownMember(branchNotes(index).units, index.platform) ?? {};
+}
+
+export function noteUnits(index: SyncIndex, change: Record<string, UnitNote | undefined>): void {
+  const own = { ...unitNotes(index), ...change } as Record<string, UnitNote>;
+  noteOnBranch(index, { units: { ...branchNotes(index).units, [index.platform]: own } });
+}
+
+/** Of the files on disk, whichever branch they belong to. */
+export function copyNotes(index: SyncIndex): CopyNotes {
+  return index.readFile()?.copy ?? {};
+}
+
+export function noteOnCopy(index: SyncIndex, change: Change<CopyNotes>): void {
+  const file = savedFile(index);
+  index.writeFile({ ...file, copy: { ...file.copy, ...change } as CopyNotes });
+}
+
+function savedFile(index: SyncIndex): SyncFile {
+  const file = index.readFile();
+  // The loss of a note would only show after a crash.
+  if (!file) throw new Error('The state of the sync has to be saved once before anything can be noted in it.');
+  return file;
+}

@@ -1,0 +1,228 @@
+/**
+ * Where the sync of a project folder left off. The file knows branches and platforms; whoever syncs sees the flat state
+ * of the one branch and platform that an index is made for.
+ */
+import { createHash } from 'node:crypto';
+import { join, resolve } from 'node:path';
+import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
+import { UNQUALIFIED_PLATFORM } from '../../common/sync/components.ts';
+import type { Hlc, ScopedTokenOp } from '../../common/sync/token-operations.ts';
+import { ownMember } from '../../common/values/records.ts';
+import { getOrCreateInstallId } from '../account/terms.ts';
+import { readSettings } from '../settings/settings-store.ts';
+import {
+  type BranchSlice,
+  type ComponentBases,
+  emptySlice,
+  readSyncFile,
+  SCHEMA_VERSION,
+  type SyncFile,
+  writeSyncFile,
+} from './state/sync-file.ts';
+
+export interface SyncState {
+  schemaVersion: typeof SCHEMA_VERSION;
+  /** This copy of the project, as the clock names it. */
+  nodeId: string;
+  hlc: Hlc;
+  cursor: string;
+  ops: ScopedTokenOp[];
+  outbox: ScopedTokenOp[];
+  components: ComponentBases;
+  /** Whose library the branch's history from before platforms had names holds. */
+  platform?: string | undefined;
+}
+
+export interface SyncScope {
+  /** The one that the files on disk belong to, when left out. */
+  branch?: string | undefined;
+  /** The history from before platforms had names, when left out. */
+  platform?: string | undefined;
+}
+
+export function indexPath(projectRoot: string): string {
+  return join(projectRoot, '.corvalen', 'sync.json');
+}
+
+/** The index of an open project. It knows where it is, so that a copied folder gets a node id of its own. */
+export async function openSyncIndex(projectRoot: string, scope?: SyncScope): Promise<SyncIndex> {
+  const installation = await getOrCreateInstallId(await readSettings());
+  const home = createHash('sha256')
+    .update(`${installation}\0${resolve(projectRoot)}`)
+    .digest('hex');
+  return new SyncIndex(indexPath(projectRoot), scope, home);
+}
+
+/** Reads the file at every call and changes it without a pause, so that any number of these may be in use. */
+export class SyncIndex {
+  readonly filePath: string;
+  readonly branch: string | undefined;
+  readonly platform: string;
+  readonly #home: string | undefined;
+
+  constructor(filePath: string, { branch, platform = UNQUALIFIED_PLATFORM }: SyncScope = {}, home?: string) {
+    this.filePath = filePath;
+    this.branch = branch;
+    this.platform = platform;
+    this.#home = home;
+  }
+
+  /** The same file for another branch or platform. What is left out stays as it is here. */
+  scopedTo(scope: SyncScope): SyncIndex {
+    return new SyncIndex(this.filePath, { branch: this.branch, platform: this.platform, ...scope }, this.#home);
+  }
+
+  /** Without a file that can be used, a state from which everything is pulled. Never fails. */
+  load(newNodeId: () => string): SyncState {
+    const file = this.readFile();
+    if (!file) return emptyState(newNodeId());
+    // Two copies with one id would each take the other's edits for their own.
+    const isCopied = file.home !== undefined && this.#home !== undefined && file.home !== this.#home;
+    const nodeId = isCopied ? newNodeId() : file.nodeId;
+    const hlc = { ...emptyState(nodeId).hlc, ...file.hlc, ...(isCopied && { node: nodeId }) };
+    const { cursor, ops, outbox, platform, renderings } = this.#slice(file);
+    const components = ownMember(renderings, this.platform) ?? {};
+    return { schemaVersion: SCHEMA_VERSION, nodeId, hlc, cursor, ops, outbox, components, platform };
+  }
+
+  /** Keeps what else the file holds as it is by now: other branches, and the bases of other platforms. */
+  save({ nodeId, hlc, cursor, ops, outbox, components, platform }: SyncState): void {
+    const fresh = { branch: this.branch ?? DEFAULT_BRANCH, branches: {} };
+    const file: SyncFile = { ...(this.readFile() ?? fresh), schemaVersion: SCHEMA_VERSION, nodeId, hlc };
+    const { renderings, platform: recorded, configVersion, guidanceVersion } = this.#slice(file);
+    const slice: BranchSlice = {
+      cursor,
+      ops,
+      outbox,
+      renderings: { ...renderings, [this.platform]: components },
+      platform: this.platform === UNQUALIFIED_PLATFORM ? platform : recorded,
+      configVersion,
+      guidanceVersion,
+    };
+    this.writeFile({ ...this.#withSlice(file, slice), home: this.#home ?? file.home });
+  }
+
+  /** That the files on disk belong to. */
+  currentBranch(): string {
+    return this.readFile()?.branch ?? DEFAULT_BRANCH;
+  }
+
+  /** A branch that was never here before starts from nothing. */
+  setCurrentBranch(name: string): void {
+    const file = this.readFile();
+    if (file) {
+      const slice = ownMember(file.branches, name) ?? emptySlice();
+      this.writeFile({ ...file, branch: name, branches: { ...file.branches, [name]: slice } });
+    } else if (name !== DEFAULT_BRANCH) {
+      throw new Error('Cannot switch branches before the first sync has initialised the project.');
+    }
+  }
+
+  /** Starts a branch from another's state and moves to it, for files that stay as they are. */
+  forkBranch(name: string, base: string): void {
+    const file = this.readFile();
+    if (!file) throw new Error('Cannot fork a branch before the first sync has initialised the project.');
+    // The cloud cuts every branch from "main", whatever the files are based on.
+    const { configVersion, guidanceVersion } = file;
+    const slice = { ...(ownMember(file.branches, base) ?? emptySlice()), configVersion, guidanceVersion };
+    const notes = { ...file.notes, [name]: ownMember(file.notes, base) ?? {} };
+    this.writeFile({ ...file, branch: name, branches: { ...file.branches, [name]: slice }, notes });
+  }
+
+  /** The history from before platforms had names becomes this platform's, on every branch. */
+  adoptPlatform(name: string): void {
+    if (name === UNQUALIFIED_PLATFORM) return;
+    this.#changePlatforms(({ [UNQUALIFIED_PLATFORM]: own, ...named }) => (own ? { [name]: own, ...named } : named));
+  }
+
+  /** Forgets a platform's library on every branch. */
+  dropRendering(name: string): void {
+    this.#changePlatforms(({ [name]: _, ...others }) => others);
+  }
+
+  /** Answers whether the state was another project's. It is then as if no branch had ever been synced. */
+  adoptProject(projectId: string): boolean {
+    const file = this.readFile();
+    if (!file || file.projectId === projectId) return false;
+    const isAnother = file.projectId !== undefined;
+    this.writeFile({ ...file, projectId, ...(isAnother && { branches: {}, notes: {} }) });
+    return isAnother;
+  }
+
+  /** Of `corvalen.yml`, as last agreed on. A branch that has none of its own agrees with "main". */
+  configVersion(): number {
+    return this.#agreedVersion('configVersion');
+  }
+
+  setConfigVersion(version: number): void {
+    this.#agreeOn({ configVersion: version });
+  }
+
+  /** As `configVersion`, of the system guidance. */
+  guidanceVersion(): number {
+    return this.#agreedVersion('guidanceVersion');
+  }
+
+  setGuidanceVersion(version: number): void {
+    this.#agreeOn({ guidanceVersion: version });
+  }
+
+  activeBranch(file: SyncFile): string {
+    return this.branch ?? file.branch;
+  }
+
+  readFile(): SyncFile | undefined {
+    return readSyncFile(this.filePath);
+  }
+
+  writeFile(file: SyncFile): void {
+    writeSyncFile(this.filePath, file);
+  }
+
+  #slice(file: SyncFile): BranchSlice {
+    return ownMember(file.branches, this.activeBranch(file)) ?? emptySlice();
+  }
+
+  #withSlice(file: SyncFile, slice: BranchSlice): SyncFile {
+    return { ...file, branches: { ...file.branches, [this.activeBranch(file)]: slice } };
+  }
+
+  #changePlatforms(change: <Units>(byPlatform: Record<string, Units>) => Record<string, Units>): void {
+    const file = this.readFile();
+    if (!file) return;
+    const branches = mapValues(file.branches, (slice) => {
+      const renderings = change(slice.renderings);
+      const isAdopted = UNQUALIFIED_PLATFORM in slice.renderings && !(UNQUALIFIED_PLATFORM in renderings);
+      return { ...slice, renderings, ...(isAdopted && { platform: undefined }) };
+    });
+    const notes = mapValues(file.notes ?? {}, (note) => ({ ...note, units: change(note.units ?? {}) }));
+    this.writeFile({ ...file, branches, notes });
+  }
+
+  #agreedVersion(document: 'configVersion' | 'guidanceVersion'): number {
+    const file = this.readFile();
+    if (!file) return 0;
+    const own = this.activeBranch(file) === DEFAULT_BRANCH ? undefined : this.#slice(file)[document];
+    return own ?? file[document] ?? 0;
+  }
+
+  /** Creates no file, which would take a node id with it. */
+  #agreeOn(versions: Pick<BranchSlice, 'configVersion' | 'guidanceVersion'>): void {
+    const file = this.readFile();
+    if (!file) return;
+    const isDefault = this.activeBranch(file) === DEFAULT_BRANCH;
+    this.writeFile(isDefault ? { ...file, ...versions } : this.#withSlice(file, { ...this.#slice(file), ...versions }));
+  }
+}
+
+export function emptyState(nodeId: string): SyncState {
+  const hlc = { millis: 0, counter: 0, node: nodeId };
+  return { schemaVersion: SCHEMA_VERSION, nodeId, cursor: '', hlc, ops: [], outbox: [], components: {} };
+}
+
+function mapValues<Value, Mapped>(
+  record: Record<string, Value>,
+  change: (value: Value) => Mapped,
+): Record<string, Mapped> {
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
+}
