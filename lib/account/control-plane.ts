@@ -1,6 +1,7 @@
 import type { Settings } from '../../common/account/settings.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
+import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { getCorvalenSessionToken } from '../settings/provider-settings.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
 import { controlPlaneAddress } from '../settings/service-addresses.ts';
@@ -44,7 +45,7 @@ export class TransportError extends Error {
   /** What the control plane calls the reason, for callers that have to decide by it. */
   readonly code: string | undefined;
 
-  constructor(message: string, { status, fields }: ControlPlaneReply) {
+  constructor(message: string, { status, fields }: Pick<ControlPlaneReply, 'status' | 'fields'>) {
     super(message);
     this.status = status;
     this.code = typeof fields.error === 'string' ? fields.error : undefined;
@@ -73,7 +74,7 @@ export async function requestControlPlane(
   http: HttpClient = globalThis,
 ): Promise<ControlPlaneReply> {
   try {
-    const response = await http.fetch(controlPlaneUrl + path, {
+    const response = await http.fetch(withoutTrailingSlashes(controlPlaneUrl) + path, {
       method,
       headers: {
         accept: 'application/json',
@@ -87,14 +88,19 @@ export async function requestControlPlane(
     return { ok: response.ok, status: response.status, text, fields: jsonRecord(text) ?? {} };
   } catch (error) {
     if (cancel?.aborted) throw error;
-    const isLate = (error as Error).name === 'TimeoutError';
-    throw new Error(
-      isLate
-        ? `${controlPlaneUrl} did not answer in time. Try again in a moment.`
-        : `${controlPlaneUrl} could not be reached. Check your internet connection.`,
-      { cause: error },
-    );
+    throw unanswered(controlPlaneUrl, error);
   }
+}
+
+/** The sentence for a request without an answer. */
+export function unanswered(address: string, error: unknown): Error {
+  const isLate = (error as Error).name === 'TimeoutError';
+  return new Error(
+    isLate
+      ? `${address} did not answer in time. Try again in a moment.`
+      : `${address} could not be reached. Check your internet connection.`,
+    { cause: error },
+  );
 }
 
 interface Question extends ControlPlaneRequest {

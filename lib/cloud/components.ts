@@ -1,0 +1,231 @@
+/**
+ * The versions of a project's units in the cloud, by branch and platform. A unit's files are never merged there: a push
+ * on top of an older version is answered with the one that the cloud holds by now.
+ */
+import type {
+  ComponentDetail,
+  ComponentHistoryEntry,
+  ComponentVersionDetail,
+  Manifest,
+  PushOutcome,
+  RevertOutcome,
+  ServerHead,
+} from '../../common/sync/components.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
+import { type ControlPlaneReply, type HttpClient, requestControlPlane } from '../account/control-plane.ts';
+import { type BlobRef, type BlobUpload, downloadBlob, isBlobSha, prepareBlobs, uploadBlob } from './blobs.ts';
+import {
+  askProject,
+  branchPath,
+  platformQuery,
+  projectIdOf,
+  type TransportConfig,
+  transportError,
+} from './project-requests.ts';
+
+export interface RemoteComponent {
+  name: string;
+  /** Of the head on this branch and platform. */
+  version: number;
+  manifest: Manifest;
+  specSha: string | null;
+  summary: string | null;
+}
+
+export interface ComponentListing {
+  components: RemoteComponent[];
+  /** The units whose head can't be read. They are in the cloud all the same. */
+  unreadable: string[];
+  /** Of the project that answered; older servers name none. */
+  projectId: string | undefined;
+  multiPlatform: boolean;
+}
+
+export interface VersionPush {
+  /** What the files are based on; 0 for a unit that was never in step with the cloud. */
+  parentVersion: number;
+  specSha: string | null;
+  manifest: Manifest;
+  /** Everything that the version needs, its spec included, each content once. */
+  blobs: BlobRef[];
+  summary?: string | undefined;
+  /** The version of another branch that was merged into this one. */
+  lineageParent?: number | undefined;
+}
+
+export async function listComponentsWithProject(config: TransportConfig, http?: HttpClient): Promise<ComponentListing> {
+  const failure = 'Listing components failed';
+  const path = branchPath(config, 'components') + platformQuery(config);
+  const fields = await askProject(config, path, { failure, hidesReason: true }, http);
+  if (!Array.isArray(fields.components)) throw new Error(`${failure}: the cloud sent no list.`);
+  const listed = fields.components.map((sent) => ({ sent, component: toComponent(sent) }));
+  return {
+    components: listed.flatMap(({ component }) => component ?? []),
+    unreadable: listed.filter(({ component }) => !component).map(({ sent }) => String(isRecord(sent) && sent.name)),
+    projectId: projectIdOf(fields),
+    multiPlatform: fields.multi_platform === true,
+  };
+}
+
+export async function fetchComponentDetail(
+  config: TransportConfig,
+  name: string,
+  http?: HttpClient,
+): Promise<ComponentDetail> {
+  const failure = 'Loading component history failed';
+  const path = branchPath(config, 'components', name) + platformQuery(config);
+  const fields = await askProject(config, path, { failure }, http);
+  const { history = [] } = fields;
+  return {
+    name,
+    version: wholeNumber(fields.version, failure),
+    manifest: manifest(fields.manifest, failure),
+    specSha: filledText(fields.spec_sha),
+    history: Array.isArray(history) ? history.filter(isRecord).map((entry) => toHistoryEntry(entry, failure)) : [],
+  };
+}
+
+export async function fetchComponentVersion(
+  config: TransportConfig,
+  name: string,
+  version: number,
+  http?: HttpClient,
+): Promise<ComponentVersionDetail> {
+  const failure = 'Loading component version failed';
+  const path = branchPath(config, 'components', name, 'versions', version) + platformQuery(config);
+  const fields = await askProject(config, path, { failure }, http);
+  return {
+    ...toHistoryEntry(fields, failure),
+    name,
+    manifest: manifest(fields.manifest, failure),
+    headVersion: wholeNumber(fields.head_version, failure),
+  };
+}
+
+/** Makes an older version's content the new head, unless the head has moved since the history was read. */
+export async function revertComponentVersion(
+  config: TransportConfig,
+  name: string,
+  version: number,
+  expectedHead: number,
+  http?: HttpClient,
+): Promise<RevertOutcome> {
+  const failure = 'Restoring component version failed';
+  const path = branchPath(config, 'components', name, 'versions', version, 'revert') + platformQuery(config);
+  const reply = await requestControlPlane(config, path, { body: { expected_head: expectedHead } }, http);
+  const { fields } = reply;
+  if (reply.status !== 201) return { ok: false, conflict: staleHead(reply, failure, fields.error === 'stale_parent') };
+  return {
+    ok: true,
+    version: wholeNumber(fields.version, failure),
+    revertedFrom: wholeNumber(fields.reverted_from, failure),
+  };
+}
+
+export async function pushComponentVersion(
+  config: TransportConfig,
+  name: string,
+  { parentVersion, specSha, manifest, blobs, summary, lineageParent }: VersionPush,
+  http?: HttpClient,
+): Promise<PushOutcome> {
+  const failure = 'Pushing component version failed';
+  const path = branchPath(config, 'components', name, 'versions') + platformQuery(config);
+  const body = {
+    parent_version: parentVersion,
+    spec_sha: specSha,
+    manifest,
+    blobs,
+    ...(summary !== undefined && { summary }),
+    ...(lineageParent !== undefined && { lineage_parent: lineageParent }),
+  };
+  const reply = await requestControlPlane(config, path, { body }, http);
+  if (reply.status !== 201) return { ok: false, conflict: staleHead(reply, failure) };
+  return { ok: true, version: wholeNumber(reply.fields.version, failure), bump: filledText(reply.fields.bump) };
+}
+
+/** What a sync needs of one branch and platform. */
+export interface ComponentTransport {
+  list(): Promise<ComponentListing>;
+  download(sha: string): Promise<string>;
+  prepare(blobs: readonly BlobRef[]): Promise<BlobUpload[]>;
+  upload(address: string, bytes: Uint8Array): Promise<void>;
+  pushVersion(name: string, push: VersionPush): Promise<PushOutcome>;
+}
+
+/** `onProject` hears which project answers each listing, and may end the work by failing. */
+export function makeComponentTransport(
+  config: TransportConfig,
+  onProject: (projectId: string | undefined) => void = () => {},
+  http?: HttpClient,
+): ComponentTransport {
+  return {
+    list: async () => {
+      const listing = await listComponentsWithProject(config, http);
+      onProject(listing.projectId);
+      return listing;
+    },
+    download: (sha) => downloadBlob(config, sha, http),
+    prepare: (blobs) => prepareBlobs(config, blobs, http),
+    upload: (address, bytes) => uploadBlob(address, bytes, http),
+    pushVersion: (name, push) => pushComponentVersion(config, name, push, http),
+  };
+}
+
+/** The head that made a write stale. Every other refusal fails. */
+function staleHead(reply: ControlPlaneReply, failure: string, isStale = true): ServerHead {
+  const refusal = transportError(reply, failure);
+  if (reply.status !== 409) throw refusal;
+  const { current_version: version, current_manifest: files, current_spec_sha: specSha } = reply.fields;
+  // Only the sentence: this is no refusal that anybody decides by.
+  if (!isStale || !Number.isFinite(version) || !isManifest(files)) throw new Error(refusal.message);
+  return { currentVersion: Number(version), currentManifest: files, currentSpecSha: filledText(specSha) };
+}
+
+function toComponent(sent: unknown): RemoteComponent | null {
+  if (!isRecord(sent)) return null;
+  const { name, version, manifest = {}, spec_sha: specSha = null, summary } = sent;
+  const files = withoutEmptyList(manifest);
+  const isReadable =
+    filledText(name) && Number.isInteger(version) && isManifest(files) && (specSha === null || isBlobSha(specSha));
+  if (!isReadable) return null;
+  return {
+    name: String(name),
+    version: Number(version),
+    manifest: files,
+    specSha: filledText(specSha),
+    summary: filledText(summary),
+  };
+}
+
+function toHistoryEntry(sent: Record<string, unknown>, failure: string): ComponentHistoryEntry {
+  return {
+    version: wholeNumber(sent.version, failure),
+    parentVersion: wholeNumber(sent.parent_version ?? 0, failure),
+    summary: filledText(sent.summary),
+    specSha: filledText(sent.spec_sha),
+    bump: filledText(sent.bump),
+    author: filledText(sent.author),
+    createdAt: filledText(sent.created_at) ?? '',
+  };
+}
+
+function wholeNumber(value: unknown, failure: string): number {
+  if (!Number.isInteger(value)) throw new Error(`${failure}: the cloud's answer can't be read.`);
+  return Number(value);
+}
+
+function manifest(value: unknown, failure: string): Manifest {
+  const files = withoutEmptyList(value ?? {});
+  if (!isManifest(files)) throw new Error(`${failure}: the cloud's answer can't be read.`);
+  return files;
+}
+
+function isManifest(value: unknown): value is Manifest {
+  return isRecord(value) && Object.values(value).every(isBlobSha);
+}
+
+/** Some servers write a record without members as an empty list. */
+function withoutEmptyList(value: unknown): unknown {
+  return Array.isArray(value) && value.length === 0 ? {} : value;
+}
