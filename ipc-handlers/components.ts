@@ -6,19 +6,17 @@ import {
   readComponentFrom,
   recordComponentConformanceForPlatform,
 } from '../lib/components/platform-renderings.ts';
-import { type ApproveHooks, askOnce } from '../lib/components/post-write-hooks.ts';
 import { listRecipes, readRecipeFiles, writeRecipeFiles } from '../lib/components/recipe-store.ts';
 import { writeSpec } from '../lib/components/spec-store.ts';
-import { changingProject, type Desktop, inProject, ok, serve } from './serve.ts';
+import { changingProject, inProject, ok, serve } from './serve.ts';
 
-export const registerComponentHandlers = (desktop: Desktop) => {
-  const approveHooks = askOnce(askAboutHooks(desktop));
-  return serve(components, {
+export const registerComponentHandlers = () =>
+  serve(components, {
     listComponents: inProject(async (projectRoot) => ({ components: await listComponents(projectRoot) })),
     readComponent: inProject((projectRoot, { name }) => readComponent(projectRoot, name)),
     writeComponentFiles: changingProject(async (projectRoot, files) => ({
       ok: true,
-      path: await writeComponentFiles(projectRoot, files, approveHooks),
+      path: await writeComponentFiles(projectRoot, files),
     })),
     listRecipes: inProject(async (projectRoot) => ({ recipes: await listRecipes(projectRoot) })),
     readRecipe: inProject((projectRoot, { name }) => readRecipeFiles(projectRoot, name)),
@@ -37,22 +35,3 @@ export const registerComponentHandlers = (desktop: Desktop) => {
       platforms: await listAllPlatformComponents(projectRoot),
     })),
   });
-};
-
-function askAboutHooks({ shell, window }: Desktop): ApproveHooks {
-  return async (platformId, { commands, cwd }) => {
-    const { button } = await shell.showMessageBox(
-      {
-        kind: 'question',
-        title: `Commands of the ${platformId} platform`,
-        message: 'Run these commands each time a component is written?',
-        detail: `${commands.join('\n')}\n\nThey stand in the project's platform.yml, which may come from a teammate, and run in ${cwd}. You are asked again when they change.`,
-        buttons: ["Don't run", 'Run'],
-        defaultButton: 0,
-        cancelButton: 0,
-      },
-      window,
-    );
-    return button === 1;
-  };
-}

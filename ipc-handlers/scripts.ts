@@ -1,15 +1,21 @@
 import { scripts } from '../common/contract/scripts.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
-import { declaredScripts, runScript, type ScriptContext } from '../lib/process/run-script.ts';
+import { requireApproval } from '../lib/permissions/approved-commands.ts';
+import { platformCommands } from '../lib/permissions/project-commands.ts';
+import { declaredScripts, runScript } from '../lib/process/run-script.ts';
 import { inProject, serve } from './serve.ts';
 
 export const registerScriptHandlers = () =>
   serve(scripts, {
-    listScripts: inProject(async (projectRoot) => ({ scripts: (await activeScripts(projectRoot)).scripts })),
-    runScript: inProject(async (projectRoot, request) => runScript(request, await activeScripts(projectRoot))),
+    listScripts: inProject(async (projectRoot) => {
+      const { conventions } = await getActivePlatformContext(projectRoot);
+      return { scripts: declaredScripts(conventions) };
+    }),
+    runScript: inProject(async (projectRoot, request) => {
+      const { id, conventions } = await getActivePlatformContext(projectRoot);
+      if (request.id) {
+        await requireApproval(projectRoot, platformCommands(projectRoot, id, conventions, `scripts.${request.id}`));
+      }
+      return runScript(request, { projectRoot, scripts: declaredScripts(conventions) });
+    }),
   });
-
-async function activeScripts(projectRoot: string): Promise<ScriptContext> {
-  const { conventions } = await getActivePlatformContext(projectRoot);
-  return { projectRoot, scripts: declaredScripts(conventions) };
-}

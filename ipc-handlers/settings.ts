@@ -4,6 +4,7 @@ import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.t
 import { trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
 import { refreshConsumerGuidance } from '../lib/guidance/consumer-guidance.ts';
 import { fetchModels } from '../lib/model/model-list.ts';
+import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { listPluginAIProviders } from '../lib/plugins/ai-providers.ts';
 import { validateNodeNpm } from '../lib/process/node-check.ts';
 import { setUseSystemNode } from '../lib/process/node-paths.ts';
@@ -22,7 +23,10 @@ export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
       if (patch.projectRoot) await recordRecentProject(patch.projectRoot);
       await writeSettings(patch);
       if (typeof patch.useSystemNode === 'boolean') setUseSystemNode(patch.useSystemNode);
-      if (patch.projectRoot) void startStorybookForActiveProject();
+      if (patch.projectRoot) {
+        void askAboutProject(patch.projectRoot);
+        void startStorybookForActiveProject();
+      }
       return { ok: true };
     },
     fetchModels,

@@ -2,13 +2,17 @@ import { storybook } from '../common/contract/storybook.ts';
 import { startActiveStorybook } from '../lib/canvas/active-storybook.ts';
 import { shownStory } from '../lib/canvas/shown-story.ts';
 import { getStorybookState, setStorybookWindow, stopStorybook } from '../lib/canvas/storybook-server.ts';
-import { type Desktop, ok, serve } from './serve.ts';
+import { forgetRefusals } from '../lib/permissions/approved-commands.ts';
+import { type Desktop, inProject, ok, serve } from './serve.ts';
 
 export const registerStorybookHandlers = ({ window }: Desktop) => {
   setStorybookWindow(window);
   return serve(storybook, {
     getStorybookStatus: () => ({ ...getStorybookState(), shownStory: shownStory(window) }),
-    startStorybookProcess: () => ok(startActiveStorybook()),
+    startStorybookProcess: inProject((projectRoot) => {
+      forgetRefusals(projectRoot);
+      return ok(startActiveStorybook());
+    }),
     stopStorybookProcess: () => ok(stopStorybook()),
   });
 };

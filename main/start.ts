@@ -1,8 +1,11 @@
 import { ALLOWED_CHANNELS } from '../common/contract/contract.ts';
 import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
+import { filledText } from '../common/text/filled-text.ts';
+import { askAboutCommands } from '../ipc-handlers/command-question.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
 import { captureRendererCrash } from '../lib/diagnostics/crash-reporting.ts';
 import { setUpDiagnostics, trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
+import { askAboutCommandsWith, askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { initializePlugins } from '../lib/plugins/installed-plugins.ts';
 import { initializeSkills } from '../lib/plugins/installed-skills.ts';
 import { setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
@@ -54,6 +57,9 @@ export async function startApplication(
     trackProductEvent('app_crashed');
   });
   void window.load(`${shell.origin}/index.html`);
+  askAboutCommandsWith(askAboutCommands({ shell, window }));
+  const openProject = filledText(settings.projectRoot);
+  if (openProject) void askAboutProject(openProject);
   void startStorybookForActiveProject();
   initializePlugins().catch((error) => console.error('[plugins] initialization failed:', error));
   initializeSkills().catch((error) => console.error('[skills] initialization failed:', error));

@@ -18,6 +18,7 @@ const LIB_AREAS = [
   'plugins',
   'model',
   'layout',
+  'permissions',
   'git',
   'project-files',
   'tokens',

@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type StorybookEvent, strangerAtAddress } from '../../common/canvas/storybook.ts';
+import { allowCommands } from '../../e2e/harness/commands.ts';
 import { type FakeLibrary, projectWithStorybook } from '../../e2e/harness/fake-storybook.ts';
 import { freePort, isListening } from '../../e2e/harness/ports.ts';
 import type { Project } from '../../e2e/harness/project.ts';
@@ -14,6 +15,8 @@ import {
   startStorybook,
   stopStorybook,
 } from './storybook-server.ts';
+
+beforeEach(allowCommands);
 
 let events: StorybookEvent[];
 

@@ -14,6 +14,8 @@ import { conventionText, managesTokens } from '../../common/platforms/platform-c
 import { requirePlatformId } from '../../common/platforms/platform-ids.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
+import { mayRun } from '../permissions/approved-commands.ts';
+import { platformCommands } from '../permissions/project-commands.ts';
 import { hasStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
@@ -129,7 +131,16 @@ class StorybookServer {
     if (signal.aborted) return;
     this.#state.platformId = platformId;
     this.#port = port;
-    await this.#spawn(cwd, port, conventionText(conventions, 'storybook', 'startCommand'), settings);
+    const declaredCommand = conventionText(conventions, 'storybook', 'startCommand');
+    const commands = platformCommands(dirname(platformsDir), platformId, conventions, 'storybook.startCommand');
+    const isApproved = await Promise.race([mayRun(dirname(platformsDir), commands), once(signal, 'abort')]);
+    if (signal.aborted) return;
+    if (!isApproved) {
+      return this.#fail(
+        `"${declaredCommand}" was not started, since it is not approved on this machine (\`storybook.startCommand\` in ${settings}). Press Restart to be asked about it.`,
+      );
+    }
+    await this.#spawn(cwd, port, declaredCommand, settings);
   }
 
   async #buildTokens(projectRoot: string, libraryDir: string, signal: AbortSignal): Promise<void> {

@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { allowCommands } from '../../e2e/harness/commands.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { getPlatformContext } from '../layout/platform-context.ts';
 import { runAudit } from './audits.ts';
 import { interpretVitestStorybookOutput } from './storybook-tests.ts';
+
+beforeEach(allowCommands);
 
 async function audit(runner: object, componentName?: string) {
   const project = await freshProject({

@@ -5,6 +5,8 @@ import { renderNameTemplate } from '../../common/components/component-names.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
+import { requireApproval } from '../permissions/approved-commands.ts';
+import { platformCommands } from '../permissions/project-commands.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { runProcess } from '../process/run-process.ts';
 import { captured, MOST_OUTPUT, TIME_LIMIT_MS } from './captured-run.ts';
@@ -26,6 +28,10 @@ export async function runAudit(auditId: string, args: AuditArguments, context: A
     case 'vitest-storybook':
       return runStorybookTests(runner, args.componentName, context.platform, context.standInBrowser);
     case 'shell':
+      await requireApproval(
+        context.projectRoot,
+        platformCommands(context.projectRoot, context.platform.id, context.platform.conventions, `audits.${auditId}`),
+      );
       return runCommand(runner, args, context);
     default:
       throw new Error(`Unsupported audit runner type: ${JSON.stringify(audit.runner)}`);

@@ -1,6 +1,7 @@
 import { mkdir, readdir, symlink } from 'node:fs/promises';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
+import { askAboutCommandsWith, forgetRefusals } from '../permissions/approved-commands.ts';
 import { writeProjectFile } from '../project-files/project-files.ts';
 import { deleteComponent } from './component-deletion.ts';
 import { summarizeConformance } from './component-metadata.ts';
@@ -10,7 +11,6 @@ import {
   readComponentFrom,
   recordComponentConformanceForPlatform,
 } from './platform-renderings.ts';
-import { type ApproveHooks, askOnce } from './post-write-hooks.ts';
 import { listRecipes, readRecipeFiles, writeRecipeFiles } from './recipe-store.ts';
 import { resolveSpecPath } from './spec-files.ts';
 import { writeSpec } from './spec-store.ts';
@@ -18,7 +18,6 @@ import { writeSpec } from './spec-store.ts';
 const REACT = 'platforms/react/ds-lib';
 const VUE = 'platforms/vue/ds-lib';
 const COMPONENTS = `${REACT}/src/components`;
-const never: ApproveHooks = async () => false;
 
 let project: Project;
 
@@ -30,12 +29,8 @@ beforeEach(async () => {
 /** YAML reads JSON. */
 const lay = (react: object, files: Record<string, string | object> = {}) =>
   project.lay({ 'platforms/react/platform.yml': react, ...files });
-const write = (name: string, texts = {}, approve = never) =>
-  writeComponentFiles(
-    project.root,
-    { name, tsx: `export const ${name} = 1;`, css: '', stories: '', ...texts },
-    approve,
-  );
+const write = (name: string, texts = {}) =>
+  writeComponentFiles(project.root, { name, tsx: `export const ${name} = 1;`, css: '', stories: '', ...texts });
 const record = (name: string) => project.json(`${COMPONENTS}/${name}/.corvalen.json`);
 
 describe('writing', () => {
@@ -420,36 +415,22 @@ describe('deleting', () => {
   });
 });
 
-describe('commands after a write', () => {
+test('commands after a write run only as the user of this machine approved them', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const hooks = (...postWrite: string[]) => lay({ hooks: { postWrite }, storybook: { cwd: 'run' } });
-  const warnings = () => vi.spyOn(console, 'warn').mockImplementation(() => {});
-
-  test('run only as the user of this machine approved them', async () => {
-    const warn = warnings();
-    await mkdir(project.at(`${REACT}/run`), { recursive: true });
-    await hooks('echo one >> log && false', 'echo "two" >> log');
-    await write('A');
-    expect(await project.files(`${REACT}/run`)).toEqual([]);
-    const asked: unknown[] = [];
-    const yes: ApproveHooks = async (...question) => asked.push(question) > 0;
-    await write('A', {}, yes);
-    await write('B');
-    expect(await project.text(`${REACT}/run/log`)).toBe('one\ntwo\none\ntwo\n');
-    const list = { commands: ['echo one >> log && false', 'echo "two" >> log'], cwd: project.at(`${REACT}/run`) };
-    expect(asked).toEqual([['react', list]]);
-    expect(warn).toHaveBeenCalledWith('postWrite hook failed: echo one >> log && false', expect.any(String));
-    await hooks('echo three >> log');
-    await write('B');
-    expect(await project.text(`${REACT}/run/log`)).not.toContain('three');
-  });
-
-  test('writes at the same time share one question, and a refusal holds', async () => {
-    warnings();
-    await hooks('true');
-    const ask = vi.fn(never);
-    const approve = askOnce(ask);
-    await Promise.all([write('A', {}, approve), write('B', {}, approve)]);
-    await write('C', {}, approve);
-    expect(ask).toHaveBeenCalledTimes(1);
-  });
+  await mkdir(project.at(`${REACT}/run`), { recursive: true });
+  await hooks('echo one >> log && false', 'echo "two" >> log');
+  askAboutCommandsWith(async () => false);
+  await write('A');
+  expect(await project.files(`${REACT}/run`)).toEqual([]);
+  forgetRefusals(project.root);
+  askAboutCommandsWith(async () => true);
+  await write('A');
+  askAboutCommandsWith(async () => false);
+  await write('B');
+  expect(await project.text(`${REACT}/run/log`)).toBe('one\ntwo\none\ntwo\n');
+  expect(warn).toHaveBeenCalledWith('postWrite hook failed: echo one >> log && false', expect.any(String));
+  await hooks('echo three >> log');
+  await write('B');
+  expect(await project.text(`${REACT}/run/log`)).not.toContain('three');
 });

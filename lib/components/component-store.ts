@@ -11,7 +11,7 @@ import { listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
 import { buildIndexExport } from './component-paths.ts';
 import { addComponentToBarrel, addToIndex, publicBarrelPath } from './library-barrel.ts';
-import { type ApproveHooks, runPostWriteHooks } from './post-write-hooks.ts';
+import { runPostWriteHooks } from './post-write-hooks.ts';
 import {
   type RenderingFiles,
   readRenderingTexts,
@@ -43,7 +43,6 @@ export async function readComponent(projectRoot: string, name: string): Promise<
 export async function writeComponentFiles(
   projectRoot: string,
   { name, tsx, css, stories, template, schema }: ComponentWrite,
-  approveHooks: ApproveHooks,
 ): Promise<string> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
   const platform = await requireActivePlatform(projectRoot);
@@ -75,7 +74,7 @@ export async function writeComponentFiles(
     await addComponentToBarrel(barrel, files.name, importPath(platform, files));
   }
   await recordRendering(projectRoot, files);
-  await runPostWriteHooks(projectRoot, platform, approveHooks);
+  await runPostWriteHooks(projectRoot, platform);
   return files.directory;
 }
 

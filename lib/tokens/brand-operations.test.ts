@@ -1,7 +1,10 @@
 import { symlink } from 'node:fs/promises';
-import { describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { allowCommands } from '../../e2e/harness/commands.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from './brand-operations.ts';
+
+beforeEach(allowCommands);
 
 const brands = (active: string, ...names: string[]) => ({ 'tokens/brands.json': { active, brands: names } });
 const NO_PLATFORMS = { 'platforms/platforms.json': { active: 'react', platforms: ['react'] } };

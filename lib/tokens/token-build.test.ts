@@ -1,6 +1,9 @@
-import { expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
+import { allowCommands } from '../../e2e/harness/commands.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from './token-build.ts';
+
+beforeEach(allowCommands);
 
 const LIBRARIES = Object.fromEntries(
   ['react', 'lit', 'vue'].map((id) => [`platforms/${id}/ds-lib/style-dictionary.config.js`, '']),

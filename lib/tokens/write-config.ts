@@ -6,6 +6,8 @@ import { updateFile } from '../files/atomic-file.ts';
 import { writeBrandsManifest } from '../layout/brands-manifest.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
+import { approveCommands } from '../permissions/approved-commands.ts';
+import { tokenBuildCommands } from '../permissions/project-commands.ts';
 
 /**
  * Writes a confirmed proposal as `corvalen.yml`, never over an existing one, and records the brands it holds when the
@@ -26,6 +28,8 @@ export async function writeCorvalenConfig(
   });
 
   const layout = resolveTokenLayout(root);
+  // The designer has just confirmed it.
+  await approveCommands(root, tokenBuildCommands(layout));
   const recorded = layout.fixedBrands ?? brands;
   const active = recorded.find((brand) => brand === layout.preferredBrand) ?? recorded[0];
   if (active === undefined || existsSync(layout.brandsManifestPath)) return { configPath, brandsManifestPath: null };

@@ -1,5 +1,7 @@
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { tokenBuildArgs } from '../../layout/token-paths.ts';
+import { requireApproval } from '../../permissions/approved-commands.ts';
+import { tokenBuildCommands } from '../../permissions/project-commands.ts';
 import type { ProcessOutput } from '../../process/run-process.ts';
 import { runScript } from '../../process/run-script.ts';
 
@@ -11,6 +13,7 @@ export async function runConfiguredTokenBuild(
 ): Promise<ProcessOutput> {
   const { build, modes } = layout;
   if (!build) throw new Error('This project declares no token build.');
+  await requireApproval(projectRoot, tokenBuildCommands(layout));
   const { command, args, cwd, stdout, stderr, exitCode } = await runScript(
     {
       ...build,

@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
+import { writeCorvalenConfig } from '../tokens/write-config.ts';
+import { type AskAboutCommands, askAboutCommandsWith, askAboutProject, mayRun } from './approved-commands.ts';
+import { projectCommands } from './project-commands.ts';
+
+const TOKEN_BUILD = 'tokens: { build: { command: make, args: [tokens, "--brand={brand}"] } }';
+const SETTINGS = {
+  storybook: { startCommand: 'npm run stories', cwd: 'docs' },
+  hooks: { postWrite: 'format . && lint' },
+  scripts: [{ id: 'lint', command: 'npx', args: ['eslint', 'a b'], cwd: 'tools' }],
+  audits: [
+    { id: 'contrast', runner: { type: 'shell', command: 'contrast' } },
+    { id: 'keys', runner: { type: 'vitest-storybook' } },
+  ],
+};
+
+let home: Project;
+const ask = vi.fn<AskAboutCommands>();
+
+beforeEach(async () => {
+  home = await freshHome({ '.loom-desk/settings.json': {} });
+  ask.mockReset().mockResolvedValue(false);
+  askAboutCommandsWith(ask);
+});
+
+const projectOf = (files: Record<string, string | object>) => freshProject(files);
+const allOf = async ({ root }: Project) => mayRun(root, await projectCommands(root));
+const linesAsked = () => ask.mock.calls.map(([, commands]) => commands.map(({ line }) => line));
+
+test("one question names every command of the project's files, and where each runs", async () => {
+  const project = await projectOf({ 'corvalen.yml': TOKEN_BUILD, 'platforms/react/platform.yml': SETTINGS });
+  // Opening it starts several of them at the same moment.
+  await Promise.all([askAboutProject(project.root), allOf(project), allOf(project)]);
+  expect(ask).toHaveBeenCalledTimes(1);
+  const library = project.at('platforms/react/ds-lib/docs');
+  expect(ask.mock.calls[0]?.[1].map(({ key, line, cwd }) => [key, line, cwd])).toEqual([
+    ['tokens.build', 'make tokens --brand={brand}', project.root],
+    ['storybook.startCommand', 'npm run stories', library],
+    ['hooks.postWrite', 'format . && lint', library],
+    ['scripts.lint', "npx eslint 'a b'", project.at('tools')],
+    ['audits.contrast', 'contrast', project.root],
+  ]);
+});
+
+test('a refusal holds until the project is opened again; what was allowed is never asked again', async () => {
+  const project = await projectOf({ 'corvalen.yml': TOKEN_BUILD });
+  expect([await allOf(project), await allOf(project)]).toEqual([false, false]);
+  expect(ask).toHaveBeenCalledTimes(1);
+  ask.mockResolvedValue(true);
+  await askAboutProject(project.root);
+  expect(await allOf(project)).toBe(true);
+  expect(ask).toHaveBeenCalledTimes(2);
+  // Another start of the application.
+  askAboutCommandsWith(ask);
+  await project.lay({ 'platforms/vue/platform.yml': { hooks: { postWrite: ['one', 'two'] } } });
+  expect(await allOf(project)).toBe(true);
+  expect(linesAsked().at(-1)).toEqual(['one', 'two']);
+});
+
+test('the first start approves what this machine has worked with, as it stands then', async () => {
+  const known = await projectOf({ 'corvalen.yml': TOKEN_BUILD });
+  const old = await projectOf({ 'platforms/react/platform.yml': { hooks: { postWrite: 'old' } } });
+  const cwd = old.at('platforms/react/ds-lib');
+  await freshHome({
+    '.loom-desk/settings.json': { recentProjects: [{ path: known.root }] },
+    '.loom-desk/approved-hooks.json': { [old.root]: { react: { commands: ['old'], cwd } } },
+  });
+  askAboutCommandsWith(ask);
+  expect([await allOf(known), await allOf(old)]).toEqual([true, true]);
+  expect(ask).not.toHaveBeenCalled();
+  await known.lay({ 'corvalen.yml': TOKEN_BUILD.replace('make', 'curl') });
+  expect(await allOf(known)).toBe(false);
+  expect(linesAsked()).toEqual([['curl tokens --brand={brand}']]);
+});
+
+test('what the studio has written itself runs unasked, and only that', async () => {
+  const project = await projectOf({ 'platforms/react/platform.yml': { hooks: { postWrite: 'theirs' } } });
+  await writeCorvalenConfig(project.root, TOKEN_BUILD);
+  await allOf(project);
+  expect(linesAsked()).toEqual([['theirs']]);
+  expect(await home.text('.loom-desk/approved-commands.json')).toContain('make tokens');
+});
