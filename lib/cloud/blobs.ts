@@ -64,7 +64,8 @@ export async function uploadBlob(
       },
     });
     const headers = { 'content-length': String(bytes.length) };
-    const response = await http.fetch(address, { method: 'PUT', headers, body, duplex: 'half', signal });
+    const request = { method: 'PUT', headers, body, duplex: 'half' as const, signal };
+    const response = await http.fetch(address, request);
     await response.body?.cancel();
     return response.status;
   });

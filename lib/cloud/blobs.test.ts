@@ -1,0 +1,52 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { withCloud } from '../../stand-ins/cloud/cloud.ts';
+import { storeBlob } from '../../stand-ins/cloud/cloud-project.ts';
+import { blobSha, downloadBlob, downloadBytes, prepareBlobs, uploadBlob } from './blobs.ts';
+
+async function connected() {
+  const cloud = withCloud();
+  await cloud.plane.start();
+  onTestFinished(() => cloud.plane.stop());
+  const project = cloud.addProject({ slug: 'northwind-ui' });
+  const token = cloud.openStudio('Mira Okafor');
+  return { cloud, project, config: { controlPlaneUrl: cloud.address, token, projectKey: project.slug } };
+}
+
+test('only what the cloud lacks is sent, and comes back byte by byte', async () => {
+  const { cloud, project, config } = await connected();
+  const texts = ['\uFEFFwith a mark', '', 'é'.repeat(100_000)];
+  const blobs = texts.map((text) => ({ sha: blobSha(text), size: Buffer.byteLength(text) }));
+  storeBlob(project, 'here already');
+  const uploads = await prepareBlobs(config, [...blobs, { sha: blobSha('here already'), size: 12 }]);
+  expect(uploads.map(({ sha }) => sha)).toEqual(blobs.map(({ sha }) => sha));
+  for (const [place, { url }] of uploads.entries()) await uploadBlob(url, Buffer.from(texts[place] ?? ''));
+  expect(await Promise.all(blobs.map(({ sha }) => downloadBlob(config, sha)))).toEqual(texts);
+
+  const { length } = cloud.plane.received;
+  expect(await prepareBlobs(config, [])).toEqual([]);
+  expect(cloud.plane.received).toHaveLength(length);
+  await expect(uploadBlob(String(uploads[0]?.url), Buffer.from('other'))).rejects.toThrow('Blob upload failed (400)');
+  await expect(downloadBlob(config, blobSha('nothing'))).rejects.toThrow('Downloading blob failed (404)');
+});
+
+test('content that is not what its address names is refused', async () => {
+  const { cloud, config } = await connected();
+  cloud.hinder('GET /blobs/:sha', () => ({ body: 'other' }));
+  await expect(downloadBlob(config, blobSha('asked for'))).rejects.toThrow('the cloud sent other content');
+});
+
+test('a transfer may take long, but not while nothing moves', async () => {
+  const { cloud, project, config } = await connected();
+  const sha = storeBlob(project, 'slow but sure');
+  const slowly = async function* (pause: number) {
+    for (const letter of 'slow but sure') {
+      await new Promise((resolve) => setTimeout(resolve, pause));
+      yield letter;
+    }
+  };
+  cloud.hinder('GET /blobs/:sha', () => ({ body: slowly(40) }));
+  expect(String(await downloadBytes(config, sha, 'Failed', undefined, 400))).toBe('slow but sure');
+  cloud.hinder('*', () => new Promise(() => {}));
+  await expect(downloadBytes(config, sha, 'Failed', undefined, 50)).rejects.toThrow('did not answer in time');
+  await expect(uploadBlob(`${cloud.address}/uploads/1`, Buffer.from('x'), undefined, 50)).rejects.toThrow('in time');
+});

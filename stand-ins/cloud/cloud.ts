@@ -1,0 +1,16 @@
+import { type ControlPlane, controlPlane } from '../control-plane.ts';
+import { serveBlobs } from './blobs.ts';
+import { CloudServer } from './cloud-server.ts';
+import { serveComponents } from './components.ts';
+import { servePlatforms } from './platforms.ts';
+import { serveProjects } from './projects.ts';
+
+/** One for each kind of thing that the cloud keeps. A new one joins by a line here. */
+const KINDS = [serveProjects, serveBlobs, servePlatforms, serveComponents];
+
+/** Gives a control plane its cloud. */
+export function withCloud(plane: ControlPlane = controlPlane()): CloudServer {
+  const cloud = new CloudServer(plane);
+  for (const serve of KINDS) serve(cloud);
+  return cloud;
+}
