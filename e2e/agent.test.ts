@@ -5,7 +5,7 @@ import { freePort } from './harness/ports.ts';
 import { freshProject } from './harness/project.ts';
 import { putUnderGit } from './harness/repository.ts';
 import { startWithModel } from './harness/scripted-model.ts';
-import { sharedProject } from './harness/shared-project.ts';
+import { GUESTS, sharedProject } from './harness/shared-project.ts';
 
 const CONVENTIONS = 'platforms/react/platform.yml';
 const LIBRARY = 'platforms/react/ds-lib';
@@ -30,10 +30,11 @@ const SPEC = 'specVersion: 1\nname: OrderStatus\ndescription: Tells how far an o
 
 test('a sentence becomes a component on the canvas and in the project’s own Storybook, and the next one changes it', async () => {
   const { project: shared } = await sharedProject();
-  // The agent writes nothing through a link, and Vite serves no packages through one. Caches change while they are copied.
-  const isCache = (path: string) => /node_modules\/\.(cache|vite)/.test(path);
+  // The agent writes nothing through a link, and Vite serves no packages through one. Caches and what other tests have
+  // laid there change while they are copied.
+  const changes = (path: string) => /node_modules\/\.(cache|vite)/.test(path) || path === shared.at(GUESTS);
   const project = await freshProject();
-  const options = { recursive: true, verbatimSymlinks: true, filter: (path: string) => !isCache(path) };
+  const options = { recursive: true, verbatimSymlinks: true, filter: (path: string) => !changes(path) };
   await cp(shared.root, project.root, options);
   const conventions = await project.text(CONVENTIONS);
   await project.lay({

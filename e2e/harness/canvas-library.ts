@@ -5,7 +5,7 @@ import { openCanvasServer } from '../../lib/canvas/active-canvas.ts';
 import type { CanvasServer } from '../../lib/canvas/canvas-server.ts';
 import { freePort } from './ports.ts';
 import { Project } from './project.ts';
-import { sharedProject } from './shared-project.ts';
+import { GUESTS, sharedProject } from './shared-project.ts';
 
 export interface CanvasLibrary {
   /** The library's own folder. Its packages lie further up, as in a repository of several. */
@@ -18,7 +18,7 @@ export interface CanvasLibrary {
 /** A library of the tests' own with the packages of the shared one, as a platform of that project. */
 export async function canvasLibrary(id: string, files: Record<string, string | object>): Promise<CanvasLibrary> {
   const { project } = await sharedProject();
-  const folder = `platforms/react/ds-lib/${id}`;
+  const folder = `${GUESTS}/${id}`;
   await project.lay({
     [`platforms/${id}/platform.yml`]: {
       paths: { libraryRoot: folder },
@@ -47,7 +47,7 @@ export async function projectWithCanvas(
   port?: number,
 ): Promise<Project> {
   const { project: shared } = await sharedProject();
-  const project = new Project(shared.at(`platforms/react/ds-lib/${name}`));
+  const project = new Project(shared.at(`${GUESTS}/${name}`));
   onTestFinished(() => rm(project.root, { recursive: true, force: true }));
   await project.lay({
     'platforms/platforms.json': { active: 'react', platforms: ['react'] },

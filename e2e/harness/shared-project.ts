@@ -10,6 +10,9 @@ import { applicationFolders } from '../../main/folders.ts';
 import { PROJECT_FILES, setUpPlatform } from './platform-project.ts';
 import { Project } from './project.ts';
 
+/** Where tests lay libraries of their own, which then find the packages of the shared one. They come and go. */
+export const GUESTS = 'platforms/react/ds-lib/guests';
+
 /**
  * A project whose library is really set up, once for the whole run: whoever asks first does it, the others wait. Add
  * components of your own names to it and leave the rest as it is. Answers also what the set-up reported.
