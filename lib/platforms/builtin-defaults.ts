@@ -2,23 +2,17 @@ import { conventionText, type PlatformConventions } from '../../common/platforms
 import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
 
 /** What a platform's library is made with where its `platform.yml` doesn't say. */
-const BUILTIN_DEFAULTS: Record<BuiltinPlatformId, { viteTemplate: string; storybookFramework: string }> = {
-  react: { viteTemplate: 'react-ts', storybookFramework: '@storybook/react-vite' },
-  lit: { viteTemplate: 'lit-ts', storybookFramework: '@storybook/web-components-vite' },
-  vue: { viteTemplate: 'vue-ts', storybookFramework: '@storybook/vue3-vite' },
-  svelte: { viteTemplate: 'svelte-ts', storybookFramework: '@storybook/svelte-vite' },
-  vanilla: { viteTemplate: 'vanilla-ts', storybookFramework: '@storybook/html-vite' },
+const VITE_TEMPLATES: Record<BuiltinPlatformId, string> = {
+  react: 'react-ts',
+  lit: 'lit-ts',
+  vue: 'vue-ts',
+  svelte: 'svelte-ts',
+  vanilla: 'vanilla-ts',
 };
 
 export function platformTemplateFor(platformId: string, conventions: PlatformConventions): string {
-  return conventionText(conventions, 'scaffold', 'viteTemplate') ?? defaultsOf(platformId).viteTemplate;
-}
-
-/** The Storybook package that renders the platform's stories. */
-export function storybookFrameworkFor(platformId: string, conventions: PlatformConventions): string {
-  return conventionText(conventions, 'storybook', 'frameworkPackage') ?? defaultsOf(platformId).storybookFramework;
-}
-
-function defaultsOf(platformId: string) {
-  return BUILTIN_DEFAULTS[isBuiltinPlatform(platformId) ? platformId : 'vanilla'];
+  return (
+    conventionText(conventions, 'scaffold', 'viteTemplate') ??
+    VITE_TEMPLATES[isBuiltinPlatform(platformId) ? platformId : 'vanilla']
+  );
 }

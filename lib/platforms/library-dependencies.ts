@@ -2,12 +2,12 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { storybookPort } from '../../common/canvas/storybook-address.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { storybookFrameworkFor } from '../../common/platforms/storybook-framework.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { updateJson } from '../files/json-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { indexFileIn } from '../layout/library-root.ts';
-import { storybookFrameworkFor } from './builtin-defaults.ts';
 import { ensureFrameworkFloor } from './framework-floor.ts';
 import {
   barrelSource,

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { storybookFrameworkFor } from '../../common/platforms/storybook-framework.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
-import { storybookFrameworkFor } from './builtin-defaults.ts';
 import { addImports } from './library-tokens.ts';
 import { renderVitestSetup } from './storybook-vitest.ts';
 

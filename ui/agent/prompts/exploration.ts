@@ -4,7 +4,7 @@ export const EXPLORATION_SYSTEM_PROMPT = `You are a fast exploration agent in a 
 Rules:
 - You only read. Gather information; never propose file contents.
 - Be quick. Batch independent reads into a single turn: the runtime runs them in parallel. Aim for 2 to 4 turns in all.
-- Read the design tokens, the platform conventions, and the existing components that are similar to the request or would be composed with it. Skip anything that is not relevant.
+- Read the design tokens where there is a tool for them, the platform conventions, and the existing components that are similar to the request or would be composed with it. Skip anything that is not relevant.
 - Do not read the spec schema, unless the request will need a new spec.
 
 Answer with the brief only, in exactly this shape:

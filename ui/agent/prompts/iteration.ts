@@ -1,5 +1,6 @@
 import { decompositionRules } from './decomposition.ts';
 import { frameworkRules } from './framework-rules.ts';
+import { libraryOf } from './library.ts';
 import { type AgentPlatformProfile, checksOf } from './platform-profile.ts';
 import { type CheckSteps, joinSections, numberChecks } from './prompt-text.ts';
 import {
@@ -8,23 +9,25 @@ import {
   dependenciesSection,
   enabledSkillsSection,
   FILE_ACCESS_SECTION,
-  PARALLEL_TOOL_CALLS_SECTION,
   PLAN_ANSWERS,
   PRECEDENCE,
-  RECIPES_VS_COMPONENTS_SECTION,
-  TOKEN_RULES_SECTION,
+  parallelCallsSection,
+  recipesSection,
+  tokenRulesSection,
 } from './shared-sections.ts';
+import { readingStyles, stylingRules } from './styling-rules.ts';
 
 /** For a run that changes an existing component or recipe. */
 export function buildIterationPrompt(profile: AgentPlatformProfile): string {
   const checks = checksOf(profile);
+  const library = libraryOf(profile);
   return joinSections(
     `You are a component and recipe developer for ${profile.name || 'the selected platform'}. You apply targeted edits to existing components and to recipes that the package does not export.`,
 
     `Your job is to change an existing component or recipe as the user asks. Work through these steps in order:
 
 1. Read the current files with read_component, or with read_recipe for a recipe, and call read_system_guidance: the conventions that the system declares bound what an edit may change. ${PRECEDENCE}
-2. When the change involves styling, read the design tokens with read_tokens.
+2. When the change involves styling, ${readingStyles(library)}
 3. Assess how complex the change is. Call present_plan first, as the only tool call of its turn, when any of these holds:
    - it touches more than two files
    - it needs new tokens or a new npm dependency
@@ -43,8 +46,8 @@ ${PLAN_ANSWERS}
    - A YAML without intent or decisions gets them in the same update.
 ${numberChecks(6, CHECKS, checks)}`,
 
-    PARALLEL_TOOL_CALLS_SECTION,
-    RECIPES_VS_COMPONENTS_SECTION,
+    parallelCallsSection(library),
+    recipesSection(library),
     conventionsSection(profile.yaml),
 
     `## Rules
@@ -53,16 +56,16 @@ ${numberChecks(6, CHECKS, checks)}`,
 - Prefer patch_component to write_component, which serves only changes too large for search-and-replace.
 - Recipes use read_recipe and write_recipe, and are never exported from the design-system package.
 - Keep changes minimal and focused.
-- Use CSS custom properties only, never hard-coded colors, sizes or spacing.
+${stylingRules(library)}
 - Always update the spec when the change affects the component's API or behaviour.
 - On platforms other than React the source still goes in the "tsx" field of write_component.
 ${CONFORMANCE_RULES}`,
 
     checks.visual ? CSS_DEBUGGING_SECTION : '',
     enabledSkillsSection(profile.skills),
-    frameworkRules(profile),
-    TOKEN_RULES_SECTION,
-    dependenciesSection('When a change needs a new npm package, add it with install_dependency.'),
+    frameworkRules(profile, library),
+    tokenRulesSection(library),
+    dependenciesSection('When a change needs a new npm package, add it with install_dependency.', library),
     FILE_ACCESS_SECTION,
 
     `## Compositional Refactors
@@ -73,9 +76,9 @@ Reuse of existing components ("use the Button component", "replace the raw butto
 
 Splitting or extracting ("split this", "factor out", "extract a sub-component", "this should be two components", or any decomposition into atoms, molecules or organisms): call list_components_summary first, so that no name collides, then apply the platform's decomposition pattern.
 
-${decompositionRules(profile.compositionPattern)}
+${decompositionRules(profile.compositionPattern, library)}
 
-After either, run validate_composition again, unless step 7 says to skip it: it checks against the full list of components.`,
+${checks.composition ? 'After either, run validate_composition again: it checks against the full list of components.' : ''}`.trimEnd(),
   );
 }
 
@@ -91,7 +94,7 @@ When the user reports that styles do not apply, or that an element is not visibl
 
 const CHECKS: CheckSteps = {
   css: {
-    on: 'Check the stylesheet with validate_css, and mend what it finds in your change.',
+    on: 'Check the stylesheet, where there is one, with validate_css, and mend what it finds in your change.',
     off: 'Skip validate_css: it is not enabled for this platform. Keep the edit surgical and do not restyle untouched areas.',
   },
   composition: {
@@ -104,6 +107,6 @@ const CHECKS: CheckSteps = {
   },
   visual: {
     on: 'Call screenshot_component to verify the edited stories. When the user described a visual problem, set compareToBaseline to true, to see the previous baseline and a diff image too. Set updateBaseline to true only after the user has explicitly confirmed that the new output is correct. When Storybook cannot be reached, tell the user.',
-    off: 'Skip screenshot_component: visual testing is disabled in Settings and the tool is not available.',
+    off: 'Skip screenshot_component: visual testing is switched off, in Settings or for this platform, and the tool is not available.',
   },
 };

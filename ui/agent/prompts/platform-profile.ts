@@ -1,3 +1,4 @@
+import { ACCESSIBILITY_AUDIT_ID } from '../../../common/checks/platform-audits.ts';
 import type { EnabledSkill } from '../../../common/extensions/skills.ts';
 
 /** What the agent has to know of the platform that it works for. Whatever is absent takes its default. */
@@ -17,6 +18,12 @@ export interface AgentPlatformProfile {
   /** Groups of tools that the platform, the project or the settings do without. */
   disabledFeatures?: string[];
   skills?: readonly EnabledSkill[];
+  /** All that the library's `package.json` asks for. */
+  packages?: readonly string[];
+  /** In cascade order. */
+  tokenLayers?: readonly string[] | undefined;
+  /** The names of the tools that the run offers; absent where it offers every one. */
+  tools?: ReadonlySet<string>;
 }
 
 export const DEFAULT_FRAMEWORK = 'react';
@@ -29,12 +36,16 @@ export interface PromptChecks {
   visual: boolean;
 }
 
+/** A check whose tool isn't offered is off, whatever was declared. */
 export function checksOf(profile: AgentPlatformProfile): PromptChecks {
+  const offers = (tool: string) => profile.tools?.has(tool) ?? true;
   return {
-    css: profile.cssValidation ?? true,
-    // What it checks is how React components are written.
-    composition: profile.compositionValidation ?? (profile.framework ?? DEFAULT_FRAMEWORK) === 'react',
-    accessibility: profile.accessibilityValidation ?? true,
-    visual: profile.visualTesting ?? true,
+    css: (profile.cssValidation ?? true) && offers('validate_css'),
+    composition:
+      // What it checks is how React components are written.
+      (profile.compositionValidation ?? (profile.framework ?? DEFAULT_FRAMEWORK) === 'react') &&
+      offers('validate_composition'),
+    accessibility: (profile.accessibilityValidation ?? true) && offers(ACCESSIBILITY_AUDIT_ID),
+    visual: (profile.visualTesting ?? true) && offers('screenshot_component'),
   };
 }

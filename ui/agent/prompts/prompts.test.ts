@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { ACCESSIBILITY_AUDIT_ID } from '../../../common/checks/platform-audits.ts';
 import { componentAgentTools } from '../tools/catalogue.ts';
-import { EXPLORATION_SYSTEM_PROMPT } from './exploration.ts';
+import { toolsOfRun } from '../tools/run-tools.ts';
 import { buildGenerationPrompt } from './generation.ts';
 import { buildIterationPrompt } from './iteration.ts';
 import type { AgentPlatformProfile } from './platform-profile.ts';
@@ -117,13 +117,53 @@ test('a change is asked for with the platform’s own rules, and without what on
   expect(buildIterationPrompt({ visualTesting: false })).not.toContain('CSS Debugging');
 });
 
-test('the prompts name only tools that there are', () => {
-  const prompts = [buildGenerationPrompt({}), buildIterationPrompt({}), EXPLORATION_SYSTEM_PROMPT].join('\n');
-  const named = new Set(prompts.match(/\b[a-z]+(?:_[a-z]+)+\b/g));
-  const known = [
-    ...componentAgentTools.map(({ definition }) => definition.name),
-    ACCESSIBILITY_AUDIT_ID,
-    'approved_with_comment',
-  ];
-  expect([...named].filter((name) => !known.includes(name))).toEqual([]);
+const TAILWIND = 'framework: react\nstyling: { approach: tailwind }\n';
+const PLAIN = `framework: react
+componentPattern: { exportStyle: default, forwardRef: false, displayName: false }
+paths: { libraryRoot: packages/ui, componentsDir: lib }
+`;
+const FEATURES = ['token-management', 'composition-validation', 'scaffold', 'git', 'visual-testing', 'scripts'];
+
+test.each<[string, AgentPlatformProfile]>([
+  ['a new project', { yaml: 'framework: react\n', tokenLayers: ['primitive', 'semantic', 'component'] }],
+  ['a library of its own without tokens', { yaml: PLAIN, disabledFeatures: ['token-management', 'git'] }],
+  ['Tailwind', { yaml: TAILWIND, packages: ['tailwindcss'] }],
+  ['layers of its own', { yaml: '', tokenLayers: ['base', 'brand'] }],
+  ['every feature switched off', { yaml: 'framework: vue\n', framework: 'vue', disabledFeatures: FEATURES }],
+])('the model is sent to no tool that it lacks, with %s', (_, profile) => {
+  const { disabledFeatures = [], yaml: platformYaml = '' } = profile;
+  const { tools } = toolsOfRun({ disabledFeatures, platformYaml, figmaAccounts: false, pluginTools: [] });
+  const offered = new Set(tools.map(({ name }) => name));
+  const known = [...componentAgentTools.map(({ definition }) => definition.name), ACCESSIBILITY_AUDIT_ID];
+  for (const build of [buildGenerationPrompt, buildIterationPrompt]) {
+    const orders = build({ ...profile, tools: offered }).replace(/^\d+\. Skip .*/gm, '');
+    const named = new Set(orders.match(/\b[a-z]+(?:_[a-z]+)+\b/g));
+    expect([...named].filter((name) => name !== 'approved_with_comment' && !known.includes(name))).toEqual([]);
+    expect([...named].filter((name) => known.includes(name) && !offered.has(name))).toEqual([]);
+  }
+});
+
+test('the prompts follow what the library declares and has', () => {
+  const packages = ['@storybook/nextjs', 'vite-plugin-icons', 'lucide-react'];
+  for (const build of [buildGenerationPrompt, buildIterationPrompt]) {
+    const usual = build({});
+    expect(usual).toContain('BEM');
+    expect(usual).toContain('types Meta and StoryObj of @storybook/react-vite,');
+    expect(usual).toContain('Write every component with forwardRef. Give it a displayName, and export it by name.');
+
+    const tailwind = build({ yaml: TAILWIND, packages });
+    expect(tailwind).toMatch(/utility classes.* No BEM/);
+    expect(tailwind).toContain('types Meta and StoryObj of @storybook/nextjs,');
+    expect(tailwind).toContain('Icons come from lucide-react,');
+    // Storybook 8 has the types only there.
+    expect(build({ packages: ['@storybook/react-vite', '@storybook/react'] })).toContain(
+      'StoryObj of @storybook/react,',
+    );
+
+    const plain = build({ yaml: PLAIN });
+    expect(plain).toContain('without forwardRef. Export it as the default of its file.');
+    expect(plain).not.toMatch(/displayName, and|BEM/);
+    expect(plain).toContain('such as lib/Logo/logo.svg');
+    expect(build({ tokenLayers: ['base', 'brand'] })).toContain('from the base up: base, brand.');
+  }
 });

@@ -1,4 +1,6 @@
 /** What the model is told of a request, beside the system prompt. */
+import { componentFileNames } from '../../../common/components/component-file-names.ts';
+import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import type { ChatMessage } from '../session/session-state.ts';
 
@@ -17,16 +19,17 @@ ${brief}
 </context_brief>`;
 }
 
-/** For a model that has not seen the artifact yet. */
-export function restatedChange(request: string, artifact: Artifact): string {
+/** For a model that has not seen the artifact yet. The platform's own file names tell it what it reads. */
+export function restatedChange(request: string, artifact: Artifact, platformYaml = ''): string {
   const { artifactKind, componentName: name, component, spec } = artifact;
   const parts = [
     `The ${artifactKind} name is "${name}". Apply this change: ${request}`,
     'If reference images are attached, use them as visual reference when applying changes.',
   ];
   if (component) {
-    parts.push(`=== Current ${name}.tsx ===\n${component.tsx}`);
-    if (component.css) parts.push(`=== Current ${name}.css ===\n${component.css}`);
+    const files = componentFileNames(readYamlRecord(platformYaml), name);
+    parts.push(`=== Current ${files.source} ===\n${component.tsx}`);
+    if (component.css) parts.push(`=== Current ${files.style} ===\n${component.css}`);
     if (component.stories) parts.push(`=== Current ${name}.stories ===\n${component.stories}`);
   }
   if (spec) parts.push(`=== Current spec ===\n${spec}`);

@@ -49,6 +49,7 @@ function sessionOn(scripts: Script[], around: { provider?: string; options?: Age
   const { conduct } = createConductor({
     listPluginTools: async () => [],
     listEnabledSkills: async () => [],
+    readFile: async () => ({ content: '{}' }),
     listScripts: async () => [{ id: 'lint' }],
     figmaAuthStatus: async () => ({ mcp: { available: true } }),
     getSettings: async () => ({ provider: around.provider ?? 'anthropic' }),

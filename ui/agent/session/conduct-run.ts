@@ -34,7 +34,9 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
   const request = withMissed(run.text, run.missed);
   const isFirst = kind === 'generation' && history.length === 0;
   const brief = isFirst ? await explore(run, request, exploring, show, services) : null;
-  const opening = await openingOf(run, request, lists.skills, brief, services);
+  const offered = new Set(tools.map(({ name }) => name));
+  const profile = { ...platform, skills: lists.skills, packages: lists.packages, tokenLayers, tools: offered };
+  const opening = await openingOf(run, request, profile, brief, services);
   try {
     const messages = await services.runAgent({
       ...opening,

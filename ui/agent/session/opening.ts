@@ -1,8 +1,8 @@
 import type { ComponentFiles } from '../../../common/components/components.ts';
-import type { EnabledSkill } from '../../../common/extensions/skills.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import { buildGenerationPrompt } from '../prompts/generation.ts';
 import { buildIterationPrompt } from '../prompts/iteration.ts';
+import type { AgentPlatformProfile } from '../prompts/platform-profile.ts';
 import { generationRequest, restatedChange } from '../prompts/requests.ts';
 import { rememberComponent } from '../tools/component-files.ts';
 import { remember } from '../tools/known-files.ts';
@@ -13,16 +13,16 @@ import type { RunServices } from './run-services.ts';
 export async function openingOf(
   run: CurrentRun,
   request: string,
-  skills: readonly EnabledSkill[],
+  profile: AgentPlatformProfile,
   brief: string | null,
   services: RunServices,
 ): Promise<{ system: string; userMessage: string }> {
   const { kind, history } = run;
   const isNew = kind === 'generation';
-  const system = (isNew ? buildGenerationPrompt : buildIterationPrompt)({ ...run.options.platform, skills });
+  const system = (isNew ? buildGenerationPrompt : buildIterationPrompt)(profile);
   if (history.length > 0) return { system, userMessage: request };
   if (isNew) return { system, userMessage: generationRequest(request, brief) };
-  return { system, userMessage: restatedChange(request, await asOnDisk(run, services)) };
+  return { system, userMessage: restatedChange(request, await asOnDisk(run, services), profile.yaml) };
 }
 
 /** Others may have edited the files since they were opened, and the model builds on what it is told. */

@@ -9,13 +9,20 @@ export interface RunLists {
   skills: readonly EnabledSkill[];
   /** Those that run unasked. */
   scripts: readonly ProjectScript[];
+  /** All that the active platform's library asks for. */
+  packages: readonly string[];
   /** Figma's own tool server can be reached. */
   figmaAccounts: boolean;
 }
 
+function packagesIn(manifest: string): string[] {
+  const { dependencies, peerDependencies, devDependencies } = JSON.parse(manifest);
+  return Object.keys({ ...dependencies, ...peerDependencies, ...devDependencies });
+}
+
 /** Whatever can't be read stays as it was. */
 export function createRunLists(services: RunServices) {
-  const lists: RunLists = { pluginTools: [], skills: [], scripts: [], figmaAccounts: true };
+  const lists: RunLists = { pluginTools: [], skills: [], scripts: [], packages: [], figmaAccounts: true };
   const keepOld = () => {};
   const readers = [
     async () => {
@@ -26,6 +33,11 @@ export function createRunLists(services: RunServices) {
     },
     async () => {
       lists.scripts = await services.listScripts();
+    },
+    async () => {
+      // Never another platform's.
+      lists.packages = [];
+      lists.packages = packagesIn((await services.readFile('package.json')).content);
     },
   ];
   return {

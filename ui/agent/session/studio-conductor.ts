@@ -2,6 +2,7 @@
 import { readComponent, readRecipe } from '../../bridge/components.ts';
 import { figmaAuthStatus } from '../../bridge/figma.ts';
 import { listPluginTools } from '../../bridge/plugins.ts';
+import { readFile } from '../../bridge/project-files.ts';
 import { listScripts } from '../../bridge/scripts.ts';
 import { getSettings } from '../../bridge/settings.ts';
 import { listEnabledSkills } from '../../bridge/skills.ts';
@@ -16,6 +17,7 @@ export const conductor = createConductor({
   listPluginTools,
   listScripts,
   readComponent,
+  readFile,
   readRecipe,
   runAgent,
   sleep: abortableSleep,

@@ -18,6 +18,7 @@ function agentWith(answers: ModelAnswer[], services: Partial<ToolServices> = {})
   const { conduct } = createConductor({
     listPluginTools: async () => [],
     listEnabledSkills: async () => [],
+    readFile: async () => ({ content: '{}' }),
     listScripts: async () => [],
     figmaAuthStatus: async () => ({ mcp: { available: false } }),
     getSettings: async () => ({ provider: 'corvalen' }),

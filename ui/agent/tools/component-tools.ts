@@ -90,7 +90,7 @@ export const writeComponent = tool({
     tsx: text("The full source of the component (JS, TS or TSX, as the platform's conventions say)."),
     css: optional(
       text(
-        "The full stylesheet (CSS or SCSS, as the platform's conventions say). BEM class names and CSS custom properties only.",
+        "The full stylesheet (CSS or SCSS, as the platform's conventions say), with CSS custom properties only. Class names follow BEM, unless the conventions declare another styling approach.",
       ),
     ),
     stories: optional(text('The full Storybook stories file.')),

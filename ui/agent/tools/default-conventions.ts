@@ -18,7 +18,8 @@ output:
 styling:
   approach: css-variables
   tokensFormat: css-custom-properties
-  tokensImport: "@ds-lib/tokens/css/variables.css"
+  # As a component would import it. Storybook loads it for every story.
+  tokensImport: ../../tokens/variables.css
 
 componentPattern:
   exportStyle: named

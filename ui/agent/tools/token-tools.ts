@@ -52,7 +52,7 @@ export const readTokenFiles = tool({
 export const writeToken = tool({
   name: 'write_token',
   description:
-    'Create or update one design token at a path of a layer. Use it for one-off edits only: to add or change several tokens of one layer, read the layer and call write_token_layer once. The token build reruns by itself after the write.',
+    'Create or update one design token at a path of a layer. For several tokens of one layer send as many calls, one right after the other in one response: they become one write and one token build, which runs by itself.',
   input: {
     layer: oneOf(DEFAULT_LAYER_IDS, 'The layer to write to.'),
     path: text('The token\'s dot-separated path (e.g. "color.primary").'),
