@@ -8,24 +8,29 @@ import {
 } from '../lib/components/platform-renderings.ts';
 import { listRecipes, readRecipeFiles, writeRecipeFiles } from '../lib/components/recipe-store.ts';
 import { writeSpec } from '../lib/components/spec-store.ts';
-import { changingProject, inProject, ok, serve } from './serve.ts';
+import { changingProject, inProject, saveReply, serve } from './serve.ts';
 
 export const registerComponentHandlers = () =>
   serve(components, {
     listComponents: inProject(async (projectRoot) => ({ components: await listComponents(projectRoot) })),
     readComponent: inProject((projectRoot, { name }) => readComponent(projectRoot, name)),
-    writeComponentFiles: changingProject(async (projectRoot, files) => ({
-      ok: true,
-      path: await writeComponentFiles(projectRoot, files),
-    })),
+    writeComponentFiles: changingProject(async (projectRoot, files) => {
+      const { saved, path } = await writeComponentFiles(projectRoot, files);
+      return saveReply(files.base, saved, { path });
+    }),
     listRecipes: inProject(async (projectRoot) => ({ recipes: await listRecipes(projectRoot) })),
     readRecipe: inProject((projectRoot, { name }) => readRecipeFiles(projectRoot, name)),
-    writeRecipeFiles: inProject((projectRoot, files) => ok(writeRecipeFiles(projectRoot, files))),
+    writeRecipeFiles: inProject(async (projectRoot, files) => {
+      const { saved, ...places } = await writeRecipeFiles(projectRoot, files);
+      return saveReply(files.base, saved, places);
+    }),
     deleteComponent: changingProject(async (projectRoot, { name, platform }) => ({
       ok: true,
       removed: await deleteComponent(projectRoot, name, platform),
     })),
-    writeSpec: changingProject((projectRoot, { name, yaml, base }) => writeSpec(projectRoot, name, yaml, base)),
+    writeSpec: changingProject(async (projectRoot, { name, yaml, base }) =>
+      saveReply(base, await writeSpec(projectRoot, name, yaml, base)),
+    ),
     recordComponentConformance: inProject(async (projectRoot, { platform, name, componentId }) => ({
       ok: true,
       path: await recordComponentConformanceForPlatform(projectRoot, platform, name, componentId),

@@ -2,13 +2,13 @@ import { guidance } from '../common/contract/guidance.ts';
 import { readGuidanceResult } from '../lib/guidance/guidance-summary.ts';
 import { readDesignMd, takePendingInspiration } from '../lib/guidance/inspiration-store.ts';
 import { deleteSystemGuidance, writeSystemGuidance } from '../lib/guidance/system-guidance.ts';
-import { inProject, ok, serve } from './serve.ts';
+import { inProject, ok, saveReply, serve } from './serve.ts';
 
 export const registerGuidanceHandlers = () =>
   serve(guidance, {
     readSystemGuidance: inProject(readGuidanceResult),
-    writeSystemGuidance: inProject((projectRoot, { guidance, base }) =>
-      writeSystemGuidance(projectRoot, guidance, base),
+    writeSystemGuidance: inProject(async (projectRoot, { guidance, base }) =>
+      saveReply(base, await writeSystemGuidance(projectRoot, guidance, base)),
     ),
     deleteSystemGuidance: inProject((projectRoot) => ok(deleteSystemGuidance(projectRoot))),
     readDesignMd: inProject(async (projectRoot) => ({ text: await readDesignMd(projectRoot) })),

@@ -23,7 +23,7 @@ export const registerPluginHandlers = (desktop: Desktop) =>
       return archive ? installPluginFromZip(archive) : null;
     },
     listPluginMarketplaces: () => listPluginMarketplaces(),
-    savePluginMarketplaceUrls: ({ urls, known }) => setPluginMarketplaceUrls(urls, known),
+    savePluginMarketplaceUrls: async ({ urls, base }) => (await setPluginMarketplaceUrls(urls, base)).now,
     installPluginFromMarketplace: (choice) => installPluginFromMarketplace(choice),
     installPluginDependencies: ({ id }) => installPluginDependencies(id),
   });

@@ -6,15 +6,14 @@ import {
   readProjectFile,
   writeProjectFile,
 } from '../lib/project-files/project-files.ts';
-import { changingProject, inProject, serve } from './serve.ts';
+import { changingProject, inProject, saveReply, serve } from './serve.ts';
 
 export const registerFileHandlers = () =>
   serve(projectFiles, {
     readFile: inProject((projectRoot, { path }) => readProjectFile(projectRoot, path)),
-    writeFile: changingProject(async (projectRoot, { path, content }) => {
-      await writeProjectFile(projectRoot, path, content);
-      return { ok: true, path };
-    }),
+    writeFile: changingProject(async (projectRoot, { path, content, base }) =>
+      saveReply(base, await writeProjectFile(projectRoot, path, content, base), { path }),
+    ),
     fetchImage: inProject((projectRoot, { url, path }) => fetchProjectImage(projectRoot, url, path)),
     listDirectory: inProject((projectRoot, asked) => listProjectDirectory(projectRoot, asked?.path || '.')),
     installDependency: inProject(installDependency),

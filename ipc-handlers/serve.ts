@@ -1,5 +1,6 @@
 import { type AnyOperation, checkArguments, type Family, type Handlers } from '../common/contract/operation.ts';
 import type { DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
+import type { Saved, SaveReply } from '../common/values/saved.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { getProjectRoot } from '../lib/settings/settings-store.ts';
 
@@ -47,6 +48,16 @@ export function changingProject<Arguments extends unknown[], Reply>(
     await refreshConsumerGuidanceIfEnabled(projectRoot);
     return reply;
   });
+}
+
+/** The answer of a save, with its details. Who didn't say what the text was made from is only told that it is written. */
+export function saveReply<Content, Details extends object>(
+  base: unknown,
+  saved: Saved<Content>,
+  details = {} as Details,
+): SaveReply<Content, Details> {
+  if (!saved.ok) return saved;
+  return { ok: true, ...details, ...(base !== undefined && { now: saved.now }) };
 }
 
 /** The answer of an operation that has done its work, with whatever the work itself answers. */

@@ -1,52 +1,40 @@
 /** What the screens and the agent see of a component, a recipe, and how well each platform follows the spec. */
 
-/** The texts of one component. One that isn't there is empty. */
-export interface ComponentFiles {
-  name: string;
+/** The texts of a component's own files. One that isn't there is empty. */
+export interface ComponentTexts {
   /** The source file, in whatever language the platform has. */
   tsx: string;
   css: string;
   stories: string;
-  spec: string;
   template: string;
   schema: string;
 }
 
-export type RecipeFiles = Omit<ComponentFiles, 'template' | 'schema'>;
+/** With the spec, which all platforms share. */
+export interface ComponentFiles extends ComponentTexts {
+  name: string;
+  spec: string;
+}
+
+export type RecipeTexts = Pick<ComponentFiles, 'tsx' | 'css' | 'stories' | 'spec'>;
+
+export interface RecipeFiles extends RecipeTexts {
+  name: string;
+}
 
 /** An absent text leaves the file as it is, and so does an empty one but for the source. */
-export interface ComponentWrite {
+export interface ComponentWrite extends Partial<ComponentTexts> {
   name: string;
-  tsx?: string;
-  css?: string;
-  stories?: string;
-  template?: string;
-  schema?: string;
+  /** What the files held when the texts were made, as far as the writer knows. */
+  base?: Partial<ComponentTexts>;
 }
 
 /** An absent text leaves the file as it is; an empty one empties it. */
-export interface RecipeWrite {
+export interface RecipeWrite extends Partial<RecipeTexts> {
   name: string;
-  tsx?: string;
-  css?: string;
-  stories?: string;
-  spec?: string;
+  /** As for a component. */
+  base?: Partial<RecipeTexts>;
 }
-
-/** How a spec was saved. */
-export type SpecSaved =
-  | {
-      ok: true;
-      /** What the file holds now, when that isn't the text that was sent: others have changed it since. */
-      yaml?: string;
-    }
-  | {
-      /** Others have changed the same, and the file stays as they left it. */
-      ok: false;
-      reason: string;
-      /** What the file holds. */
-      yaml: string;
-    };
 
 /** A component as a named platform holds it: what a port to another platform starts from. */
 export interface RenderingSource extends ComponentFiles {

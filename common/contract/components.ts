@@ -1,14 +1,16 @@
 import type {
   ComponentFiles,
+  ComponentTexts,
   ComponentWrite,
   PlatformComponentListing,
   RecipeFiles,
+  RecipeTexts,
   RecipeWrite,
   RenderingSource,
-  SpecSaved,
 } from '../components/components.ts';
+import type { SaveReply } from '../values/saved.ts';
 import { family, operation, outside } from './operation.ts';
-import { optional, platformId, record, text } from './shapes.ts';
+import { anyRecord, optional, platformId, record, text } from './shapes.ts';
 
 const named =
   (route: string) =>
@@ -23,7 +25,7 @@ export const components = family({
     outside.get(named('/api/read-component'), 'fixed', 'Failed to read component'),
     record({ name: text }),
   ),
-  writeComponentFiles: operation<ComponentWrite, { ok: true; path: string }>(
+  writeComponentFiles: operation<ComponentWrite, SaveReply<ComponentTexts, { path: string }>>(
     outside.post('/api/write-component', 'fixed', 'Failed to write component files'),
     record({
       name: text,
@@ -32,6 +34,7 @@ export const components = family({
       stories: optional(text),
       template: optional(text),
       schema: optional(text),
+      base: optional(anyRecord<Partial<ComponentTexts>>()),
     }),
   ),
   listRecipes: operation<void, { recipes: string[] }>(
@@ -41,9 +44,16 @@ export const components = family({
     outside.get(named('/api/read-recipe'), 'fixed', 'Failed to read recipe'),
     record({ name: text }),
   ),
-  writeRecipeFiles: operation<RecipeWrite, { ok: true; path: string; specPath: string }>(
+  writeRecipeFiles: operation<RecipeWrite, SaveReply<RecipeTexts, { path: string; specPath: string }>>(
     outside.post('/api/write-recipe', 'readable', 'Failed to write recipe files'),
-    record({ name: text, tsx: optional(text), css: optional(text), stories: optional(text), spec: optional(text) }),
+    record({
+      name: text,
+      tsx: optional(text),
+      css: optional(text),
+      stories: optional(text),
+      spec: optional(text),
+      base: optional(anyRecord<Partial<RecipeTexts>>()),
+    }),
   ),
   /** Fails when `platform`, the active one as the user sees it, isn't that any more. */
   deleteComponent: operation<{ name: string; platform?: string }, { ok: true; removed: string[] }>(
@@ -51,7 +61,7 @@ export const components = family({
     record({ name: text, platform: optional(platformId) }),
   ),
   /** With `base`, the text that `yaml` was made from, what others have changed since then stays. */
-  writeSpec: operation<{ name: string; yaml: string; base?: string }, SpecSaved>(
+  writeSpec: operation<{ name: string; yaml: string; base?: string }, SaveReply<string>>(
     outside.post('/api/write-spec', 'text', 'Failed to write spec'),
     record({ name: text, yaml: text, base: optional(text) }),
   ),

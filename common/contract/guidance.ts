@@ -1,5 +1,6 @@
 import type { PendingInspiration } from '../project/project-scaffold.ts';
-import type { GuidanceReadResult, GuidanceSaved, SystemGuidance } from '../project/system-guidance.ts';
+import type { GuidanceReadResult, SystemGuidance } from '../project/system-guidance.ts';
+import type { SaveReply } from '../values/saved.ts';
 import { family, operation, outside } from './operation.ts';
 import { anyRecord, nullable, optional, record, saying } from './shapes.ts';
 
@@ -8,7 +9,10 @@ export const guidance = family({
     outside.get('/api/system-guidance', 'readable', 'Failed to read system guidance'),
   ),
   /** With `base`, the document that `guidance` was made from, what others have changed since then stays. */
-  writeSystemGuidance: operation<{ guidance: SystemGuidance; base?: SystemGuidance | null }, GuidanceSaved>(
+  writeSystemGuidance: operation<
+    { guidance: SystemGuidance; base?: SystemGuidance | null },
+    SaveReply<SystemGuidance | null>
+  >(
     outside.post('/api/system-guidance', 'readable', 'Failed to save system guidance'),
     record({
       guidance: saying('A `guidance` object is required.', anyRecord<SystemGuidance>()),

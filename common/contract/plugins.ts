@@ -43,9 +43,9 @@ export const plugins = family({
   ),
   listPluginMarketplaces: operation<void, PluginMarketplaces>(outside.answers({ urls: [], marketplaces: [] })),
   /** Answers the list as it was saved. With the list that was `known` before the change, only the change is saved. */
-  savePluginMarketplaceUrls: operation<{ urls: string[]; known?: string[] }, string[]>(
+  savePluginMarketplaceUrls: operation<{ urls: string[]; base?: string[] }, string[]>(
     outside.bridgeOnly,
-    record({ urls: listOf(text), known: optional(listOf(text)) }),
+    record({ urls: listOf(text), base: optional(listOf(text)) }),
   ),
   installPluginFromMarketplace: operation<{ sourceUrl: string; pluginId: string }, PluginInstallation>(
     outside.bridgeOnly,

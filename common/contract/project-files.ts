@@ -4,6 +4,7 @@ import type {
   FetchedImage,
   InstalledDependency,
 } from '../project/project-files.ts';
+import type { SaveReply } from '../values/saved.ts';
 import { family, operation, outside } from './operation.ts';
 import { filled, flag, optional, record, saying, text } from './shapes.ts';
 
@@ -16,9 +17,9 @@ export const projectFiles = family({
     ),
     record({ path: text }),
   ),
-  writeFile: operation<{ path: string; content: string }, { ok: true; path: string }>(
+  writeFile: operation<{ path: string; content: string; base?: string }, SaveReply<string, { path: string }>>(
     outside.post('/api/write-file', 'error', 'Failed to write file'),
-    record({ path: text, content: text }),
+    record({ path: text, content: text, base: optional(text) }),
   ),
   fetchImage: operation<{ url: string; path: string }, FetchedImage>(
     outside.post('/api/fetch-image', 'error', 'Failed to fetch image'),

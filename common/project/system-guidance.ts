@@ -27,15 +27,6 @@ export interface GuidanceReadResult {
   fault?: string;
 }
 
-export type GuidanceSaved =
-  /** With the document when others' changes have joined what was sent. */
-  | { ok: true; guidance?: SystemGuidance }
-  /**
-   * Nothing was written: the file has other texts in the same places, or can't be read any more, and then there are no
-   * places. `merged` has the sender's there.
-   */
-  | { ok: false; clashes: string[]; merged: SystemGuidance; stored: SystemGuidance | null };
-
 /** In the project's root. */
 export const SYSTEM_GUIDANCE_FILENAME = 'system-guidance.yaml';
 

@@ -12,7 +12,7 @@ const AFTER = BEFORE.replace('--a', '--b');
 test('changes one place of a file, and takes that back while nobody else has changed it', async () => {
   const project = await freshProject({ 'src/btn.css': BEFORE });
   const file = project.at('src/btn.css');
-  const restore = () => restoreStylesheet(project.root, file, AFTER, BEFORE);
+  const restore = () => restoreStylesheet(project.root, file, BEFORE, AFTER);
 
   // As Vite names it.
   const swapped = await applyTokenSwap(project.root, `${file}?direct`, SWAP);
@@ -20,10 +20,10 @@ test('changes one place of a file, and takes that back while nobody else has cha
   expect(await project.text('src/btn.css')).toBe(AFTER);
 
   await project.lay({ 'src/btn.css': `${AFTER}\n` });
-  expect(await restore()).toEqual({ status: 'changed' });
+  expect(await restore()).toMatchObject({ ok: false });
   expect(await project.text('src/btn.css')).toBe(`${AFTER}\n`);
   await project.lay({ 'src/btn.css': AFTER });
-  expect(await restore()).toEqual({ status: 'ok' });
+  expect(await restore()).toEqual({ ok: true, now: BEFORE });
   expect(await project.text('src/btn.css')).toBe(BEFORE);
 });
 
@@ -64,7 +64,7 @@ test('keeps to the stylesheets of the project, wherever links lead', async () =>
     '../x.css',
   ]) {
     expect([file, await swap(project.root, project.at(file))]).toEqual([file, 'refused']);
-    expect(await restoreStylesheet(project.root, project.at(file), BEFORE, '')).toEqual({ status: 'refused' });
+    expect(await restoreStylesheet(project.root, project.at(file), '', BEFORE)).toBeNull();
   }
   expect(await outside.text('btn.css')).toBe(BEFORE);
   // Opened through a link, while Vite names the real file.

@@ -1,14 +1,15 @@
 import { readFile, realpath } from 'node:fs/promises';
 import { basename, relative, resolve, sep } from 'node:path';
 import {
-  type RestoredStylesheet,
   type SwappedText,
   swapTokenInStylesheet,
   type TokenSwap,
   type TokenSwapResult,
 } from '../../common/canvas/css-token-swap.ts';
+import type { Saved } from '../../common/values/saved.ts';
 import { updateBytes } from '../files/atomic-file.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
+import { saveText } from '../files/save-texts.ts';
 import { importedStylesheets } from './stylesheet-imports.ts';
 import { announceWrite } from './watchers.ts';
 
@@ -63,23 +64,18 @@ async function findImported(projectRoot: string, path: string, swap: TokenSwap):
   return found;
 }
 
-/** Takes a swap back, unless somebody has changed the file since. */
+/** Takes a swap back, unless somebody has changed the file since. Null for a file that isn't the project's own. */
 export async function restoreStylesheet(
   projectRoot: string,
   file: string,
-  expected: string,
-  content: string,
-): Promise<RestoredStylesheet> {
+  text: string,
+  base: string,
+): Promise<Saved<string> | null> {
   const path = await locateStylesheet(projectRoot, file);
-  if (!path) return { status: 'refused' };
-  let status = 'changed' as RestoredStylesheet['status'];
-  await updateBytes(path, (current) => {
-    if (!current?.equals(Buffer.from(expected))) return null;
-    status = 'ok';
-    return Buffer.from(content);
-  });
-  if (status === 'ok') announceWrite(path);
-  return { status };
+  if (!path) return null;
+  const saved = await saveText(path, text, base);
+  if (saved.ok) announceWrite(path);
+  return saved;
 }
 
 /** Null for what is not the project's own: Vite names files by their real paths, and so may packages that are linked in. */

@@ -29,8 +29,10 @@ beforeEach(async () => {
 /** YAML reads JSON. */
 const lay = (react: object, files: Record<string, string | object> = {}) =>
   project.lay({ 'platforms/react/platform.yml': react, ...files });
-const write = (name: string, texts = {}) =>
-  writeComponentFiles(project.root, { name, tsx: `export const ${name} = 1;`, css: '', stories: '', ...texts });
+const write = async (name: string, texts = {}) => {
+  const files = { name, tsx: `export const ${name} = 1;`, css: '', stories: '', ...texts };
+  return (await writeComponentFiles(project.root, files)).path;
+};
 const record = (name: string) => project.json(`${COMPONENTS}/${name}/.corvalen.json`);
 
 describe('writing', () => {
@@ -48,6 +50,18 @@ describe('writing', () => {
     await project.lay({ [`${REACT}/src/index.ts`]: "export { Card, DatePicker } from './components';\n" });
     await deleteComponent(project.root, 'date-picker');
     expect(await project.text(`${REACT}/src/index.ts`)).toBe("export { Card } from './components';\n");
+  });
+
+  test('a text joins what others have written beside it, and never replaces what they have made of the same', async () => {
+    await write('Card', { tsx: 'a', css: 'a' });
+    const base = await readComponent(project.root, 'Card');
+    await project.lay({ [`${COMPONENTS}/Card/Card.css`]: 'theirs' });
+    const save = async (texts: object) =>
+      (await writeComponentFiles(project.root, { name: 'Card', ...texts, base })).saved;
+    const both = { tsx: 'mine', css: 'theirs' };
+    expect(await save({ tsx: 'mine', css: 'a' })).toMatchObject({ ok: true, now: both });
+    expect(await save({ tsx: 'newer', css: 'mine' })).toMatchObject({ ok: false, clashes: ['tsx', 'css'], now: both });
+    expect(await readComponent(project.root, 'Card')).toMatchObject(both);
   });
 
   test('a component from before the pattern is read, written and deleted as it is spelled', async () => {
@@ -274,18 +288,18 @@ describe('specs', () => {
     const base = '# Ours\nname: X\nnote: old\n';
     const edit = (change: string) => writeSpec(project.root, 'X', base.replace('name: X', change), base);
     const now = () => project.text('specs/x.spec.yaml');
-    expect(await edit('name: Y')).toEqual({ ok: true });
+    expect(await edit('name: Y')).toMatchObject({ ok: true, now: await now() });
     await project.lay({ 'specs/x.spec.yaml': '# Ours\nname: X\nnote: new\n' });
     const joined = '# Ours\nname: Z\nnote: new\n';
-    expect(await edit('name: Z')).toEqual({ ok: true, yaml: joined });
+    expect(await edit('name: Z')).toEqual({ ok: true, now: joined });
     expect(await edit('name: A')).toEqual({
       ok: false,
-      reason: 'The name was changed in the file too. There it says: "Z"',
-      yaml: joined,
+      clashes: ['The name was changed in the file too. There it says: "Z"'],
+      now: joined,
     });
     expect(await now()).toBe(joined);
     await project.lay({ 'specs/x.spec.yaml': 'name: X\r\nnote: old\r\n' });
-    expect(await writeSpec(project.root, 'X', 'name: Y\nnote: old\n', 'name: X\nnote: old\n')).toEqual({ ok: true });
+    await writeSpec(project.root, 'X', 'name: Y\nnote: old\n', 'name: X\nnote: old\n');
     expect(await now()).toBe('name: Y\r\nnote: old\r\n');
 
     await project.lay({ 'specs/x.spec.yaml': '<<<<<<< HEAD\nname: X' });

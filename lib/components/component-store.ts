@@ -2,8 +2,10 @@
 import { join, relative } from 'node:path';
 import { componentCodeName, isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
-import type { ComponentFiles, ComponentWrite } from '../../common/components/components.ts';
+import type { ComponentFiles, ComponentTexts, ComponentWrite } from '../../common/components/components.ts';
+import type { Saved } from '../../common/values/saved.ts';
 import { portableRelative } from '../files/portable-path.ts';
+import { throughGate } from '../files/project-gate.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
@@ -19,7 +21,8 @@ import {
   renderingFiles,
   requireInside,
   requireOwnFiles,
-  writeTexts,
+  saveInside,
+  textPaths,
 } from './rendering-files.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
@@ -39,14 +42,31 @@ export async function readComponent(projectRoot: string, name: string): Promise<
   return { name, ...texts, spec };
 }
 
-/** Answers the component's folder. The library exports the component from then on. */
+/** Answers the component's folder, too. The library exports the component from then on. */
 export async function writeComponentFiles(
   projectRoot: string,
-  { name, tsx, css, stories, template, schema }: ComponentWrite,
-): Promise<string> {
+  { name, base, ...texts }: ComponentWrite,
+): Promise<{ path: string; saved: Saved<ComponentTexts> }> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
-  const platform = await requireActivePlatform(projectRoot);
-  const files = renderingFiles(platform.conventions, platform.componentsDir, name);
+  // One passage, or a switch of the branch could come between the files and what the library says of them.
+  const { platform, files, saved } = await throughGate(projectRoot, async () => {
+    const platform = await requireActivePlatform(projectRoot);
+    const files = renderingFiles(platform.conventions, platform.componentsDir, name);
+    return { platform, files, saved: await saveRendering(projectRoot, platform, files, texts, base) };
+  });
+  if (!saved.ok) return { path: files.directory, saved };
+  const hasRun = await runPostWriteHooks(projectRoot, platform);
+  // A formatter may have put the texts in order.
+  return { path: files.directory, saved: hasRun ? { ok: true, now: await readRenderingTexts(files) } : saved };
+}
+
+async function saveRendering(
+  projectRoot: string,
+  platform: PlatformContext,
+  files: RenderingFiles,
+  { tsx, css, stories, template, schema }: Partial<ComponentTexts>,
+  base: Partial<ComponentTexts> | undefined,
+): Promise<Saved<ComponentTexts>> {
   await requireOwnFiles(platform.conventions, [
     ['filePattern', files.source, tsx],
     ['stylePattern', files.style, css],
@@ -55,13 +75,10 @@ export async function writeComponentFiles(
     ['schemaPattern', files.schema, schema],
   ]);
   const index = tsx === undefined ? null : ownIndex(platform, files);
-  await writeTexts(projectRoot, [
-    [files.source, tsx],
-    [files.style, css || null],
-    [files.stories, stories || null],
-    [files.template, template || null],
-    [files.schema, schema || null],
-  ]);
+  const given = { tsx, css: css || undefined, stories: stories || undefined };
+  const texts = { ...given, template: template || undefined, schema: schema || undefined };
+  const saved = await saveInside(projectRoot, textPaths(files), texts, base);
+  if (!saved.ok) return saved;
   if (index !== null) {
     // A source that is itself the folder's index needs no other.
     if (!/^index\.[jt]sx?$/.test(relative(files.directory, files.source))) {
@@ -74,8 +91,7 @@ export async function writeComponentFiles(
     await addComponentToBarrel(barrel, files.name, importPath(platform, files));
   }
   await recordRendering(projectRoot, files);
-  await runPostWriteHooks(projectRoot, platform);
-  return files.directory;
+  return saved;
 }
 
 /** On a flat layout `index.ts` is the whole folder's, and people write it. */

@@ -8,21 +8,23 @@ import { runProcess } from '../process/run-process.ts';
 
 const TIME_LIMIT_MS = 30_000;
 
-/** Never fails: the component is written already. */
-export async function runPostWriteHooks(projectRoot: string, { id, conventions }: PlatformContext): Promise<void> {
+/** Answers whether any has run. Never fails: the component is written already. */
+export async function runPostWriteHooks(projectRoot: string, { id, conventions }: PlatformContext): Promise<boolean> {
   try {
     const commands = platformCommands(projectRoot, id, conventions, 'hooks.postWrite');
     if (!(await mayRun(projectRoot, commands))) {
       console.warn(`The postWrite hooks of the ${id} platform did not run: they are not approved on this machine.`);
-      return;
+      return false;
     }
     for (const { line, cwd } of commands) {
       await runInShell(line, cwd).catch((error: Error) =>
         console.warn(`postWrite hook failed: ${line}`, error.message),
       );
     }
+    return commands.length > 0;
   } catch (error) {
     console.warn(`The postWrite hooks of the ${id} platform did not run:`, error);
+    return false;
   }
 }
 

@@ -4,10 +4,12 @@ import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { componentFileNames } from '../../common/components/component-file-names.ts';
 import { NAME_TOKENS } from '../../common/components/component-names.ts';
+import type { ComponentTexts } from '../../common/components/components.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
-import { updateFile } from '../files/atomic-file.ts';
+import type { Saved } from '../../common/values/saved.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
+import { saveTexts } from '../files/save-texts.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { flatComponentFiles } from './component-listing.ts';
 import { nextComponentId, readImplementationMetadata, writeImplementationMetadata } from './component-metadata.ts';
@@ -98,15 +100,15 @@ function namesIn(directory: string): string[] {
   }
 }
 
-export async function readRenderingTexts(files: RenderingFiles) {
-  const [tsx, css, stories, template, schema] = await Promise.all([
-    readText(files.source),
-    readText(files.style),
-    readText(files.stories),
-    readText(files.template),
-    readText(files.schema),
-  ]);
-  return { tsx, css, stories, template, schema };
+/** Where each of a component's texts lies. */
+export function textPaths({ source, style, stories, template, schema }: RenderingFiles) {
+  return { tsx: source, css: style, stories, template, schema };
+}
+
+export async function readRenderingTexts(files: RenderingFiles): Promise<ComponentTexts> {
+  const paths = Object.entries(textPaths(files));
+  const texts = paths.map(async ([kind, path]) => [kind, await readText(path)]);
+  return Object.fromEntries(await Promise.all(texts));
 }
 
 /** Empty when the file is missing or unreadable, or when the platform has none. */
@@ -114,14 +116,18 @@ export async function readText(path: string | null): Promise<string> {
   return path ? readFile(path, 'utf8').catch(() => '') : '';
 }
 
-/** Writes the texts that are there. Writes none when a link leads one of them out of the project. */
-export async function writeTexts(
+/** As `saveTexts`. Writes nothing when a link leads one of the texts out of the project. */
+export async function saveInside<Kind extends string>(
   projectRoot: string,
-  texts: readonly [path: string | null, text: string | null | undefined][],
-): Promise<void> {
-  const given = texts.flatMap(([path, text]) => (path && typeof text === 'string' ? [{ path, text }] : []));
-  await Promise.all(given.map(({ path }) => requireInside(projectRoot, path)));
-  await Promise.all(given.map(({ path, text }) => updateFile(path, (now) => inLineEndsOf(now, text))));
+  paths: Readonly<Record<Kind, string | null>>,
+  texts: Readonly<Partial<Record<Kind, string>>>,
+  base?: Readonly<Partial<Record<Kind, string>>>,
+): Promise<Saved<Record<Kind, string>>> {
+  const given = (Object.keys(paths) as Kind[]).flatMap((kind) =>
+    texts[kind] === undefined ? [] : (paths[kind] ?? []),
+  );
+  await Promise.all(given.map((path) => requireInside(projectRoot, path)));
+  return saveTexts(paths, texts, base);
 }
 
 /** For whatever is written or removed where a synced file says. */

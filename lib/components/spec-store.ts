@@ -1,13 +1,13 @@
 /** Writes the specs, which all platforms share. */
 import { access, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { SpecSaved } from '../../common/components/components.ts';
 import { mergeSpec } from '../../common/specs/merge-spec.ts';
 import { parseSpecForDisplay } from '../../common/specs/spec-source.ts';
 import { toDisplayText } from '../../common/specs/value-text.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { assertValidYaml } from '../../common/text/yaml-validation.ts';
 import { isSameValue } from '../../common/values/records.ts';
+import type { Saved } from '../../common/values/saved.ts';
 import { inTurn, updateFile } from '../files/atomic-file.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
@@ -17,7 +17,12 @@ import { type RenderingFiles, recordRendering, renderingFiles, requireInside } f
 import { readSpecIndex, specPathForWriting } from './spec-files.ts';
 
 /** With `base`, the text that `yaml` was made from, only the difference goes into the file. */
-export async function writeSpec(projectRoot: string, name: string, yaml: string, base?: string): Promise<SpecSaved> {
+export async function writeSpec(
+  projectRoot: string,
+  name: string,
+  yaml: string,
+  base?: string,
+): Promise<Saved<string>> {
   assertAddressableComponentName(name);
   const label = `The spec for "${name}"`;
   const check = (text: string) => assertValidYaml(label, text, { requireMapping: true });
@@ -32,9 +37,9 @@ export async function writeSpec(projectRoot: string, name: string, yaml: string,
     const componentId = isFound ? componentIdOf(await readImplementationMetadata(rendering.record), name) : null;
     const path = await specPathForWriting(specsDir, name, componentId);
     await requireInside(projectRoot, path);
-    if (!base && (await isCopy(specsDir, basename(path), yaml))) return { ok: true };
+    if (!base && (await isCopy(specsDir, basename(path), yaml))) return { ok: true, now: yaml };
 
-    let saved: SpecSaved = { ok: true };
+    let saved: Saved<string> = { ok: true, now: yaml };
     await updateFile(path, (now) => {
       const edited = inLineEndsOf(now, yaml);
       if (base === undefined) return edited;
@@ -47,10 +52,10 @@ export async function writeSpec(projectRoot: string, name: string, yaml: string,
         : { text: edited, clashes: [] };
       check(text);
       if (clashes.length > 0) {
-        saved = { ok: false, reason: clashes.join('\n'), yaml: now as string };
+        saved = { ok: false, clashes, now: now as string };
         return null;
       }
-      if (text !== edited) saved = { ok: true, yaml: text };
+      if (text !== edited) saved = { ok: true, now: text };
       return text;
     });
     // The next write of the component brings its record in step, if this fails.

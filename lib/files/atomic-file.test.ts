@@ -2,7 +2,7 @@ import { chmod, lstat, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { updateFile, writeFileAtomic } from './atomic-file.ts';
+import { updateFile, updateFiles, writeFileAtomic } from './atomic-file.ts';
 import { readJson, readJsonLeniently, updateJson } from './json-file.ts';
 
 let folder: string;
@@ -70,4 +70,15 @@ test('an existing file keeps its mode and the link that leads to it', async () =
   expect(await readFile(script, 'utf8')).toBe('old and new');
   expect((await stat(script)).mode & 0o777).toBe(0o775);
   expect((await lstat(link)).isSymbolicLink()).toBe(true);
+});
+
+test('files that belong together change in one step, or none does', async () => {
+  const [one, other] = [join(folder, 'one'), join(folder, 'other')];
+  const add = (paths: string[], mark: string) =>
+    updateFiles(paths, (now) => new Map(paths.map((path) => [path, (now.get(path) ?? '') + mark])));
+  await Promise.all([add([one, other], 'a'), add([other, one], 'b'), add([one], 'c')]);
+  // No file can lie in a file.
+  await expect(add([one, join(other, 'x')], 'd')).rejects.toThrow();
+  expect([await readFile(one, 'utf8'), await readFile(other, 'utf8')]).toEqual(['abc', 'ab']);
+  expect(await readdir(folder)).toEqual(['one', 'other']);
 });

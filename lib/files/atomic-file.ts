@@ -33,6 +33,23 @@ export function updateFile(
   });
 }
 
+/**
+ * As `updateFile`, for files that belong together: nobody else writes any of them meanwhile. `change` gets the text of
+ * each path and answers those that change. A full disk leaves all of them as they were.
+ */
+export function updateFiles(
+  paths: readonly string[],
+  change: (current: ReadonlyMap<string, string | null>) => ReadonlyMap<string, string>,
+): Promise<void> {
+  const update = async () => {
+    const texts = await Promise.all(paths.map(async (path) => [path, await readTextFile(path)] as const));
+    await replaceAll([...change(new Map(texts))]);
+  };
+  // In one order for everybody, or two such steps could wait for each other.
+  const places = [...new Set(paths.map((path) => resolve(path)))].sort();
+  return places.reduceRight((work, place) => () => inTurn(place, work), update)();
+}
+
 /** As `updateFile`, for a file so large that it takes long to decode. */
 export function updateBytes(path: string, change: (current: Buffer | null) => Uint8Array | null): Promise<void> {
   return inTurn(path, async () => {
@@ -80,28 +97,55 @@ export async function writesSettled(): Promise<void> {
   while (turns.size > 0) await Promise.allSettled(turns.values());
 }
 
-async function replace(path: string, content: string | Uint8Array, { mode, folderMode }: WriteOptions): Promise<void> {
-  // A rename over a link would cut the link and leave the file behind it as it was.
-  const target = await realpath(path).catch(() => path);
+function replace(path: string, content: string | Uint8Array, options: WriteOptions): Promise<void> {
+  return replaceAll([[path, content]], options);
+}
+
+/** Replaces no file before all are written beside their places. */
+async function replaceAll(
+  contents: readonly (readonly [path: string, content: string | Uint8Array])[],
+  options: WriteOptions = {},
+): Promise<void> {
+  const temporaries: string[] = [];
+  let current = '';
+  try {
+    const moves: (() => Promise<void>)[] = [];
+    for (const [path, content] of contents) {
+      current = path;
+      // A rename over a link would cut the link and leave the file behind it as it was.
+      const target = await realpath(path).catch(() => path);
+      // A plain ".tmp" may be a file of the user's.
+      const temporary = `${target}.corvalen.tmp`;
+      temporaries.push(temporary);
+      await writeBeside(target, temporary, content, options);
+      moves.push(() => {
+        current = path;
+        return rename(temporary, target);
+      });
+    }
+    for (const move of moves) await move();
+  } catch (error) {
+    await Promise.all(temporaries.map((temporary) => rm(temporary, { force: true }).catch(() => {})));
+    // A full disk names no file, other failures the temporary one, which nobody knows.
+    throw Object.assign(error as Error, { path: current });
+  }
+}
+
+async function writeBeside(
+  target: string,
+  temporary: string,
+  content: string | Uint8Array,
+  { mode, folderMode }: WriteOptions,
+): Promise<void> {
   const folder = dirname(target);
   await mkdir(folder, { recursive: true, mode: folderMode });
   if (folderMode !== undefined) await chmod(folder, folderMode).catch(() => {});
-
-  // A plain ".tmp" may be a file of the user's.
-  const temporary = `${target}.corvalen.tmp`;
   const finalMode = mode ?? (await modeOf(target));
-  try {
-    // One left by a crash may have another mode, or be a link.
-    await rm(temporary, { force: true });
-    await writeFile(temporary, content, { flag: 'wx', mode: finalMode });
-    // The process's umask has narrowed the mode. Some file systems know no modes.
-    if (finalMode !== undefined) await chmod(temporary, finalMode).catch(() => {});
-    await rename(temporary, target);
-  } catch (error) {
-    await rm(temporary, { force: true }).catch(() => {});
-    // A full disk names no file, other failures the temporary one, which nobody knows.
-    throw Object.assign(error as Error, { path });
-  }
+  // One left by a crash may have another mode, or be a link.
+  await rm(temporary, { force: true });
+  await writeFile(temporary, content, { flag: 'wx', mode: finalMode });
+  // The process's umask has narrowed the mode. Some file systems know no modes.
+  if (finalMode !== undefined) await chmod(temporary, finalMode).catch(() => {});
 }
 
 async function modeOf(path: string): Promise<number | undefined> {

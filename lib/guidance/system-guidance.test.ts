@@ -12,7 +12,7 @@ const nothing = { guidance: null, summary: null, tokenEstimate: 0 };
 test('an empty document is a document', async () => {
   const project = await freshProject();
   expect(await readGuidanceResult(project.root)).toEqual(nothing);
-  expect(await writeSystemGuidance(project.root, { intent: ' ', principles: [{ principle: '' }] })).toEqual({
+  expect(await writeSystemGuidance(project.root, { intent: ' ', principles: [{ principle: '' }] })).toMatchObject({
     ok: true,
   });
   expect(await project.text('system-guidance.yaml')).toBe(`${HEADING}specVersion: 1\n`);
@@ -78,7 +78,7 @@ test.each([
   expect(await readGuidanceResult(project.root)).toEqual({ ...nothing, fault });
   const sent = { specVersion: 1, intent: 'Dense' };
   const answer = await writeSystemGuidance(project.root, sent, { specVersion: 1, intent: 'Calm' });
-  expect(answer).toEqual(fault ? { ok: false, clashes: [], merged: sent, stored: null } : { ok: true });
+  expect(answer).toEqual(fault ? { ok: false, clashes: [], now: null } : { ok: true, now: sent });
   await writeSystemGuidance(project.root, sent, null);
   expect(await readSystemGuidance(project.root)).toEqual(sent);
 });
@@ -91,13 +91,12 @@ test('a save leaves what others have changed since the document was read', async
   const merged = { specVersion: 1, intent: 'Dense', conventions: { events: 'past', naming: 'Nouns' } };
   expect(await writeSystemGuidance(project.root, { ...base, intent: 'Dense' }, base)).toEqual({
     ok: true,
-    guidance: merged,
+    now: merged,
   });
   expect(await writeSystemGuidance(project.root, { ...base, intent: 'Loud' }, base)).toEqual({
     ok: false,
     clashes: ['intent'],
-    merged: { ...merged, intent: 'Loud' },
-    stored: merged,
+    now: merged,
   });
   expect(await readSystemGuidance(project.root)).toEqual(merged);
 });

@@ -1,14 +1,11 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parse, stringify } from 'yaml';
-import {
-  type GuidanceSaved,
-  SYSTEM_GUIDANCE_FILENAME,
-  type SystemGuidance,
-} from '../../common/project/system-guidance.ts';
+import { SYSTEM_GUIDANCE_FILENAME, type SystemGuidance } from '../../common/project/system-guidance.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { yamlMistake } from '../../common/text/yaml-mistake.ts';
 import { mergeChange } from '../../common/values/merge-change.ts';
+import type { Saved } from '../../common/values/saved.ts';
 import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 
 const HEADING = '# System guidance — authored in Corvalen (Guidance page). Read by agents, never written by them.\n';
@@ -60,25 +57,25 @@ export async function writeSystemGuidance(
   projectRoot: string,
   guidance: unknown,
   base?: unknown,
-): Promise<GuidanceSaved> {
-  let saved: GuidanceSaved = { ok: true };
+): Promise<Saved<SystemGuidance | null>> {
+  let saved: Saved<SystemGuidance | null> = { ok: true, now: guidance as SystemGuidance };
   await updateFile(guidancePath(projectRoot), (text) => {
     const sent = normalizeGuidance(guidance);
     const { guidance: stored, fault } = parseGuidance(text);
     const clashes: string[] = [];
     if (base && fault) {
-      saved = { ok: false, clashes, merged: sent, stored };
+      saved = { ok: false, clashes, now: stored };
       return null;
     }
     if (base === undefined || stored === null) return stringifyGuidance(sent);
     const before = base === null ? { specVersion: sent.specVersion } : normalizeGuidance(base);
     const merged = normalizeGuidance(mergeChange(before, sent, stored, (place) => clashes.push(place)));
     if (clashes.length > 0) {
-      saved = { ok: false, clashes, merged, stored };
+      saved = { ok: false, clashes, now: stored };
       return null;
     }
     const next = stringifyGuidance(merged);
-    if (next !== stringifyGuidance(sent)) saved = { ok: true, guidance: merged };
+    if (next !== stringifyGuidance(sent)) saved = { ok: true, now: merged };
     return next;
   });
   return saved;

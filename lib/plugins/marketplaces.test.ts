@@ -74,9 +74,11 @@ test('a catalogue lists what can be used of it, and one that fails says why', as
   ]);
 });
 
+const save = async (urls: string[], base?: string[]) => (await setPluginMarketplaceUrls(urls, base)).now;
+
 test('addresses are saved all or none, the built-in one first', async () => {
   await homeWithPlugins({});
-  expect(await setPluginMarketplaceUrls([' https://A.example ', '', 'https://a.example/'])).toEqual([
+  expect(await save([' https://A.example ', '', 'https://a.example/'])).toEqual([
     DEFAULT_PLUGIN_MARKETPLACE_URL,
     'https://a.example/',
   ]);
@@ -93,13 +95,9 @@ test('a change of the list leaves alone what others have changed in it', async (
     string,
   ];
   await homeWithPlugins({}, { pluginMarketplaceUrls: [b, c] });
-  const known = [DEFAULT_PLUGIN_MARKETPLACE_URL, a, b];
-  expect(await setPluginMarketplaceUrls([...known, d], known)).toEqual([DEFAULT_PLUGIN_MARKETPLACE_URL, b, c, d]);
-  expect(await setPluginMarketplaceUrls([DEFAULT_PLUGIN_MARKETPLACE_URL, a], known)).toEqual([
-    DEFAULT_PLUGIN_MARKETPLACE_URL,
-    c,
-    d,
-  ]);
+  const base = [DEFAULT_PLUGIN_MARKETPLACE_URL, a, b];
+  expect(await save([...base, d], base)).toEqual([DEFAULT_PLUGIN_MARKETPLACE_URL, b, c, d]);
+  expect(await save([DEFAULT_PLUGIN_MARKETPLACE_URL, a], base)).toEqual([DEFAULT_PLUGIN_MARKETPLACE_URL, c, d]);
 });
 
 test('a plugin is installed from its catalogue, over https alone', async () => {

@@ -10,6 +10,7 @@ import type {
 } from '../../common/extensions/plugins.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
+import type { Saved } from '../../common/values/saved.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import { readSettings, updateSettings } from '../settings/settings-store.ts';
 import { inTemporaryFolder, isPlainName } from './archive-install.ts';
@@ -31,17 +32,20 @@ export async function getPluginMarketplaceUrls(): Promise<string[]> {
 const urlsIn = ({ pluginMarketplaceUrls: saved }: Settings) => withDefault(listOf(saved).map(String));
 
 /**
- * Refuses the whole list for one address that is not https. `known` is the list that was changed: what others have
- * added or removed since then stays as they left it.
+ * Refuses the whole list for one address that is not https. `base` is the list that was changed: what others have
+ * added or removed since then stays as they left it, so that nothing can clash.
  */
-export async function setPluginMarketplaceUrls(urls: string[], known?: string[]): Promise<string[]> {
+export async function setPluginMarketplaceUrls(
+  urls: string[],
+  base?: string[],
+): Promise<Extract<Saved<string[]>, { ok: true }>> {
   let saved: string[] = [];
   await updateSettings((settings) => {
-    const wanted = known ? withChange(urlsIn(settings), known, urls) : urls;
+    const wanted = base ? withChange(urlsIn(settings), base, urls) : urls;
     saved = [...new Set(withDefault(wanted).map(httpsAddress))];
     return { pluginMarketplaceUrls: saved };
   });
-  return saved;
+  return { ok: true, now: saved };
 }
 
 function withChange(now: string[], before: string[], after: string[]): string[] {

@@ -1,9 +1,10 @@
 import { readdir, readFile } from 'node:fs/promises';
 import type { DirectoryListing, FetchedImage } from '../../common/project/project-files.ts';
-import { inLineEndsOf } from '../../common/text/line-ends.ts';
-import { updateFile, writeFileAtomic } from '../files/atomic-file.ts';
+import type { Saved } from '../../common/values/saved.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
+import { saveText } from '../files/save-texts.ts';
 import { getActivePlatformContext, type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { extensionForMediaType, fetchRemoteImage } from './remote-image.ts';
 
@@ -20,9 +21,15 @@ export async function readProjectFile(projectRoot: string, path: string): Promis
   return { path, content };
 }
 
-export async function writeProjectFile(projectRoot: string, path: string, content: string): Promise<void> {
+/** With `base`, what the file held when the content was made, nothing is written once others have changed it. */
+export async function writeProjectFile(
+  projectRoot: string,
+  path: string,
+  content: string,
+  base?: string,
+): Promise<Saved<string>> {
   const file = await locateFile(path, await activePlatform(projectRoot, requireActivePlatform));
-  await updateFile(file, (now) => inLineEndsOf(now, content));
+  return saveText(file, content, base);
 }
 
 export async function listProjectDirectory(projectRoot: string, path: string): Promise<DirectoryListing> {

@@ -1,3 +1,4 @@
+import type { ComponentWrite, RecipeWrite } from '../../common/components/components.ts';
 import { components } from '../../common/contract/components.ts';
 import { client } from './client.ts';
 
@@ -9,27 +10,14 @@ export const listComponents = client(
   (reply) => reply.components,
 );
 export const readComponent = client(components.readComponent, named);
-export const writeComponentFiles = client(
-  components.writeComponentFiles,
-  (name: string, tsx?: string, css?: string, stories?: string, template?: string, schema?: string) => ({
-    name,
-    tsx,
-    css,
-    stories,
-    template,
-    schema,
-  }),
-);
+export const writeComponentFiles = client(components.writeComponentFiles, (files: ComponentWrite) => files);
 export const listRecipes = client(
   components.listRecipes,
   () => undefined,
   (reply) => reply.recipes,
 );
 export const readRecipe = client(components.readRecipe, named);
-export const writeRecipeFiles = client(
-  components.writeRecipeFiles,
-  (name: string, tsx?: string, css?: string, stories?: string, spec?: string) => ({ name, tsx, css, stories, spec }),
-);
+export const writeRecipeFiles = client(components.writeRecipeFiles, (files: RecipeWrite) => files);
 export const deleteComponent = client(components.deleteComponent, (name: string, platform?: string) => ({
   name,
   platform,

@@ -17,7 +17,7 @@ export const installPluginFromZip = client(plugins.installPluginFromZip, (path?:
 export const listPluginMarketplaces = client(plugins.listPluginMarketplaces);
 export const savePluginMarketplaceUrls = client(
   plugins.savePluginMarketplaceUrls,
-  (urls: string[], known?: string[]) => ({ urls, known }),
+  (urls: string[], base?: string[]) => ({ urls, base }),
 );
 export const installPluginFromMarketplace = client(
   plugins.installPluginFromMarketplace,

@@ -70,11 +70,11 @@ async function save(name: string, edited: string, before: string): Promise<strin
   try {
     const saved = await writeSpec(name, text, base);
     if (!saved.ok) {
-      const { yaml, reason } = saved;
-      return keep({ base: yaml, reason, hasClash: true }, join(base, text, yaml));
+      const { now, clashes } = saved;
+      return keep({ base: now, reason: clashes.join('\n'), hasClash: true }, join(base, text, now));
     }
     dropUnsaved(name);
-    return saved.yaml ?? text;
+    return saved.now ?? text;
   } catch (error) {
     return keep({ base, reason: failureText(error), hasClash: false });
   }

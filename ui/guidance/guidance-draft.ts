@@ -68,19 +68,15 @@ export async function saveGuidance(): Promise<void> {
   try {
     const answer = await writeSystemGuidance(sent, stored);
     const { draft } = guidanceDraft.get();
-    /** What was typed while the save ran goes on top of what others had changed. */
-    const joined = (theirs: SystemGuidance) => mergeChange(sent, draft, theirs) as SystemGuidance;
+    /** What was edited here since then goes on top of what the file holds. */
+    const joined = (before: SystemGuidance | null) =>
+      answer.now ? (mergeChange(before, draft, answer.now) as SystemGuidance) : draft;
     if (answer.ok) {
-      const written = answer.guidance;
-      guidanceDraft.set({
-        stored: written ?? sent,
-        isDirty: draft !== sent,
-        ...(written && { draft: joined(written) }),
-      });
+      guidanceDraft.set({ stored: answer.now ?? sent, draft: joined(sent), isDirty: draft !== sent });
     } else {
       guidanceDraft.set({
-        stored: answer.stored,
-        draft: joined(answer.merged),
+        stored: answer.now,
+        draft: joined(stored),
         error: `${SYSTEM_GUIDANCE_FILENAME} was changed elsewhere${placesOf(answer.clashes)}. Nothing was saved. Save again to replace what stands there, or discard to take it over.`,
       });
     }

@@ -1,7 +1,8 @@
 import '../shell/theme.css';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { GuidanceSaved, SystemGuidance } from '../../common/project/system-guidance.ts';
+import type { SystemGuidance } from '../../common/project/system-guidance.ts';
+import type { SaveReply } from '../../common/values/saved.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
@@ -28,7 +29,7 @@ beforeEach(() => {
   written.length = 0;
   answers = {
     readSystemGuidance: () => ({ guidance: stored, summary: null, tokenEstimate: 0 }),
-    writeSystemGuidance: ({ guidance }: { guidance: SystemGuidance }): GuidanceSaved => {
+    writeSystemGuidance: ({ guidance }: { guidance: SystemGuidance }): SaveReply<SystemGuidance | null> => {
       written.push(guidance);
       stored = guidance;
       return { ok: true };
@@ -107,9 +108,9 @@ test('deleting takes two clicks in a row', async () => {
 });
 
 test('what is typed while a save runs is not saved yet, and a failed save keeps all', async () => {
-  let finish = (_: GuidanceSaved) => {};
+  let finish = (_: SaveReply<SystemGuidance | null>) => {};
   answers.writeSystemGuidance = () =>
-    new Promise<GuidanceSaved>((resolve) => {
+    new Promise<SaveReply<SystemGuidance | null>>((resolve) => {
       finish = resolve;
     });
   mount(<GuidancePage visible />);
@@ -128,10 +129,10 @@ test('what is typed while a save runs is not saved yet, and a failed save keeps 
 test('a text that others have changed as well is replaced by a second save only', async () => {
   const theirs = { ...CALM, intent: 'Loud', decisions: [{ decision: 'Grid', rationale: '' }] };
   const bases: unknown[] = [];
-  answers.writeSystemGuidance = ({ guidance, base }: { guidance: SystemGuidance; base: SystemGuidance }) => {
+  answers.writeSystemGuidance = ({ base }: { base: SystemGuidance }) => {
     bases.push(base);
     if (bases.length > 1) return { ok: true };
-    return { ok: false, clashes: ['intent'], merged: { ...theirs, intent: guidance.intent }, stored: theirs };
+    return { ok: false, clashes: ['intent'], now: theirs };
   };
   mount(<GuidancePage visible />);
   await intent.fill('Mine');

@@ -1,6 +1,11 @@
 /** A component's or a recipe's files as one text, each under the name that the platform gives it. */
 import { type ComponentFileNames, componentFileNames } from '../../../common/components/component-file-names.ts';
-import type { ComponentFiles, RecipeFiles } from '../../../common/components/components.ts';
+import type {
+  ComponentFiles,
+  ComponentTexts,
+  RecipeFiles,
+  RecipeTexts,
+} from '../../../common/components/components.ts';
 import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import { remember } from './known-files.ts';
@@ -8,8 +13,14 @@ import type { ToolServices } from './services.ts';
 import type { ToolContext } from './tool.ts';
 
 /** The files in the component's own folder: the spec is all platforms'. */
-export function componentTexts({ tsx, css, stories, template, schema }: ComponentFiles) {
+export const COMPONENT_FILES = ['tsx', 'css', 'stories', 'template', 'schema'] as const;
+
+export function componentTexts({ tsx, css, stories, template, schema }: ComponentFiles): ComponentTexts {
   return { tsx, css, stories, template, schema };
+}
+
+export function recipeTexts({ tsx, css, stories, spec }: RecipeFiles): RecipeTexts {
+  return { tsx, css, stories, spec };
 }
 
 /** The model has seen them all. */

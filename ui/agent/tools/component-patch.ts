@@ -1,12 +1,11 @@
 import { inLineEndsOf } from '../../../common/text/line-ends.ts';
 import { isRecord } from '../../../common/values/records.ts';
-import { componentTexts } from './component-files.ts';
-import { knownOf, rememberChange } from './known-files.ts';
+import { COMPONENT_FILES, componentTexts } from './component-files.ts';
+import { rememberPatch } from './known-files.ts';
 import { refused, tool } from './tool.ts';
 import { listOf, oneOf, record, text } from './tool-input.ts';
 
-const FILES = ['tsx', 'css', 'stories', 'template', 'schema'] as const;
-type FileKey = (typeof FILES)[number];
+type FileKey = (typeof COMPONENT_FILES)[number];
 
 export const patchComponent = tool({
   name: 'patch_component',
@@ -16,7 +15,7 @@ export const patchComponent = tool({
     name: text("The component's name, exactly as its directory in the components folder is spelled."),
     patches: listOf(
       record({
-        file: oneOf(FILES, "Which of the component's files to patch."),
+        file: oneOf(COMPONENT_FILES, "Which of the component's files to patch."),
         operations: listOf(
           record({
             search: text('The exact text to find in the file.'),
@@ -33,36 +32,36 @@ export const patchComponent = tool({
   failure: 'Error patching component: ',
   run: async ({ name, patches }, context) => {
     const { services, callbacks } = context;
-    const files = await services.readComponent(name);
-    const patched = Object.fromEntries(FILES.map((key) => [key, files[key]])) as Record<FileKey, string>;
-    for (const { file, search, replace } of patches.flatMap(readPatch)) {
-      const text = patched[file];
-      const sought = inLineEndsOf(text, search);
-      if (!text.includes(sought)) {
-        return refused(`Error: search string not found in ${name} ${file} file:\n\n${search}`);
+    const edits = patches.flatMap(readPatch);
+    let files = componentTexts(await services.readComponent(name));
+    for (;;) {
+      const patched = { ...files };
+      for (const { file, search, replace } of edits) {
+        const text = patched[file];
+        const sought = inLineEndsOf(text, search);
+        if (!text.includes(sought)) {
+          return refused(`Error: search string not found in ${name} ${file} file:\n\n${search}`);
+        }
+        // The service leaves a file alone that it gets no text for.
+        patched[file] = text.replace(sought, () => inLineEndsOf(text, replace)) || '\n';
       }
-      patched[file] = text.replace(sought, () => inLineEndsOf(text, replace));
+      const saved = await services.writeComponentFiles({ name, ...patched, base: files });
+      if (saved.ok) {
+        rememberPatch(context, ['component', name], files, saved.now ?? patched);
+        callbacks.onComponentWritten?.(name, patched.tsx, patched.css, patched.stories);
+        return `Patched ${patches.length} file(s) in ${name}.`;
+      }
+      // Somebody was faster. The patches still go into what the files hold now.
+      files = saved.now;
     }
-    for (const key of FILES) {
-      // The service leaves a file alone that it gets no text for.
-      if (files[key] && !patched[key]) patched[key] = '\n';
-    }
-    const { tsx, css, stories, template, schema } = patched;
-    await services.writeComponentFiles(name, tsx, css, stories, template || undefined, schema || undefined);
-    const thing = ['component', name] as const;
-    if (knownOf(context, thing)) {
-      rememberChange(context, thing, componentTexts(files), componentTexts(await services.readComponent(name)));
-    }
-    callbacks.onComponentWritten?.(name, tsx, css, stories);
-    return `Patched ${patches.length} file(s) in ${name}.`;
   },
 });
 
 /** The model may have sent anything. */
 function readPatch(patch: unknown): { file: FileKey; search: string; replace: string }[] {
   const { file, operations } = isRecord(patch) ? patch : {};
-  if (!FILES.includes(file as FileKey)) {
-    throw new Error(`"${file}" is none of a component's files. Name one of ${FILES.join(', ')}.`);
+  if (!COMPONENT_FILES.includes(file as FileKey)) {
+    throw new Error(`"${file}" is none of a component's files. Name one of ${COMPONENT_FILES.join(', ')}.`);
   }
   if (!Array.isArray(operations)) throw new Error(`the patch of "${file}" has no list of operations.`);
   return operations.map((operation) => {

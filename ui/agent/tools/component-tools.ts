@@ -2,8 +2,8 @@
 
 import { formatYamlProblems, validateYaml } from '../../../common/text/yaml-validation.ts';
 import { listExportedComponents } from '../generated-code/exported-components.ts';
-import { componentText, componentTexts, readConventions, recipeText, rememberComponent } from './component-files.ts';
-import { changedMeanwhile, knownOf, remember, replaceKnown } from './known-files.ts';
+import { componentText, readConventions, recipeText, recipeTexts, rememberComponent } from './component-files.ts';
+import { changedMeanwhile, knownOf, remember, rememberWritten } from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import { summarizeSpec } from './spec-summary.ts';
 import { refused, tool } from './tool.ts';
@@ -57,7 +57,7 @@ export const readRecipe = tool({
       services.readRecipe(name).catch(() => null),
       readConventions(services),
     ]);
-    remember(context, ['recipe', name], files);
+    remember(context, ['recipe', name], files && recipeTexts(files));
     return files ? recipeText(files, conventions) : refused(`Error: recipe "${name}" not found`);
   },
 });
@@ -110,14 +110,16 @@ export const writeComponent = tool({
   failure: 'Error writing component: ',
   run: async ({ name, tsx, css = '', stories = '', template, schema }, context) => {
     const { services, callbacks } = context;
-    const { path } = await replaceKnown(
-      context,
-      ['component', name],
-      async () => componentTexts(await services.readComponent(name)),
-      () => services.writeComponentFiles(name, tsx, css, stories, template, schema),
-    );
+    const thing = ['component', name] as const;
+    // The service takes an empty one for none.
+    const [style, storyFile] = [css || undefined, stories || undefined];
+    const texts = { tsx, css: style, stories: storyFile, template: template || undefined, schema: schema || undefined };
+    // What the model never saw, it means to replace.
+    const saved = await services.writeComponentFiles({ name, ...texts, base: knownOf(context, thing) ?? {} });
+    if (!saved.ok) return refused(changedMeanwhile(thing, saved.clashes));
+    const news = rememberWritten(context, thing, texts, saved.now);
     callbacks.onComponentWritten?.(name, tsx, css, stories);
-    return `Component written to ${path}`;
+    return `Component written to ${saved.path}${news && `.${news}`}`;
   },
 });
 
@@ -153,14 +155,13 @@ export const writeRecipe = tool({
       const report = formatYamlProblems(`The recipe spec for "${name}"`, problems);
       return refused(`${report}\nNothing was written. Fix the YAML and call write_recipe again.`);
     }
-    const { path, specPath } = await replaceKnown(
-      context,
-      ['recipe', name],
-      () => services.readRecipe(name),
-      () => services.writeRecipeFiles(name, tsx, css, stories, spec),
-    );
+    const thing = ['recipe', name] as const;
+    const texts = { tsx, css, stories, spec };
+    const saved = await services.writeRecipeFiles({ name, ...texts, base: knownOf(context, thing) ?? {} });
+    if (!saved.ok) return refused(changedMeanwhile(thing, saved.clashes));
+    const news = rememberWritten(context, thing, texts, saved.now);
     callbacks.onRecipeWritten?.(name, tsx, css ?? '', stories, spec);
-    return `Recipe written to ${path}. Recipe spec written to ${specPath}.`;
+    return `Recipe written to ${saved.path}. Recipe spec written to ${saved.specPath}.${news}`;
   },
 });
 
@@ -203,8 +204,8 @@ export const updateSpec = tool({
     }
     const known = knownOf(context, ['spec', name]) as string | undefined;
     const saved = await services.writeSpec(name, yaml, known);
-    const inFile = saved.yaml ?? yaml;
-    if (!saved.ok) return refused(`${changedMeanwhile(['spec', name])}\n${saved.reason}`);
+    if (!saved.ok) return refused(`${changedMeanwhile(['spec', name])}\n${saved.clashes.join('\n')}`);
+    const inFile = saved.now ?? yaml;
     remember(context, ['spec', name], inFile);
     callbacks.onSpecUpdated?.(name, inFile);
     return `Spec for "${name}" saved.${inFile === yaml ? '' : ' It also holds what others have changed meanwhile.'}`;

@@ -1,7 +1,7 @@
 /** Files of the component library beside the components themselves. */
 import { inLineEndsOf } from '../../../common/text/line-ends.ts';
 import { isRecord } from '../../../common/values/records.ts';
-import { remember, rememberChange, replaceKnown } from './known-files.ts';
+import { changedMeanwhile, knownOf, remember, rememberChange } from './known-files.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
 import { flag, listOf, optional, record, saying, text, textOrNone } from './tool-input.ts';
 
@@ -32,10 +32,14 @@ export const writeFile = tool({
   edits: ['path'],
   failure: 'Error writing file: ',
   run: async ({ path, content }, context) => {
-    const { services } = context;
-    const read = async () => (await services.readFile(path)).content;
-    const written = await replaceKnown(context, ['file', path], read, () => services.writeFile(path, content));
-    return `File written: ${written.path}`;
+    const thing = ['file', path] as const;
+    // What it never saw, it means to replace.
+    const saved = await context.services.writeFile(path, content, knownOf(context, thing) as string | undefined);
+    const inFile = saved.now ?? content;
+    // Also where the model only repeats what it once read.
+    if (!saved.ok || inFile !== inLineEndsOf(inFile, content)) return refused(changedMeanwhile(thing));
+    remember(context, thing, inFile);
+    return `File written: ${saved.path}`;
   },
 });
 

@@ -32,7 +32,12 @@ it.each([
   await run(write, { ...thing, ...text });
   expect(await project.text(path)).toBe('three');
   await project.lay({ [path]: 'theirs' });
-  expect(await run(write, { ...thing, ...text })).toMatch(`Error: somebody else has changed the ${what} since`);
+  const newer = Object.fromEntries(Object.keys(text).map((key) => [key, 'four']));
+  for (const _ of ['first', 'again']) {
+    // It repeats what it wrote last, as it does with the files that it has no change for.
+    expect(await run(write, { ...thing, ...text })).toMatch(/thers have changed its tsx|somebody else has changed/);
+    expect(await run(write, { ...thing, ...newer })).toMatch(`Error: somebody else has changed the ${what}`);
+  }
   expect(await project.text(path)).toBe('theirs');
   await run(read, thing);
   await run(write, { ...thing, ...text });

@@ -1,6 +1,7 @@
 import { specSpelling } from '../../../common/components/component-spec.ts';
-import { isSameValue } from '../../../common/values/records.ts';
-import { Refusal, type ToolContext } from './tool.ts';
+import { inLineEndsOf } from '../../../common/text/line-ends.ts';
+import { isRecord, isSameValue } from '../../../common/values/records.ts';
+import type { ToolContext } from './tool.ts';
 
 type Remembering = Pick<ToolContext, 'callbacks'>;
 
@@ -22,24 +23,43 @@ export function rememberChange(context: ToolContext, thing: KnownThing, before: 
   if (isSameValue(knownOf(context, thing), before)) remember(context, thing, after);
 }
 
-/** Writes, unless the model builds on something older than what is there. What it never saw, it means to replace. */
-export async function replaceKnown<Answer>(
-  context: ToolContext,
-  thing: KnownThing,
-  read: () => Promise<unknown>,
-  write: () => Promise<Answer>,
-): Promise<Answer> {
+/** As `rememberChange`, for each of the files that belong together. */
+export function rememberPatch(context: Remembering, thing: KnownThing, before: object, after: object): void {
   const known = knownOf(context, thing);
-  const readNow = () => read().catch(() => null);
-  if (known !== undefined && !isSameValue(known, await readNow())) throw new Refusal(changedMeanwhile(thing));
-  const answer = await write();
-  // Commands that run after a write may have put the text in order.
-  if (context.callbacks.known) remember(context, thing, await readNow());
-  return answer;
+  if (!isRecord(known)) return;
+  const [was, now] = [before, after] as Record<string, unknown>[];
+  const parts = Object.keys(known).map((part) => [part, known[part] === was?.[part] ? now?.[part] : known[part]]);
+  remember(context, thing, Object.fromEntries(parts));
 }
 
-export function changedMeanwhile([kind, name]: KnownThing): string {
-  return `Error: somebody else has changed the ${kind} "${name}" since you last read it. Nothing was written. Read it again and make your change in what it holds now.`;
+/**
+ * After a save of files that belong together: the model knows those that it wrote. Where it only repeated what it had
+ * read, the newer text of others stays, which it hasn't seen; the answer tells it so.
+ */
+export function rememberWritten(
+  context: Remembering,
+  thing: KnownThing,
+  texts: Partial<Record<string, string>>,
+  saved: object = {},
+): string {
+  const now = saved as Partial<Record<string, string>>;
+  const known = (knownOf(context, thing) ?? {}) as Partial<Record<string, string>>;
+  const isTheirs = ([file, text]: [string, string | undefined]) => {
+    const before = known[file];
+    return before !== undefined && inLineEndsOf(before, text ?? '') === before && now[file] !== before;
+  };
+  const written = Object.entries(texts).filter(([, text]) => text !== undefined);
+  const seen = written.filter((entry) => !isTheirs(entry)).map(([file]) => [file, now[file]]);
+  remember(context, thing, { ...known, ...Object.fromEntries(seen) });
+  const theirs = written.filter(isTheirs).map(([file]) => file);
+  return theirs.length === 0
+    ? ''
+    : ` Others have changed its ${theirs.join(', ')} since you last read it, and that stays. Read it before you build on it.`;
+}
+
+export function changedMeanwhile([kind, name]: KnownThing, places: string[] = []): string {
+  const where = places.length > 0 ? ` (${places.join(', ')})` : '';
+  return `Error: somebody else has changed the ${kind} "${name}"${where} since you last read it. Nothing was written. Read it again and make your change in what it holds now.`;
 }
 
 /** A component's folder may be spelled otherwise than its spec. */

@@ -10,8 +10,8 @@ import type { ComponentTexts, ReadComponentTexts } from './component-changes.ts'
 
 export interface ComponentFilesAccess {
   read: ReadComponentTexts;
-  /** Texts that are left out stay as they are. `known` is what the files held when the texts were chosen. */
-  write(name: string, texts: Partial<ComponentTexts>, known: ComponentTexts): Promise<void>;
+  /** Texts that are left out stay as they are. `base` is what the files held when the texts were chosen. */
+  write(name: string, texts: Partial<ComponentTexts>, base: ComponentTexts): Promise<void>;
 }
 
 /** The files of the components around what is in hand now, which may itself be a recipe. */
@@ -20,15 +20,17 @@ export function filesAroundArtifact(): ComponentFilesAccess {
   const isRecipe = (name: string) => artifactKind === 'recipe' && name === componentName;
   return {
     read: (name) => (isRecipe(name) ? readRecipe(name) : readComponent(name)),
-    async write(name, { spec, ...texts }, known) {
-      const { tsx, css, stories, template, schema } = texts;
+    async write(name, { spec, ...texts }, base) {
       if (isRecipe(name)) {
-        await writeRecipeFiles(name, tsx, css, stories, spec);
+        requireSaved(name, await writeRecipeFiles({ name, ...texts, spec, base }));
         return;
       }
-      if (Object.keys(texts).length > 0) await writeComponentFiles(name, tsx, css, stories, template, schema);
-      const saved = spec === undefined ? null : await writeSpec(name, spec, known.spec);
-      if (saved?.ok === false) throw new Error(saved.reason);
+      if (Object.keys(texts).length > 0) requireSaved(name, await writeComponentFiles({ name, ...texts, base }));
+      if (spec !== undefined) requireSaved(name, await writeSpec(name, spec, base.spec));
     },
   };
+}
+
+function requireSaved(name: string, saved: { ok: boolean }): void {
+  if (!saved.ok) throw new Error(`${name} was changed elsewhere at this very moment, and stays as it is.`);
 }

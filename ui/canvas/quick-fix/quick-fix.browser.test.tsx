@@ -32,6 +32,7 @@ test('a fix is asked for, reviewed and reverted by keyboard', async () => {
     readComponent: () => ({ tsx: 'x', css }),
     writeComponentFiles: (files: { css: string }) => {
       css = files.css;
+      return { ok: true };
     },
   });
   const [frame, stage] = [createRef<HTMLDivElement>(), createRef<HTMLDivElement>()];

@@ -31,7 +31,11 @@ beforeEach(() => {
   };
   standInDesktop({
     readComponent: ({ name }: { name: string }) => ({ name, ...(files[name] ?? NONE) }),
-    writeComponentFiles: ({ name, ...texts }: Texts & { name: string }) => write(name, texts),
+    writeComponentFiles: ({ name, base, ...texts }: Texts & { name: string; base: Texts }) => {
+      if (base.tsx !== files[name]?.tsx) return { ok: false, clashes: ['tsx'], now: files[name] };
+      write(name, texts);
+      return { ok: true };
+    },
     writeSpec: ({ name, yaml }: { name: string; yaml: string }) => {
       write(name, { spec: yaml });
       return { ok: true };

@@ -109,7 +109,7 @@ test('an edit that didn’t reach the file says so until it has', async () => {
   await expect.element(page.getByText('Not saved. No space is left on the disk.')).toBeVisible();
 
   const newer = TABS.replace('One row', 'Two rows');
-  standInDesktop({ writeSpec: () => ({ ok: false, reason: 'The decision was changed too.', yaml: newer }) });
+  standInDesktop({ writeSpec: () => ({ ok: false, clashes: ['The decision was changed too.'], now: newer }) });
   await userEvent.click(button('Edit decision 1'));
   await userEvent.keyboard(' at most{Control>}{Enter}{/Control}');
   const sayTheirs = page.getByText(/^Not saved\. In the file it says: /);
