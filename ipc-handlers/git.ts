@@ -12,6 +12,7 @@ import { projectMode, writeProjectMode } from '../lib/git/project-mode.ts';
 import { prDraft } from '../lib/git/pull-request-draft.ts';
 import { status } from '../lib/git/status.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
+import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { inProject, serve } from './serve.ts';
 
 export const registerGitHandlers = () =>
@@ -23,16 +24,16 @@ export const registerGitHandlers = () =>
     gitLog: () => withGit(log),
     gitDiff: ({ sha }) => withGit((repository) => diff(repository, sha)),
     gitBranches: () => withGit(branches),
-    gitCheckout: ({ branch, stash }) => withGit((repository) => checkout(repository, branch, stash)),
+    gitCheckout: ({ branch, stash }) => replacingFiles((repository) => checkout(repository, branch, stash)),
     gitCreateBranch: ({ branch }) => withGit((repository) => createBranch(repository, branch)),
-    gitRevert: () => withGit(revert),
+    gitRevert: () => replacingFiles(revert),
     gitFetch: () => withGit(fetch),
     gitPush: () => withGit(push),
-    gitPull: () => withGit(pull),
+    gitPull: () => replacingFiles(pull),
     gitGitHubStatus: () => withGit(githubStatus),
     gitPrDraft: () => withGit(prDraft),
     gitCreatePullRequest: (request) => withGit((repository) => createPullRequest(repository, request)),
-    gitFinishMerged: ({ branch, stash }) => withGit((repository) => finishMerged(repository, branch, stash)),
+    gitFinishMerged: ({ branch, stash }) => replacingFiles((repository) => finishMerged(repository, branch, stash)),
     gitPublishToGitHub: (request) => withGit((repository) => publishToGitHub(repository, request.private)),
     gitProjectModeGet: () => withGit(async ({ folder }) => ({ mode: await projectMode(folder) })),
     gitProjectModeSet: ({ mode }) => withGit((repository) => writeProjectMode(repository, mode)),
@@ -41,6 +42,11 @@ export const registerGitHandlers = () =>
 /** Every answer is a record, also without an open project. */
 function withGit<Answer>(work: (repository: Repository) => Promise<Answer>): Promise<Answer | GitRefusal> {
   return attempt(inProject((projectRoot) => work(openRepository(projectRoot))));
+}
+
+/** As `withGit`, for what puts other files onto the disk: a sync under way would take them for edits. */
+function replacingFiles<Answer>(work: (repository: Repository) => Promise<Answer>): Promise<Answer | GitRefusal> {
+  return attempt(inProject(inSyncTurn((projectRoot: string) => work(openRepository(projectRoot)))));
 }
 
 async function excludedFromCommits(projectRoot: string): Promise<string[]> {
