@@ -6,10 +6,9 @@ import { PNG } from 'pngjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CanvasServerState } from '../common/canvas/server-state.ts';
 import { deskOf } from '../desktop/shell.ts';
-import { withCloudProjects } from '../stand-ins/cloud-projects.ts';
-import { controlPlane } from '../stand-ins/control-plane.ts';
 import { type RunningApplication, startForTest } from './harness/application.ts';
 import { openCanvasPage } from './harness/canvas-page.ts';
+import { freshCloud } from './harness/cloud.ts';
 import { freePort } from './harness/ports.ts';
 import { freshProject, Project } from './harness/project.ts';
 import { sharedProject } from './harness/shared-project.ts';
@@ -116,14 +115,12 @@ test('when packages can’t be had there is a way back, and the next try finds i
 });
 
 test('someone who is signed in sees the projects of the team', async () => {
-  const plane = await withCloudProjects(controlPlane(), {
-    northwind: [{ name: 'Northwind UI', slug: 'northwind-ui', checkout_available: true }],
-  }).start();
-  onTestFinished(() => plane.stop());
+  const cloud = await freshCloud();
+  cloud.addProject({ slug: 'northwind-ui', name: 'Northwind UI', publishedAt: '2027-01-04' });
   const { page } = await startForTest({
     ...ready,
-    controlPlaneUrl: plane.address,
-    corvalenSessionToken: plane.openSession(),
+    controlPlaneUrl: cloud.address,
+    corvalenSessionToken: cloud.openStudio('Mira Okafor'),
   });
   await button(page, /^Cloud Project/).click();
   await page.getByText('northwind-ui').waitFor();

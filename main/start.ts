@@ -1,8 +1,10 @@
 import { ALLOWED_CHANNELS } from '../common/contract/contract.ts';
 import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
 import { filledText } from '../common/text/filled-text.ts';
+import { askAboutCloudProjects } from '../ipc-handlers/cloud-project-question.ts';
 import { askAboutCommands } from '../ipc-handlers/command-question.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
+import { askAboutCloudProjectsWith } from '../lib/cloud/folder-project.ts';
 import { captureRendererCrash } from '../lib/diagnostics/crash-reporting.ts';
 import { setUpDiagnostics, trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
 import { askAboutCommandsWith, askAboutProject } from '../lib/permissions/approved-commands.ts';
@@ -58,6 +60,7 @@ export async function startApplication(
   });
   void window.load(`${shell.origin}/index.html`);
   askAboutCommandsWith(askAboutCommands({ shell, window }));
+  askAboutCloudProjectsWith(askAboutCloudProjects({ shell, window }));
   const openProject = filledText(settings.projectRoot);
   if (openProject) void askAboutProject(openProject);
   void startStorybookForActiveProject();

@@ -7,12 +7,11 @@ import { join } from 'node:path';
 import { createServer } from 'vite';
 import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
 import { putFirstOnPath } from '../lib/process/search-path.ts';
-import { withCloudProjects } from '../stand-ins/cloud-projects.ts';
+import { withCloud } from '../stand-ins/cloud/cloud.ts';
 import { controlPlane } from '../stand-ins/control-plane.ts';
 import { takeUsageEvents } from '../stand-ins/diagnostics.ts';
 import { FigmaToolServer } from '../stand-ins/figma-tools.ts';
 import { ModelProvider } from '../stand-ins/model-provider.ts';
-import { withPublications } from '../stand-ins/publications.ts';
 import { smallChange } from '../stand-ins/small-change.ts';
 import { figmaPluginRoutes } from './figma-plugin-routes.ts';
 import { ensureBrowser, ensureDisplay, ensureNodeRuntime, root } from './prepare.ts';
@@ -60,8 +59,7 @@ function moveInto(folder: string): void {
 async function startStandIns() {
   const plane = controlPlane();
   takeUsageEvents(plane);
-  withCloudProjects(plane, { northwind: [{ name: 'Northwind', slug: 'northwind', checkout_available: false }] });
-  withPublications(plane);
+  withCloud(plane).addProject({ slug: 'northwind', name: 'Northwind' });
   await plane.start();
   const model = await new ModelProvider().start();
   model.otherwise = smallChange;

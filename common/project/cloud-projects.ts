@@ -13,5 +13,12 @@ export interface CloudProject {
 
 /** The name under which the control plane knows a project whose folder names no id. */
 export function projectSlug(folderName: string): string {
-  return asciiSlug(folderName) || 'design-system';
+  // Without the hash, all folders whose names are in another script would pass for one project.
+  return asciiSlug(folderName) || `design-system-${shortHash(folderName)}`;
+}
+
+/** FNV-1a over the UTF-8 bytes: the interface has no other hash that answers at once. */
+function shortHash(text: string): string {
+  const hash = new TextEncoder().encode(text).reduce((sum, byte) => Math.imul(sum ^ byte, 0x01000193), 0x811c9dc5);
+  return (hash >>> 0).toString(16).padStart(8, '0');
 }

@@ -1,12 +1,10 @@
-import { expect, onTestFinished, test } from 'vitest';
-import { withCloud } from '../../stand-ins/cloud/cloud.ts';
+import { expect, test } from 'vitest';
+import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { storeBlob } from '../../stand-ins/cloud/cloud-project.ts';
 import { blobSha, downloadBlob, downloadBytes, prepareBlobs, uploadBlob } from './blobs.ts';
 
 async function connected() {
-  const cloud = withCloud();
-  await cloud.plane.start();
-  onTestFinished(() => cloud.plane.stop());
+  const cloud = await freshCloud();
   const project = cloud.addProject({ slug: 'northwind-ui' });
   const token = cloud.openStudio('Mira Okafor');
   return { cloud, project, config: { controlPlaneUrl: cloud.address, token, projectKey: project.slug } };

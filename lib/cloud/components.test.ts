@@ -1,5 +1,5 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { withCloud } from '../../stand-ins/cloud/cloud.ts';
+import { beforeEach, expect, test } from 'vitest';
+import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { type CloudProject, newBranch, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutAfter, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 import { blobSha, prepareBlobs, uploadBlob } from './blobs.ts';
@@ -19,9 +19,7 @@ let project: CloudProject;
 let config: TransportConfig;
 
 beforeEach(async () => {
-  cloud = withCloud();
-  await cloud.plane.start();
-  onTestFinished(() => cloud.plane.stop());
+  cloud = await freshCloud();
   project = cloud.addProject({ slug: 'northwind-ui' });
   const token = cloud.openStudio('Mira Okafor');
   config = { controlPlaneUrl: `${cloud.address}/`, token, projectKey: String(project.uuid), branch: 'main' };

@@ -1,15 +1,16 @@
 import type { CloudProject } from '../../common/project/cloud-projects.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { accountAccess, requestControlPlane, TransportError } from '../account/control-plane.ts';
+import type { ControlPlaneAccess, HttpClient } from '../account/control-plane.ts';
+import { askProject } from './project-requests.ts';
 
 /** The projects of the team that the session belongs to. */
-export async function getCloudProjects(): Promise<{ projects: CloudProject[] }> {
-  const access = await accountAccess('Sign in to Corvalen to use cloud projects.');
-  const reply = await requestControlPlane(access, '/api/projects');
-  if (!reply.ok) throw new TransportError(`Listing cloud projects failed (${reply.status})`, reply);
-  const { projects } = reply.fields;
-  return { projects: Array.isArray(projects) ? projects.filter(isRecord).map(toCloudProject) : [] };
+export async function listCloudProjects(access: ControlPlaneAccess, http?: HttpClient): Promise<CloudProject[]> {
+  const request = { failure: 'Listing cloud projects failed', hidesReason: true };
+  const { projects } = await askProject(access, '/api/projects', request, http);
+  // The page of a proxy is no list.
+  if (!Array.isArray(projects)) throw new Error(`${request.failure}: the cloud sent no list.`);
+  return projects.filter(isRecord).map(toCloudProject);
 }
 
 function toCloudProject(sent: Record<string, unknown>): CloudProject {

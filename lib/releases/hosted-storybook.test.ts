@@ -1,16 +1,19 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { projectWithStorybook } from '../../e2e/harness/fake-storybook.ts';
 import { freshHome, type Project } from '../../e2e/harness/project.ts';
-import { type ControlPlane, controlPlane } from '../../stand-ins/control-plane.ts';
-import { withPublications } from '../../stand-ins/publications.ts';
+import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import type { ControlPlane } from '../../stand-ins/control-plane.ts';
 import type { Answer } from '../../stand-ins/stand-in-server.ts';
+import { askAboutCloudProjectsWith } from '../cloud/folder-project.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import { getHostedStorybookStatus, publishStorybook } from './hosted-storybook.ts';
 
-const UUID = '0f8fad5b-d9cb-469f-a165-70867728950e';
 const CONFIG = '# Ours\r\ntokens: { prefix: "nw" } # short\r\n';
 
+let cloud: CloudServer;
 let plane: ControlPlane;
+let slug: string;
 let project: Project;
 
 beforeEach(async () => {
@@ -20,9 +23,9 @@ beforeEach(async () => {
     'corvalen.yml': CONFIG,
     'platforms/react/platform.yml': 'features: { disabled: [token-management] }\n',
   });
-  const slug = project.root.split('/').at(-1)?.toLowerCase() ?? '';
-  plane = await withPublications(controlPlane(), { [slug]: UUID }).start();
-  onTestFinished(() => plane.stop());
+  slug = project.root.split('/').at(-1)?.toLowerCase() ?? '';
+  cloud = await freshCloud();
+  plane = cloud.plane;
   await writeSettings({ controlPlaneUrl: plane.address, corvalenSessionToken: plane.openSession() });
 });
 
@@ -31,6 +34,7 @@ const built = () => project.files('platforms/react/ds-lib/storybook-static');
 
 test('puts a Storybook online, once for all who ask, and remembers the project', async () => {
   expect(await getHostedStorybookStatus(project.root)).toMatchObject({ published: false, viewUrl: null });
+  expect(plane.received).toEqual([]);
   // Long enough that whatever may be under way together is.
   plane.mood = { kind: 'slow', milliseconds: 300 };
   let most = 0;
@@ -47,7 +51,9 @@ test('puts a Storybook online, once for all who ask, and remembers the project',
   expect(most).toBe(6);
   expect(sent('PUT')).toHaveLength(7);
   expect(sent('PUT')[0]?.headers).not.toHaveProperty('authorization');
-  expect(await project.text('corvalen.yml')).toBe(`${CONFIG}\r\ncloud:\r\n  project: ${UUID}\r\n`);
+  const { uuid, name } = cloud.findProject('northwind', slug) ?? {};
+  expect(name).toBe('Northwind');
+  expect(await project.text('corvalen.yml')).toBe(`${CONFIG}\r\ncloud:\r\n  project: ${uuid}\r\n`);
   const page = await fetch(one.viewUrl.replace('index.html', 'iframe.html'));
   expect((await page.text()).match(/src="[^"]+"/g)).toEqual(Array(2).fill('src="./vite-inject-mocker-entry.js"'));
 
@@ -55,7 +61,7 @@ test('puts a Storybook online, once for all who ask, and remembers the project',
   await publishStorybook(project.root);
   expect(sent('PUT')).toHaveLength(7);
   expect(sent('POST').at(-2)).toMatchObject({
-    path: `/api/projects/${UUID}/publications`,
+    path: `/api/projects/${uuid}/publications`,
     body: { brand: 'default', platform: 'react' },
   });
   expect(await getHostedStorybookStatus(project.root)).toMatchObject({
@@ -91,7 +97,18 @@ test('the page of a proxy is no answer of the control plane', async () => {
   const page = { body: '<html>Sign in to the network' };
   plane.on('POST', /finalize$/, () => page).on('GET', /latest$/, () => page);
   await expect(publishStorybook(project.root)).rejects.toThrow(`Could not finalise publishing (200): ${page.body}`);
+  await project.lay({ 'corvalen.yml': { cloud: { project: cloud.findProject('northwind', slug)?.uuid } } });
   await expect(getHostedStorybookStatus(project.root)).rejects.toThrow('Loading the preview-site status failed (200)');
+});
+
+test("a project of the team that goes by the folder's name gets its site only after a yes", async () => {
+  const { uuid } = cloud.addProject({ slug });
+  const answers = [false, true];
+  askAboutCloudProjectsWith(async () => answers.shift() ?? false);
+  await expect(publishStorybook(project.root)).rejects.toThrow(`Your team has a project "${slug}" already.`);
+  expect([sent('POST'), await built()]).toEqual([[], []]);
+  await publishStorybook(project.root);
+  expect(sent('POST')[0]?.path).toBe(`/api/projects/${uuid}/publications`);
 });
 
 test('nothing is built or sent for someone who is signed out', async () => {
@@ -100,7 +117,7 @@ test('nothing is built or sent for someone who is signed out', async () => {
   await expect(getHostedStorybookStatus(project.root)).rejects.toThrow(
     'Sign in to Corvalen to check the hosted Storybook.',
   );
-  expect([plane.received, await built()]).toEqual([[], []]);
+  expect([sent('POST'), await built()]).toEqual([[], []]);
 });
 
 test.each([
@@ -112,5 +129,5 @@ test.each([
 ])('%s: nothing is built or sent when what comes before fails', async (conventions, reason) => {
   await project.lay({ 'platforms/react/platform.yml': conventions });
   await expect(publishStorybook(project.root)).rejects.toThrow(reason);
-  expect([plane.received, await built()]).toEqual([[], []]);
+  expect([sent('POST'), await built()]).toEqual([[], []]);
 });

@@ -1,4 +1,6 @@
 import { readFile } from 'node:fs/promises';
+import { basename, resolve } from 'node:path';
+import { projectSlug } from '../../common/project/cloud-projects.ts';
 import type { HostedStorybookStatus, StorybookPublishResult } from '../../common/project/hosted-storybook.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { inParallel } from '../../common/values/in-parallel.ts';
@@ -10,7 +12,7 @@ import {
   requestControlPlane,
   TransportError,
 } from '../account/control-plane.ts';
-import { declareCloudProjectLink, resolveCloudProject, resolveCloudProjectKey } from '../cloud/project-link.ts';
+import { joinCloudProject, knownCloudProject, resolveCloudProject } from '../cloud/folder-project.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { type BundleFile, buildStorybookBundle } from './storybook-bundle.ts';
 
@@ -21,12 +23,22 @@ const UPLOAD_MS = 600_000;
 const PUBLICATION_MS = 120_000;
 const LONGEST_REASON = 500;
 
+const NOT_PUBLISHED: HostedStorybookStatus = {
+  published: false,
+  publishedAt: null,
+  author: null,
+  storybookPublic: false,
+  viewUrl: null,
+};
+
 /** By the project's folder. */
 const underWay = new Map<string, Promise<StorybookPublishResult>>();
 
 export async function getHostedStorybookStatus(projectRoot: string): Promise<HostedStorybookStatus> {
   const access = await accountAccess('Sign in to Corvalen to check the hosted Storybook.');
-  const key = await resolveCloudProjectKey(projectRoot, access);
+  const key = (await knownCloudProject(projectRoot, access))?.key;
+  // A project of the team may go by the folder's name. Until the user says that it is the same one, its site isn't shown.
+  if (!key) return NOT_PUBLISHED;
   const reply = await requestControlPlane(access, `/api/projects/${encodeURIComponent(key)}/publications/latest`);
   const { published, published_at, author, storybook_public, view_url } = reply.fields;
   if (!reply.ok || typeof published !== 'boolean') {
@@ -52,11 +64,17 @@ export function publishStorybook(projectRoot: string, projectName?: string): Pro
 
 async function buildAndPublish(projectRoot: string, projectName?: string): Promise<StorybookPublishResult> {
   const access = await accountAccess('Sign in to Corvalen to publish hosted Storybook.');
+  // Before the build, which takes long: the user may be asked something.
+  const { key, uuid, slug } = await resolveCloudProject(projectRoot, access, { asksAgain: true });
+  if (key === null && slug !== null) {
+    throw new Error(
+      `Your team has a project "${slug}" already. Rename this folder to publish it as a project of its own.`,
+    );
+  }
   const { brand, platform, files } = await buildStorybookBundle(projectRoot);
-  const { key, uuid } = await resolveCloudProject(projectRoot, access);
-  const result = await publishBundle(access, key, { projectName, brand, platformId: platform.id, files });
-  const created = filledText(result.project?.uuid);
-  if (uuid === null && created) await declareCloudProjectLink(projectRoot, created);
+  const address = key ?? projectSlug(basename(resolve(projectRoot)));
+  const result = await publishBundle(access, address, { projectName, brand, platformId: platform.id, files });
+  if (uuid === null) await joinCloudProject(projectRoot, access, filledText(result.project?.uuid) ?? address);
   return result;
 }
 

@@ -4,9 +4,10 @@ import { CloudServer } from './cloud-server.ts';
 import { serveComponents } from './components.ts';
 import { servePlatforms } from './platforms.ts';
 import { serveProjects } from './projects.ts';
+import { servePublications } from './publications.ts';
 
 /** One for each kind of thing that the cloud keeps. A new one joins by a line here. */
-const KINDS = [serveProjects, serveBlobs, servePlatforms, serveComponents];
+const KINDS = [serveProjects, serveBlobs, servePlatforms, serveComponents, servePublications];
 
 /** Gives a control plane its cloud. */
 export function withCloud(plane: ControlPlane = controlPlane()): CloudServer {
