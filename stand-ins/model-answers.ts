@@ -4,7 +4,12 @@
 export interface ModelAnswer {
   /** A list arrives piece by piece. */
   text?: string | readonly string[];
-  calls?: readonly { id?: string; name: string; input?: unknown }[];
+  calls?: readonly {
+    id?: string;
+    name: string;
+    input?: unknown /** In place of the input, as it is sent. */;
+    json?: string;
+  }[];
   /** Without it the model stops for its calls, or because it is done. */
   stop?: 'end_turn' | 'tool_use' | 'max_tokens';
   /** In tokens; what was read from the cache counts as input too. */
@@ -44,10 +49,10 @@ export function answerBody(form: ModelForm, answer: ModelAnswer): unknown {
 function whole({ text = [], calls = [], stop, usage }: ModelAnswer): WholeAnswer {
   return {
     pieces: typeof text === 'string' ? [text] : text,
-    calls: calls.map(({ id, name, input }, index) => ({
+    calls: calls.map(({ id, name, input, json }, index) => ({
       id: id ?? `call_${index + 1}`,
       name,
-      json: JSON.stringify(input ?? {}),
+      json: json ?? JSON.stringify(input ?? {}),
     })),
     stop: stop ?? (calls.length > 0 ? 'tool_use' : 'end_turn'),
     usage: { input: 1200, output: 50, cached: 0, ...usage },

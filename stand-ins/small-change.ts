@@ -4,7 +4,7 @@ import type { ModelRequest, ScriptedAnswer } from './model-provider.ts';
 
 /** Plain to see on the canvas. Asked again, the model takes it back. */
 const CHANGE = '  letter-spacing: 0.08em;\n';
-const IN_PEACE = { pace: 60 };
+const IN_PEACE = { pace: 120 };
 
 export function smallChange({ body }: Pick<ModelRequest, 'body'>): ScriptedAnswer {
   const tools = (body.tools ?? []) as { name: string }[];
@@ -30,7 +30,7 @@ export function smallChange({ body }: Pick<ModelRequest, 'body'>): ScriptedAnswe
     default:
       return {
         ...IN_PEACE,
-        text: `The letters of **${call?.input.name}** stand in another distance now. This was the stand-in for a model: it makes this one change, whatever it is asked for.`,
+        text: `The letters of **${call?.input.name}** are spaced differently now. This was the stand-in for a model: it makes this one change, whatever it is asked for.`,
       };
   }
 }

@@ -9,7 +9,7 @@ import { standInServices } from '../tools/stand-in-services.ts';
 import { type AgentRunOptions, runAgent } from './run-agent.ts';
 
 type Reply = Answer | Error;
-type Answer = Omit<ModelAnswer, 'calls'> & { calls?: ToolUseBlock[] };
+type Answer = Omit<ModelAnswer, 'calls'> & { calls?: (ToolUseBlock & { json?: string })[] };
 
 let callCount = 0;
 function call(name: string, input: Record<string, unknown> = {}): ToolUseBlock {
@@ -143,6 +143,31 @@ it('carries out no call of an answer that was cut off', async () => {
   expect(resultsIn(asked[1]?.at(-1)).map(({ content }) => content)).toEqual([
     expect.stringContaining('was NOT executed'),
     expect.stringContaining('was NOT executed'),
+  ]);
+});
+
+it('gives up on a call that is cut off twice in a row, but not on smaller ones', async () => {
+  const cut = (json: string): Answer => ({ calls: [{ ...call('write_component'), json }], stop: 'max_tokens' });
+  const again = await run([cut('{"name": "Card", "tsx": "a'), cut('{"name":"Card","css":"b'), turn(look())]);
+  expect(again.asked).toHaveLength(2);
+  expect(again.events.at(-1)).toEqual({
+    type: 'error',
+    error: expect.stringMatching(/length limit twice.*write_comp/),
+  });
+  expect(resultsIn(again.messages.at(-1))).toMatchObject([{ type: 'tool_result', is_error: true }]);
+  // What never arrived whole isn't sent again with each question.
+  expect(JSON.stringify(again.messages)).not.toContain('Card');
+
+  const others = await run([cut('{"name": "Card", "tsx": "a'), cut('{"name": "CardBody", "tsx": "a')]);
+  expect(others.events.at(-1)?.type).toBe('turn_complete');
+});
+
+it('shows the model where its arguments stopped being JSON', async () => {
+  const json = '{"path": "a.css", "content": "a { content: "x" }"}';
+  const { messages, results } = await run([{ calls: [{ ...call('write_file'), json }] }]);
+  expect(messages.at(-3)?.content).toMatchObject([{ input: { not_valid_json: json } }]);
+  expect(results).toMatchObject([
+    { is_error: true, result: expect.stringMatching(/^Error: the arguments.*no valid JSON.*position 44/) },
   ]);
 });
 

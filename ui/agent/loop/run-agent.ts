@@ -8,6 +8,7 @@ import type {
   ToolResultBlock,
   ToolUseBlock,
 } from '../../../common/agent/model-messages.ts';
+import type { MessageStreamResult } from '../stream/read-message-stream.ts';
 import { abortFailure } from '../stream/stream-failures.ts';
 import { type ToolServices, toolServices } from '../tools/services.ts';
 import { imageBlock, textBlock } from '../tools/tool.ts';
@@ -15,7 +16,7 @@ import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 import { askModel, openModelStream } from './ask-model.ts';
 import { createCourse } from './course.ts';
 import { pruneOldScreenshots } from './old-screenshots.ts';
-import { runToolCalls } from './tool-calls.ts';
+import { runToolCalls, UNREADABLE_TEXT } from './tool-calls.ts';
 import { abortableSleep } from './waiting.ts';
 
 export interface AgentRunOptions {
@@ -78,21 +79,37 @@ export async function runAgent(
   const course = createCourse(onEvent);
   let messages = pruneOldScreenshots([...(options.existingMessages ?? []), ...userTurn(options)]);
 
+  let lastCutOff: string | null = null;
+
   for (let turn = 0; turn < maxTurns; turn++) {
     if (signal?.aborted) throw abortFailure();
     const answer = await askModel({ system, messages, tools, signal, model, reasoningEffort }, attempts);
     if (!answer) return messages;
-    messages.push({ role: 'assistant', content: answer.content });
-    const calls = answer.content.filter((block) => block.type === 'tool_use');
+    const isCutOff = answer.stop_reason === 'max_tokens';
+    // What was cut off would only lengthen every question to come.
+    const content = isCutOff ? answer.content : withUnreadableTexts(answer);
+    messages.push({ role: 'assistant', content });
+    const calls = content.filter((block) => block.type === 'tool_use');
     if (calls.length === 0) {
       onEvent({ type: 'turn_complete', stop_reason: answer.stop_reason });
       return messages;
     }
-    if (answer.stop_reason === 'max_tokens') {
+    if (isCutOff) {
       messages.push({ role: 'user', content: calls.map((call) => refuseTruncated(call, onEvent)) });
+      const cutOff = beginningOf(calls.at(-1) as ToolUseBlock, answer.unreadable);
+      if (cutOff === lastCutOff) {
+        onEvent({ type: 'error', error: cutOffTwice(calls.at(-1) as ToolUseBlock) });
+        return messages;
+      }
+      lastCutOff = cutOff;
       continue;
     }
-    const results = await runToolCalls(calls, { ...surroundings, callbacks, onEvent }, signal);
+    lastCutOff = null;
+    const results = await runToolCalls(
+      calls,
+      { ...surroundings, callbacks, onEvent, unreadable: answer.unreadable },
+      signal,
+    );
     messages = pruneOldScreenshots([...messages, { role: 'user', content: course.check(calls, results) }]);
   }
   onEvent({ type: 'error', error: 'Max turns reached without completion' });
@@ -108,4 +125,21 @@ function userTurn({ userMessage, images = [] }: AgentRunOptions): ModelMessage[]
 function refuseTruncated({ id, name }: ToolUseBlock, onEvent: AgentRunOptions['onEvent']): ToolResultBlock {
   onEvent({ type: 'tool_result', id, name, result: TRUNCATED_CALL, is_error: true });
   return { type: 'tool_result', tool_use_id: id, content: TRUNCATED_CALL, is_error: true };
+}
+
+function withUnreadableTexts({ content, unreadable }: MessageStreamResult): MessageStreamResult['content'] {
+  return content.map((block) => {
+    const broken = block.type === 'tool_use' && unreadable.get(block.id);
+    return broken ? { ...block, input: { [UNREADABLE_TEXT]: broken.text } } : block;
+  });
+}
+
+/** The tool and the first of its arguments, which names what the call is about. */
+function beginningOf({ id, name, input }: ToolUseBlock, unreadable: MessageStreamResult['unreadable']): string {
+  const text = unreadable.get(id)?.text ?? JSON.stringify(input);
+  return `${name} ${/^\s*\{\s*"[^"]*"\s*:\s*"[^"]*"/.exec(text)?.[0].replace(/\s/g, '') ?? ''}`;
+}
+
+function cutOffTwice({ name }: ToolUseBlock): string {
+  return `The model's answer reached its length limit twice in a row, in the same step (${name}). Ask for a smaller piece of the work, or choose a model that gives longer answers.`;
 }

@@ -3,6 +3,7 @@ import type { AgentEvent, ToolResultEvent } from '../../../common/agent/agent-ev
 import type { ToolResultBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
+import type { UnreadableInput } from '../stream/read-message-stream.ts';
 import { shrinkContentImages } from '../stream/shrink-images.ts';
 import { abortFailure } from '../stream/stream-failures.ts';
 import { PARALLEL_SAFE_TOOLS } from '../tools/catalogue.ts';
@@ -13,9 +14,14 @@ import type { TokenWrite } from '../tools/token-writes.ts';
 import type { ToolContent, ToolOutcome } from '../tools/tool.ts';
 import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 
+/** Under this name the model finds what it wrote in place of arguments: providers take only a record there. */
+export const UNREADABLE_TEXT = 'not_valid_json';
+
 export interface CallSurroundings {
   callbacks: ToolCallbacks;
   services: ToolServices;
+  /** By the ids of their calls. */
+  unreadable: ReadonlyMap<string, UnreadableInput>;
   now(): number;
   onEvent(event: AgentEvent): void;
 }
@@ -76,10 +82,16 @@ async function runToolGroup({ calls }: CallGroup, surroundings: CallSurroundings
   return done.map(({ result }) => result);
 }
 
-async function runToolCall(call: ToolUseBlock, { callbacks, services, now }: CallSurroundings) {
+async function runToolCall(call: ToolUseBlock, { callbacks, services, unreadable, now }: CallSurroundings) {
   const startedAt = now();
   let outcome: ToolOutcome;
   try {
+    const broken = unreadable.get(call.id);
+    if (broken) {
+      throw new Error(
+        `the arguments of this call were no valid JSON, so it was NOT executed. ${broken.fault}. Your text stands in the call, under ${UNREADABLE_TEXT}: mend it and send the call again.`,
+      );
+    }
     const { content, is_error } = await executeTool(call.name, call.input, callbacks, services);
     outcome = { content: await shrinkContentImages(content), is_error };
   } catch (failure) {

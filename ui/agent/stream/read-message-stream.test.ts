@@ -48,6 +48,7 @@ test('text and tool calls come out whole, in the order in which they were finish
       { type: 'tool_use', id: 'a', name: 'read_file', input: { path: 'a.ts' } },
       { type: 'text', text: 'Grün €' },
     ],
+    unreadable: new Map(),
     stop_reason: 'tool_use',
     inputTokens: 900,
     outputTokens: 350,
@@ -63,13 +64,23 @@ test('text and tool calls come out whole, in the order in which they were finish
   ]);
 });
 
-test.each(['', '{"path"', 'null', '["a"]', '"a"'])('a call with the input %j gets an empty record', async (input) => {
-  const { result, events } = await read(
+const readCall = (input: string) =>
+  read(
     line({ type: 'content_block_start', content_block: { type: 'tool_use', id: 'a', name: 'list' } }) +
       line({ type: 'content_block_delta', delta: { type: 'input_json_delta', partial_json: input } }),
   );
+
+test.each(['', 'null', '["a"]', '"a"'])('a call with the input %j gets an empty record', async (input) => {
+  const { result, events } = await readCall(input);
   expect(result.content).toEqual([{ type: 'tool_use', id: 'a', name: 'list', input: {} }]);
   expect(events.at(-1)).toMatchObject({ type: 'usage_unavailable', durationMs: expect.any(Number) });
+});
+
+test('of a call with broken JSON it is known where the JSON breaks', async () => {
+  const text = '{"path": "a.ts" "content": ""}';
+  const { result } = await readCall(text);
+  expect(result.content).toMatchObject([{ input: {} }]);
+  expect(result.unreadable.get('a')).toEqual({ text, fault: expect.stringContaining('position 16') });
 });
 
 test.each([

@@ -1,12 +1,21 @@
 import type { AgentEvent, TokenUsage } from '../../../common/agent/agent-events.ts';
 import type { TextBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
 import { jsonRecord } from '../../../common/text/json-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { textLines } from './text-lines.ts';
 
+export interface UnreadableInput {
+  text: string;
+  /** Where it stops being JSON. */
+  fault: string;
+}
+
 export interface MessageStreamResult extends TokenUsage {
   /** In the order in which the blocks were finished. */
   content: (TextBlock | ToolUseBlock)[];
+  /** By the ids of their calls, whose input is empty then. */
+  unreadable: ReadonlyMap<string, UnreadableInput>;
   /** "end_turn" when the answer names none. */
   stop_reason: string;
   durationMs: number;
@@ -29,11 +38,11 @@ export async function readMessageStream(
   }
   answer.finishOpenBlocks();
 
-  const { content, stopReason, usage } = answer;
+  const { content, stopReason, usage, unreadable } = answer;
   const durationMs = now() - startedAt;
   const isCounted = Object.values(usage).some((count) => count !== 0);
   onEvent(isCounted ? { type: 'usage', ...usage, durationMs } : { type: 'usage_unavailable', durationMs });
-  return { content, stop_reason: stopReason, ...usage, durationMs };
+  return { content, unreadable, stop_reason: stopReason, ...usage, durationMs };
 }
 
 /** An event as providers send it. Any member may be missing or of another type. */
@@ -56,6 +65,7 @@ interface OpenBlock {
 /** What has been read of one answer. */
 class Answer {
   readonly content: MessageStreamResult['content'] = [];
+  readonly unreadable = new Map<string, UnreadableInput>();
   stopReason = 'end_turn';
   readonly usage: TokenUsage = {
     inputTokens: 0,
@@ -125,9 +135,19 @@ class Answer {
     if (!block) return;
     this.#open.delete(index);
     const text = block.pieces.join('');
-    // Some servers send nothing, null or a list for a tool without input; tools and providers take only a record.
-    if (block.call) this.content.push({ type: 'tool_use', ...block.call, input: jsonRecord(text) ?? {} });
+    if (block.call) this.content.push({ type: 'tool_use', ...block.call, input: this.#readInput(block.call.id, text) });
     else if (block.pieces.length > 0) this.content.push({ type: 'text', text });
+  }
+
+  #readInput(id: string, text: string): Record<string, unknown> {
+    try {
+      const input = JSON.parse(text || '{}');
+      // Some servers send null or a list for a tool without input; tools and providers take only a record.
+      return isRecord(input) ? input : {};
+    } catch (reason) {
+      this.unreadable.set(id, { text, fault: failureText(reason) });
+      return {};
+    }
   }
 
   /** A later report replaces an earlier one, except by nothing. */
