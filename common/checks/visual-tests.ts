@@ -10,6 +10,8 @@ export interface VisualTestRequest {
   componentName: string;
   /** The active platform's, when left out. */
   storybookBaseUrl?: string;
+  /** As the stories are called, not their exports' identifiers. All of them, when left out or empty. */
+  storyExports?: string[];
   /** "default" alone, when left out or empty. */
   states?: InteractionState[];
   compareToBaseline?: boolean;

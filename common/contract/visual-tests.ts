@@ -24,6 +24,7 @@ export const visualTests = family({
     record<VisualTestRequest>({
       componentName,
       storybookBaseUrl: optional(text),
+      storyExports: optional(listOf(text)),
       states: optional(listOf(state)),
       compareToBaseline: optional(flag),
       updateBaseline: optional(flag),

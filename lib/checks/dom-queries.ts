@@ -26,13 +26,7 @@ export async function runQueryDom(
   { storybook, standInBrowser }: Omit<VisualTestPlace, 'baselinesDir'>,
 ): Promise<QueryDomResult> {
   const { componentName, selectors, storyExport, state = 'default', waitUntil = 'domcontentloaded', timeoutMs } = query;
-  const all = await findStories(storybook, componentName);
-  const stories = storyExport === undefined ? all : all.filter(({ name }) => name === storyExport);
-  if (stories.length === 0) {
-    throw new Error(
-      `Story export "${storyExport}" not found for component "${componentName}". Available: ${all.map(({ name }) => name).join(', ')}`,
-    );
-  }
+  const stories = await findStories(storybook, componentName, storyExport === undefined ? [] : [storyExport]);
   // The browser takes 0 for no limit at all.
   const loading = { waitUntil, timeLimit: timeoutMs !== undefined && timeoutMs > 0 ? timeoutMs : TIME_LIMIT_MS };
   const subjects = stories.map((story) => ({ story, state }));

@@ -11,8 +11,15 @@ export interface RunningStorybook {
   folder: string;
 }
 
-/** A component's stories, from the project's running Storybook. Fails with what to do when there are none. */
-export async function findStories({ address, folder }: RunningStorybook, componentName: string): Promise<Story[]> {
+/**
+ * A component's stories, from the project's running Storybook: those of the given names, or all. Fails with what to do
+ * when there are none.
+ */
+export async function findStories(
+  { address, folder }: RunningStorybook,
+  componentName: string,
+  names: readonly string[] = [],
+): Promise<Story[]> {
   const indexAddress = `${address}/index.json`;
   const response = await fetch(indexAddress, { signal: AbortSignal.timeout(INDEX_MS) }).catch((error) => {
     throw new Error(
@@ -30,7 +37,13 @@ export async function findStories({ address, folder }: RunningStorybook, compone
       `No stories found for component "${componentName}" in Storybook. Check that ${componentName}.stories.tsx exists and Storybook has reloaded.`,
     );
   }
-  return stories;
+  const unknown = names.find((name) => !stories.some((story) => story.name === name));
+  if (unknown !== undefined) {
+    throw new Error(
+      `Story export "${unknown}" not found for component "${componentName}". Available: ${stories.map(({ name }) => name).join(', ')}`,
+    );
+  }
+  return names.length === 0 ? stories : stories.filter(({ name }) => names.includes(name));
 }
 
 /** Node itself only says that the fetch failed. */

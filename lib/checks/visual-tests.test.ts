@@ -81,6 +81,8 @@ test('shows every story in every state, and leaves none of them behind', async (
   );
   expect(seen.slice(0, 8)).toEqual([...button('One'), ...button('Two')]);
   expect(new Set(stories.slice(8).map(({ screenshot }) => screenshot)).size).toBe(1);
+  const only = await runVisualTest({ componentName: 'save-button', storyExports: ['Two'] }, place);
+  expect(only.stories.map(({ storyExport }) => storyExport)).toEqual(['Two']);
 });
 
 test('a story that focuses something looks the same on a page that has shown others', async () => {

@@ -24,10 +24,10 @@ export interface VisualTestPlace {
 
 /** Pictures of every story of a component, in every state asked for. A story that fails costs only its own entries. */
 export async function runVisualTest(request: VisualTestRequest, place: VisualTestPlace): Promise<VisualTestResult> {
-  const { componentName, updateBaseline = false, compareToBaseline = false } = request;
+  const { componentName, storyExports, updateBaseline = false, compareToBaseline = false } = request;
   const states: InteractionState[] = request.states?.length ? request.states : ['default'];
   const { storybook, baselinesDir, standInBrowser } = place;
-  const stories = await findStories(storybook, componentName);
+  const stories = await findStories(storybook, componentName, storyExports);
   const baselines = updateBaseline || compareToBaseline ? new Baselines(baselinesDir, componentName, stories) : null;
 
   const capture = async (page: StoryPage, subject: StoryState): Promise<StoryCapture> => {

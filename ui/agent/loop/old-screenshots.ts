@@ -8,10 +8,15 @@ const SCREENSHOT_REMOVED_TEXT =
   '[Earlier screenshot removed from context to save space. Re-run the tool if you need to see it again.]';
 
 /**
- * The conversation with only the newest images that tools answered. Those that the user attached stay. Whatever has
- * nothing to change is shared with the conversation given.
+ * The conversation with only the newest images that tools answered, and all of those that the model hasn't been sent yet.
+ * Images that the user attached stay. Whatever has nothing to change is shared with the conversation given.
  */
 export function pruneOldScreenshots(messages: readonly ModelMessage[], keep = KEPT_TOOL_IMAGES): ModelMessage[] {
+  const firstUnsent = messages.findLastIndex(({ role }) => role === 'assistant') + 1;
+  return [...pruneSent(messages.slice(0, firstUnsent), keep), ...messages.slice(firstUnsent)];
+}
+
+function pruneSent(messages: readonly ModelMessage[], keep: number): ModelMessage[] {
   let left = Math.max(0, keep);
 
   const pruneImages = (block: ToolResultBlock): ToolResultBlock =>

@@ -301,26 +301,28 @@ it('puts a notice about edits before what the tools answered, and one about fail
   ]);
 });
 
-it('keeps the six newest screenshots and whatever the user attached', async () => {
-  const shot = () => call('fetch_image', { url: 'https://example.com/a.png', path: 'a.png' });
+it('sends every picture once, and keeps the six newest and whatever the user attached', async () => {
   const png = 'iVBORw0KGgoAAAANSUhEUg==';
-  const { messages } = await run(
-    Array.from({ length: 7 }, () => turn(shot())),
-    {
-      images: [{ media_type: 'image/png', data: png }],
-      services: {
-        fetchImage: async (_, path) => ({ ok: true, path, mediaType: 'image/png', size: 24, preview: png }),
-      },
+  const shoot = () => call('screenshot_component', { componentName: 'Button' });
+  const stories = Array.from({ length: 11 }, (_, index) => ({
+    storyExport: `Story ${index + 1}`,
+    storyId: `button--${index}`,
+    state: 'default' as const,
+    screenshot: png,
+  }));
+  const { asked } = await run([turn(shoot()), turn(shoot()), turn(look())], {
+    images: [{ media_type: 'image/png', data: png }],
+    services: {
+      ...patching,
+      runVisualTest: async (request) => ({ ...request, storybookBaseUrl: 'http://localhost:6006', stories }),
     },
+  });
+  const pictures = asked.map((messages) =>
+    messages
+      .filter(({ role }) => role === 'user')
+      .map(({ content }) => JSON.stringify(content).split('"type":"image"').length - 1),
   );
-  const kinds = messages.map(
-    ({ content }) => JSON.stringify(content).match(/"type":"image"|Earlier screenshot removed/g)?.[0],
-  );
-  expect(kinds.filter(Boolean)).toEqual([
-    '"type":"image"',
-    'Earlier screenshot removed',
-    ...Array(6).fill('"type":"image"'),
-  ]);
+  expect(pictures).toEqual([[1], [1, 11], [1, 6, 11], [1, 0, 6, 0]]);
 });
 
 it('refuses a tool that the model was not offered, also where it would write tokens in one go', async () => {

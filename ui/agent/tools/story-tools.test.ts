@@ -33,8 +33,6 @@ it('shows what the stories look like, and how far they are from their baselines'
     'BBBB',
     'Plain (default) — diff',
     'CCCC',
-    'Plain (hover) — current',
-    'DDDD',
   ]);
   expect(runVisualTest).toHaveBeenCalledWith({
     componentName: 'Card',

@@ -11,14 +11,23 @@ import { counted } from '../../../common/text/counted.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
 import { flag, listOf, number, oneOf, optional, saying, text } from './tool-input.ts';
 
+/** More pictures than that are more than a model takes in one question. */
+const MOST_SHOWN = 40;
+
 const COMPONENT_NAME = "The component's name, equal to its directory and its stories file name.";
 
 export const screenshotComponent = tool({
   name: 'screenshot_component',
   description:
-    'Capture every story of a component from the running Storybook. Returns the screenshots as images that you can reason over; optionally compares them with stored baselines and reports a per-pixel difference percentage. Storybook must be running (the user starts it with "npm run storybook" in the platform\'s library directory). Use it after you write or edit a component, after you change shared tokens (to catch regressions in dependants), and when you iterate on the look with the user.',
+    'Capture the stories of a component from the running Storybook. Returns the screenshots as images that you can reason over; optionally compares them with stored baselines and reports a per-pixel difference percentage. Storybook must be running (the user starts it with "npm run storybook" in the platform\'s library directory). Use it after you write or edit a component, after you change shared tokens (to catch regressions in dependants), and when you iterate on the look with the user.',
   input: {
     componentName: text(COMPONENT_NAME),
+    storyExports: optional(
+      listOf(
+        text(),
+        'The stories to capture instead of all, by their human-readable display names (e.g. "With Icon"), not by the export identifiers.',
+      ),
+    ),
     states: optional(
       listOf(
         oneOf(INTERACTION_STATES),
@@ -27,7 +36,7 @@ export const screenshotComponent = tool({
     ),
     compareToBaseline: optional(
       flag(
-        'When true, each capture is compared with the baseline stored under .visual-baselines/{ComponentName}/, with a difference image and percentage. Without a baseline, a warning says to create one with updateBaseline.',
+        'When true, each capture is compared with the baseline stored under .visual-baselines/{ComponentName}/, with a difference image and percentage. Stories that match are named without a picture. Without a baseline, a warning says to create one with updateBaseline.',
       ),
     ),
     updateBaseline: optional(
@@ -39,9 +48,10 @@ export const screenshotComponent = tool({
   feature: 'visual-testing',
   verifies: true,
   failure: 'Error running visual test: ',
-  run: async ({ componentName, states, compareToBaseline, updateBaseline }, { services }) => {
+  run: async ({ componentName, storyExports, states, compareToBaseline, updateBaseline }, { services }) => {
     const { storybookBaseUrl, stories } = await services.runVisualTest({
       componentName,
+      ...(Array.isArray(storyExports) && { storyExports }),
       ...(Array.isArray(states) && { states }),
       compareToBaseline: compareToBaseline === true,
       updateBaseline: updateBaseline === true,
@@ -51,13 +61,21 @@ export const screenshotComponent = tool({
         `No stories found for component "${componentName}". Check that ${componentName}.stories.tsx exists and Storybook has reloaded.`,
       );
     }
+    const shown = stories.filter(isWorthALook);
+    const left = shown.splice(MOST_SHOWN);
     const summary = [
       `Visual capture for ${componentName} (${counted(stories.length, 'screenshot')} from ${storybookBaseUrl}):`,
       ...stories.map(captureLine),
+      ...(left.length > 0
+        ? [`Pictures follow of the first ${MOST_SHOWN}. To see the others, name them in storyExports.`]
+        : []),
     ];
-    return [textBlock(summary.join('\n')), ...stories.flatMap(captureBlocks)];
+    return [textBlock(summary.join('\n')), ...shown.flatMap(captureBlocks)];
   },
 });
+
+/** One that matches its baseline looks as it did. */
+const isWorthALook = ({ diffPercent }: StoryCapture) => diffPercent !== 0;
 
 function captureLine({ storyExport, state, warning, baselineUpdated, diffPercent }: StoryCapture): string {
   const notes = [
