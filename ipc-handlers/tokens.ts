@@ -3,15 +3,18 @@ import { getActiveBrandDir } from '../lib/layout/brands-manifest.ts';
 import { requireReadableConfig } from '../lib/layout/corvalen-config.ts';
 import { writeBrandFontConfig } from '../lib/tokens/font-support.ts';
 import { rebuildTokensAllPlatforms } from '../lib/tokens/token-build.ts';
+import { saveTokens } from '../lib/tokens/token-changes.ts';
 import { readTokenLayers, writeTokenLayer } from '../lib/tokens/token-documents.ts';
 import { inProject, ok, serve } from './serve.ts';
 
 export const registerTokenHandlers = () =>
   serve(tokens, {
     readTokenFiles: inProject(readTokenLayers),
-    writeTokenLayer: inProject((projectRoot, { layer, content, mode, base }) =>
-      ok(writeTokenLayer(projectRoot, layer, content, mode, base)),
-    ),
+    writeTokenLayer: inProject(async (projectRoot, request) => {
+      if ('changes' in request) return saveTokens(projectRoot, request);
+      await writeTokenLayer(projectRoot, request.layer, request.content, request.mode);
+      return { ok: true };
+    }),
     writeFontConfig: inProject(async (projectRoot, { content }) => {
       requireReadableConfig(projectRoot);
       return ok(writeBrandFontConfig(await getActiveBrandDir(projectRoot), content));

@@ -1,25 +1,42 @@
 import type { FontConfig } from '../tokens/font-config.ts';
+import type { TokenChange, TokenSave } from '../tokens/token-changes.ts';
 import type { TokenFiles } from '../tokens/token-files.ts';
 import type { TokenDocument } from '../tokens/token-tree.ts';
+import { isRecord } from '../values/records.ts';
+import type { SaveReply } from '../values/saved.ts';
 import { family, operation, outside } from './operation.ts';
-import { anyRecord, optional, record, text } from './shapes.ts';
+import { anyRecord, anything, listOf, oneOf, optional, record, text } from './shapes.ts';
+
+const wholeLayer = record({
+  layer: text,
+  content: anyRecord<TokenDocument>(),
+  mode: optional(text),
+});
+
+const tokenSave = record<TokenSave>({
+  changes: listOf(
+    record<TokenChange>({
+      layer: text,
+      mode: optional(text),
+      path: text,
+      value: anything<unknown>(),
+      before: anything<unknown>(),
+    }),
+  ),
+  brand: optional(text),
+  tokenMode: optional(oneOf('manual', 'generate', 'import', 'refine', 'repair')),
+});
 
 export const tokens = family({
   readTokenFiles: operation<void, TokenFiles>(
     outside.get('/api/read-tokens-files', 'fixed', 'Failed to read token files'),
   ),
-  /** With `base`, the document that `content` was made from, what others have changed since then stays. */
+  /** Replaces a document. In its place it also takes changes of single tokens, and then answers what became of them. */
   writeTokenLayer: operation<
-    { layer: string; content: TokenDocument; mode?: string; base?: TokenDocument },
-    { ok: true }
-  >(
-    outside.post('/api/write-tokens', 'readable', 'Failed to write token layer'),
-    record({
-      layer: text,
-      content: anyRecord<TokenDocument>(),
-      mode: optional(text),
-      base: optional(anyRecord<TokenDocument>()),
-    }),
+    { layer: string; content: TokenDocument; mode?: string } | TokenSave,
+    SaveReply<Pick<TokenFiles, 'layers' | 'overlays'>>
+  >(outside.post('/api/write-tokens', 'readable', 'Failed to write token layer'), (argument, name) =>
+    isRecord(argument) && 'changes' in argument ? tokenSave(argument, name) : wholeLayer(argument, name),
   ),
   writeFontConfig: operation<{ content: FontConfig }, { ok: true }>(
     outside.post('/api/write-font-config', 'fixed', 'Failed to write font config'),

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import { layersBelow, overlayTokenTree, resolveReferenceChain } from './token-layers.ts';
+import { layersBelow, overlayTokenTree, resolveReferenceChain, tokenLayersOf } from './token-layers.ts';
 
 const SHADOW = { blur: 4 };
-const LAYERS = {
+const LAYERS = tokenLayersOf({
   primitive: {
     blue: { 500: { $value: '#2563eb' } },
     four: { $value: 4 },
@@ -12,7 +12,7 @@ const LAYERS = {
   },
   semantic: { color: { action: { $value: '{blue.500}' } } },
   component: {},
-};
+});
 
 it.each([
   ['{color.action}', ['color.action', 'blue.500'], '#2563eb'],

@@ -10,11 +10,8 @@ import {
 } from './token-tree.ts';
 import { isScalarTokenValue } from './token-values.ts';
 
-/** Holds the layers' order where their keys can't: an object lists whole numbers first. Copies by `...` keep it. */
-const CASCADE = Symbol('cascade');
-
-/** Token documents by layer id. The order of the keys is the cascade: later layers refer to earlier ones. */
-export type TokenLayers = Record<string, TokenDocument> & { [CASCADE]?: string[] };
+/** Token documents by layer id, from the lowest layer up: later layers refer to earlier ones. */
+export type TokenLayers = ReadonlyMap<string, TokenDocument>;
 
 export interface ReferenceChain {
   /** The paths followed, in order; empty for a value that is no reference. */
@@ -24,34 +21,27 @@ export interface ReferenceChain {
 }
 
 export function tokenLayersOf({
-  layers,
-  primitive,
-  semantic,
-  component,
+  primitive = {},
+  semantic = {},
+  component = {},
+  layers: documents = { primitive, semantic, component },
   layout,
-}: Pick<TokenFiles, 'primitive' | 'semantic' | 'component'> & Partial<TokenFiles>): TokenLayers {
-  if (!layers) return { primitive, semantic, component };
-  const declared = layout?.layers.map(({ id }) => id) ?? [];
-  return declared.some((id) => /^\d+$/.test(id)) ? { ...layers, [CASCADE]: declared } : layers;
-}
-
-/** From the lowest layer up. */
-export function cascadeOf(layers: TokenLayers): string[] {
-  return layers[CASCADE] ?? Object.keys(layers);
+}: Partial<TokenFiles>): TokenLayers {
+  // A record lists whole numbers first, whatever the project declares.
+  const declared = layout?.layers.map(({ id }) => id).filter((id) => Object.hasOwn(documents, id)) ?? [];
+  return new Map([...declared, ...Object.keys(documents)].map((id) => [id, documents[id] ?? {}]));
 }
 
 /** The nearest first. */
 export function layersBelow(layers: TokenLayers, id: string): string[] {
-  const ids = cascadeOf(layers);
+  const ids = [...layers.keys()];
   return ids.slice(0, Math.max(0, ids.indexOf(id))).reverse();
 }
 
 /** Follows a reference through the layers, the highest first. A cycle ends where it closes. */
 export function resolveReferenceChain(value: unknown, layers: TokenLayers): ReferenceChain {
   const chain: string[] = [];
-  const documents = cascadeOf(layers)
-    .map((id) => layers[id])
-    .reverse();
+  const documents = [...layers.values()].reverse();
   let resolved = value;
   for (;;) {
     const target = referenceTarget(resolved);

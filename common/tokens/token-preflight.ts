@@ -1,5 +1,10 @@
 import type { TokenLayers } from './token-layers.ts';
-import { formatTokenValidation, type TokenValidationOptions, validateTokenLayers } from './token-validation.ts';
+import {
+  formatTokenValidation,
+  type TokenValidationIssue,
+  type TokenValidationOptions,
+  validateTokenLayers,
+} from './token-validation.ts';
 
 /** What an agent run does to the tokens. */
 export type TokenMode = 'manual' | 'generate' | 'import' | 'refine' | 'repair';
@@ -11,21 +16,27 @@ export function tokenModeOf(callbacks?: { tokenMode?: TokenMode }): TokenMode {
   return callbacks?.tokenMode ?? 'manual';
 }
 
-/**
- * Null when the agent may write the proposed layers, otherwise what it has to mend. Faults that the current layers have
- * already don't count: each write changes one layer, so a project with two of them could never be repaired.
- */
+/** Null when the agent may write the proposed layers, otherwise what it has to mend. */
 export function preflightTokenLayers(proposed: TokenLayers, mode: TokenMode, current?: TokenLayers): string | null {
-  const contract = { currentSemantic: current?.semantic ?? {}, currentComponent: current?.component ?? {} };
-  const options = current && isRetheming(mode) ? { semanticContract: contract } : {};
-  const known = new Set(current && faultsOf(current));
-  const added = faultsOf(proposed, options).filter((fault) => !known.has(fault));
-  return added.length > 0 ? added.join('\n') : null;
+  const contract = {
+    currentSemantic: current?.get('semantic') ?? {},
+    currentComponent: current?.get('component') ?? {},
+  };
+  const issues = addedFaults(proposed, current, current && isRetheming(mode) ? { semanticContract: contract } : {});
+  return issues.length > 0 ? formatTokenValidation({ valid: false, issues }) : null;
 }
 
-function faultsOf(layers: TokenLayers, options?: TokenValidationOptions): string[] {
-  const result = validateTokenLayers(layers, options);
-  return result.valid ? [] : formatTokenValidation(result).split('\n');
+/**
+ * The faults that the current layers don't have already: a change mends one of them at a time, so a project with two
+ * could never be repaired.
+ */
+export function addedFaults(
+  proposed: TokenLayers,
+  current?: TokenLayers,
+  options?: TokenValidationOptions,
+): TokenValidationIssue[] {
+  const known = new Set(current && validateTokenLayers(current).errors);
+  return validateTokenLayers(proposed, options).issues.filter(({ message }) => !known.has(message));
 }
 
 /** Null when the agent may write the layer, otherwise the refusal. */

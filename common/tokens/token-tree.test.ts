@@ -13,11 +13,12 @@ it('reads, changes and removes tokens by their path', () => {
 it('stays inside the tree', () => {
   const tree = {};
   expect(getByDotPath(tree, 'constructor.prototype')).toBeUndefined();
-  for (const path of ['__proto__.polluted', 'constructor.prototype.polluted', 'a.__proto__']) {
+  for (const path of ['__proto__.polluted', 'a.__proto__']) {
     expect(() => setByDotPath(tree, path, true)).toThrow('cannot be the path of a token');
   }
   expect(deleteByDotPath(tree, '__proto__.toString')).toBe(false);
   setByDotPath(tree, 'toString.x', 1);
-  expect(tree).toEqual({ toString: { x: 1 } });
+  setByDotPath(tree, 'constructor.prototype.polluted', 1);
+  expect(tree).toEqual({ toString: { x: 1 }, constructor: { prototype: { polluted: 1 } } });
   expect(Object.prototype).not.toHaveProperty('polluted');
 });

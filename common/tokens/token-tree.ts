@@ -47,13 +47,20 @@ export function hasTokenAt(tree: TokenDocument | undefined, path: string): boole
 
 /** Whether there is such a token, but no way to it: "1.5" reads as "5" in "1". */
 export function hasDottedName(tree: TokenDocument | undefined, path: string): boolean {
-  return !hasTokenAt(tree, path) && flattenTokens(tree).some((token) => token.path === path);
+  return !hasTokenAt(tree, path) && endsAtToken(tree, path);
+}
+
+function endsAtToken(value: unknown, path: string): boolean {
+  if (!isTree(value) || isTokenLeaf(value)) return false;
+  return Object.entries(value).some(([key, next]) =>
+    key === path ? isTokenLeaf(next) : path.startsWith(`${key}.`) && endsAtToken(next, path.slice(key.length + 1)),
+  );
 }
 
 /** Changes the tree, creating groups on the way. Refuses a path that would reach behind the tree's own keys. */
 export function setByDotPath(tree: TokenDocument, path: string, value: unknown): void {
   const keys = path.split('.');
-  if (keys.some((key) => ['__proto__', 'prototype', 'constructor'].includes(key))) {
+  if (keys.includes('__proto__')) {
     throw new Error(`"${path}" cannot be the path of a token.`);
   }
   const last = keys.pop() as string;

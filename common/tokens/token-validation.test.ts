@@ -8,9 +8,9 @@ function layersOf(values: Record<string, Record<string, string>>): TokenLayers {
   const documents = Object.entries(values).map(([id, tokens]) => {
     const document = {};
     for (const [path, $value] of Object.entries(tokens)) setByDotPath(document, path, { $value });
-    return [id, document];
+    return [id, document] as const;
   });
-  return Object.fromEntries(documents);
+  return new Map(documents);
 }
 
 describe('a proposed set of layers', () => {
@@ -68,10 +68,10 @@ describe('a proposed set of layers', () => {
   });
 
   it('keeps the tokens that the component layer and the stylesheets were built on', () => {
-    const { semantic: currentSemantic = {}, component: currentComponent = {} } = layersOf({
+    const [currentSemantic = {}, currentComponent = {}] = layersOf({
       semantic: { 'color.primary-hover': '#000', 'color.text': '#111' },
       component: { 'button.bg': '{color.primary-hover}' },
-    });
+    }).values();
     const codesOf = (semantic: Record<string, string>, current = currentSemantic) =>
       validateTokenLayers(layersOf({ semantic }), {
         semanticContract: { currentSemantic: current, currentComponent },

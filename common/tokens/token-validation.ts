@@ -52,7 +52,7 @@ export interface TokenValidationOptions {
 const RULED_LAYERS = ['primitive', 'semantic', 'component'];
 
 export function validateTokenLayers(layers: TokenLayers, options: TokenValidationOptions = {}): TokenValidationResult {
-  const [primitive = [], semantic = [], component = []] = RULED_LAYERS.map((id) => pathsOf(layers[id]));
+  const [primitive = [], semantic = [], component = []] = RULED_LAYERS.map((id) => pathsOf(layers.get(id)));
   const underPrimitive = conflictFinder(primitive);
   const underSemantic = conflictFinder(semantic);
   const issues = [
@@ -88,7 +88,7 @@ export function semanticContract(
 }
 
 /** One line for each issue. The agent's error summary counts the codes in brackets. */
-export function formatTokenValidation({ valid, issues }: TokenValidationResult): string {
+export function formatTokenValidation({ valid, issues }: Pick<TokenValidationResult, 'valid' | 'issues'>): string {
   return valid ? 'valid' : [...new Set(issues.map(({ code, message }) => `[${code}] ${message}`))].join('\n');
 }
 
@@ -135,13 +135,13 @@ function checkReference(
       return [issue('circular_reference', message, startPath)];
     }
     visited.add(place);
-    const token = getByDotPath(layers[layer], path);
+    const token = getByDotPath(layers.get(layer), path);
     const target = isTokenLeaf(token) ? referenceTarget(token.$value) : null;
     if (target === null) return [];
-    const holder = allowed.find((id) => hasTokenAt(layers[id], target));
+    const holder = allowed.find((id) => hasTokenAt(layers.get(id), target));
     if (holder === undefined) {
       const others = layersBelow(layers, layer).filter((id) => !RULED_LAYERS.includes(id));
-      if (others.some((id) => hasTokenAt(layers[id], target))) return [];
+      if (others.some((id) => hasTokenAt(layers.get(id), target))) return [];
       return [issue('reference_not_found', `Reference not found for ${place}: {${target}}`, path, target)];
     }
     layer = holder;

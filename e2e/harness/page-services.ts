@@ -7,13 +7,14 @@ import { registerFileHandlers } from '../../ipc-handlers/project-files.ts';
 import { registerScriptHandlers } from '../../ipc-handlers/scripts.ts';
 import type { Desktop } from '../../ipc-handlers/serve.ts';
 import { registerTokenHandlers } from '../../ipc-handlers/tokens.ts';
+import { askAboutCommandsWith } from '../../lib/permissions/approved-commands.ts';
 import { writeSettings } from '../../lib/settings/settings-store.ts';
 import { standInDesktop } from '../../ui/bridge/stand-in-desktop.ts';
 import { freshHome, freshProject, type Project } from './project.ts';
 
 /**
  * Opens a project for the interface's code in a plain Node test: its client functions reach the real services, with no
- * window in between, until the test ends.
+ * window in between, until the test ends. The user allows the project's commands.
  */
 export async function openInPage(files: Record<string, string | object> = {}): Promise<Project> {
   await freshHome();
@@ -29,6 +30,7 @@ export async function openInPage(files: Record<string, string | object> = {}): P
 /** For a project that is there already, with a home folder of the test's own. */
 export async function serveInPage(projectRoot: string): Promise<void> {
   await writeSettings({ projectRoot });
+  askAboutCommandsWith(async () => true);
   const desktop = { shell: {}, window: {} } as Desktop;
   const services = [
     registerComponentHandlers,

@@ -105,22 +105,6 @@ describe('writing', () => {
     expect(await project.json('tokens/default/semantic.tokens.json')).toEqual(RED);
   });
 
-  it('leaves what others have changed since the document was read', async () => {
-    const path = 'tokens/default/primitive.tokens.json';
-    const token = ($value: string) => ({ $value });
-    const base = { blue: token('#00f'), red: token('#f00') };
-    const stored = { ...base, red: token('#a00'), green: token('#0f0') };
-    await project.lay({ [path]: stored });
-    await writeTokenLayer(project.root, 'primitive', { ...base, blue: token('#001') }, undefined, base);
-    expect(await project.json(path)).toEqual({ ...stored, blue: token('#001') });
-    await expect(
-      writeTokenLayer(project.root, 'primitive', { ...base, red: token('#100') }, undefined, base),
-    ).rejects.toThrow('Others have changed the same in the primitive tokens meanwhile: red. Nothing was saved.');
-    const edits = ['cyan', 'gold', 'pink'].map((name) => ({ ...base, [name]: token(name) }));
-    await Promise.all(edits.map((edit) => writeTokenLayer(project.root, 'primitive', edit, undefined, base)));
-    expect(Object.keys(await project.json(path)).sort()).toEqual(['blue', 'cyan', 'gold', 'green', 'pink', 'red']);
-  });
-
   it('changes only the lines of what was edited', async () => {
     const path = 'tokens/default/primitive.tokens.json';
     const text = `{
@@ -132,7 +116,7 @@ describe('writing', () => {
     await project.lay({ [path]: text });
     const { primitive } = await readTokenLayers(project.root);
     const edited = { ...primitive, white: { $value: '#fefefe', $type: 'color' } };
-    await writeTokenLayer(project.root, 'primitive', edited, undefined, primitive);
+    await writeTokenLayer(project.root, 'primitive', edited);
     expect(await project.text(path)).toBe(text.replace('#fff', '#fefefe'));
   });
 
@@ -156,7 +140,7 @@ describe('writing', () => {
     changed.color.line = { $value: '#eee', $description: 'Hairlines' };
     changed.color.page = { $value: '{base.paper}', $type: 'color', $description: 'Behind all' };
     changed.color.rule = { ...changed.color.rule, $type: 'color' };
-    await writeTokenLayer(project.root, 'semantic', changed, undefined, semantic);
+    await writeTokenLayer(project.root, 'semantic', changed);
     await writeTokenLayer(project.root, 'semantic', { color: {} }, 'dark');
     await writeTokenLayer(project.root, 'semantic', { color: { text: { $value: '#fff' } } }, 'dark');
     expect(await project.json(path)).toEqual({

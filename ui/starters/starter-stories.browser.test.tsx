@@ -2,6 +2,7 @@
 import type { ComponentType, ReactElement } from 'react';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
+import { tokenLayersOf } from '../../common/tokens/token-layers.ts';
 import { tokenPathToCssVar } from '../../common/tokens/token-names.ts';
 import { valueText } from '../../common/tokens/token-notation.ts';
 import { flattenTokens, type TokenDocument } from '../../common/tokens/token-tree.ts';
@@ -68,7 +69,7 @@ beforeAll(() => {
 });
 
 test('the token layers hold together', () => {
-  expect(validateTokenLayers({ primitive, semantic, component }).errors).toEqual([]);
+  expect(validateTokenLayers(tokenLayersOf({ primitive, semantic, component })).errors).toEqual([]);
 });
 
 test('the components read no property without a token', () => {

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import type { StorybookEvent } from '../../common/canvas/storybook.ts';
+import { applyChanges, type TokenSave } from '../../common/tokens/token-changes.ts';
+import { tokenLayersOf } from '../../common/tokens/token-layers.ts';
 import type { TokenDocument } from '../../common/tokens/token-tree.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
@@ -33,22 +35,20 @@ function serve(
   const layers = structuredClone(documents);
   const overlays = { dark: { semantic: {} as TokenDocument } };
   const brands = { active: 'harbour', brands: ['harbour', 'meadow'] };
+  const layout = {
+    layers: Object.keys(layers).map((id) => ({ id, label: id, shared: id === 'primitive' })),
+    modes: { contexts: ['light', 'dark'], default: 'light', layers: ['semantic'] },
+    brandsLocked,
+    notes,
+  };
   const services: Answers = {
-    readTokenFiles: () =>
-      structuredClone({
-        layers,
-        overlays,
-        layout: {
-          layers: Object.keys(layers).map((id) => ({ id, label: id, shared: id === 'primitive' })),
-          modes: { contexts: ['light', 'dark'], default: 'light', layers: ['semantic'] },
-          brandsLocked,
-          notes,
-        },
-      }),
-    writeTokenLayer: ({ layer, content, mode }: { layer: string; content: TokenDocument; mode?: 'dark' }) => {
-      written.push({ layer, content, mode });
-      if (mode) overlays[mode] = { semantic: content };
-      else layers[layer] = content;
+    readTokenFiles: () => structuredClone({ layers, overlays, layout }),
+    writeTokenLayer: ({ changes }: TokenSave) => {
+      written.push(...changes.map(({ layer, mode, path, value }) => ({ layer, mode, path, value })));
+      const { documents } = applyChanges({ base: tokenLayersOf({ layers }), overlays }, layout, changes);
+      Object.assign(layers, Object.fromEntries(documents.base));
+      Object.assign(overlays, documents.overlays);
+      return { ok: true, now: structuredClone({ layers, overlays }) };
     },
     listBrands: () => brands,
     getStorybookStatus: () => ({ status: 'running', shownStory: '/story/components-button--sizes' }),
@@ -195,8 +195,10 @@ test('values of several parts keep their form, whichever part is edited', async 
   await expect.element(unsaved).not.toBeInTheDocument();
   const red = { colorSpace: 'srgb', components: [1, 0, 0], alpha: 0.502, hex: '#ff0000' };
   const card = [shadow, { ...shadow, offsetY: { value: 4, unit: 'px' } }];
-  const content = { color: { scrim: token(red) }, shadow: { card: token(card) } };
-  expect(written).toEqual([{ layer: 'primitive', content, mode: undefined }]);
+  expect(written).toEqual([
+    { layer: 'primitive', path: 'color.scrim', value: token(red) },
+    { layer: 'primitive', path: 'shadow.card', value: token(card) },
+  ]);
 });
 
 test('a slip in a color is marked, whatever the layer’s rules say', async () => {
@@ -256,8 +258,8 @@ test('another mode overrides what varies, gives it back, and has no tokens of it
   await expect.element(page.getByText('Overridden', { exact: true })).toBeVisible();
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.element(unsaved).not.toBeInTheDocument();
-  const content = { surface: { page: token('{color.blue.400}') } };
-  expect(written).toEqual([{ layer: 'semantic', content, mode: 'dark' }]);
+  const override = token('{color.blue.400}');
+  expect(written).toEqual([{ layer: 'semantic', mode: 'dark', path: 'surface.page', value: override }]);
 
   await page.getByRole('button', { name: 'Reset surface.page to inherit from the default mode' }).click();
   await expect.element(value('surface.page')).toHaveTextContent('{color.white}');
@@ -310,7 +312,7 @@ test('who comes back to the window sees what others did to the files meanwhile',
   comeBack();
   await expect.element(page.getByText('Half written')).toBeVisible();
   desk.invoke = invoke;
-  await invoke('writeTokenLayer', { layer: 'primitive', content: { color: { red: token('#f00') } } });
+  await invoke('writeTokenLayer', { changes: [{ layer: 'primitive', path: 'color.red', value: token('#f00') }] });
   comeBack();
   await expect.element(value('color.red')).toBeVisible();
   await expect.element(page.getByText('Half written')).not.toBeInTheDocument();

@@ -110,9 +110,9 @@ it('writes the tokens of one layer at once, reads side by side, and answers in t
       services: {
         readTokenFiles: async () => files as never,
         listBrands: async () => ({ active: 'default', brands: ['default'], locked: false }),
-        writeTokenLayer: async (layer) => {
-          done.push(layer);
-          return { ok: true };
+        saveTokens: async ({ changes }) => {
+          done.push(changes.map(({ layer, path }) => `${layer} ${path}`).join(' and '));
+          return { ok: true, now: { layers: {} } };
         },
         rebuildTokens: slowly('build', { ok: true as const }),
         getPlatformConventions: slowly('conventions', { id: 'react', yaml: 'name: React' }),
@@ -122,13 +122,13 @@ it('writes the tokens of one layer at once, reads side by side, and answers in t
     },
   );
   expect(done.join(', ')).toBe(
-    'semantic, build starts, build ends, primitive, build starts, build ends, ' +
+    'semantic a and semantic b, build starts, build ends, primitive c, build starts, build ends, ' +
       'conventions starts, file starts, conventions ends, file ends, component starts, component ends',
   );
   expect(results.map(({ result }) => result)).toEqual([
-    'Token "a" written to semantic layer in batched token update and rebuilt successfully.',
-    'Token "b" written to semantic layer in batched token update and rebuilt successfully.',
-    'Token "c" written to primitive layer and rebuilt successfully.',
+    'Token "a" written to semantic layer in batched token update and rebuilt successfully. Its custom property is --a.',
+    'Token "b" written to semantic layer in batched token update and rebuilt successfully. Its custom property is --b.',
+    'Token "c" written to primitive layer and rebuilt successfully. Its custom property is --c.',
     'name: React',
     '{}',
     'Component written to Card',

@@ -1,5 +1,5 @@
 import { importFigmaVariables } from './figma-token-import.ts';
-import { guardLayer, replaceLayers } from './token-writes.ts';
+import { changeTokens, guardLayer } from './token-writes.ts';
 import { tool } from './tool.ts';
 import { optional, text } from './tool-input.ts';
 
@@ -21,10 +21,10 @@ export const importFigmaTokens = tool({
     await guardLayer('primitive', context);
     const variables = await context.services.extractFigmaVariables(url || undefined);
     let report = '';
-    await replaceLayers((current, { cssPrefix }) => {
+    await changeTokens((current, { cssPrefix }) => {
       const imported = importFigmaVariables(variables, current, cssPrefix);
       report = imported.report;
-      return { primitive: imported.primitive, semantic: imported.semantic };
+      return imported.changes;
     }, context);
     return report;
   },

@@ -1,30 +1,37 @@
 /** Figma's variables as design tokens: values in the primitive layer, their names in the semantic one. */
 import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
+import type { TokenChange } from '../../../common/tokens/token-changes.ts';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
-import { flattenTokens, hasTokenAt, type TokenDocument } from '../../../common/tokens/token-tree.ts';
+import { tokenPaths } from '../../../common/tokens/token-places.ts';
+import {
+  flattenTokens,
+  getByDotPath,
+  hasTokenAt,
+  isTokenLeaf,
+  type TokenLeaf,
+} from '../../../common/tokens/token-tree.ts';
 import { tokenValueText } from '../../../common/tokens/token-values.ts';
-import { placeToken } from './token-writes.ts';
 
 interface FigmaTokenImport {
-  primitive: TokenDocument;
-  semantic: TokenDocument;
+  changes: TokenChange[];
   /** In Markdown. */
   report: string;
 }
 
-/** The documents are left as they are: the answer holds changed copies. */
 export function importFigmaVariables(
   variables: FigmaVariableMap,
   current: TokenLayers,
   cssPrefix: string,
 ): FigmaTokenImport {
-  const primitive = structuredClone(current.primitive ?? {});
-  const semantic = structuredClone(current.semantic ?? {});
+  const [primitive, semantic, component] = ['primitive', 'semantic', 'component'].map((id) => current.get(id));
+  /** By custom property, of which each token has one of its own. */
+  const taken = new Map(tokenPaths(current).map((path) => [tokenPathToCssVar(path), path]));
+  const isTaken = (path: string) => (taken.get(tokenPathToCssVar(path)) ?? path) !== path;
   // No two layers may have tokens in the same place.
   const root = freePath(
     'figma',
-    (key) => [current.semantic, current.component].some((layer) => layer && key in layer) || hasTokenAt(primitive, key),
+    (key) => [semantic, component].some((layer) => layer && key in layer) || hasTokenAt(primitive, key),
   );
   const existing = new Map<string, string>();
   for (const { path, token } of flattenTokens(primitive)) {
@@ -32,7 +39,15 @@ export function importFigmaVariables(
     if (!existing.has(value)) existing.set(value, path);
   }
   const lines: ReportLines = { imported: [], reused: [], skipped: [], available: [] };
-  const aliases = new Set<string>();
+  const made = new Set<string>();
+  const changes: TokenChange[] = [];
+  const write = (layer: string, path: string, token: TokenLeaf) => {
+    made.add(path);
+    taken.set(tokenPathToCssVar(path), path);
+    const present = getByDotPath(current.get(layer), path);
+    const before = isTokenLeaf(present) ? present : null;
+    changes.push({ layer, path, value: { ...before, ...token }, before });
+  };
 
   for (const [name, variable] of Object.entries(variables)) {
     const token = readToken(variable);
@@ -42,8 +57,7 @@ export function importFigmaVariables(
     }
     const { value, type, group } = token;
     const slug = figmaTokenSlug(name);
-    const alias = freePath(`${group}.figma.${slug}`, (path) => aliases.has(path));
-    aliases.add(alias);
+    const alias = freePath(`${group}.figma.${slug}`, (path) => made.has(path) || isTaken(path));
     const describe = { $type: type, $description: `Figma: ${name}` };
     let source = existing.get(value.toLowerCase());
     if (source !== undefined) {
@@ -52,16 +66,16 @@ export function importFigmaVariables(
       source = freePath(
         `${root}.${group}.${slug}`,
         // An earlier import's token may have other uses by now.
-        (path) => hasTokenAt(primitive, path),
+        (path) => made.has(path) || hasTokenAt(primitive, path) || isTaken(path),
       );
-      placeToken(primitive, source, { $value: value, ...describe });
+      write('primitive', source, { $value: value, ...describe });
       lines.imported.push(`${name} → \`${source}\` = ${value}`);
     }
-    placeToken(semantic, alias, { $value: `{${source}}`, ...describe });
+    write('semantic', alias, { $value: `{${source}}`, ...describe });
     lines.available.push(`\`var(${tokenPathToCssVar(alias, cssPrefix)})\` ← ${name} (${variable.value})`);
   }
 
-  return { primitive, semantic, report: reportOf(lines) };
+  return { changes, report: reportOf(lines) };
 }
 
 type ReportLines = Record<'imported' | 'reused' | 'skipped' | 'available', string[]>;

@@ -64,8 +64,14 @@ it('changes only those tokens of a layer, and those members of a token, that it 
   const theirs = { a: { ...token('1px'), $extensions: { 'org.test': 7 } }, b: token('5px') };
   await project.lay({ [TOKENS]: theirs });
   await run('write_token_layer', { layer: 'semantic', content: { a: token('9px'), b: token('2px') } });
-  await run('write_token', { layer: 'semantic', path: 'b', token: { ...token('6px'), $description: 'New' } });
+  const writeB = () =>
+    run('write_token', { layer: 'semantic', path: 'b', token: { ...token('6px'), $description: 'New' } });
+  expect(await writeB()).toBe(
+    'Error: somebody else has changed the token layer "semantic" (b (5px)) since you last read it. Nothing was written. Read it again and make your change in what it holds now.',
+  );
   await run('write_token', { layer: 'semantic', path: 'a', token: token('8px') });
+  await run('read_token_files', { layer: 'semantic' });
+  await writeB();
   expect(await project.json(TOKENS)).toEqual({
     a: { ...theirs.a, $value: '8px' },
     b: { $value: '6px', $description: 'New' },

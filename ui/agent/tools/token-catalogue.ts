@@ -1,4 +1,4 @@
-import { cascadeOf, type TokenLayers } from '../../../common/tokens/token-layers.ts';
+import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import {
   type FlatToken,
@@ -25,7 +25,7 @@ export function tokenListForPrompt(
     return referenceTarget($value) === null ? `${name} (${tokenValueText($value)})` : name;
   };
   const sections = listedLayers(layers, preferredLayers).flatMap((id) => {
-    const groups = [...groupTokensByCategory(flattenTokens(layers[id]))].map(([category, tokens]) => {
+    const groups = [...groupTokensByCategory(flattenTokens(layers.get(id)))].map(([category, tokens]) => {
       const more = tokens.length > maxPerGroup ? ` … and ${tokens.length - maxPerGroup} more` : '';
       return `${category}: ${tokens.slice(0, maxPerGroup).map(entry).join(', ')}${more}`;
     });
@@ -45,7 +45,7 @@ export function tokenListForPrompt(
 
 /** The layers that components are meant to use. */
 function listedLayers(layers: TokenLayers, preferred: string[]): string[] {
-  const ids = cascadeOf(layers);
+  const ids = [...layers.keys()];
   const wanted = preferred.filter((id) => ids.includes(id));
   if (wanted.length > 0) return wanted;
   if (ids.includes('semantic')) return ['semantic', 'component'].filter((id) => ids.includes(id));

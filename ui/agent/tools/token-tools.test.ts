@@ -1,3 +1,5 @@
+import { globSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
 import type { TokenMode } from '../../../common/tokens/token-preflight.ts';
@@ -34,7 +36,8 @@ const write = (path: string, value = '{color.blue}', layer = 'semantic') =>
 
 it('writes, reads and deletes tokens on disk', async () => {
   expect(await write('color.focus')).toEqual({
-    content: 'Token "color.focus" written to semantic layer and rebuilt successfully.',
+    content:
+      'Token "color.focus" written to semantic layer and rebuilt successfully. Its custom property is --color-focus.',
   });
   expect(JSON.parse(String((await run('read_token_files', { layer: 'semantic' })).content))).toEqual({
     color: { brand: LAYERS[SEMANTIC]?.color.brand, focus: token('{color.blue}') },
@@ -56,14 +59,15 @@ it.each([
     '{color.missing}',
     /Preflight validation failed\.\n\[reference_not_found\] .*\{color\.missing\}$/,
   ],
-  [
-    'the place of a group',
-    'color.brand',
-    '{color.blue}',
-    /"color\.brand" is a group that holds tokens, such as "color\.brand\.main"/,
-  ],
+  ['the place of a group', 'color.brand', '{color.blue}', /"color\.brand" is a group of tokens/],
   ['a place below a token', 'color.brand.main.hover', '{color.blue}', /"color\.brand\.main" is a token/],
-  ['a name that a build passes over', 'color.$hover', '{color.blue}', /cannot be the path of a token/],
+  [
+    'a custom property that is taken',
+    'color-brand.main',
+    '{color.blue}',
+    /"color\.brand\.main" has the custom property/,
+  ],
+  ['a name that a build passes over', 'color.$hover', '{color.blue}', /can't be the name of a token/],
 ])('refuses %s before anything is written', async (_, path, value, reason) => {
   const before = await project.text(SEMANTIC);
   const { content, is_error } = await write(path, value);
@@ -99,9 +103,51 @@ it('keeps the tokens of a system that gets a new theme', async () => {
   expect(report).toContain('[semantic_contract_extra_path]');
   const component = { layer: 'component', content: {} };
   expect((await run('write_token_layer', component, 'generate')).content).toMatch(/read-only during generate flows/);
-  expect((await run('write_token_layer', { layer: 'semantic', content }, 'repair')).content).toBe(
-    'Wrote entire semantic layer and rebuilt successfully.',
+  // A new palette takes the old one's place, where the semantic layer has no use for the old one.
+  const palette = { color: { blue: token('#00c'), white: token('#fff'), sand: token('#eed') } };
+  expect((await run('write_token_layer', { layer: 'primitive', content: palette }, 'generate')).content).toBe(
+    'Wrote entire primitive layer and rebuilt successfully.',
   );
+  expect(await project.json(PRIMITIVE)).toEqual(palette);
+});
+
+it('keeps the tokens that a layer leaves out, and names who still uses a deleted one', async () => {
+  const template = async (path: string) => JSON.parse(await readFile(`templates/${path}`, 'utf8'));
+  const starters = await Promise.all(globSync('components/react/*/tokens.json', { cwd: 'templates' }).map(template));
+  expect(starters.length).toBeGreaterThan(8);
+  const COMPONENT = 'tokens/default/component.tokens.json';
+  const before = Object.assign({}, ...starters);
+  await project.lay({
+    [PRIMITIVE]: await template(PRIMITIVE),
+    [SEMANTIC]: await template(SEMANTIC),
+    [COMPONENT]: before,
+  });
+  const chip = { $description: 'Small labels', face: token('{color.surface}'), edge: token('{radius.sm}') };
+  const content = { chip, button: { $description: 'Buttons' } };
+  expect((await run('write_token_layer', { layer: 'component', content })).content).toBe(
+    'Wrote these tokens of the component layer and rebuilt successfully. All others are as they were.',
+  );
+  expect(await project.json(COMPONENT)).toEqual({
+    ...before,
+    button: { ...before.button, $description: 'Buttons' },
+    chip,
+  });
+
+  const css = '.chip { background: var(--chip-face) }';
+  await project.lay({ 'platforms/react/ds-lib/src/components/Chip/Chip.css': css });
+  await project.lay({ 'platforms/react/ds-lib/src/components/Chip/Chip.tsx': 'export const Chip = () => null;' });
+  expect((await run('delete_token', { layer: 'component', path: 'chip' })).content).toBe(
+    'Token "chip" deleted from component layer and rebuilt successfully.\nStill used by the component Chip. Give them another token.',
+  );
+  expect(Object.keys(await project.json(COMPONENT))).toEqual(Object.keys(before));
+});
+
+it.each([
+  ['a name with a dot', { space: { '1.5': token('6px') } }, /the name "1\.5" in "space\.1\.5" has a dot/],
+  ['a value without its token', { color: { red: '#f00' } }, /the token for "color\.red" has no \$value/],
+])('refuses a layer with %s', async (_, content, reason) => {
+  expect((await run('write_token_layer', { layer: 'primitive', content })).content).toMatch(reason);
+  expect(await project.json(PRIMITIVE)).toEqual(LAYERS[PRIMITIVE]);
 });
 
 it('leaves the palette alone while another brand is themed', async () => {

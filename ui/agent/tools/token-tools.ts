@@ -1,10 +1,12 @@
 import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
+import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { preflightTokenLayers, tokenModeOf } from '../../../common/tokens/token-preflight.ts';
-import { deleteByDotPath, type TokenDocument } from '../../../common/tokens/token-tree.ts';
-import { mergeChange } from '../../../common/values/merge-change.ts';
-import { changedMeanwhile, knownOf, remember } from './known-files.ts';
+import { flattenTokens, getByDotPath } from '../../../common/tokens/token-tree.ts';
+import { remember } from './known-files.ts';
 import { tokenListForPrompt } from './token-catalogue.ts';
-import { changeLayer, placeToken, requireSound, type TokenWrite } from './token-writes.ts';
+import { changesOfContent, changesOfWrites } from './token-content.ts';
+import { usersOf } from './token-users.ts';
+import { baseOf, changeTokens, guardLayer, type TokenWrite } from './token-writes.ts';
 import { failedOutcome, Refusal, refused, type ToolContext, type ToolOutcome, tool } from './tool.ts';
 import { anyRecord, oneOf, optional, record, text, textOrNumber } from './tool-input.ts';
 
@@ -39,12 +41,12 @@ export const readTokenFiles = tool({
   failure: 'Error reading token files: ',
   run: async ({ layer }, context) => {
     const layers = tokenLayersOf(await context.services.readTokenFiles());
-    for (const [id, document] of Object.entries(layers)) {
+    for (const [id, document] of layers) {
       if (layer === ALL_LAYERS || layer === id) remember(context, ['token layer', id], document);
     }
-    if (layer === ALL_LAYERS) return JSON.stringify(layers, null, 2);
-    if (Object.hasOwn(layers, layer)) return JSON.stringify(layers[layer], null, 2);
-    const declared = Object.keys(layers).join(', ');
+    if (layer === ALL_LAYERS) return JSON.stringify(Object.fromEntries(layers), null, 2);
+    if (layers.has(layer)) return JSON.stringify(layers.get(layer), null, 2);
+    const declared = [...layers.keys()].join(', ');
     return refused(`Error: invalid layer "${layer}". This project declares: ${declared}.`);
   },
 });
@@ -72,8 +74,8 @@ export const writeToken = tool({
   done: { generation: 'Token written.', iteration: 'Token written.' },
   failure: 'Error writing token: ',
   run: async ({ layer, path, token }, context) => {
-    await writeAll([{ layer, path, token }], context);
-    return `Token "${path}" written to ${layer} layer and rebuilt successfully.`;
+    const nameOf = await writeAll([{ layer, path, token }], context);
+    return `Token "${path}" written to ${layer} layer and rebuilt successfully. ${nameOf(path)}`;
   },
 });
 
@@ -83,21 +85,22 @@ export async function writeTokenBatch(writes: readonly TokenWrite[], context: To
     if (writes.some(({ layer }) => layer !== writes[0]?.layer)) {
       throw new Error('all writes in a batch must target the same token layer.');
     }
-    if (writes.length > 0) await writeAll(writes, context);
+    if (writes.length === 0) return [];
+    const nameOf = await writeAll(writes, context);
     return writes.map(({ layer, path }) => ({
-      content: `Token "${path}" written to ${layer} layer in batched token update and rebuilt successfully.`,
+      content: `Token "${path}" written to ${layer} layer in batched token update and rebuilt successfully. ${nameOf(path)}`,
     }));
   } catch (reason) {
     return writes.map(() => failedOutcome('Error writing token batch: ', reason));
   }
 }
 
-async function writeAll(writes: readonly TokenWrite[], context: ToolContext): Promise<void> {
-  const place = (document: Record<string, unknown>) => {
-    for (const { path, token } of writes) placeToken(document, path, token);
-    return document;
-  };
-  await changeLayer((writes[0] as TokenWrite).layer, place, context);
+/** Answers the sentence that says how a stylesheet names a token. */
+async function writeAll(writes: readonly TokenWrite[], context: ToolContext): Promise<(path: string) => string> {
+  const { layer } = writes[0] as TokenWrite;
+  await guardLayer(layer, context);
+  const { layout } = await changeTokens((current) => changesOfWrites(writes, baseOf(layer, current, context)), context);
+  return (path) => `Its custom property is ${tokenPathToCssVar(path, layout.cssPrefix)}.`;
 }
 
 export const deleteToken = tool({
@@ -111,34 +114,43 @@ export const deleteToken = tool({
   makesTokens: true,
   failure: 'Error deleting token: ',
   run: async ({ layer, path }, context) => {
-    const remove = (document: Record<string, unknown>) => {
-      if (!deleteByDotPath(document, path)) throw new Refusal(`Token "${path}" not found in ${layer} layer`);
-      return document;
-    };
-    await changeLayer(layer, remove, context);
-    return `Token "${path}" deleted from ${layer} layer and rebuilt successfully.`;
+    await guardLayer(layer, context);
+    let gone: string[] = [];
+    const changed = await changeTokens((current) => {
+      const present = getByDotPath(current.get(layer), path);
+      if (present === undefined) throw new Refusal(`Token "${path}" not found in ${layer} layer`);
+      gone = flattenTokens({ [path]: present }).map((token) => token.path);
+      return [{ layer, path, value: null, before: getByDotPath(baseOf(layer, current, context), path) ?? present }];
+    }, context);
+    const users = await usersOf(gone, changed, context.services);
+    return [
+      `Token "${path}" deleted from ${layer} layer and rebuilt successfully.`,
+      ...(users.length > 0 ? [`Still used by ${users.join(', ')}. Give them another token.`] : []),
+    ].join('\n');
   },
 });
 
 export const writeTokenLayer = tool({
   name: 'write_token_layer',
   description:
-    "Write a whole token layer at once. Use it for bulk token generation and for a component's token set, instead of repeated write_token calls. Read the current layer first, keep whatever does not concern the change, and send the merged, complete DTCG object.",
+    'Write many tokens of one layer at once, as DTCG JSON with the groups around them. Tokens that you leave out stay as they are, and delete_token removes one. Only while a whole new palette is generated does the layer hold just what you send. For a few tokens, send neighbouring write_token calls instead: they are written together.',
   input: {
-    layer: oneOf(DEFAULT_LAYER_IDS, 'The layer to overwrite.'),
-    content: anyRecord('The complete DTCG JSON of the layer, with every group and token.'),
+    layer: oneOf(DEFAULT_LAYER_IDS, 'The layer to write to.'),
+    content: anyRecord('The tokens in DTCG JSON, each with its groups.'),
   },
   feature: 'token-management',
   makesTokens: true,
   failure: 'Error writing token layer: ',
   run: async ({ layer, content }, context) => {
-    const known = knownOf(context, ['token layer', layer]);
-    const merge = (now: TokenDocument) =>
-      mergeChange(known, content, now, () => {
-        throw new Refusal(changedMeanwhile(['token layer', layer]));
-      }) as TokenDocument;
-    await changeLayer(layer, known ? merge : () => content, context);
-    return `Wrote entire ${layer} layer and rebuilt successfully.`;
+    await guardLayer(layer, context);
+    const replaces = tokenModeOf(context.callbacks) === 'generate';
+    await changeTokens(
+      (current) => changesOfContent(layer, content, baseOf(layer, current, context), replaces),
+      context,
+    );
+    return replaces
+      ? `Wrote entire ${layer} layer and rebuilt successfully.`
+      : `Wrote these tokens of the ${layer} layer and rebuilt successfully. All others are as they were.`;
   },
 });
 
@@ -151,7 +163,8 @@ export const rebuildTokens = tool({
   makesTokens: true,
   failure: 'Error rebuilding tokens: ',
   run: async (_, { services, callbacks }) => {
-    requireSound(preflightTokenLayers(tokenLayersOf(await services.readTokenFiles()), tokenModeOf(callbacks)));
+    const report = preflightTokenLayers(tokenLayersOf(await services.readTokenFiles()), tokenModeOf(callbacks));
+    if (report) throw new Error(`Preflight validation failed.\n${report}`);
     const { warning } = await services.rebuildTokens();
     callbacks.onTokensChanged?.();
     return ['Token build completed successfully.', warning].filter(Boolean).join('\n\n');

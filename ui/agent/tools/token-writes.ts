@@ -1,18 +1,12 @@
-/** The one way in which tools change token documents: guarded, checked before anything is written, and built after. */
+/** The one way in which tools change tokens: guarded, saved with all checks, and built after. */
+import type { TokenChange } from '../../../common/tokens/token-changes.ts';
 import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
 import { type TokenLayers, tokenLayersOf } from '../../../common/tokens/token-layers.ts';
-import { componentLayerGuard, preflightTokenLayers, tokenModeOf } from '../../../common/tokens/token-preflight.ts';
-import {
-  flattenTokens,
-  getByDotPath,
-  hasDottedName,
-  hasTokenAt,
-  isTokenLeaf,
-  parentPaths,
-  setByDotPath,
-  type TokenDocument,
-} from '../../../common/tokens/token-tree.ts';
-import { rememberChange } from './known-files.ts';
+import { whyNoPlace } from '../../../common/tokens/token-places.ts';
+import { componentLayerGuard, tokenModeOf } from '../../../common/tokens/token-preflight.ts';
+import { deleteByDotPath, isTokenLeaf, setByDotPath, type TokenDocument } from '../../../common/tokens/token-tree.ts';
+import { isRecord } from '../../../common/values/records.ts';
+import { changedMeanwhile, knownOf, remember } from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import { Refusal, type ToolContext } from './tool.ts';
 
@@ -22,14 +16,11 @@ export interface TokenWrite {
   token: Record<string, unknown>;
 }
 
-/** `change` gets a copy of the layer's document and answers the new one. */
-export async function changeLayer(
-  layer: string,
-  change: (document: TokenDocument) => TokenDocument,
-  context: ToolContext,
-): Promise<void> {
-  await guardLayer(layer, context);
-  await replaceLayers((current) => ({ [layer]: change(structuredClone(current[layer] ?? {})) }), context);
+/** The tokens as they are after a change. */
+export interface ChangedTokens {
+  layers: TokenLayers;
+  overlays: Record<string, Record<string, TokenDocument>>;
+  layout: TokenLayoutSummary;
 }
 
 export async function guardLayer(layer: string, { services, callbacks }: ToolContext): Promise<void> {
@@ -37,26 +28,56 @@ export async function guardLayer(layer: string, { services, callbacks }: ToolCon
   if (refusal) throw new Refusal(refusal);
 }
 
-/** `change` answers the new document of each layer that it changes. */
-export async function replaceLayers(
-  change: (current: TokenLayers, layout: TokenLayoutSummary) => TokenLayers,
+/** Saves the changes that `change` makes of the layers as they are, all of them or none. */
+export async function changeTokens(
+  change: (current: TokenLayers, layout: TokenLayoutSummary) => TokenChange[],
   context: ToolContext,
-): Promise<void> {
+): Promise<ChangedTokens> {
   const { services, callbacks } = context;
   const files = await services.readTokenFiles();
   const current = tokenLayersOf(files);
-  const changed = change(current, files.layout);
-  requireSound(preflightTokenLayers({ ...current, ...changed }, tokenModeOf(callbacks), current));
-  for (const [layer, document] of Object.entries(changed)) {
-    await services.writeTokenLayer(layer, document, undefined, current[layer]);
-    rememberChange(context, ['token layer', layer], current[layer], document);
-  }
+  const changes = change(current, files.layout);
+  requirePlaces(changes, current);
+  const saved = await services.saveTokens({ changes, tokenMode: tokenModeOf(callbacks) });
+  if (!saved.ok) throw new Refusal(changedMeanwhile(['token layer', changes[0]?.layer ?? ''], saved.clashes));
+  for (const [layer, made] of Map.groupBy(changes, ({ layer }) => layer)) rememberChanges(context, layer, made);
   await services.rebuildTokens();
   callbacks.onTokensChanged?.();
+  const { layers, overlays = {} } = saved.now;
+  return { layers: tokenLayersOf({ layers, layout: files.layout }), overlays, layout: files.layout };
 }
 
-export function requireSound(report: string | null): void {
-  if (report) throw new Error(`Preflight validation failed.\n${report}`);
+/** The service would only say where there is no place. */
+function requirePlaces(changes: TokenChange[], current: TokenLayers): void {
+  const documents = new Map([...current].map(([layer, document]) => [layer, structuredClone(document)]));
+  for (const { layer, path, value } of changes) {
+    const document = documents.get(layer) ?? {};
+    if (value === null) {
+      deleteByDotPath(document, path);
+      continue;
+    }
+    const refusal = isTokenLeaf(value) ? whyNoPlace(document, path) : null;
+    if (refusal !== null) throw new Error(refusal);
+    setByDotPath(document, path, value);
+  }
+}
+
+/** The model knows the rest of the layer as well as before. */
+function rememberChanges(context: ToolContext, layer: string, changes: TokenChange[]): void {
+  const known = knownOf(context, ['token layer', layer]);
+  if (!isRecord(known)) return;
+  const document = structuredClone(known);
+  for (const { path, value } of changes) {
+    if (value === null) deleteByDotPath(document, path);
+    else setByDotPath(document, path, value);
+  }
+  remember(context, ['token layer', layer], document);
+}
+
+/** What the model builds on: the layer as it last read it, or else as it is. */
+export function baseOf(layer: string, current: TokenLayers, context: ToolContext): TokenDocument {
+  const known = knownOf(context, ['token layer', layer]);
+  return isRecord(known) ? known : (current.get(layer) ?? {});
 }
 
 /** Null when the layer may be written. */
@@ -72,20 +93,4 @@ export async function brandPrimitiveGuard(
   return active === 'default'
     ? null
     : `Error: the primitive layer is a single palette shared by every brand. You are theming brand "${active}" — do not modify primitives; re-point semantic tokens at existing primitives instead (or ask the user to switch to the default brand to edit the palette).`;
-}
-
-/** Refuses a place where the token would replace others, or where no build would find it. */
-export function placeToken(document: TokenDocument, path: string, token: Record<string, unknown>): void {
-  if (!isTokenLeaf(token)) throw new Error(`the token for "${path}" has no $value.`);
-  if (path.split('.').some((key) => key === '' || key.startsWith('$'))) {
-    throw new Error(`"${path}" cannot be the path of a token.`);
-  }
-  if (hasDottedName(document, path)) throw new Error(`a name in "${path}" has a dot, so no path leads to that token.`);
-  const above = parentPaths(path).find((parent) => hasTokenAt(document, parent));
-  if (above) throw new Error(`"${above}" is a token, so "${path}" cannot lie below it. Choose a path beside it.`);
-  const present = getByDotPath(document, path);
-  const [inside] = isTokenLeaf(present) ? [] : flattenTokens(present as TokenDocument | undefined, path);
-  if (inside) throw new Error(`"${path}" is a group that holds tokens, such as "${inside.path}". Choose a path in it.`);
-  // Others may keep data of their own in the token.
-  setByDotPath(document, path, { ...(isTokenLeaf(present) && present), ...token });
 }

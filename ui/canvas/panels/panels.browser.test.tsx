@@ -7,6 +7,7 @@ import {
   type CanvasTreeNode,
   slotArg,
 } from '../../../common/canvas/protocol.ts';
+import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
 import { agentRun, reset, stop } from '../../agent/run.ts';
 import { guardWork } from '../../branches/work-gate.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
@@ -294,10 +295,8 @@ const inspect = (declarations: CanvasInspectedDeclaration[], selector = '#a'): C
 });
 
 test('a part of a value takes a token by key, and the element is read again unless another one is', async () => {
-  const tokens = tokenIndex({
-    base: {},
-    semantic: { color: { line: { $type: 'color', $value: '#ddd' }, text: { $type: 'color', $value: '#111' } } },
-  });
+  const color = { line: { $type: 'color', $value: '#ddd' }, text: { $type: 'color', $value: '#111' } };
+  const tokens = tokenIndex(tokenLayersOf({ layers: { base: {}, semantic: { color } } }));
   const swap = vi.fn(async () => {});
   const border = declaration({ property: 'border', rawValue: '1px solid #ccc' });
   const inspected = inspect([border]);
@@ -324,7 +323,7 @@ test('a part of a value takes a token by key, and the element is read again unle
 test('a value is followed to where it comes from in the mode that shows', async () => {
   const color = ($value: string) => ({ $type: 'color', $value });
   const base = { color: { ink: color('#111'), snow: color('#eee') } };
-  const tokens = tokenIndex({ base, semantic: { color: { text: color('{color.ink}') } } });
+  const tokens = tokenIndex(tokenLayersOf({ layers: { base, semantic: { color: { text: color('{color.ink}') } } } }));
   const chain = [
     { name: '--color-text', rawValue: 'var(--color-snow)' },
     { name: '--color-snow', rawValue: '#eee' },
@@ -350,7 +349,9 @@ test('a change that fails says why where it was made, and what the canvas can’
     label: `edit ${place}`,
     undone: place === 0,
   }));
-  const tokens = tokenIndex({ base: {}, semantic: { shadow: { card: { $type: 'shadow', $value: '0 0 1px' } } } });
+  const tokens = tokenIndex(
+    tokenLayersOf({ layers: { base: {}, semantic: { shadow: { card: { $type: 'shadow', $value: '0 0 1px' } } } } }),
+  );
   const tools = { ...TOKEN_TOOLS, tokens, edits, swap: fail, undo };
   const inspected = inspect([declaration({ property: 'box-shadow', rawValue: '0 1px 2px #000' })]);
   const { host } = show('tokens', { inspected }, { tokenTools: tools });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
 import type { TokenDocument } from '../../../common/tokens/token-tree.ts';
 import { suggestTokensForDeclaration } from './suggestions.ts';
 import { detectTextStyle, labelFromName } from './text-styles.ts';
@@ -24,6 +25,10 @@ const LAYERS = {
 } satisfies Record<string, TokenDocument>;
 const LAYOUT = { layers: [{ id: 'semantic', label: 'Semantic', shared: false }], cssPrefix: 'ds' };
 
+const index = (layers: Record<string, TokenDocument>, layout?: typeof LAYOUT) =>
+  tokenIndex(tokenLayersOf({ layers }), layout);
+const tests = (layers: Record<string, TokenDocument>) => layerTests(tokenLayersOf({ layers }));
+
 const offered = (
   layers: Record<string, TokenDocument>,
   property: string,
@@ -32,7 +37,7 @@ const offered = (
   const isToken = has.startsWith('--');
   const part = isToken ? undefined : { kind: has as 'whole' };
   const declaration = { property, varName: isToken ? has : null };
-  return suggestTokensForDeclaration(declaration, tokenIndex(layers), layerTests(layers), 'ButtonGroup', part).map(
+  return suggestTokensForDeclaration(declaration, index(layers), tests(layers), 'ButtonGroup', part).map(
     ({ path }) => path,
   );
 };
@@ -58,17 +63,17 @@ test('where no path tells what fits, tokens of the same type do, and without a t
 });
 
 test('the canvas measures by the spacing tokens, of which those of components are no scale', () => {
-  const tokens = tokenIndex({ ...LAYERS, component: { card: { padding: size, size } } }, LAYOUT);
+  const tokens = index({ ...LAYERS, component: { card: { padding: size, size } } }, LAYOUT);
   expect(tokens.get('--ds-space-10')).toMatchObject({ value: '8px', layerLabel: 'Semantic' });
   expect(tokens.get('--ds-card-size')).toMatchObject({ layerLabel: 'component' });
-  expect(spacingTokensFromIndex(tokens, layerTests(LAYERS).isTopLayer)).toEqual([
+  expect(spacingTokensFromIndex(tokens, tests(LAYERS).isTopLayer)).toEqual([
     { varName: '--ds-space-4', path: 'space.4', scale: true },
     { varName: '--ds-space-2', path: 'space.2', scale: true },
     { varName: '--ds-space-10', path: 'space.10', scale: true },
     { varName: '--ds-card-padding', path: 'card.padding', scale: false },
   ]);
   const untyped = { space: { a: token(null, '{x.y}'), b: token(null, '1.5rem'), c: token(null, 'red') } };
-  expect(spacingTokensFromIndex(tokenIndex({ untyped }), () => false).map(({ path }) => path)).toEqual([
+  expect(spacingTokensFromIndex(index({ untyped }), () => false).map(({ path }) => path)).toEqual([
     'space.a',
     'space.b',
   ]);
@@ -105,7 +110,7 @@ test.each([
   ],
   ['one property only', { typography: { a: type, b: type } }, { 'font-size': '--typography-a-size' }, []],
 ])('an element can move from one text style to another: %s', (_, document, reads, style) => {
-  const tokens = tokenIndex({ semantic: document });
+  const tokens = index({ semantic: document });
   const found = detectTextStyle(declarations(reads), tokens);
   const choices = found?.choices.map(
     ({ label, operations }) => `${label}: ${operations.map(({ toVar }) => toVar).join(' ')}`,

@@ -1,6 +1,6 @@
 import type { CanvasSpacingToken } from '../../../common/canvas/protocol.ts';
 import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
-import { cascadeOf, layersBelow, type TokenLayers, tokenLayersOf } from '../../../common/tokens/token-layers.ts';
+import { layersBelow, type TokenLayers, tokenLayersOf } from '../../../common/tokens/token-layers.ts';
 import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { flattenTokens } from '../../../common/tokens/token-tree.ts';
@@ -16,7 +16,7 @@ export type CanvasTokensStore = ReturnType<typeof createCanvasTokens>;
 
 /** The project's tokens, as the canvas finds them behind custom properties. */
 export function createCanvasTokens() {
-  const state = createStore<CanvasTokens>({ tokens: new Map(), ...layerTests({}) });
+  const state = createStore<CanvasTokens>({ tokens: new Map(), ...layerTests(new Map()) });
   const turn = createTurns();
   let known = '';
   return {
@@ -40,8 +40,8 @@ export function tokenIndex(
   layout?: Pick<TokenLayoutSummary, 'layers' | 'cssPrefix'>,
 ): CanvasTokenIndex {
   const labels = new Map(layout?.layers.map(({ id, label }) => [id, label]));
-  const entries = cascadeOf(layers).flatMap((layer) =>
-    flattenTokens(layers[layer]).map(({ path, token }) => {
+  const entries = [...layers].flatMap(([layer, document]) =>
+    flattenTokens(document).map(({ path, token }) => {
       const varName = tokenPathToCssVar(path, layout?.cssPrefix);
       const layerLabel = labels.get(layer) ?? layer;
       return { varName, layer, layerLabel, path, value: valueText(token.$value), token };
@@ -52,7 +52,7 @@ export function tokenIndex(
 
 /** Of few layers, the last one is no component's own. */
 export function layerTests(layers: TokenLayers): LayerTests {
-  const ids = cascadeOf(layers);
+  const ids = [...layers.keys()];
   return {
     isBaseLayer: (id) => layersBelow(layers, id).length === 0,
     isTopLayer: (id) => ids.length > 2 && ids.at(-1) === id,

@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest';
+import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
 import { validateLayerReference } from './layer-reference.ts';
 import { tokenKind } from './token-kind.ts';
 
-const LAYERS = {
+const LAYERS = tokenLayersOf({
   primitive: { blue: { $value: '#00f' }, both: { $value: '#111' } },
   semantic: { action: { $value: '{blue}' }, both: { $value: '#222' } },
   component: {},
-};
+});
 
 it.each([
   ['primitive', '12px', true, undefined],

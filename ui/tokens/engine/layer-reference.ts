@@ -18,10 +18,10 @@ export function validateLayerReference(value: unknown, layer: string, layers: To
       : { valid: true, warning: `${layer} tokens should use raw values, not references` };
   }
   if (target === null) return { valid: true, warning: `Consider using a ${nearest} reference` };
-  if (!below.some((id) => hasTokenAt(layers[id], target))) {
+  if (!below.some((id) => hasTokenAt(layers.get(id), target))) {
     return { valid: false, warning: `Reference not found in ${oneOf(below)} layer: {${target}}` };
   }
-  return hasTokenAt(layers[layer], target)
+  return hasTokenAt(layers.get(layer), target)
     ? { valid: false, warning: `Reference must not point to another ${layer} token: {${target}}` }
     : { valid: true };
 }

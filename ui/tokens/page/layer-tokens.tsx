@@ -49,7 +49,7 @@ function FoundElsewhere({ editor }: { editor: TokenEditor }) {
   const layout = useStore(editor.state, (now) => now.layout);
   const query = useStore(editor.state, (now) => now.searchQuery);
   const found = layout.layers
-    .map(({ id, label }) => ({ id, label, count: searchTokens(flattenTokens(layers[id]), query).length }))
+    .map(({ id, label }) => ({ id, label, count: searchTokens(flattenTokens(layers.get(id)), query).length }))
     .filter(({ count }) => count > 0);
   return found.map(({ id, label, count }) => (
     <Button key={id} variant="secondary" size="small" onClick={() => editor.setActiveLayer(id)}>

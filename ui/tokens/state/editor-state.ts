@@ -1,10 +1,11 @@
 import type { FontConfig } from '../../../common/tokens/font-config.ts';
+import type { TokenDocuments } from '../../../common/tokens/token-changes.ts';
 import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
 import { overlayTokenTree, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { type FlatToken, flattenTokens, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { tokenValueText } from '../../../common/tokens/token-values.ts';
-import { type PendingEdits, type TokenDocuments, variesByMode } from './pending-edits.ts';
+import { type PendingEdits, variesByMode } from './pending-edits.ts';
 
 /** What the editor sets. Documents and tokens are values: whatever an edit leaves alone stays the same object. */
 export interface TokenEditorSource {
@@ -79,7 +80,7 @@ export const DEFAULT_TOKEN_CONFIG: TokenLayoutSummary = {
 
 const NONE: readonly never[] = [];
 const NO_PATHS: ReadonlySet<string> = new Set();
-const NO_TOKENS: TokenLayers = { primitive: {}, semantic: {}, component: {} };
+const NO_TOKENS: TokenLayers = new Map(DEFAULT_TOKEN_CONFIG.layers.map(({ id }) => [id, {}]));
 
 export const INITIAL_STATE: TokenEditorState = {
   documents: { base: NO_TOKENS, overlays: {} },
@@ -123,8 +124,8 @@ export function changedState(before: TokenEditorState, change: Partial<TokenEdit
   if (!isSame('documents', 'layout', 'activeMode')) Object.assign(now, viewOf(now));
   now.overriddenPaths = now.overridden[now.activeLayer] ?? NO_PATHS;
 
-  const shown = now.layers[now.activeLayer];
-  if (shown !== before.layers[before.activeLayer]) now.flatTokens = flattenTokens(shown).map(sameObject);
+  const shown = now.layers.get(now.activeLayer);
+  if (shown !== before.layers.get(before.activeLayer)) now.flatTokens = flattenTokens(shown).map(sameObject);
   if (!isSame('flatTokens', 'searchQuery')) now.filteredTokens = searchTokens(now.flatTokens, now.searchQuery);
   now.isDirty = now.edits.size > 0 || now.fontsChanged;
   return now;
@@ -133,11 +134,11 @@ export function changedState(before: TokenEditorState, change: Partial<TokenEdit
 function viewOf({ documents, layout, isOverlayMode, activeMode }: TokenEditorState) {
   const { base, overlays } = documents;
   if (!isOverlayMode) return { layers: base, overridden: {} };
-  const overlaid = Object.entries(base)
+  const overlaid = [...base]
     .filter(([layer]) => variesByMode(layout, layer))
     .map(([layer, document]) => [layer, overlayTokenTree(document, overlays[activeMode]?.[layer])] as const);
   return {
-    layers: { ...base, ...Object.fromEntries(overlaid.map(([layer, { tree }]) => [layer, tree])) },
+    layers: new Map([...base, ...overlaid.map(([layer, { tree }]) => [layer, tree] as const)]),
     overridden: Object.fromEntries(overlaid.map(([layer, { overridden }]) => [layer, overridden])),
   };
 }

@@ -1,18 +1,19 @@
+import {
+  type AppliedChanges,
+  applyChanges,
+  documentOf,
+  type TokenChange,
+  type TokenDocuments,
+} from '../../../common/tokens/token-changes.ts';
 import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
-import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
-import { valueText } from '../../../common/tokens/token-notation.ts';
 import {
   deleteByDotPath,
-  flattenTokens,
   getByDotPath,
-  hasTokenAt,
   isTokenLeaf,
-  parentPaths,
   setByDotPath,
   type TokenDocument,
   type TokenLeaf,
 } from '../../../common/tokens/token-tree.ts';
-import { mergeChange } from '../../../common/values/merge-change.ts';
 
 /** A change of one token that isn't saved yet. */
 export interface PendingTokenEdit {
@@ -30,25 +31,15 @@ export interface PendingTokenEdit {
 /** By `tokenEditKey`: one entry for each token and place, the last change wins. */
 export type PendingEdits = ReadonlyMap<string, PendingTokenEdit>;
 
-/** The active brand's documents. They are values: an edit replaces what it touches by a copy. */
-export interface TokenDocuments {
-  base: TokenLayers;
-  /** By mode and layer. */
-  overlays: Record<string, TokenLayers>;
-}
-
 export function tokenEditKey(layer: string, path: string, mode?: string): string {
   return mode ? `${mode}:${layer}:${path}` : `${layer}:${path}`;
-}
-
-export function documentOf({ base, overlays }: TokenDocuments, layer: string, mode?: string): TokenDocument {
-  return (mode ? overlays[mode]?.[layer] : base[layer]) ?? {};
 }
 
 export function variesByMode({ modes }: TokenLayoutSummary, layer: string): boolean {
   return modes?.layers.includes(layer) ?? false;
 }
 
+/** The documents are values: what an edit touches is replaced by a copy. */
 export function applyEdit(documents: TokenDocuments, edit: PendingTokenEdit): TokenDocuments {
   const { layer, path, mode } = edit;
   const document = copyTowards(documentOf(documents, layer, mode), path);
@@ -56,51 +47,34 @@ export function applyEdit(documents: TokenDocuments, edit: PendingTokenEdit): To
   const { base, overlays } = documents;
   return mode
     ? { base, overlays: { ...overlays, [mode]: { ...overlays[mode], [layer]: document } } }
-    : { base: { ...base, [layer]: document }, overlays };
+    : { base: new Map(base).set(layer, document), overlays };
 }
 
-export interface AppliedEdits {
-  documents: TokenDocuments;
+export interface AppliedEdits extends Omit<AppliedChanges, 'applied'> {
   /** Those that have a place, as changes of what was read. */
   edits: PendingEdits;
-  /** Paths whose place is gone, or taken by something that the edit would destroy. */
-  lost: string[];
-  /** Where others have changed the same, with their values. The edit goes before. */
-  clashes: string[];
 }
 
 /** Puts edits onto a copy of documents that were read again. */
 export function applyEdits(read: TokenDocuments, layout: TokenLayoutSummary, edits: PendingEdits): AppliedEdits {
-  // The spread brings what a clone leaves behind: the layers' order.
-  const documents = {
-    base: { ...read.base, ...structuredClone(read.base) },
-    overlays: structuredClone(read.overlays),
-  };
-  const applied = new Map(edits);
-  const lost: string[] = [];
-  const clashes = new Set<string>();
-  // A deleted token may have made room for one above or below it, wherever the two stand in the order of edits.
-  const deletionsFirst = [...edits].sort(([, a], [, b]) => Number(b.kind === 'delete') - Number(a.kind === 'delete'));
-  for (const [key, edit] of deletionsFirst) {
-    const { layer, path, mode, kind, before } = edit;
-    const isDeletion = kind === 'delete';
-    const document = placeOf(documents, layout, edit);
-    const now = tokenAt(document, path);
-    const isGone = kind === 'update' && before !== undefined && now === undefined;
-    const isOrphan = mode !== undefined && !isDeletion && !hasTokenAt(documents.base[layer], path);
-    if (!document || isGone || isOrphan || (!isDeletion && pathInTheWay(document, path) !== null)) {
-      applied.delete(key);
-      lost.push(path);
-      continue;
-    }
-    const wanted = isDeletion ? undefined : edit.token;
-    const theirs = now ? `${path} (${valueText(now.$value)})` : path;
-    const merged = mergeChange(before, wanted, now, () => clashes.add(theirs)) as TokenLeaf | undefined;
-    if (merged) setByDotPath(document, path, merged);
-    else deleteByDotPath(document, path);
-    applied.set(key, { ...edit, before: now, token: merged ?? edit.token });
-  }
-  return { documents, edits: applied, lost, clashes: [...clashes] };
+  const { applied, ...result } = applyChanges(read, layout, changesOf(edits));
+  const kept = [...edits].flatMap(([key, { before, ...edit }], index) => {
+    const change = applied[index];
+    if (!change) return [];
+    const [now, token] = [change.before, change.value] as (TokenLeaf | null)[];
+    return [[key, { ...edit, ...(now && { before: now }), token: token ?? edit.token }] as const];
+  });
+  return { ...result, edits: new Map(kept) };
+}
+
+export function changesOf(edits: PendingEdits): TokenChange[] {
+  return [...edits.values()].map(({ layer, mode, path, kind, token, before = null }) => ({
+    layer,
+    mode,
+    path,
+    value: kind === 'delete' ? null : token,
+    before,
+  }));
 }
 
 /** Undefined where there is none. */
@@ -109,25 +83,9 @@ export function tokenAt(document: TokenDocument | undefined, path: string): Toke
   return isTokenLeaf(found) ? found : undefined;
 }
 
-function placeOf({ base, overlays }: TokenDocuments, layout: TokenLayoutSummary, { layer, mode }: PendingTokenEdit) {
-  if (!mode) return Object.hasOwn(base, layer) ? base[layer] : undefined;
-  if (!layout.modes?.contexts.includes(mode) || !variesByMode(layout, layer)) return undefined;
-  overlays[mode] ??= {};
-  overlays[mode][layer] ??= {};
-  return overlays[mode][layer];
-}
-
 function write(document: TokenDocument, { path, token, kind }: PendingTokenEdit): void {
   if (kind === 'delete') deleteByDotPath(document, path);
   else setByDotPath(document, path, token);
-}
-
-/** What writing a token at `path` would bury or destroy: a token above it, or a group of tokens in its place. */
-export function pathInTheWay(document: TokenDocument, path: string): string | null {
-  const tokenAbove = parentPaths(path).find((parent) => hasTokenAt(document, parent));
-  if (tokenAbove !== undefined) return tokenAbove;
-  const isGroup = !hasTokenAt(document, path) && flattenTokens({ group: getByDotPath(document, path) }).length > 0;
-  return isGroup ? path : null;
 }
 
 /** A copy that shares all of the tree but the groups on the way to the path. */

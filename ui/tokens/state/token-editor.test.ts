@@ -2,15 +2,17 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import type { TokenSave } from '../../../common/tokens/token-changes.ts';
 import { layersBelow, resolveReferenceChain } from '../../../common/tokens/token-layers.ts';
 import { getActiveBrandDir } from '../../../lib/layout/brands-manifest.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../../lib/tokens/brand-operations.ts';
 import { writeBrandFontConfig } from '../../../lib/tokens/font-support.ts';
-import { readTokenLayers, writeTokenLayer } from '../../../lib/tokens/token-documents.ts';
+import { saveTokens } from '../../../lib/tokens/token-changes.ts';
+import { readTokenLayers } from '../../../lib/tokens/token-documents.ts';
 import { guardWork, type WorkGate } from '../../branches/work-gate.ts';
 import { gatedEdits } from './edit-gate.ts';
 import { keepChanges } from './kept-changes.ts';
-import { createTokenEditor } from './token-editor.ts';
+import { createTokenEditor, type TokenEditor } from './token-editor.ts';
 import type { TokenService } from './token-storage.ts';
 
 const OK = { ok: true } as const;
@@ -43,7 +45,7 @@ function createEditor(changes: Partial<TokenService> = {}) {
   const answer = async (work: Promise<unknown>) => work.then(() => OK);
   return createTokenEditor({
     readTokenFiles: () => readTokenLayers(root),
-    writeTokenLayer: (...call) => answer(writeTokenLayer(root, ...call)),
+    saveTokens: (save) => saveTokens(root, save),
     writeFontConfig: async (content) => answer(writeBrandFontConfig(await getActiveBrandDir(root), content)),
     rebuildTokens: async () => OK,
     listBrands: () => listBrands(root),
@@ -53,6 +55,8 @@ function createEditor(changes: Partial<TokenService> = {}) {
     ...changes,
   });
 }
+
+const shown = ({ state }: TokenEditor, layer: string) => state.get().layers.get(layer);
 
 async function openEditor(changes?: Partial<TokenService>) {
   const editor = createEditor(changes);
@@ -100,9 +104,9 @@ describe('a mode', () => {
     expect(editor.state.get().overriddenPaths).toEqual(new Set(['bg']));
 
     editor.updateToken('semantic', 'text', { $value: '{red}' });
-    expect(editor.state.get()).toMatchObject({ layers: { semantic: { text: { $value: '{red}' } } } });
+    expect(shown(editor, 'semantic')).toMatchObject({ text: { $value: '{red}' } });
     editor.deleteToken('semantic', 'text');
-    expect(editor.state.get()).toMatchObject({ layers: { semantic: { text: ROLES.text } } });
+    expect(shown(editor, 'semantic')).toMatchObject({ text: ROLES.text });
     expect([...editor.state.get().edits.values()]).toEqual([
       { layer: 'semantic', path: 'text', mode: 'dark', kind: 'delete', token: { $value: '' } },
     ]);
@@ -122,21 +126,19 @@ describe('a mode', () => {
     expect(editor.state.get().isDirty).toBe(false);
   });
 
-  it('is written after the layers themselves, each document once', async () => {
-    const writeLayer = vi.fn(async () => OK);
-    const editor = await openEditor({ writeTokenLayer: writeLayer });
+  it('is saved together with the layers themselves, in one step', async () => {
+    const save = vi.fn((changes: TokenSave) => saveTokens(root, changes));
+    const editor = await openEditor({ saveTokens: save });
     for (const mode of ['dark', 'light']) {
       editor.setActiveMode(mode);
       editor.updateToken('semantic', 'text', { $value: '{red}' });
-      editor.updateToken('semantic', 'bg', { $value: '{blue}' });
     }
     editor.updateToken('primitive', 'blue', { $value: '#008' });
-    await editor.save();
-    expect(writeLayer.mock.calls.map(([layer, , mode]: unknown[]) => [layer, mode])).toEqual([
-      ['semantic', undefined],
-      ['primitive', undefined],
-      ['semantic', 'dark'],
-    ]);
+    expect(await editor.save()).toEqual(OK);
+    expect(save).toHaveBeenCalledOnce();
+    expect(await json(PRIMITIVE)).toMatchObject({ blue: { $value: '#008' } });
+    expect(await json(SEMANTIC)).toMatchObject({ text: { $value: '{red}' } });
+    expect(await json(DARK)).toMatchObject({ text: { $value: '{red}' } });
   });
 });
 
@@ -163,23 +165,21 @@ describe('adding a token', () => {
 
 describe('saving', () => {
   it('leaves what was edited meanwhile for the next save', async () => {
-    const write = held(writeTokenLayer);
-    const editor = await openEditor({
-      writeTokenLayer: async (...call) => write.operation(root, ...call).then(() => OK),
-    });
+    const save = held(saveTokens);
+    const editor = await openEditor({ saveTokens: (changes) => save.operation(root, changes) });
     editor.updateToken('primitive', 'blue', { $value: '#001' });
     editor.updateToken('primitive', 'red', { $value: '#100' });
     const saving = editor.save();
-    await write.ready(0);
+    await save.ready(0);
     editor.updateToken('primitive', 'blue', { $value: '#002' });
     editor.updateFontConfig({ imports: [{ url: 'https://fonts.test/a.css' }], faces: [] });
-    await write.letGo(0);
+    await save.letGo(0);
     await saving;
     expect(await json(PRIMITIVE)).toEqual({ blue: { $value: '#001' }, red: { $value: '#100' } });
     expect([...editor.state.get().edits.keys()]).toEqual(['primitive:blue']);
 
     const next = editor.save();
-    await write.letGo(1);
+    await save.letGo(1);
     await next;
     expect(await json(PRIMITIVE)).toEqual({ blue: { $value: '#002' }, red: { $value: '#100' } });
     expect(await json('tokens/default/fonts.json')).toMatchObject({ imports: [{ url: 'https://fonts.test/a.css' }] });
@@ -187,15 +187,13 @@ describe('saving', () => {
   });
 
   it('is done with what was read again meanwhile', async () => {
-    const write = held(writeTokenLayer);
-    const editor = await openEditor({
-      writeTokenLayer: async (...call) => write.operation(root, ...call).then(() => OK),
-    });
+    const save = held(saveTokens);
+    const editor = await openEditor({ saveTokens: (changes) => save.operation(root, changes) });
     editor.updateToken('primitive', 'blue', { $value: '#001' });
     const saving = editor.save();
-    await write.ready(0);
+    await save.ready(0);
     await editor.refresh();
-    await write.letGo(0);
+    await save.letGo(0);
     await saving;
     expect(editor.state.get().isDirty).toBe(false);
   });
@@ -207,7 +205,7 @@ describe('saving', () => {
     await editor.save();
     const merged = { blue: { $value: '#001' }, red: { $value: '#a00' }, green: { $value: '#0f0' } };
     expect(await json(PRIMITIVE)).toEqual(merged);
-    expect(editor.state.get().layers.primitive).toEqual(merged);
+    expect(editor.state.get().layers.get('primitive')).toEqual(merged);
   });
 
   it('changes only the members of a token that were edited', async () => {
@@ -294,7 +292,7 @@ describe('reading again', () => {
     await lay({ [PRIMITIVE]: { ...COLORS, green: { $value: '#0f0' } } });
     await editor.refresh();
     expect(editor.state.get()).toMatchObject({ isDirty: true, edits: { size: 3 }, error: null });
-    expect(editor.state.get().layers.primitive).toEqual({
+    expect(editor.state.get().layers.get('primitive')).toEqual({
       blue: { $value: '#001' },
       green: { $value: '#0f0' },
       red: { dark: { $value: '#100' } },
@@ -333,10 +331,8 @@ describe('reading again', () => {
       await newer;
       await read.letGo(1);
       await older;
-      expect(editor.state.get()).toMatchObject({
-        isLoading: false,
-        layers: { primitive: { blue: { $value: '#new' } } },
-      });
+      expect(editor.state.get().isLoading).toBe(false);
+      expect(shown(editor, 'primitive')).toEqual({ blue: { $value: '#new' } });
     });
 
     it('asks again when a save was quicker', async () => {
@@ -344,13 +340,11 @@ describe('reading again', () => {
       editor.updateToken('primitive', 'blue', { $value: '#001' });
       const reading = editor.refresh();
       await read.ready(1);
-      const saving = editor.save();
-      await read.letGo(2);
-      await saving;
+      await editor.save();
       await read.letGo(1);
-      await read.letGo(3);
+      await read.letGo(2);
       await reading;
-      expect(editor.state.get().layers.primitive).toMatchObject({ blue: { $value: '#001' } });
+      expect(editor.state.get().layers.get('primitive')).toMatchObject({ blue: { $value: '#001' } });
     });
   });
 
@@ -367,9 +361,9 @@ describe('reading again', () => {
 
 describe('brands', () => {
   it('never writes the edits of one brand into another', async () => {
-    const write = held(writeTokenLayer);
+    const save = held(saveTokens);
     const editor = await openEditor({
-      writeTokenLayer: async (...call) => write.operation(root, ...call).then(() => OK),
+      saveTokens: (changes) => save.operation(root, changes),
       switchBrand: async (name) => ({ ...OK, ...(await switchBrand(root, name)), buildError: 'no npm' }),
     });
     expect(await editor.createBrand('acme')).toBe(true);
@@ -377,17 +371,16 @@ describe('brands', () => {
     editor.updateToken('component', 'button', { $value: '{text}' });
     const saving = editor.save();
     const switching = editor.switchBrand('acme');
-    await write.letGo(0);
-    await write.letGo(1);
+    await save.letGo(0);
     await Promise.all([saving, switching]);
     expect(await json(SEMANTIC)).toMatchObject({ text: { $value: '{red}' } });
     expect(await json('tokens/acme/semantic.tokens.json')).toEqual(ROLES);
     expect(editor.state.get()).toMatchObject({
       activeBrand: 'acme',
       brands: ['default', 'acme'],
-      layers: { semantic: ROLES },
       error: 'Switched to "acme", but the token build did not run: no npm',
     });
+    expect(shown(editor, 'semantic')).toEqual(ROLES);
   });
 
   it('tells why one cannot be made', async () => {
@@ -422,18 +415,16 @@ it('brings unsaved changes back to the brand that they belong to', async () => {
     expect(first.state.get()).toMatchObject({
       isLoading: false,
       isDirty: false,
-      layers: { semantic: ROLES },
       error: expect.stringContaining('"acme" is the active brand by now'),
     }),
   );
+  expect(shown(first, 'semantic')).toEqual(ROLES);
   expect(await json('tokens/acme/semantic.tokens.json')).toEqual(ROLES);
   await switchBrand(root, 'default');
 
   const second = await openAgain();
-  expect(second.state.get()).toMatchObject({
-    edits: { size: 1 },
-    layers: { semantic: { text: { $value: '{red}' }, bg: ROLES.bg } },
-  });
+  expect(second.state.get().edits.size).toBe(1);
+  expect(shown(second, 'semantic')).toEqual({ text: { $value: '{red}' }, bg: ROLES.bg });
   await second.save();
   expect((await openAgain()).state.get().isDirty).toBe(false);
 });

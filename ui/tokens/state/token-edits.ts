@@ -1,17 +1,9 @@
 import type { FontConfig } from '../../../common/tokens/font-config.ts';
-import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
-import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
-import { flattenTokens, hasDottedName, hasTokenAt, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { documentOf } from '../../../common/tokens/token-changes.ts';
+import { tokenPaths, whyNameTaken, whyNoPlace } from '../../../common/tokens/token-places.ts';
+import { hasTokenAt, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import type { EditorStore, TokenEditorState } from './editor-state.ts';
-import {
-  applyEdit,
-  documentOf,
-  type PendingTokenEdit,
-  pathInTheWay,
-  tokenAt,
-  tokenEditKey,
-  variesByMode,
-} from './pending-edits.ts';
+import { applyEdit, type PendingTokenEdit, tokenAt, tokenEditKey, variesByMode } from './pending-edits.ts';
 
 type EditKind = PendingTokenEdit['kind'];
 
@@ -55,27 +47,9 @@ export function whyRefused(
   if (isOverlayMode && !variesByMode(layout, layer)) {
     return `The ${layer} layer does not vary by mode — switch to "${defaultMode}" to edit it.`;
   }
-  if (hasDottedName(documents.base[layer], path)) {
-    return `A name in "${path}" has a dot, so that the token can only be changed in its file.`;
-  }
-  if (kind === 'delete') return null;
-  // Such names are metadata, can't be referred to or reach behind the document's own keys.
-  if (path.split('.').some((key) => /^(\$.*|__proto__|prototype|constructor|)$|[{}]/.test(key))) {
-    return `"${path}" can't be the name of a token.`;
-  }
-  const document = documentOf(documents, layer, isOverlayMode ? activeMode : undefined);
-  if (kind === 'create' && hasTokenAt(document, path)) return `There is already a token "${path}".`;
-  const taken = pathInTheWay(document, path);
-  if (taken === path) return `"${path}" is a group of tokens. Choose another name.`;
-  if (taken !== null) return `"${taken}" is a token, so there can be no "${path}" below it.`;
-  return kind === 'create' ? whyNameClashes(documents.base, path, layout.cssPrefix) : null;
-}
-
-/** In any layer: the stylesheet has room for one of the two. */
-function whyNameClashes(layers: TokenLayers, path: string, cssPrefix: string): string | null {
-  const name = tokenPathToCssVar(path, cssPrefix);
-  const other = Object.values(layers)
-    .flatMap((document) => flattenTokens(document))
-    .find((token) => token.path !== path && tokenPathToCssVar(token.path, cssPrefix) === name);
-  return other ? `"${other.path}" has the custom property ${name} already. Choose another name.` : null;
+  const base = documents.base.get(layer);
+  const shown = documentOf(documents, layer, isOverlayMode ? activeMode : undefined);
+  if (kind === 'create' && hasTokenAt(base, path)) return `There is already a token "${path}".`;
+  const refusal = whyNoPlace(base, path) ?? (kind === 'update' ? whyNoPlace(shown, path) : null);
+  return refusal ?? (kind === 'create' ? whyNameTaken(tokenPaths(documents.base), [path], layout.cssPrefix) : null);
 }

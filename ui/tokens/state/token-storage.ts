@@ -2,20 +2,18 @@ import { failureText } from '../../../common/text/failure-text.ts';
 import type { FontConfig } from '../../../common/tokens/font-config.ts';
 import type { TokenFiles } from '../../../common/tokens/token-files.ts';
 import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
-import type { TokenDocument } from '../../../common/tokens/token-tree.ts';
-import { validateTokenLayers } from '../../../common/tokens/token-validation.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../bridge/brands.ts';
-import { readTokenFiles, rebuildTokens, writeFontConfig, writeTokenLayer } from '../../bridge/tokens.ts';
+import { readTokenFiles, rebuildTokens, saveTokens, writeFontConfig } from '../../bridge/tokens.ts';
 import { createQueue } from '../../store/queue.ts';
 import { createTurns } from '../../store/store.ts';
 import { DEFAULT_TOKEN_CONFIG, type EditorStore, emptyFontConfig, type PendingChanges } from './editor-state.ts';
-import { applyEdits, documentOf, type PendingEdits, type TokenDocuments } from './pending-edits.ts';
+import { applyEdits, changesOf, type PendingEdits } from './pending-edits.ts';
 
 const SERVICE = {
   readTokenFiles,
-  writeTokenLayer,
+  saveTokens,
   writeFontConfig,
   rebuildTokens,
   listBrands,
@@ -58,65 +56,62 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     if (list && isNewest()) change({ activeBrand: list.active, brands: list.brands });
   }
 
-  /** Shows documents that were just read, with the pending edits on top. Answers what to tell of others' changes. */
+  /** Shows what was just read, with the pending changes on top. Answers what to tell of others' changes. */
   function show(files: TokenFiles): string | null {
-    const { edits: pending, fontsChanged, fontConfig, fontsBefore, activeMode, activeLayer } = get();
+    const { fontsChanged, fontConfig, fontsBefore, activeMode, activeLayer } = get();
     const { layout = DEFAULT_TOKEN_CONFIG, fonts = emptyFontConfig } = files;
-    const { documents, edits, lost, clashes } = applyEdits(documentsOf(files), layout, pending);
+    const clashes: string[] = [];
     const mergeFonts = () => mergeChange(fontsBefore, fontConfig, fonts, () => clashes.push('the fonts')) as FontConfig;
     const layerIds = layout.layers.map(({ id }) => id);
     change({
-      documents,
       layout,
       activeMode: layout.modes?.contexts.includes(activeMode) ? activeMode : (layout.modes?.default ?? ''),
       activeLayer: layerIds.includes(activeLayer) ? activeLayer : (layerIds[0] ?? activeLayer),
       fontConfig: fontsChanged ? mergeFonts() : fonts,
       fontsBefore: fonts,
-      edits,
     });
-    return tellOfOthers(lost, clashes);
+    return showDocuments(files, clashes);
+  }
+
+  function showDocuments(files: Pick<TokenFiles, 'layers' | 'overlays'>, otherClashes: string[] = []): string | null {
+    const { layout, edits: pending } = get();
+    const read = { base: tokenLayersOf({ ...files, layout }), overlays: files.overlays ?? {} };
+    const { documents, edits, lost, clashes } = applyEdits(read, layout, pending);
+    change({ documents, edits });
+    return tellOfOthers(lost, [...clashes, ...otherClashes]);
   }
 
   /** Writes what is pending. What is edited while it runs stays pending. */
   function savePending(): Promise<void> {
     return oneAtATime(async () => {
-      await requireSameBrand();
-      const files = await service.readTokenFiles();
-      const told = show(files);
-      if (told) throw new Error(told);
-      const { documents, edits, fontConfig, fontsChanged } = get();
-      const read = documentsOf(files);
-      // Trees of others have faults by these rules, which would keep every change from being saved.
-      const known = new Set(validateTokenLayers(read.base).errors);
-      const errors = validateTokenLayers(documents.base).errors.filter((error) => !known.has(error));
-      if (errors.length > 0) throw new Error(errors.join('\n'));
-      for (const { layer, mode } of editedDocuments(edits)) {
-        const [content, base] = [documents, read].map((from) => documentOf(from, layer, mode)) as [
-          TokenDocument,
-          TokenDocument,
-        ];
-        await service.writeTokenLayer(layer, content, mode, base);
-      }
-      if (fontsChanged) await service.writeFontConfig(fontConfig);
-      saves += 1;
-      const now = get();
-      change({
-        edits: stillPending(now.edits, edits),
-        ...(fontsChanged && { fontsBefore: fontConfig, fontsChanged: !isSameValue(now.fontConfig, fontConfig) }),
-        isUnbuilt: true,
-      });
+      const { fontsChanged } = get();
+      await saveEdits();
+      if (fontsChanged) await saveFonts();
     });
   }
 
-  /** Another program, or another branch, can make another brand the active one, which a save would write to. */
-  async function requireSameBrand(): Promise<void> {
-    const { activeBrand: edited } = get();
-    const list = await service.listBrands().catch(() => null);
-    if (!list || list.active === edited) return;
-    await refresh();
-    throw new Error(
-      `"${list.active}" is the active brand by now, so nothing was saved. Your changes come back with "${edited}".`,
-    );
+  /** Also without edits: the service refuses to save for another brand than the active one. */
+  async function saveEdits(): Promise<void> {
+    const { edits, activeBrand } = get();
+    const saved = await service.saveTokens({ changes: changesOf(edits), brand: activeBrand }).catch(async (reason) => {
+      await refresh();
+      throw reason;
+    });
+    if (!saved.ok) throw new Error(show(await readSavedFiles()) ?? tellOfOthers([], saved.clashes) ?? '');
+    saves += 1;
+    change({ edits: stillPending(get().edits, edits), isUnbuilt: true });
+    const told = showDocuments(saved.now);
+    if (told) change({ error: told });
+  }
+
+  /** The file holds the fonts whole, so what others have changed in them joins first. */
+  async function saveFonts(): Promise<void> {
+    const told = show(await readSavedFiles());
+    if (told) throw new Error(told);
+    const { fontConfig } = get();
+    await service.writeFontConfig(fontConfig);
+    saves += 1;
+    change({ fontsBefore: fontConfig, fontsChanged: !isSameValue(get().fontConfig, fontConfig), isUnbuilt: true });
   }
 
   async function attempt(work: () => Promise<unknown>): Promise<SaveResult> {
@@ -182,19 +177,6 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
       });
     },
   };
-}
-
-/** The documents that hold the edits: the layers themselves first, then the overlays mode by mode. */
-function editedDocuments(edits: PendingEdits): { layer: string; mode?: string }[] {
-  const byMode = Map.groupBy(edits.values(), ({ mode }) => mode);
-  const modes = [...byMode.keys()].filter((mode) => mode !== undefined);
-  return [undefined, ...modes].flatMap((mode) =>
-    [...new Set(byMode.get(mode)?.map(({ layer }) => layer))].map((layer) => ({ layer, mode })),
-  );
-}
-
-function documentsOf(files: TokenFiles): TokenDocuments {
-  return { base: tokenLayersOf(files), overlays: files.overlays ?? {} };
 }
 
 /** What was edited again while it was saved is a change of the saved token from then on. */

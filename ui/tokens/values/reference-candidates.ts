@@ -16,7 +16,7 @@ export interface ReferenceCandidate {
 export function referenceCandidates(layer: string, layers: TokenLayers): ReferenceCandidate[] {
   const [nearest] = layersBelow(layers, layer);
   if (nearest === undefined) return [];
-  return flattenTokens(layers[nearest]).map(({ path, token }) => {
+  return flattenTokens(layers.get(nearest)).map(({ path, token }) => {
     const { resolved } = resolveReferenceChain(token.$value, layers);
     const category = valueKind(token, path, resolved);
     return { path, refValue: `{${path}}`, rawValue: valueText(resolved), category };

@@ -1,0 +1,96 @@
+/** The one place where single tokens change, whoever changes them: the tokens page, the agent, an import, a teammate. */
+import {
+  applyChanges,
+  documentOf,
+  type TokenChange,
+  type TokenDocuments,
+  type TokenSave,
+} from '../../common/tokens/token-changes.ts';
+import type { TokenFiles } from '../../common/tokens/token-files.ts';
+import type { TokenLayers } from '../../common/tokens/token-layers.ts';
+import type { TokenLayout } from '../../common/tokens/token-layout.ts';
+import { whyNotNamed } from '../../common/tokens/token-places.ts';
+import { addedFaults, preflightTokenLayers, type TokenMode } from '../../common/tokens/token-preflight.ts';
+import type { TokenDocument } from '../../common/tokens/token-tree.ts';
+import { mergeChange } from '../../common/values/merge-change.ts';
+import { isSameValue } from '../../common/values/records.ts';
+import type { Saved } from '../../common/values/saved.ts';
+import { inTurn } from '../files/atomic-file.ts';
+import { throughGate } from '../files/project-gate.ts';
+import { readBrandsManifest } from '../layout/brands-manifest.ts';
+import { requireReadableConfig } from '../layout/corvalen-config.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { layerIds } from '../layout/token-paths.ts';
+import { readBrandDocuments, readDocument } from './read-document.ts';
+import { describeLayout } from './token-documents.ts';
+import { documentPath, writeDocument } from './write-document.ts';
+
+/**
+ * Saves changes that are made here, in the active brand. They keep to the rules for names, places and references; faults
+ * that the documents have already stand in nobody's way.
+ */
+export function saveTokens(
+  projectRoot: string,
+  { changes, brand, tokenMode }: TokenSave,
+): Promise<Saved<Pick<TokenFiles, 'layers' | 'overlays'>>> {
+  // What replaces the project's files may bring another layout.
+  return throughGate(projectRoot, async () => {
+    requireReadableConfig(projectRoot);
+    const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+    const { active } = await readBrandsManifest(brandsJsonPath, layout);
+    if (brand !== undefined && brand !== active) {
+      throw new Error(
+        `"${active}" is the active brand by now, so nothing was saved. Your changes come back with "${brand}".`,
+      );
+    }
+    const saved = await changeTokens(layout, active, changes, (next, read) => {
+      const refusal =
+        whyNotNamed(next.base, read.base, layout.cssPrefix) ?? faultReport(next.base, read.base, tokenMode);
+      if (refusal !== null) throw new Error(refusal);
+    });
+    const { base, overlays } = saved.now;
+    return { ...saved, now: { layers: Object.fromEntries(base), overlays } };
+  });
+}
+
+/** The agent mends by the codes; a designer reads the sentences. */
+function faultReport(next: TokenLayers, read: TokenLayers, tokenMode: TokenMode | undefined): string | null {
+  if (tokenMode === undefined) {
+    return [...new Set(addedFaults(next, read).map(({ message }) => message))].join('\n') || null;
+  }
+  const report = preflightTokenLayers(next, tokenMode, read);
+  return report && `Preflight validation failed.\n${report}`;
+}
+
+/**
+ * Changes tokens in a brand's documents, whichever brand is the active one: all of them or none. A function is asked for
+ * the changes once nobody else writes, with what the files hold then. Without a check they are taken as they are, as a
+ * teammate's have to be; `check` fails for what may not be written.
+ */
+export function changeTokens(
+  layout: TokenLayout,
+  brand: string,
+  changes: readonly TokenChange[] | ((read: TokenDocuments) => readonly TokenChange[]),
+  check?: (next: TokenDocuments, read: TokenDocuments) => void,
+): Promise<Saved<TokenDocuments>> {
+  return inTurn(layout.baseDir, async () => {
+    const { layers, overlays = {} } = await readBrandDocuments(layout, brand);
+    const read = { base: new Map(layerIds(layout).map((id) => [id, layers[id] ?? {}])), overlays };
+    const wanted = typeof changes === 'function' ? changes(read) : changes;
+    const places = new Map(
+      wanted.map(({ layer, mode }) => [documentPath(layout, brand, { layer, mode }), { layer, mode }]),
+    );
+    const { documents, lost, clashes } = applyChanges(read, describeLayout(layout), wanted);
+    if (lost.length + clashes.length > 0) return { ok: false, clashes: [...lost, ...clashes], now: read };
+    check?.(documents, read);
+    for (const [path, place] of places) {
+      const [before, after] = [read, documents].map((from) => documentOf(from, place.layer, place.mode));
+      if (isSameValue(before, after)) continue;
+      // Another program may have written since.
+      const next = async () =>
+        mergeChange(before, after, await readDocument(path, `Token layer "${place.layer}"`)) as TokenDocument;
+      await writeDocument(layout, brand, place, next, { isMadeHere: check !== undefined });
+    }
+    return { ok: true, now: documents };
+  });
+}

@@ -1,0 +1,61 @@
+/** What a model sends of a layer, as changes of single tokens. */
+import type { TokenChange } from '../../../common/tokens/token-changes.ts';
+import { getByDotPath, isTokenLeaf, type TokenDocument } from '../../../common/tokens/token-tree.ts';
+import { isRecord, isSameValue } from '../../../common/values/records.ts';
+import type { TokenWrite } from './token-writes.ts';
+
+/** Members that a write leaves out stay: others may keep data of their own in a token. The last write of a path counts. */
+export function changesOfWrites(writes: readonly TokenWrite[], base: TokenDocument): TokenChange[] {
+  const changes = new Map<string, TokenChange>();
+  for (const { layer, path, token } of writes) {
+    if (!isTokenLeaf(token)) throw new Error(`the token for "${path}" has no $value.`);
+    const known = getByDotPath(base, path);
+    const before = isTokenLeaf(known) ? known : null;
+    const value = { ...(before ?? {}), ...(changes.get(path)?.value ?? {}), ...token };
+    changes.set(path, { layer, path, value, before });
+  }
+  return [...changes.values()];
+}
+
+/** With `replaces`, the layer loses the tokens that the content leaves out. */
+export function changesOfContent(
+  layer: string,
+  content: TokenDocument,
+  base: TokenDocument,
+  replaces: boolean,
+): TokenChange[] {
+  function changesIn(wanted: TokenDocument, known: TokenDocument, prefix: string): TokenChange[] {
+    const gone = replaces ? Object.keys(known).filter((key) => !Object.hasOwn(wanted, key) && isAddressed(key)) : [];
+    return [
+      ...gone.map((key) => ({ layer, path: prefix + key, value: null, before: known[key] })),
+      ...Object.entries(wanted).flatMap(([key, value]) =>
+        changesAt(prefix + key, key, value, Object.hasOwn(known, key) ? known[key] : undefined),
+      ),
+    ];
+  }
+
+  function changesAt(path: string, key: string, value: unknown, before: unknown): TokenChange[] {
+    if (isSameValue(value, before)) return [];
+    if (key.startsWith('$')) return [{ layer, path, value, before: before ?? null }];
+    if (key.includes('.'))
+      throw new Error(
+        `the name "${key}" in "${path}" has a dot, which parts names. Write "${key.replaceAll('.', '-')}".`,
+      );
+    if (!isRecord(value)) throw new Error(`the token for "${path}" has no $value.`);
+    const makesRoom = before !== undefined && isTokenLeaf(value) !== isTokenLeaf(before);
+    const removal = replaces && makesRoom ? [{ layer, path, value: null, before }] : [];
+    const known = isRecord(before) && !makesRoom ? before : {};
+    if (!isTokenLeaf(value)) return [...removal, ...changesIn(value, known, `${path}.`)];
+    const token = replaces ? value : { ...known, ...value };
+    return isSameValue(token, before)
+      ? []
+      : [...removal, { layer, path, value: token, before: makesRoom ? null : (before ?? null) }];
+  }
+
+  return changesIn(content, base, '');
+}
+
+/** What groups say of themselves is no token, and no path leads to a name with a dot. */
+function isAddressed(key: string): boolean {
+  return !key.startsWith('$') && !key.includes('.');
+}
