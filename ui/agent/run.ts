@@ -14,6 +14,7 @@ import { type RunFollowers, studioOptions } from './session/studio-options.ts';
 
 export type { AgentRunRecorder } from './session/session-options.ts';
 export type { AgentRun, SessionSnapshot } from './session/session-state.ts';
+export { THINKING } from './session/session-state.ts';
 
 export const agentRun = createStore<AgentRun>({ ...IDLE, autoApproveCommands: false });
 
@@ -30,6 +31,9 @@ let followers: RunFollowers = {};
 export function followRuns(more: RunFollowers): void {
   followers = { ...followers, ...more };
 }
+
+/** Who joins the runs from now on. */
+export const followersNow = (): RunFollowers => followers;
 
 const readConductor = async () => (await import('./session/studio-conductor.ts')).conductor;
 

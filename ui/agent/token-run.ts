@@ -1,26 +1,27 @@
-import type { ModelMessage } from '../../common/agent/model-messages.ts';
+import type { AgentEvent } from '../../common/agent/agent-events.ts';
 import type { AgentRunOptions } from './loop/run-agent.ts';
-import { historyAfterFailure } from './session/after-failure.ts';
+import type { Heard } from './session/conversation.ts';
+import type { Activity } from './session/session-state.ts';
 
 export { withMissed } from './prompts/requests.ts';
+export { createConversation, type Heard, type Turn } from './session/conversation.ts';
+export { type Activity, type ChatMessage, THINKING } from './session/session-state.ts';
 export type { QuestionnaireAnswer, QuestionnaireRequest, QuestionnaireValue } from './tools/questions.ts';
 
-export type TokenRunOptions = Omit<AgentRunOptions, 'tools'>;
+export interface TokenRunOptions extends Omit<AgentRunOptions, 'tools' | 'onEvent'> {
+  /** With what the event changes of what the agent is said to do. */
+  onEvent(event: AgentEvent, activity?: Partial<Activity>): void;
+}
 
-/** A run of the agent that can do nothing but work on tokens. It has a conversation of its own. */
-export async function runOnTokens(options: TokenRunOptions): Promise<ModelMessage[]> {
-  const [{ runAgent }, { tokenAgentTools }] = await Promise.all([
+/** A run of the agent that can do nothing but work on tokens. */
+export async function runOnTokens(options: TokenRunOptions): Promise<Heard> {
+  const [{ hearOut }, { runAgent }, { tokenAgentTools }, { createActivity }] = await Promise.all([
+    import('./session/hear-out.ts'),
     import('./loop/run-agent.ts'),
     import('./tools/catalogue.ts'),
+    import('./session/activity.ts'),
   ]);
-  let error: string | null = null;
-  const messages = await runAgent({
-    ...options,
-    tools: tokenAgentTools,
-    onEvent(event) {
-      if (event.type === 'error') error = event.error;
-      options.onEvent(event);
-    },
-  });
-  return error === null ? messages : historyAfterFailure(messages, error);
+  const activityAfter = createActivity();
+  const onEvent = (event: AgentEvent) => options.onEvent(event, activityAfter(event));
+  return hearOut(runAgent, { ...options, onEvent, tools: tokenAgentTools });
 }

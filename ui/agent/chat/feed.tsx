@@ -29,6 +29,7 @@ export const messageId = (index: number) => `msg-${index}`;
 const SHOWN_AT_ONCE = 20;
 
 function messageItem({ role, text }: ChatMessage, index: number, isDistant: boolean): AgentPanelItem {
+  if (role === 'studio') return { type: 'note', id: messageId(index), content: text };
   const isSent = role === 'user';
   const Message = isSent ? SentMessage : ChatMarkdown;
   return {

@@ -96,7 +96,7 @@ const replacements: [string, (session: AgentSession) => void][] = [
 
 test.each(replacements)(
   'after %s, a tool that still ends changes files, not what is on the screen',
-  async (_, replace) => {
+  async (how, replace) => {
     const disk = Promise.withResolvers<void>();
     const onFilesWritten = vi.fn();
     const onAgentComplete = vi.fn();
@@ -114,12 +114,17 @@ test.each(replacements)(
       { options: { onFilesWritten, onAgentComplete } },
     );
     const generation = session.generate('A button');
-    await vi.waitFor(() => expect(state.get().activityLabel).toBe('Calling write_component...'));
+    await vi.waitFor(() => expect(state.get().activityLabel).toBe('Writing the component…'));
     replace(session);
-    const after = [state.get(), artifact.get()];
+    const { chatMessages, ...after } = state.get();
+    const held = artifact.get();
     disk.resolve();
     expect(await generation).toBe(false);
-    expect([state.get(), artifact.get()]).toEqual(after);
+    // Whoever stopped the run learns that it has written after all.
+    const said =
+      how === 'stop' ? [chatMessages[0], { text: expect.stringContaining('already changed') }] : chatMessages;
+    expect(state.get()).toMatchObject({ ...after, chatMessages: said });
+    expect(artifact.get()).toBe(held);
     expect(onFilesWritten).toHaveBeenCalledOnce();
     expect(onAgentComplete).not.toHaveBeenCalled();
     expect(ends()).toContain('cancelled');
@@ -389,7 +394,7 @@ test.each<[string, (session: AgentSession, fail: () => void) => void]>([
   failure.resolve();
   await generation;
   const said = { role: 'assistant', text: 'I begin with the' };
-  expect(state.get()).toMatchObject({ answer: '', chatMessages: [{ role: 'user' }, said] });
+  expect(state.get()).toMatchObject({ answer: '', chatMessages: [{ role: 'user' }, said, { role: 'studio' }] });
   expect(onChatMessage).toHaveBeenLastCalledWith(said);
 });
 
@@ -403,7 +408,7 @@ test('what the model says before its answer breaks off stands once in the conver
         tell(...say('Now I write it.'), { type: 'text_delta', text: 'Then ' });
         tell({ type: 'retry', message: 'socket hang up', retryAfterSeconds: 2, attempt: 1 });
         expect(state.get()).toMatchObject({
-          activityLabel: 'Connection problem (socket hang up). Retrying in 2s...',
+          activityLabel: 'Waiting to try again…',
           hindrance: 'socket hang up',
         });
         tell({ type: 'text_delta', text: '' });
@@ -578,7 +583,7 @@ test('a run counts as running while it is prepared, and can be stopped then', as
   const stopped = session.iterate('Wider', [], { prepare: () => disk.promise });
   session.stop();
   const change = session.iterate('Bolder', [], { prepare: () => disk.promise });
-  expect(state.get()).toMatchObject({ isRunning: true, chatMessages: [{ text: 'Wider' }, { text: 'Bolder' }] });
+  expect(state.get()).toMatchObject({ isRunning: true, chatMessages: [{ text: 'Wider' }, {}, { text: 'Bolder' }] });
   await new Promise((resolve) => setTimeout(resolve));
   expect(runs).toEqual([]);
   disk.resolve();

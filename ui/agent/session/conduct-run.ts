@@ -1,10 +1,13 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
 import { withMissed } from '../prompts/requests.ts';
+import { doingLabel, WRITING_TOOLS } from '../tools/catalogue.ts';
 import { toolsOfRun } from '../tools/run-tools.ts';
-import { historyAfterFailure } from './after-failure.ts';
-import type { CurrentRun, RunOutcome } from './current-run.ts';
+import { createActivity } from './activity.ts';
+import type { Heard } from './conversation.ts';
+import type { CurrentRun } from './current-run.ts';
 import { runExplorationPrepass } from './exploration.ts';
+import { hearOut } from './hear-out.ts';
 import { createNarrator } from './narration.ts';
 import { openingOf } from './opening.ts';
 import { callbacksOf } from './run-callbacks.ts';
@@ -15,7 +18,7 @@ import { buildCompletionMessage, summarizeToolResults, tellOfSilence } from './r
 import type { AgentRun } from './session-state.ts';
 
 /** Works until the model is done. Fails with the "AbortError" of a cancelled run. */
-export async function conductRun(run: CurrentRun, lists: RunLists, services: RunServices): Promise<RunOutcome> {
+export async function conductRun(run: CurrentRun, lists: RunLists, services: RunServices): Promise<Heard> {
   const { kind, images, history, signal, state, artifact } = run;
   const { platform = {}, tokenLayers, recorder } = run.options;
   const { tools, exploring, auditIds } = toolsOfRun({
@@ -26,10 +29,10 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
     pluginTools: lists.pluginTools,
   });
   const show = eventLog(run);
+  const activityAfter = createActivity();
   const narrator = createNarrator(state, (message) => recorder?.onChatMessage?.(message));
   const isNew = !artifact.get().componentWritten;
   const hasBuilt = () => isNew && artifact.get().component !== null;
-  let error: string | null = null;
 
   const request = withMissed(run.text, run.missed);
   const isFirst = kind === 'generation' && history.length === 0;
@@ -38,7 +41,7 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
   const profile = { ...platform, skills: lists.skills, packages: lists.packages, tokenLayers, tools: offered };
   const opening = await openingOf(run, request, profile, brief, services);
   try {
-    const messages = await services.runAgent({
+    const heard = await hearOut(services.runAgent, {
       ...opening,
       images,
       tools,
@@ -48,16 +51,16 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
       onEvent(event) {
         recorder?.onAgentEvent?.(event);
         narrator.hear(event);
-        show(event, { hindrance: null, ...progressAfter(event, kind) });
-        if (event.type === 'error') error = event.error;
+        if (event.type === 'tool_result' && !event.is_error && WRITING_TOOLS.has(event.name)) run.onWritten();
+        show(event, { ...activityAfter(event), ...progressAfter(event) });
         if (event.type !== 'turn_complete' || narrator.hasSpoken() || hasBuilt()) return;
         const { events } = state.get();
         narrator.sayInstead(summarizeToolResults(events) || tellOfSilence(events));
       },
     });
-    if (error !== null) return { history: historyAfterFailure(messages, error), hasFailed: true };
-    if (hasBuilt() && !narrator.endedWithWords()) narrator.sayInstead(buildCompletionMessage(artifact.get()));
-    return { history: messages, hasFailed: false };
+    if (heard.error === null && hasBuilt() && !narrator.endedWithWords())
+      narrator.sayInstead(buildCompletionMessage(artifact.get()));
+    return heard;
   } finally {
     narrator.end();
   }
@@ -85,10 +88,10 @@ async function explore(
 ): Promise<string | null> {
   const settings = await services.getSettings().catch(() => null);
   if (settings?.provider !== 'corvalen') return null;
-  run.state.set({ activityLabel: 'Exploring project context...' });
+  run.state.set({ activityLabel: 'Looking around the project…' });
   const onEvent = (event: AgentEvent) => {
     run.options.recorder?.onAgentEvent?.(event);
-    show(event, event.type === 'tool_use_start' ? { activityLabel: `Exploring: ${event.name}...` } : {});
+    show(event, event.type === 'tool_use_start' ? { activityLabel: doingLabel(event.name) } : {});
   };
   return runExplorationPrepass({ description, tools, signal: run.signal, onEvent }, services);
 }

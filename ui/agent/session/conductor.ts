@@ -1,5 +1,6 @@
 import { conductRun } from './conduct-run.ts';
-import type { CurrentRun, RunOutcome } from './current-run.ts';
+import type { Heard } from './conversation.ts';
+import type { CurrentRun } from './current-run.ts';
 import { createRunLists } from './run-lists.ts';
 import type { RunServices } from './run-services.ts';
 
@@ -9,6 +10,6 @@ export function createConductor(services: RunServices) {
   return {
     /** Once, when the studio opens. */
     prepare: lists.readFirst,
-    conduct: async (run: CurrentRun): Promise<RunOutcome> => conductRun(run, await lists.refresh(), services),
+    conduct: async (run: CurrentRun): Promise<Heard> => conductRun(run, await lists.refresh(), services),
   };
 }

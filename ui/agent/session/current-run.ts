@@ -1,13 +1,10 @@
-import type { ModelMessage } from '../../../common/agent/model-messages.ts';
 import type { Store } from '../../store/store.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import type { AgentRunOptions } from '../loop/run-agent.ts';
-import type { PlanReviewResult, QuestionnaireAnswer, ScriptPermission } from '../tools/questions.ts';
 import type { RunKind } from '../tools/tool.ts';
-import type { KnownFiles } from '../tools/tool-callbacks.ts';
-import type { OpenQuestion } from './open-question.ts';
+import type { Questions, Turn } from './conversation.ts';
 import type { AgentSessionOptions } from './session-options.ts';
-import type { AgentRun, ChatMessage } from './session-state.ts';
+import type { AgentRun } from './session-state.ts';
 
 export type RunImages = AgentRunOptions['images'];
 
@@ -21,40 +18,31 @@ export interface RunManner {
   prepare?: (() => Promise<unknown>) | undefined;
 }
 
-/** One run, and what it has of the session. */
-export interface CurrentRun {
+/**
+ * One run, and what it has of the session. Once its signal has aborted it can change neither state: a tool that it had
+ * started still ends, and tells of it.
+ */
+export interface CurrentRun extends Turn {
   kind: RunKind;
   text: string;
-  /** What was said since the model was last heard out: requests that were broken off, and how far they came. */
-  missed: readonly ChatMessage[];
-  /** Also those of what it missed. */
-  images: RunImages;
   isQuiet: boolean;
   options: AgentSessionOptions;
-  /** The conversation with the model, as the run before left it. */
-  history: readonly ModelMessage[];
-  /** What the model has seen in it. */
-  known: KnownFiles;
-  signal: AbortSignal;
-  /** False once the run was stopped or replaced: a tool that it had started still ends, and tells of it. */
-  isCurrent(): boolean;
-  /** These two can't be changed by a run that isn't current any more. */
   state: StateOf<AgentRun>;
   artifact: StateOf<Artifact>;
-  questions: Questions;
-  nextCommandId(): string;
+  /** Null for an errand: it asks nobody anything, and its request says all that the model has to know. */
+  questions: Questions | null;
+  /** Files of the project were changed, also by a tool that ended after the run was stopped. */
+  onWritten(): void;
 }
 
 export type StateOf<Values extends object> = Pick<Store<Values>, 'get' | 'set'>;
 
-export interface Questions {
-  questionnaire: OpenQuestion<QuestionnaireAnswer>;
-  plan: OpenQuestion<PlanReviewResult>;
-  permission: OpenQuestion<ScriptPermission>;
-}
-
-export interface RunOutcome {
-  /** The conversation with the model, to go on from. */
-  history: readonly ModelMessage[];
-  hasFailed: boolean;
+/** Changes nothing any more once the signal has aborted. */
+export function until<Values extends object>(signal: AbortSignal, { get, set }: StateOf<Values>): StateOf<Values> {
+  return {
+    get,
+    set: (change) => {
+      if (!signal.aborted) set(change);
+    },
+  };
 }

@@ -17,10 +17,10 @@ export async function openingOf(
   brief: string | null,
   services: RunServices,
 ): Promise<{ system: string; userMessage: string }> {
-  const { kind, history } = run;
+  const { kind, history, questions } = run;
   const isNew = kind === 'generation';
   const system = (isNew ? buildGenerationPrompt : buildIterationPrompt)(profile);
-  if (history.length > 0) return { system, userMessage: request };
+  if (history.length > 0 || questions === null) return { system, userMessage: request };
   if (isNew) return { system, userMessage: generationRequest(request, brief) };
   return { system, userMessage: restatedChange(request, await asOnDisk(run, services), profile.yaml) };
 }

@@ -3,6 +3,7 @@ import type { ProjectScript } from '../../../common/project/project-scripts.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 import { planInReview, updatePlan } from './agent-plan.ts';
+import type { Questions } from './conversation.ts';
 import type { CurrentRun } from './current-run.ts';
 
 /** How the tools of a run reach the screens. */
@@ -32,7 +33,7 @@ export function callbacksOf(
     },
     onTokensChanged: options.onTokensChanged,
     onGitChanged: options.onGitChanged,
-    ...questionsOf(run),
+    ...(run.questions && questionsOf(run, run.questions)),
   };
 }
 
@@ -69,35 +70,34 @@ function withUnchanged(files: ArtifactFiles, before: Artifact['component']): Art
   return { ...files, css: files.css || before?.css || '', stories: files.stories || before?.stories || '' };
 }
 
-/** Those of a run that isn't current any more are answered at once: nobody would see them. */
-function questionsOf(run: CurrentRun): ToolCallbacks {
-  const { questionnaire, plan, permission } = run.questions;
+/** What a run asks after its end is answered at once: nobody would see it. */
+function questionsOf(run: CurrentRun, { questionnaire, plan, permission }: Questions): ToolCallbacks {
   return {
     onQuestionnairePresented(request, answer) {
       // An iteration is about something that is there already.
-      if (run.kind === 'iteration' || !run.isCurrent()) return answer({ status: 'skipped' });
+      if (run.kind === 'iteration' || run.signal.aborted) return answer({ status: 'skipped' });
       questionnaire.ask(answer);
       const fieldCount = request.sections.reduce((sum, { fields }) => sum + fields.length, 0);
       run.options.recorder?.onQuestionnaire?.('presented', fieldCount);
-      run.state.set({ pendingQuestionnaire: request, activityLabel: 'Waiting for your input...' });
+      run.state.set({ pendingQuestionnaire: request, activityLabel: 'Waiting for your answers…' });
     },
     onPlanPresented(proposal, answer) {
-      if (!run.isCurrent()) return answer({ status: 'cancelled' });
+      if (run.signal.aborted) return answer({ status: 'cancelled' });
       plan.ask(answer);
-      run.state.set({ activePlan: planInReview(proposal), activityLabel: 'Awaiting plan approval...' });
+      run.state.set({ activePlan: planInReview(proposal), activityLabel: 'Waiting for your word on the plan…' });
     },
     onPlanStepUpdated(update) {
-      const updated = updatePlan(run.isCurrent() ? run.state.get().activePlan : null, update);
+      const updated = updatePlan(run.signal.aborted ? null : run.state.get().activePlan, update);
       if (typeof updated === 'string') return updated;
       run.state.set({ activePlan: updated });
       return null;
     },
     onScriptPermissionRequested(request, answer) {
-      if (!run.isCurrent()) return answer({ status: 'denied' });
+      if (run.signal.aborted) return answer({ status: 'denied' });
       const { autoApproveCommands: autoApproved, chatMessages, commandRequests } = run.state.get();
       const status = autoApproved ? 'approved' : 'pending';
       const record = {
-        id: run.nextCommandId(),
+        id: `cmd-${commandRequests.length + 1}`,
         request,
         status,
         autoApproved,
@@ -106,7 +106,7 @@ function questionsOf(run: CurrentRun): ToolCallbacks {
       run.state.set({ commandRequests: [...commandRequests, record] });
       if (autoApproved) return answer({ status: 'allowed' });
       permission.ask(answer);
-      run.state.set({ pendingScriptPermission: request, activityLabel: 'Awaiting script permission...' });
+      run.state.set({ pendingScriptPermission: request, activityLabel: 'Waiting for your permission…' });
     },
   };
 }

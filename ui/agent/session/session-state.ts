@@ -2,8 +2,19 @@ import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import type { QuestionnaireRequest, ScriptPermissionRequest } from '../tools/questions.ts';
 
+export interface Activity {
+  /** What the agent does now, in a designer's words. */
+  activityLabel: string | null;
+  /** Why it waits before it asks the model again, as the provider or the network said it, and until when. */
+  hindrance: string | null;
+  /** In milliseconds. */
+  retryAt: number | null;
+}
+
+export const THINKING = 'Thinking…';
+
 /** The agent's work on the artifact in hand, and the conversation about it. */
-export interface AgentRun {
+export interface AgentRun extends Activity {
   /** Also while the run waits for the designer. */
   isRunning: boolean;
   /**
@@ -13,12 +24,10 @@ export interface AgentRun {
   events: readonly AgentEvent[];
   /** What the checks of earlier runs have last found: a run that mends one issue leaves the others to be mended. */
   earlierChecks: readonly AgentEvent[];
+  /** The run has changed files of the project. */
+  hasWritten: boolean;
   /** Why the last run failed. */
   error: string | null;
-  /** One line on what the agent does now. */
-  activityLabel: string | null;
-  /** Why it waits before it asks the model again, as the provider or the network said it. */
-  hindrance: string | null;
   pendingQuestionnaire: QuestionnaireRequest | null;
   activePlan: AgentPlan | null;
   pendingScriptPermission: ScriptPermissionRequest | null;
@@ -32,7 +41,8 @@ export interface AgentRun {
 }
 
 export interface ChatMessage {
-  role: 'user' | 'assistant';
+  /** The studio tells how a run has ended. */
+  role: 'user' | 'assistant' | 'studio';
   text: string;
 }
 
@@ -68,10 +78,12 @@ export type SessionSnapshot = Omit<Artifact, 'componentWritten'> & Pick<AgentRun
 export const IDLE: Omit<AgentRun, 'autoApproveCommands'> = {
   isRunning: false,
   events: [],
+  hasWritten: false,
   earlierChecks: [],
   error: null,
   activityLabel: null,
   hindrance: null,
+  retryAt: null,
   pendingQuestionnaire: null,
   activePlan: null,
   pendingScriptPermission: null,

@@ -38,7 +38,7 @@ import { presentPlan, presentQuestionnaire, updatePlanStep } from './question-to
 import { runScript } from './script-tool.ts';
 import { queryDom, screenshotComponent } from './story-tools.ts';
 import { deleteToken, readTokenFiles, readTokens, rebuildTokens, writeToken, writeTokenLayer } from './token-tools.ts';
-import type { RunKind, Tool } from './tool.ts';
+import type { Tool } from './tool.ts';
 
 export const componentAgentTools: readonly Tool[] = [
   listComponents,
@@ -96,6 +96,7 @@ export function findTool(name: string): Tool | undefined {
 export const EDIT_TOOLS = named(({ edits }) => edits);
 /** An audit looks at the component too. */
 export const VERIFICATION_TOOLS = named(({ verifies }) => verifies).add(ACCESSIBILITY_AUDIT_ID);
+export const WRITING_TOOLS = named(({ writes }) => writes);
 export const PARALLEL_SAFE_TOOLS = named(({ runsBesideOthers }) => runsBesideOthers);
 export const EXPLORATION_TOOLS = named(({ explores }) => explores);
 export const figmaMcpToolNames = named(({ needsFigmaAccount }) => needsFigmaAccount);
@@ -116,7 +117,8 @@ export function editTarget(name: string, input: Readonly<Record<string, unknown>
   return typeof target === 'string' ? target : null;
 }
 
-/** What the studio says when a call went well, for the tools that have words of their own. */
-export function doneLabel(name: string, run: RunKind): string | undefined {
-  return findTool(name)?.done?.[run];
+/** What the studio says while a call is under way. Audits and the tools of plugins have no words of their own. */
+export function doingLabel(name: string): string {
+  if (name === ACCESSIBILITY_AUDIT_ID) return 'Checking contrast and screen readers…';
+  return findTool(name)?.doing ?? `Using ${name.replaceAll(/[_-]+/g, ' ').trim()}…`;
 }

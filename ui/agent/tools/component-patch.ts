@@ -9,6 +9,8 @@ type FileKey = (typeof COMPONENT_FILES)[number];
 
 export const patchComponent = tool({
   name: 'patch_component',
+  doing: 'Changing the component…',
+  writes: true,
   description:
     "Apply search-and-replace patches to a component's files. Use it for small, focused edits instead of rewriting whole files with write_component. Each patch names one file and applies one or more replacements in order.",
   input: {
@@ -28,7 +30,6 @@ export const patchComponent = tool({
     ),
   },
   edits: ['name', 'componentName'],
-  done: { iteration: 'Component patched.' },
   failure: 'Error patching component: ',
   run: async ({ name, patches }, context) => {
     const { services, callbacks } = context;

@@ -14,6 +14,7 @@ const COMPONENT_NAME =
 
 export const listComponents = tool({
   name: 'list_components',
+  doing: 'Looking through the components…',
   description: 'List the names of all existing components of the design system. Returns an array of names.',
   input: {},
   runsBesideOthers: true,
@@ -23,6 +24,7 @@ export const listComponents = tool({
 
 export const listComponentsSummary = tool({
   name: 'list_components_summary',
+  doing: 'Looking through the components…',
   description:
     'List the existing components with their descriptions, key props and any sub-components exported beside them. Use it early when you generate a component or refactor a composition, so that you compose existing atoms and molecules instead of re-implementing them. It is cheaper than reading every component.',
   input: {},
@@ -41,6 +43,7 @@ async function summarize(name: string, { readComponent }: ToolServices) {
 
 export const listRecipes = tool({
   name: 'list_recipes',
+  doing: 'Looking through the recipes…',
   description:
     "List the active platform's recipes: compositions that are not exported and exist only in Storybook, such as full-page mock-ups, flows and layout examples.",
   input: {},
@@ -49,6 +52,7 @@ export const listRecipes = tool({
 
 export const readRecipe = tool({
   name: 'read_recipe',
+  doing: 'Reading a recipe…',
   description: 'Read an existing recipe: its source, styles, stories and recipe YAML.',
   input: { name: text("The recipe's name, exactly as its directory in the recipes folder is spelled.") },
   run: async ({ name }, context) => {
@@ -64,6 +68,7 @@ export const readRecipe = tool({
 
 export const readComponent = tool({
   name: 'read_component',
+  doing: 'Reading a component…',
   description:
     "Read the files of an existing component: source, styles, stories, template, schema and spec YAML. The file extensions follow the active platform's conventions.",
   input: { name: text(COMPONENT_NAME) },
@@ -83,6 +88,8 @@ export const readComponent = tool({
 
 export const writeComponent = tool({
   name: 'write_component',
+  doing: 'Writing the component…',
+  writes: true,
   description:
     "Write a component's files, creating or overwriting its directory. `tsx` carries the main source file, whatever its real extension is. Only the files that you pass are written; those that you leave out stay as they are.",
   input: {
@@ -106,7 +113,6 @@ export const writeComponent = tool({
     ),
   },
   edits: ['name', 'componentName'],
-  done: { generation: 'Component written.', iteration: 'Component written.' },
   failure: 'Error writing component: ',
   run: async ({ name, tsx, css = '', stories = '', template, schema }, context) => {
     const { services, callbacks } = context;
@@ -125,6 +131,8 @@ export const writeComponent = tool({
 
 export const writeRecipe = tool({
   name: 'write_recipe',
+  doing: 'Writing the recipe…',
+  writes: true,
   description:
     "Write a recipe's files: source, styles, stories and recipe YAML. Recipes demonstrate compositions and full pages in Storybook; they are never exported from the design-system package.",
   input: {
@@ -146,7 +154,6 @@ export const writeRecipe = tool({
       'The recipe YAML: intent, the components that it includes, scenarios, sample content, and that it is not exported.',
     ),
   },
-  done: { generation: 'Recipe written.' },
   failure: 'Error writing recipe: ',
   run: async ({ name, tsx, css, stories, spec }, context) => {
     const { services, callbacks } = context;
@@ -167,6 +174,8 @@ export const writeRecipe = tool({
 
 export const recordComponentConformance = tool({
   name: 'record_component_conformance',
+  doing: 'Noting how well the component conforms…',
+  writes: true,
   description:
     'Create or update the .corvalen.json conformance record of an existing component of the active platform: it then says that the component conforms to the current shared spec. Use it when you review a legacy component whose status is Unknown and whose implementation matches the public contract. Do not use it when you found a deviation that consumers can see; write explicit deviation metadata instead.',
   input: {
@@ -188,13 +197,14 @@ export const recordComponentConformance = tool({
 
 export const updateSpec = tool({
   name: 'update_spec',
+  doing: 'Writing the spec…',
+  writes: true,
   description:
     'Save or update the YAML spec of the component that you are creating or changing. The spec is kept, shown to the user, and there for later iterations.',
   input: {
     name: text("The component's name in PascalCase."),
     yaml: text('The full YAML spec.'),
   },
-  done: { generation: 'Spec updated.', iteration: 'Spec updated.' },
   run: async ({ name, yaml }, context) => {
     const { services, callbacks } = context;
     const problems = validateYaml(yaml, { requireMapping: true });

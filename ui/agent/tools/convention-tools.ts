@@ -15,6 +15,7 @@ import { listOf, optional, text } from './tool-input.ts';
 
 export const readSpecSchema = tool({
   name: 'read_spec_schema',
+  doing: 'Looking up how specs are written…',
   description: 'Read the schema of the YAML component spec. Read it before you write a spec.',
   input: {},
   runsBesideOthers: true,
@@ -24,6 +25,7 @@ export const readSpecSchema = tool({
 
 export const readPlatformConventions = tool({
   name: 'read_platform_conventions',
+  doing: 'Reading the platform’s conventions…',
   description: "Read the active platform's conventions: framework, styling approach and file patterns.",
   input: {},
   runsBesideOthers: true,
@@ -36,6 +38,7 @@ export const readPlatformConventions = tool({
 
 export const readSystemGuidance = tool({
   name: 'read_system_guidance',
+  doing: 'Reading the design guidance…',
   description:
     "Read the design system's own guidance: principles, API conventions (size scale, event naming, the controlled pattern), the accessibility baseline and system-level decisions. People write it; for you it is read-only. It outranks the platform conventions, and an explicit request of the user outranks it.",
   input: {},
@@ -55,6 +58,7 @@ export const readSystemGuidance = tool({
 
 export const validateCss = tool({
   name: 'validate_css',
+  doing: 'Checking the styles against the tokens…',
   description:
     'Check a stylesheet for hard-coded colours, sizes or spacing that should use design tokens. Returns a list of violations, or "valid" when there are none.',
   input: { css: text('The CSS to check.') },
@@ -83,6 +87,7 @@ async function knownCssVariables({ readTokenFiles, readFile }: ToolServices): Pr
 
 export const validateComposition = tool({
   name: 'validate_composition',
+  doing: 'Checking how the component is put together…',
   description:
     'Check a component against the design system\'s composition patterns. Returns a list of violations, or "valid". On React platforms it checks the use of forwardRef, a displayName, props that extend the HTML attributes, spreading of the remaining props, named exports, and raw HTML elements where a design-system component exists. On platforms that declare a custom-element prefix (web components) it checks instead that the registered tag is valid, carries the platform\'s prefix and is not registered twice.',
   input: {

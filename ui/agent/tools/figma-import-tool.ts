@@ -5,6 +5,8 @@ import { optional, text } from './tool-input.ts';
 
 export const importFigmaTokens = tool({
   name: 'import_figma_tokens',
+  doing: 'Importing tokens from Figma…',
+  writes: true,
   description:
     'Import Figma variables into the DTCG tokens, into the primitive and semantic layers, so that they become CSS custom properties. Call it after extract_figma_design. Existing tokens with the same value are reused, new ones are created otherwise, and the component layer is left unchanged. Without an address, the file that is open in the connected Corvalen Figma plugin is imported.',
   input: {

@@ -13,6 +13,7 @@ const SELECTED_URL =
 
 export const extractFigmaDesign = tool({
   name: 'extract_figma_design',
+  doing: 'Reading the Figma design…',
   description:
     "Extract the design of a Figma frame or component (layout, colours, typography, spacing, corner radii) as structured data, with token mappings that show which Figma values match existing design tokens and which need new ones. It works in two ways: with a Figma address, which needs a connected Figma account, or without one from the user's current selection in the file that is open with the Corvalen Figma plugin running. Call it when the user gives a Figma address or refers to their Figma selection.",
   input: {
@@ -73,6 +74,7 @@ function designText(design: FigmaDesignContext, mapping: string): string {
 
 export const figmaScreenshot = tool({
   name: 'figma_screenshot',
+  doing: 'Looking at the Figma design…',
   description:
     "Get an image of a Figma selection: from a Figma address or, without one, of the current selection in the file that is open with the Corvalen Figma plugin running. Use it to show the user what a Figma frame looks like before you generate code. Large frames are shrunk to fit the model; when that makes them unreadable, the answer lists the frame's parts with their node ids, so that you can capture them one at a time.",
   input: {
@@ -93,6 +95,7 @@ export const figmaScreenshot = tool({
 
 export const searchFigmaLibrary = tool({
   name: 'search_figma_library',
+  doing: 'Searching the Figma library…',
   description:
     'Search the connected Figma design libraries for components, variables and styles that match a text query. Needs no address.',
   input: { query: text('The search text.') },
@@ -103,6 +106,7 @@ export const searchFigmaLibrary = tool({
 
 export const figmaCodeConnect = tool({
   name: 'figma_code_connect',
+  doing: 'Linking Figma with the code…',
   description:
     'Manage the links between Figma components and code. Actions: "get_map" (the existing mappings), "add_map" (save one mapping), "get_suggestions" (detect mappings), "send_mappings" (confirm suggestions).',
   input: {
@@ -144,6 +148,7 @@ export const figmaCodeConnect = tool({
 
 export const createFigmaRules = tool({
   name: 'create_figma_rules',
+  doing: 'Writing the rules for Figma…',
   description:
     "Generate a design-system rules file from a Figma file. The rules teach agents to turn Figma designs into code that follows the project's conventions: BEM classes, CSS custom properties, the forwardRef pattern and so on.",
   input: {
@@ -158,6 +163,7 @@ export const createFigmaRules = tool({
 
 export const figmaWriteCanvas = tool({
   name: 'figma_write_canvas',
+  doing: 'Drawing in Figma…',
   description:
     'Run a script through the Figma Plugin API to create, edit or inspect objects on the canvas: frames, components, variants, variables, styles, text, images. Needs a Full Figma seat.',
   input: {
@@ -172,6 +178,7 @@ export const figmaWriteCanvas = tool({
 
 export const figmaGenerateDesign = tool({
   name: 'figma_generate_design',
+  doing: 'Drawing in Figma…',
   description:
     "Turn HTML or rendered interface into editable Figma design layers: send a component's rendered output to Figma.",
   input: {
@@ -186,6 +193,7 @@ export const figmaGenerateDesign = tool({
 
 export const figmaCreateFile = tool({
   name: 'figma_create_file',
+  doing: 'Creating a Figma file…',
   description: "Create a new blank Figma Design or FigJam file in the signed-in Figma user's drafts.",
   input: {
     name: text("The new file's name."),
@@ -199,6 +207,7 @@ export const figmaCreateFile = tool({
 
 export const figmaWhoami = tool({
   name: 'figma_whoami',
+  doing: 'Checking the Figma account…',
   description:
     "Get the signed-in Figma user's identity, e-mail address, plan memberships and seat type. Use it to find out whether the write features are available: they need a Full seat.",
   input: {},

@@ -7,6 +7,7 @@ import { flag, listOf, optional, record, saying, text, textOrNone } from './tool
 
 export const readFile = tool({
   name: 'read_file',
+  doing: 'Reading a file…',
   description:
     "Read a file of the component library, such as a package manifest, compiler settings, configuration or a utility file. The path is relative to the library's root.",
   input: { path: text('The file\'s path relative to the library root (e.g. "package.json").') },
@@ -23,6 +24,8 @@ export const readFile = tool({
 
 export const writeFile = tool({
   name: 'write_file',
+  doing: 'Writing a file…',
+  writes: true,
   description:
     "Write a file of the component library; missing parent directories are created. The path is relative to the library's root. For utility modules, barrel exports, shared types and configuration files. Write component files with write_component, which also keeps the index.ts barrel exports.",
   input: {
@@ -45,6 +48,7 @@ export const writeFile = tool({
 
 export const fetchImage = tool({
   name: 'fetch_image',
+  doing: 'Fetching an image…',
   description:
     'Download an image from an address into the component library, for assets that the user supplies: logos, illustrations, photos. The bytes are checked to be a real PNG, JPEG, GIF, WebP or SVG image, and the file extension is corrected to the actual type. The answer gives the saved path and, for small raster images, a preview. Use this tool whenever the user gives an image address, instead of guessing what the image shows, then import or reference the saved file.',
   input: {
@@ -63,6 +67,8 @@ export const fetchImage = tool({
 
 export const patchFile = tool({
   name: 'patch_file',
+  doing: 'Changing a file…',
+  writes: true,
   description:
     'Apply search-and-replace operations to any file of the component library. The path is relative to the library root, as for read_file. Prefer it over write_file for any file that you have already read: rewriting a whole file is slow, easily truncated on large files, and more likely to break the syntax. Each search text must match exactly, whitespace included, and exactly once in the file. The operations apply in order. Use patch_component for files inside a component directory and patch_file for everything else: root configuration, schema or manifest JSON, shared stylesheets.',
   input: {
@@ -116,6 +122,7 @@ export const patchFile = tool({
 
 export const listDirectory = tool({
   name: 'list_directory',
+  doing: 'Looking through the folders…',
   description:
     'List the files and directories of a directory of the component library. The path is relative to the library root.',
   input: {
@@ -129,6 +136,8 @@ export const listDirectory = tool({
 
 export const installDependency = tool({
   name: 'install_dependency',
+  doing: 'Installing a package…',
+  writes: true,
   description:
     "Install an npm package into the component library (an icon set or a utility package, for instance) by running npm install in the library's directory.",
   input: {

@@ -116,6 +116,7 @@ function changed(
 
 export const gitCommand = tool({
   name: 'git_command',
+  doing: 'Working with the project’s history…',
   description:
     "Run a git operation on the project's repository: status, commit, create_branch, switch_branch, log, branches, push, pull or open_pull_request. Commit or create a branch only when the user asks for it or it clearly helps, because the studio already commits after each agent run. push, pull and open_pull_request always ask the user first.",
   input: {

@@ -6,6 +6,7 @@ import { anything, listOf, number, oneOf, optional, record, saying, text } from 
 
 export const presentQuestionnaire = tool({
   name: 'present_questionnaire',
+  doing: 'Preparing questions for you…',
   description:
     'Show the user an interactive questionnaire to gather design preferences before you generate a component. You wait until the user submits or skips it. Call it once, early in a generation: after reading context, before writing the spec. Suit the questions to the kind of component. Do NOT use during iteration.',
   input: {
@@ -36,7 +37,6 @@ export const presentQuestionnaire = tool({
     ),
   },
   makesTokens: true,
-  done: { generation: 'Questionnaire completed.' },
   run: async (input, { callbacks }) => {
     const show = callbacks.onQuestionnairePresented;
     const answer = show
@@ -50,6 +50,7 @@ const PLAN_NEEDS = 'title and at least one step are required';
 
 export const presentPlan = tool({
   name: 'present_plan',
+  doing: 'Preparing a plan for you…',
   description: `Show the user a multi-step plan for approval before major work. You wait until the user approves it (perhaps with a comment, an image or both) or cancels.
 
 When to call it:
@@ -89,6 +90,7 @@ const STEP_STATUSES = ['running', 'completed', 'error'] as const;
 
 export const updatePlanStep = tool({
   name: 'update_plan_step',
+  doing: 'Going on with the plan…',
   description:
     'Report your progress on the approved plan. Mark a step "running" when you start it and "completed" when it is done, or "error" when it failed and you will not recover it within that step. The user watches the updates live: exactly one step is running at a time, and every step ends completed or error before you finish. The call is cheap, has no side effects, and may stand in the same turn as the calls that do the step\'s work.',
   input: {

@@ -10,6 +10,7 @@ const isTextList = (value: unknown) => Array.isArray(value) && value.every((entr
 
 export const runScript = tool({
   name: 'run_script',
+  doing: 'Running a command…',
   description:
     'Run a command in the project, in one of two ways: an allow-listed script `id` from the `scripts:` list of platform.yml, which runs at once, or a free-form `command` with `args`, which the user is asked to allow or deny before it runs. Prefer the allow-listed form: it is faster and interrupts nobody. Use the free-form one for ad-hoc commands that the user has implicitly authorised, always with a short `reason`, which the permission prompt shows. The answer carries the standard output, the error output and the exit code.',
   input: {

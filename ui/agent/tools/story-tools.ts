@@ -18,6 +18,7 @@ const COMPONENT_NAME = "The component's name, equal to its directory and its sto
 
 export const screenshotComponent = tool({
   name: 'screenshot_component',
+  doing: 'Looking at the component…',
   description:
     'Capture the stories of a component from the running Storybook. Returns the screenshots as images that you can reason over; optionally compares them with stored baselines and reports a per-pixel difference percentage. Storybook must be running (the user starts it with "npm run storybook" in the platform\'s library directory). Use it after you write or edit a component, after you change shared tokens (to catch regressions in dependants), and when you iterate on the look with the user.',
   input: {
@@ -95,6 +96,7 @@ function captureBlocks({ storyExport, state, screenshot, baseline, diff }: Story
 
 export const queryDom = tool({
   name: 'query_dom',
+  doing: 'Inspecting the component…',
   description:
     'Run CSS selectors against a rendered Storybook story. For each selector it reports matchCount and a sample of the matched elements\' class lists; for each story rootChildClassLists, the class attributes of the first elements under #storybook-root. Use it before you raise specificity, add !important or assume that a selector is wrong. A matchCount of 0 means that the selector matches nothing rendered: look at the classes that are really rendered instead of escalating. Storybook must be running. Navigation waits for "domcontentloaded" unless waitUntil says otherwise.',
   input: {

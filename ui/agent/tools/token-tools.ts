@@ -16,6 +16,7 @@ export const ALL_LAYERS = 'all';
 
 export const readTokens = tool({
   name: 'read_tokens',
+  doing: 'Reading the tokens…',
   description:
     'Get all available design tokens as CSS custom properties, so that you know which tokens exist for styling.',
   input: {},
@@ -31,6 +32,7 @@ export const readTokens = tool({
 
 export const readTokenFiles = tool({
   name: 'read_token_files',
+  doing: 'Reading the tokens…',
   description:
     'Read the raw DTCG JSON of one token layer, or of all, so that you can inspect references and types and make targeted edits. Use it before you change tokens. To know the custom properties, read_tokens suffices.',
   input: { layer: oneOf([...DEFAULT_LAYER_IDS, ALL_LAYERS], 'The layer to read, or "all" for every layer.') },
@@ -53,6 +55,8 @@ export const readTokenFiles = tool({
 
 export const writeToken = tool({
   name: 'write_token',
+  doing: 'Writing a token…',
+  writes: true,
   description:
     'Create or update one design token at a path of a layer. For several tokens of one layer send as many calls, one right after the other in one response: they become one write and one token build, which runs by itself.',
   input: {
@@ -71,7 +75,6 @@ export const writeToken = tool({
   },
   feature: 'token-management',
   makesTokens: true,
-  done: { generation: 'Token written.', iteration: 'Token written.' },
   failure: 'Error writing token: ',
   run: async ({ layer, path, token }, context) => {
     const nameOf = await writeAll([{ layer, path, token }], context);
@@ -105,6 +108,8 @@ async function writeAll(writes: readonly TokenWrite[], context: ToolContext): Pr
 
 export const deleteToken = tool({
   name: 'delete_token',
+  doing: 'Deleting a token…',
+  writes: true,
   description: 'Delete the token at a path of a layer. The token build reruns by itself afterwards.',
   input: {
     layer: oneOf(DEFAULT_LAYER_IDS, 'The layer to delete from.'),
@@ -132,6 +137,8 @@ export const deleteToken = tool({
 
 export const writeTokenLayer = tool({
   name: 'write_token_layer',
+  doing: 'Writing tokens…',
+  writes: true,
   description:
     'Write many tokens of one layer at once, as DTCG JSON with the groups around them. Tokens that you leave out stay as they are, and delete_token removes one. Only while a whole new palette is generated does the layer hold just what you send. For a few tokens, send neighbouring write_token calls instead: they are written together.',
   input: {
@@ -156,6 +163,7 @@ export const writeTokenLayer = tool({
 
 export const rebuildTokens = tool({
   name: 'rebuild_tokens',
+  doing: 'Building the tokens…',
   description:
     "Run the token build for every initialised platform. Use it after token writes to check that the build (Style Dictionary) succeeds. A failed build's error text carries the reason, so that you can repair the token files and try again.",
   input: {},

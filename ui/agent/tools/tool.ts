@@ -19,6 +19,10 @@ export interface ToolContext {
 
 /** What a tool counts as, for whoever chooses, runs or shows tools. */
 export interface ToolTraits {
+  /** What the studio says while a call is under way, in a designer's words. */
+  doing: string;
+  /** Changes files of the project. */
+  writes?: true;
   /** The group in `features.disabled` of a `platform.yml` that takes the tool away. */
   feature?: ToolFeature;
   /** Works through Figma's own tool server alone. The other Figma tools also reach a paired plugin. */
@@ -33,8 +37,6 @@ export interface ToolTraits {
   explores?: true;
   /** Is all that a run which only makes tokens needs. */
   makesTokens?: true;
-  /** What the studio says once a call went well. */
-  done?: Partial<Record<RunKind, string>>;
 }
 
 export type ToolFeature =

@@ -1,4 +1,4 @@
-import { agentRun, useAgentRunning } from '../../agent/run.ts';
+import { agentRun, THINKING, useAgentRunning } from '../../agent/run.ts';
 import { useStore } from '../../store/store.ts';
 import { PreviewPlaceholder } from '../preview-placeholder.tsx';
 import { Waiting } from './waiting.tsx';
@@ -8,5 +8,5 @@ export function NothingYet({ description }: { description: string }) {
   const isAgentRunning = useAgentRunning();
   const activity = useStore(agentRun, (now) => now.activityLabel);
   if (!isAgentRunning) return <PreviewPlaceholder description={description} />;
-  return <Waiting label={activity ?? 'Agent working...'} />;
+  return <Waiting label={activity ?? THINKING} />;
 }

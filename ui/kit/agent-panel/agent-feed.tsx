@@ -14,6 +14,8 @@ import { useFollowingScroll } from './following-scroll.ts';
 /** An entry of the conversation. One that stays the same object is not drawn again when others are added. */
 export type AgentPanelItem =
   | { id: string; type: 'plan'; plan: PlanProps }
+  /** A line that nobody has said, such as how the work ended. */
+  | { id: string; type: 'note'; content: React.ReactNode }
   | {
       id: string;
       type: 'message';
@@ -108,6 +110,7 @@ function EntryContent({
       </>
     );
   }
+  if (item.type === 'note') return <p className="agent-panel__note">{item.content}</p>;
   if (item.type === 'message') {
     return (
       <AgentMessage

@@ -1,4 +1,4 @@
-import { agentRun, hold } from '../../agent/run.ts';
+import { hold } from '../../agent/run.ts';
 import { canvasContext } from '../../canvas/context.ts';
 import type { AttachedImage } from '../../inspiration/attached-images.ts';
 
@@ -14,8 +14,8 @@ interface Request {
 export async function addCanvasContext(request: Request): Promise<Request | null> {
   const { context, leftOut } = canvasContext.get();
   if (!context) return request;
-  hold();
+  const signal = hold();
   const { withCanvasContext } = await import('../../canvas/context-request.ts');
   const complete = await withCanvasContext(request, context, leftOut);
-  return agentRun.get().isRunning ? complete : null;
+  return signal.aborted ? null : complete;
 }

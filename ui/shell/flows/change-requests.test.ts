@@ -7,7 +7,7 @@ import { standInStory } from '../../canvas/frame/stand-in-story.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { sendRequest } from './change-requests.ts';
 
-const said = () => agentRun.get().chatMessages.map(({ text }) => text.split('\n'));
+const said = () => agentRun.get().chatMessages.flatMap(({ role, text }) => (role === 'user' ? [text.split('\n')] : []));
 
 test('a change that is typed goes to the agent with what is on the canvas', async () => {
   standInDesktop({});

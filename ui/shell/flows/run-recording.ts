@@ -16,6 +16,7 @@ export function recorderFor(order: BoundWorkOrder): AgentRunRecorder {
       record({ kind: 'turn_start', role: 'user', ...turn, provider, model });
     },
     onChatMessage({ role, text }) {
+      if (role === 'studio') return;
       order.recordMessage({ role, text, at: now() });
       if (role === 'assistant') record({ kind: 'assistant_text', text });
     },

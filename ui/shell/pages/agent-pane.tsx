@@ -7,6 +7,7 @@ import {
   stop,
   submitQuestionnaire,
   submitScriptPermission,
+  THINKING,
   useAgentRunning,
 } from '../../agent/run.ts';
 import { PlatformJobLog } from '../../jobs/platform-job-log.tsx';
@@ -39,7 +40,7 @@ export function AgentPane() {
         isAnswering={useStore(agentRun, (now) => now.answer.trim() !== '')}
         commandRequests={useStore(agentRun, (now) => now.commandRequests)}
         commandAwaitingApproval={useStore(agentRun, (now) => now.pendingScriptPermission !== null)}
-        contextLabel={isRunning ? (activityLabel ?? 'Agent working...') : inHand ? `Editing ${inHand}` : undefined}
+        contextLabel={isRunning ? (activityLabel ?? THINKING) : inHand ? `Editing ${inHand}` : undefined}
         isRunning={isRunning}
         mode={isFirst ? 'generate' : 'iterate'}
         notices={<Notices hasContext={!isFirst} />}

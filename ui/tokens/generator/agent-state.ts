@@ -1,25 +1,18 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { PendingInspiration } from '../../../common/project/project-scaffold.ts';
-import type { QuestionnaireRequest } from '../../agent/token-run.ts';
+import type { Activity, ChatMessage, QuestionnaireRequest } from '../../agent/token-run.ts';
 
-export interface TokenAgentState {
+export interface TokenAgentState extends Activity {
   isRunning: boolean;
   /** Of the current run, in the order in which they came. */
   events: readonly AgentEvent[];
   error: string | null;
-  /** One line on what the agent does now. */
-  activityLabel: string | null;
   pendingQuestionnaire: QuestionnaireRequest | null;
-  messages: readonly TokenChatMessage[];
+  messages: readonly ChatMessage[];
   /** A run has come to its end since the conversation began. */
   hasGenerated: boolean;
   /** What the designer asked for, to be tried again when it was stopped or couldn't begin. */
   request: PendingInspiration | null;
-}
-
-export interface TokenChatMessage {
-  role: 'user' | 'assistant';
-  text: string;
 }
 
 export const INITIAL_TOKEN_AGENT_STATE: TokenAgentState = {
@@ -27,6 +20,8 @@ export const INITIAL_TOKEN_AGENT_STATE: TokenAgentState = {
   events: [],
   error: null,
   activityLabel: null,
+  hindrance: null,
+  retryAt: null,
   pendingQuestionnaire: null,
   messages: [],
   hasGenerated: false,

@@ -29,7 +29,8 @@ function agentThat(...scripts: Script[]) {
       runs.push(options);
       await scripts.shift()?.(options);
       options.signal?.throwIfAborted();
-      return [...(options.existingMessages ?? []), { role: 'user', content: options.userMessage ?? '' }];
+      const asked = { role: 'user', content: options.userMessage ?? '' } as const;
+      return { history: [...(options.existingMessages ?? []), asked], error: null };
     },
   });
   return { agent, runs, modes: () => runs.map(({ toolCallbacks }) => toolCallbacks?.tokenMode) };

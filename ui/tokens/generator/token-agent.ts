@@ -1,12 +1,12 @@
 import type { ModelImage } from '../../../common/agent/model-images.ts';
-import type { ModelMessage } from '../../../common/agent/model-messages.ts';
 import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
-import { failureText } from '../../../common/text/failure-text.ts';
 import type { TokenMode } from '../../../common/tokens/token-preflight.ts';
 import {
-  type QuestionnaireAnswer,
+  createConversation,
+  type Heard,
   type QuestionnaireValue,
   runOnTokens,
+  THINKING,
   type TokenRunOptions,
   withMissed,
 } from '../../agent/token-run.ts';
@@ -41,7 +41,7 @@ interface Surroundings {
   activeBrand(): string;
   /** Tokens were written, and the stylesheets built anew. */
   onTokensChanged(): void;
-  run?(options: TokenRunOptions): Promise<ModelMessage[]>;
+  run?(options: TokenRunOptions): Promise<Heard>;
   measure?(images: readonly ModelImage[]): Promise<string>;
 }
 
@@ -49,7 +49,6 @@ interface Run {
   mode: TokenMode;
   system: string;
   request: string;
-  images: readonly ModelImage[];
 }
 
 const ONLY_IMAGES = '(Uploaded images for inspiration)';
@@ -61,113 +60,84 @@ export function createTokenAgent({
   measure = measuredPalettesSection,
 }: Surroundings): TokenAgent {
   const state = createStore(INITIAL_TOKEN_AGENT_STATE);
-  let current: AbortController | null = null;
-  let conversation: ModelMessage[] = [];
-  /** What the model has seen of the token files in it. */
-  let known = new Map<string, unknown>();
-  /** How many of the shown messages it covers. */
-  let heard = 0;
-  let answerQuestions: ((answer: QuestionnaireAnswer) => void) | null = null;
+  const conversation = createConversation(() => state.get().messages);
+  const { questionnaire } = conversation.questions;
 
-  function release(): void {
-    // The tool that asked doesn't watch the signal.
-    answerQuestions?.({ status: 'skipped' });
-    answerQuestions = null;
-    current?.abort();
-    current = null;
-  }
-
-  function forget(): void {
-    conversation = [];
-    known = new Map();
-    heard = 0;
-  }
-
-  /** One run of the agent. Answers the failure that it has left behind. */
-  async function carryOut({ mode, system, request, images }: Run, signal: AbortSignal, isRepaired: boolean) {
+  /** One run of the agent. Answers how it ended, and the failure that it has left behind. */
+  async function carryOut(prepare: () => Promise<Run>, images: readonly ModelImage[], isRepaired: boolean) {
     const course = createCourse(isRepaired);
-    const seen = new Map(known);
-    const messages = await run({
-      system,
-      userMessage: request,
-      images,
-      signal,
-      existingMessages: conversation,
-      toolCallbacks: {
-        tokenMode: mode,
-        known: seen,
-        onTokensChanged,
-        onQuestionnairePresented(questionnaire, answer) {
-          if (mode !== 'generate' || signal.aborted) return answer({ status: 'skipped' });
-          answerQuestions = answer;
-          state.set({ pendingQuestionnaire: questionnaire, activityLabel: 'Waiting for your input...' });
+    const end = await conversation.run(images, async ({ signal, missed, history, ...turn }) => {
+      const { mode, system, request } = await prepare();
+      signal.throwIfAborted();
+      return run({
+        system,
+        userMessage: withMissed(request, missed),
+        images: turn.images,
+        signal,
+        existingMessages: history,
+        toolCallbacks: {
+          tokenMode: mode,
+          known: turn.known,
+          onTokensChanged,
+          onQuestionnairePresented(pendingQuestionnaire, answer) {
+            if (mode !== 'generate' || signal.aborted) return answer({ status: 'skipped' });
+            questionnaire.ask(answer);
+            state.set({ pendingQuestionnaire, activityLabel: 'Waiting for your answers…' });
+          },
         },
-      },
-      onEvent(event) {
-        if (signal.aborted) return;
-        const { said = [], ...change } = course.follow(event);
-        const { events, messages } = state.get();
-        // Nobody is shown the single pieces of an answer, and there are thousands.
-        const isPiece = event.type === 'text_delta' || event.type === 'tool_use_input_delta';
-        state.set({
-          ...change,
-          ...(!isPiece && { events: [...events, event] }),
-          ...(said.length > 0 && { messages: [...messages, ...said] }),
-        });
-      },
+        onEvent(event, activity) {
+          if (signal.aborted) return;
+          const { said = [], ...change } = course.follow(event);
+          const { events, messages } = state.get();
+          // Nobody is shown the single pieces of an answer, and there are thousands.
+          const isPiece = event.type === 'text_delta' || event.type === 'tool_use_input_delta';
+          state.set({
+            ...activity,
+            ...change,
+            ...(!isPiece && { events: [...events, event] }),
+            ...(said.length > 0 && { messages: [...messages, ...said] }),
+          });
+        },
+      });
     });
-    signal.throwIfAborted();
-    conversation = messages;
-    known = messages.length > 0 ? seen : new Map();
-    heard = messages.length > 0 ? state.get().messages.length : 0;
-    return course.failure();
+    return { end, failure: course.failure() };
   }
 
-  async function work(label: string, shown: string, prepare: () => Promise<Run>, isRepaired = false): Promise<void> {
-    release();
-    const controller = new AbortController();
-    current = controller;
-    const { signal } = controller;
-    const missed = state.get().messages.slice(heard);
+  async function work(
+    shown: string,
+    images: readonly ModelImage[],
+    prepare: () => Promise<Run>,
+    isRepaired = false,
+  ): Promise<void> {
+    const first = carryOut(prepare, images, isRepaired);
     state.set({
-      isRunning: true,
-      error: null,
-      activityLabel: label,
-      events: [],
-      pendingQuestionnaire: null,
+      ...{ isRunning: true, error: null, events: [], pendingQuestionnaire: null },
+      ...{ activityLabel: THINKING, hindrance: null, retryAt: null },
       messages: [...state.get().messages, { role: 'user', text: shown }],
     });
-    try {
-      const first = await prepare();
-      signal.throwIfAborted();
-      const request = withMissed(first.request, missed);
-      const failure = await carryOut({ ...first, request }, signal, isRepaired);
-      if (isRepaired && failure !== null) {
-        const request = `Heal the current token files. The latest generation/import attempt failed with:\n\n${failure}`;
-        await carryOut({ mode: 'repair', system: tokenRepairPrompt(), request, images: [] }, signal, false);
-      }
-      state.set({ isRunning: false, activityLabel: null });
-    } catch (reason) {
-      // Whatever has put an end to the run has left the rest as it shall be.
-      if (!signal.aborted) state.set({ isRunning: false, activityLabel: null, error: failureText(reason) });
+    let { end, failure } = await first;
+    if (end.how !== 'stopped' && isRepaired && failure !== null) {
+      const request = `Heal the current token files. The latest generation/import attempt failed with:\n\n${failure}`;
+      ({ end } = await carryOut(async () => ({ mode: 'repair', system: tokenRepairPrompt(), request }), [], false));
     }
+    // Whatever has put an end to the run has left the rest as it shall be.
+    if (end.how === 'stopped') return;
+    state.set({ isRunning: false, activityLabel: null, ...(end.how === 'failed' && { error: end.reason }) });
   }
 
   const withPalettes = async (request: string, images: readonly ModelImage[]) =>
     images.length > 0 ? request + (await measure(images)) : request;
 
   function begin(prompt: string, images: readonly ModelImage[], system: () => string, mode: TokenMode): Promise<void> {
-    release();
-    forget();
+    conversation.restart();
     const text = prompt.trim();
     state.set({ ...INITIAL_TOKEN_AGENT_STATE, request: mode === 'generate' ? { prompt, images: [...images] } : null });
     const prepare = async () => ({
       mode,
       system: system(),
       request: await withPalettes(generationRequest(text), images),
-      images,
     });
-    return work('Starting generation...', text || ONLY_IMAGES, prepare, true);
+    return work(text || ONLY_IMAGES, images, prepare, true);
   }
 
   return {
@@ -175,31 +145,27 @@ export function createTokenAgent({
     generate: (prompt, images = []) => begin(prompt, images, () => tokenGenerationPrompt(activeBrand()), 'generate'),
     importFromFigma: (variables) => begin(importRequest(variables), [], figmaTokenImportPrompt, 'import'),
     refine: (text, images = []) =>
-      work('Starting refinement...', text || ONLY_IMAGES, async () => ({
+      work(text || ONLY_IMAGES, images, async () => ({
         mode: 'refine',
         system: tokenRefinePrompt(),
         request: await withPalettes(text || 'Refine the tokens after the attached images.', images),
-        images,
       })),
     healBuild(error) {
       const request = error
         ? `Heal the current token files. The latest build failed with:\n\n${error}`
         : 'Heal the current token files by rebuilding them, fixing any token graph or Style Dictionary issues, and retrying until the build passes.';
-      const repair: Run = { mode: 'repair', system: tokenRepairPrompt(), request, images: [] };
-      return work('Starting token repair...', request, async () => repair);
+      return work(request, [], async () => ({ mode: 'repair', system: tokenRepairPrompt(), request }));
     },
     stop() {
-      release();
-      state.set({ isRunning: false, activityLabel: null, pendingQuestionnaire: null });
+      conversation.stop();
+      state.set({ isRunning: false, activityLabel: null, hindrance: null, retryAt: null, pendingQuestionnaire: null });
     },
     reset() {
-      release();
-      forget();
+      conversation.restart();
       state.set(INITIAL_TOKEN_AGENT_STATE);
     },
     submitQuestionnaire(answers) {
-      answerQuestions?.(answers ? { status: 'submitted', answers } : { status: 'skipped' });
-      answerQuestions = null;
+      questionnaire.answer(answers ? { status: 'submitted', answers } : { status: 'skipped' });
       state.set({ pendingQuestionnaire: null });
     },
   };

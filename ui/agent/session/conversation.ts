@@ -1,0 +1,114 @@
+import type { ModelImage } from '../../../common/agent/model-images.ts';
+import type { ModelMessage } from '../../../common/agent/model-messages.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
+import type { PlanReviewResult, QuestionnaireAnswer, ScriptPermission } from '../tools/questions.ts';
+import type { KnownFiles } from '../tools/tool-callbacks.ts';
+import { type OpenQuestion, openQuestion } from './open-question.ts';
+import type { ChatMessage } from './session-state.ts';
+
+/** What the tools of a run have asked the designer. */
+export interface Questions {
+  questionnaire: OpenQuestion<QuestionnaireAnswer>;
+  plan: OpenQuestion<PlanReviewResult>;
+  permission: OpenQuestion<ScriptPermission>;
+}
+
+/** What a run has of its conversation. */
+export interface Turn {
+  /** Aborts when the run is stopped, or replaced by another one. */
+  signal: AbortSignal;
+  /** What was said since the model was last heard out: requests that were broken off, and how far they came. */
+  missed: readonly ChatMessage[];
+  /** The images of the request, and those of what the model has missed. */
+  images: readonly ModelImage[];
+  /** The conversation with the model, as the run before left it. */
+  history: readonly ModelMessage[];
+  /** What the model has seen in it. */
+  known: KnownFiles;
+}
+
+export interface Heard {
+  /** The conversation with the model, to go on from. */
+  history: readonly ModelMessage[];
+  /** Why the run failed. */
+  error: string | null;
+}
+
+export type RunEnd = { how: 'finished' } | { how: 'stopped' } | { how: 'failed'; reason: string };
+
+/** What the model knows when it is asked next. */
+interface Memory extends Pick<Turn, 'history' | 'known'> {
+  /** How many of the messages on the screen the history covers. */
+  heard: number;
+}
+
+const emptyMemory = (heard = 0): Memory => ({ history: [], known: new Map(), heard });
+
+export type Conversation = ReturnType<typeof createConversation>;
+
+/**
+ * A conversation with the model, one run at a time. A run that is stopped or replaced leaves what the model knows as it
+ * was, and the next one tells it what it has missed. `shown` is what stands on the screen.
+ */
+export function createConversation(shown: () => readonly ChatMessage[]) {
+  const questions: Questions = {
+    questionnaire: openQuestion({ status: 'skipped' }),
+    plan: openQuestion({ status: 'cancelled' }),
+    permission: openQuestion({ status: 'denied' }),
+  };
+  let memory = emptyMemory();
+  let unseenImages: readonly ModelImage[] = [];
+  let current: AbortController | null = null;
+  let isRunning = false;
+
+  /** Answers whether that has broken off a run. */
+  function stop(): boolean {
+    // Tools that wait for the designer don't watch the signal.
+    for (const question of Object.values(questions)) question.abandon();
+    current?.abort();
+    current = null;
+    const wasRunning = isRunning;
+    isRunning = false;
+    return wasRunning;
+  }
+
+  /** Takes the place of what is under way. */
+  function hold(): AbortSignal {
+    stop();
+    current = new AbortController();
+    return current.signal;
+  }
+
+  return {
+    questions,
+    stop,
+    hold,
+    /** Another conversation. The messages that it begins with are no news to the model. */
+    restart(heard = 0): void {
+      stop();
+      memory = emptyMemory(heard);
+      unseenImages = [];
+    },
+    /** One run: `work` asks the model, and answers what came of it. */
+    async run(images: readonly ModelImage[], work: (turn: Turn) => Promise<Heard>): Promise<RunEnd> {
+      const signal = hold();
+      isRunning = true;
+      const known = new Map(memory.known);
+      const missed = shown()
+        .slice(memory.heard)
+        .filter(({ role }) => role !== 'studio');
+      unseenImages = [...unseenImages, ...images];
+      try {
+        const { history, error } = await work({ signal, missed, images: unseenImages, history: memory.history, known });
+        signal.throwIfAborted();
+        memory = history.length > 0 ? { history, known, heard: shown().length } : emptyMemory();
+        unseenImages = [];
+        return error === null ? { how: 'finished' } : { how: 'failed', reason: error };
+      } catch (failure) {
+        return signal.aborted ? { how: 'stopped' } : { how: 'failed', reason: failureText(failure) };
+      } finally {
+        if (!signal.aborted) isRunning = false;
+      }
+    },
+  };
+}
