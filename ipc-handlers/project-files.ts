@@ -1,4 +1,5 @@
 import { projectFiles } from '../common/contract/project-files.ts';
+import { stoppable } from '../lib/process/stoppable.ts';
 import { installDependency } from '../lib/project-files/install-dependency.ts';
 import {
   fetchProjectImage,
@@ -16,5 +17,7 @@ export const registerFileHandlers = () =>
     ),
     fetchImage: inProject((projectRoot, { url, path }) => fetchProjectImage(projectRoot, url, path)),
     listDirectory: inProject((projectRoot, asked) => listProjectDirectory(projectRoot, asked?.path || '.')),
-    installDependency: inProject(installDependency),
+    installDependency: inProject((projectRoot, request) =>
+      stoppable(request.stopAs, (signal) => installDependency(projectRoot, request, signal)),
+    ),
   });

@@ -3,6 +3,7 @@ import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
 import { requireApproval } from '../lib/permissions/approved-commands.ts';
 import { platformCommands } from '../lib/permissions/project-commands.ts';
 import { declaredScripts, runScript } from '../lib/process/run-script.ts';
+import { stoppable, stopWork } from '../lib/process/stoppable.ts';
 import { inProject, serve } from './serve.ts';
 
 export const registerScriptHandlers = () =>
@@ -16,6 +17,11 @@ export const registerScriptHandlers = () =>
       if (request.id) {
         await requireApproval(projectRoot, platformCommands(projectRoot, id, conventions, `scripts.${request.id}`));
       }
-      return runScript(request, { projectRoot, scripts: declaredScripts(conventions) });
+      const context = { projectRoot, scripts: declaredScripts(conventions) };
+      return stoppable(request.stopAs, (signal) => runScript(request, context, signal));
     }),
+    stopCommand: ({ stopAs }) => {
+      stopWork(stopAs);
+      return { ok: true };
+    },
   });

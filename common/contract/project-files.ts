@@ -39,6 +39,7 @@ export const projectFiles = family({
       packageName: saying('Missing or invalid packageName', filled),
       version: optional(text),
       isDev: optional(flag),
+      stopAs: optional(text),
     }),
   ),
 });

@@ -10,6 +10,7 @@ const scriptRequest: Shape<ScriptRequest> = (request, name) => {
     cwd: optional(text),
     timeout: optional(number),
     env: optional(mapOf(text)),
+    stopAs: optional(text),
   })(request ?? {}, name);
   const { id, command } = (request ?? {}) as ScriptRequest;
   if (id === undefined && command === undefined) throw new Error('run-script requires `id` or `command`');
@@ -23,4 +24,6 @@ export const scripts = family({
     outside.post('/api/run-script', 'readable', 'Failed to run script'),
     scriptRequest,
   ),
+  /** A script or an installation that was asked for under that name. Its own call then answers how it ended. */
+  stopCommand: operation<{ stopAs: string }, { ok: true }>(outside.bridgeOnly, record({ stopAs: text })),
 });

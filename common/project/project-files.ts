@@ -23,6 +23,8 @@ export interface DependencyRequest {
   /** A semver range or a dist-tag. */
   version?: string;
   isDev?: boolean;
+  /** The name by which `stopCommand` ends it. */
+  stopAs?: string;
 }
 
 export interface InstalledDependency {

@@ -1,10 +1,12 @@
 import { type ChildProcess, spawnSync } from 'node:child_process';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { closeAtQuit } from './quitting.ts';
 
 /** How long a child may take to end by itself once it is asked to. */
 const GRACE_MS = 3000;
 /** How long to wait for the system after a kill that no process can refuse. */
 const KILL_MS = 1000;
+const POLL_MS = 50;
 
 /** Every child of the service half that may still run. Each leads a process group of its own. */
 const children = new Set<ChildProcess>();
@@ -33,6 +35,26 @@ export async function endChild(child: ChildProcess, graceMs = GRACE_MS): Promise
   await exitOf(child, graceMs);
   signalGroup(child, 'SIGKILL');
   await exitOf(child, KILL_MS);
+}
+
+/**
+ * Ends a child that may have work to put in order, as npm has. It is asked only once, since npm takes a second signal
+ * for impatience, and what it started gets the same time as the child itself.
+ */
+export async function endInOrder(child: ChildProcess, graceMs: number): Promise<void> {
+  signalGroup(child, 'SIGTERM');
+  const latest = Date.now() + graceMs;
+  while (isGroupAlive(child) && Date.now() < latest) await sleep(POLL_MS);
+  signalGroup(child, 'SIGKILL');
+  await exitOf(child, KILL_MS);
+}
+
+function isGroupAlive({ pid }: ChildProcess): boolean {
+  try {
+    return pid !== undefined && process.kill(-pid, 0);
+  } catch {
+    return false;
+  }
 }
 
 /** The last resort of a process that is about to end and can't wait. */

@@ -2,7 +2,7 @@ import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process'
 import { basename } from 'node:path';
 import type { Readable } from 'node:stream';
 import { guardChild } from './child-guard.ts';
-import { endChild, registerChild, signalGroup } from './children.ts';
+import { endChild, endInOrder, registerChild, signalGroup } from './children.ts';
 import { spawnArguments } from './command-interpreter.ts';
 import { getBundledEnv } from './node-paths.ts';
 
@@ -31,6 +31,8 @@ export interface ProcessOptions extends StartOptions {
 export interface RunOptions extends StartOptions {
   /** The most that either stream may write, in bytes: 1 MiB when absent. */
   maxBuffer?: number;
+  /** In milliseconds: what it may take to put its work in order when it is stopped, with all that it has started. */
+  grace?: number;
   /** Of the captured output: UTF-8 when absent. */
   encoding?: BufferEncoding;
 }
@@ -104,7 +106,7 @@ export async function runProcess(
     const stop = async (code: string, message: string) => {
       if (stopped) return;
       stopped = { code, message };
-      await endChild(child, STOP_GRACE_MS);
+      await endInOrder(child, options.grace ?? STOP_GRACE_MS);
       finish();
     };
     const overflow = () =>

@@ -5,6 +5,7 @@ import { isRecord } from '../../common/values/records.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { getBundledEnv } from './node-paths.ts';
 import { ProcessFailure, type ProcessOutput, runProcess } from './run-process.ts';
+import { NPM_GRACE_MS } from './spawn-utils.ts';
 
 const DEFAULT_TIMEOUT = 120_000;
 const MAX_TIMEOUT = 600_000;
@@ -22,7 +23,11 @@ export function declaredScripts(conventions: PlatformConventions): ProjectScript
 }
 
 /** Runs a command inside the project. One that fails is a result; only a request that can't be run fails. */
-export async function runScript(request: ScriptRequest, context: ScriptContext): Promise<ScriptResult> {
+export async function runScript(
+  request: ScriptRequest,
+  context: ScriptContext,
+  signal?: AbortSignal,
+): Promise<ScriptResult> {
   const script = request.id ? findScript(request.id, context.scripts) : request;
   if (!request.id && !script.command) throw new Error('runScript requires either `id` or `command`');
 
@@ -34,6 +39,9 @@ export async function runScript(request: ScriptRequest, context: ScriptContext):
     cwd,
     timeout: timeLimit(script.timeout),
     maxBuffer: MAX_OUTPUT,
+    // It may be npm.
+    grace: NPM_GRACE_MS,
+    ...(signal && { signal }),
     env: { ...getBundledEnv(), FORCE_COLOR: '0', ...request.env },
   });
   return { ...(request.id ? { id: request.id } : {}), command, args, cwd, ...outcome };

@@ -16,6 +16,9 @@ export const INSTALLED_ONLY = {
   npm_config_update_notifier: 'false',
 };
 
+/** In which an npm that is stopped puts `node_modules` back as it was. */
+export const NPM_GRACE_MS = 10_000;
+
 export function spawnNode(args: readonly string[], options: SpawnOptions = {}): ChildProcess {
   return start([getNodeBin(options)], args, options);
 }

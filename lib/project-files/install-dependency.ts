@@ -1,10 +1,10 @@
 import { validRange } from 'semver';
 import type { DependencyRequest, InstalledDependency } from '../../common/project/project-files.ts';
 import { inTurn } from '../files/atomic-file.ts';
-import { execNpm } from '../process/spawn-utils.ts';
+import { execNpm, NPM_GRACE_MS } from '../process/spawn-utils.ts';
 import { activePlatform } from './project-files.ts';
 
-const LIMITS = { timeout: 120_000, maxBuffer: 5 * 1024 * 1024 };
+const LIMITS = { timeout: 120_000, maxBuffer: 5 * 1024 * 1024, grace: NPM_GRACE_MS };
 
 /** Not "-" first: npm would take it for an option. */
 const PACKAGE_NAME = /^(?!-)(@[a-z0-9~-][a-z0-9._~-]*\/)?[a-z0-9~-][a-z0-9._~-]*$/;
@@ -13,14 +13,20 @@ const DIST_TAG = /^[a-z][\w.-]*$/i;
 const ARCHIVE = /\.(tgz|tar|tar\.gz)$/i;
 
 /** Adds a package of the registry to the active platform's library. */
-export async function installDependency(projectRoot: string, request: DependencyRequest): Promise<InstalledDependency> {
+export async function installDependency(
+  projectRoot: string,
+  request: DependencyRequest,
+  signal?: AbortSignal,
+): Promise<InstalledDependency> {
   const spec = packageSpec(request);
   const { dsLibDir } = await activePlatform(projectRoot);
   const args = ['install', spec, ...(request.isDev ? ['--save-dev'] : [])];
   // The designer allowed a package, not the commands that it brings along.
   const env = { ...process.env, FORCE_COLOR: '0', npm_config_ignore_scripts: 'true' };
   // Two runs of npm in one folder undo each other's changes.
-  const { stderr } = await inTurn(dsLibDir, () => execNpm(args, { ...LIMITS, cwd: dsLibDir, env }));
+  const { stderr } = await inTurn(dsLibDir, () =>
+    execNpm(args, { ...LIMITS, cwd: dsLibDir, env, ...(signal && { signal }) }),
+  );
   return { ok: true, package: spec, ...(stderr && { stderr }) };
 }
 

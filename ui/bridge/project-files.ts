@@ -1,5 +1,6 @@
 import { projectFiles } from '../../common/contract/project-files.ts';
 import { client } from './client.ts';
+import { untilAborted } from './stopping.ts';
 
 export const readFile = client(projectFiles.readFile, (path: string) => ({ path }));
 export const writeFile = client(projectFiles.writeFile, (path: string, content: string, base?: string) => ({
@@ -9,7 +10,8 @@ export const writeFile = client(projectFiles.writeFile, (path: string, content: 
 }));
 export const fetchImage = client(projectFiles.fetchImage, (url: string, path: string) => ({ url, path }));
 export const listDirectory = client(projectFiles.listDirectory, (path?: string) => (path ? { path } : undefined));
-export const installDependency = client(
-  projectFiles.installDependency,
-  (packageName: string, version?: string, isDev?: boolean) => ({ packageName, version, isDev }),
-);
+
+const install = client(projectFiles.installDependency);
+/** Ends with the signal: the packages are then as they were. */
+export const installDependency = (packageName: string, version?: string, isDev?: boolean, signal?: AbortSignal) =>
+  untilAborted(signal, (stopAs) => install({ packageName, version, isDev, ...(stopAs && { stopAs }) }));

@@ -1,9 +1,15 @@
 import { scripts } from '../../common/contract/scripts.ts';
+import type { ScriptRequest } from '../../common/project/project-scripts.ts';
 import { client } from './client.ts';
+import { untilAborted } from './stopping.ts';
 
 export const listScripts = client(
   scripts.listScripts,
   () => undefined,
   (reply) => reply.scripts,
 );
-export const runScript = client(scripts.runScript);
+
+const run = client(scripts.runScript);
+/** Ends with the signal, and all that it has started with it. */
+export const runScript = (request: ScriptRequest, signal?: AbortSignal) =>
+  untilAborted(signal, (stopAs) => run({ ...request, ...(stopAs && { stopAs }) }));

@@ -70,7 +70,7 @@ export async function runAgent(
 ): Promise<ModelMessage[]> {
   const { system, tools, onEvent, signal, model, reasoningEffort, createStreamResponse } = options;
   const { maxTurns = MAX_AGENT_TURNS, toolCallbacks } = options;
-  const callbacks = { ...toolCallbacks, offeredTools: new Set(tools.map(({ name }) => name)) };
+  const callbacks = { ...toolCallbacks, offeredTools: new Set(tools.map(({ name }) => name)), signal };
   const attempts = {
     ...surroundings,
     onEvent,

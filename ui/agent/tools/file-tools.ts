@@ -147,8 +147,9 @@ export const installDependency = tool({
   },
   feature: 'scaffold',
   failure: 'Error installing dependency: ',
-  run: async ({ packageName, version, isDev }, { services }) => {
-    const { package: installed, stderr } = await services.installDependency(packageName, version, isDev);
+  run: async ({ packageName, version, isDev }, { services, callbacks }) => {
+    const { signal } = callbacks;
+    const { package: installed, stderr } = await services.installDependency(packageName, version, isDev, signal);
     return [`Installed ${installed || packageName} successfully.`, ...(stderr ? [stderr] : [])].join('\n');
   },
 });

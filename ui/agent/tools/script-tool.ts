@@ -34,7 +34,7 @@ export const runScript = tool({
   run: async ({ id, command, args = [], cwd, timeout, reason }, { services, callbacks }) => {
     if (id) {
       if (callbacks.scriptWhitelist?.some((script) => script.id === id))
-        return report(await services.runScript({ id }));
+        return report(await services.runScript({ id }, callbacks.signal));
       return refused(
         `Error: script id "${id}" is not declared in platform.yml under \`scripts:\`. Either add it to the whitelist or call run_script with explicit \`command\` and \`args\`.`,
       );
@@ -48,7 +48,7 @@ export const runScript = tool({
       case 'denied':
         return refused('User denied permission to run this command.');
       case 'allowed':
-        return report(await services.runScript({ command, args, cwd, timeout }));
+        return report(await services.runScript({ command, args, cwd, timeout }, callbacks.signal));
     }
   },
 });

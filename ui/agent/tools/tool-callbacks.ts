@@ -42,6 +42,8 @@ export interface ToolCallbacks {
   auditIds?: ReadonlySet<string>;
   /** Every other tool is refused. `runAgent` fills it in from the tools that it offers the model. */
   offeredTools?: ReadonlySet<string>;
+  /** Aborts when the run is stopped, which ends what its tools have started. `runAgent` hands its own on. */
+  signal?: AbortSignal | undefined;
   tokenMode?: TokenMode;
   /** Lasts as long as the conversation. */
   known?: KnownFiles;
