@@ -1,10 +1,11 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { deskOf } from '../desktop/shell.ts';
 import { startForTest } from './harness/application.ts';
 
 test('the agent works on the library and runs scripts over the bridge', async () => {
-  const { page, home } = await startForTest();
+  const { page, home, window: main } = await startForTest();
   const invoke = (name: string, argument?: unknown) =>
     page.evaluate(
       ([name, argument]) => window.loomDesk?.invoke(name as string, argument).catch((error: Error) => error.message),
@@ -22,7 +23,9 @@ test('the agent works on the library and runs scripts over the bridge', async ()
   );
 
   expect(await invoke('listScripts')).toEqual({ scripts: [{ id: 'lint', command: 'sh', args: ['-c', 'exit 2'] }] });
-  expect(await invoke('runScript', { id: 'lint' })).toMatchObject({ id: 'lint', exitCode: 2, cwd: home });
+  const script = invoke('runScript', { id: 'lint' });
+  await (await deskOf(main)).click('button:text-is("Allow")');
+  expect(await script).toMatchObject({ id: 'lint', exitCode: 2, cwd: home });
   expect(await invoke('runScript')).toBe('run-script requires `id` or `command`');
   expect(await invoke('writeFile', { path: 'src/a.ts', content: 'a' })).toEqual({ ok: true, path: 'src/a.ts' });
   expect(await invoke('readFile', { path: 'src/a.ts' })).toEqual({ path: 'src/a.ts', content: 'a' });
