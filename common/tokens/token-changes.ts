@@ -73,14 +73,16 @@ export function applyChanges(
   const clashes = new Set<string>();
 
   function documentFor({ layer, mode }: TokenChange): TokenDocument | undefined {
-    if (!mode || mode === modes?.default) return documents.base.get(layer);
+    if (!mode) return documents.base.get(layer);
     if (!modes?.contexts.includes(mode) || !modes.layers.includes(layer)) return undefined;
     documents.overlays[mode] ??= {};
     documents.overlays[mode][layer] ??= {};
     return documents.overlays[mode][layer];
   }
 
-  function apply(change: TokenChange): TokenChange | null {
+  function apply({ mode, ...place }: TokenChange): TokenChange | null {
+    // The layer itself holds the default mode's values.
+    const change = !mode || mode === modes?.default ? place : { ...place, mode };
     const document = documentFor(change);
     if (!document || !hasPlace(documents.base, document, change)) return null;
     const { path, value, before } = change;

@@ -48,6 +48,8 @@ describe('editing a text of JSON', () => {
         const usual = editJson(formatJson(before), before, after);
         expect(JSON.parse(usual)).toEqual(after);
         expect(usual).toBe(formatJson(JSON.parse(usual)));
+        const ordered = editJson(formatJson(before), before, after, true);
+        expect(JSON.stringify(JSON.parse(ordered))).toBe(JSON.stringify(after));
         const dense = JSON.stringify(before);
         expect(JSON.parse(editJson(dense, before, after))).toEqual(after);
       }),

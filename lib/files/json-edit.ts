@@ -20,14 +20,18 @@ interface Member {
 
 /**
  * A text of JSON that holds `after` in place of `before`. What didn't change stays as it was written, with its order,
- * numbers and blanks: the file may be other people's, who read in their repository what was changed.
+ * numbers and blanks: the file may be other people's, who read in their repository what was changed. With `isOrdered` it
+ * also takes over the order of the members.
  */
-export function editJson(text: string, before: unknown, after: unknown): string {
+export function editJson(text: string, before: unknown, after: unknown, isOrdered = false): string {
   const indentation = /\n([ \t]+)\S/.exec(text)?.[1] ?? '  ';
+
+  const isSame = (was: unknown, wanted: unknown) =>
+    isOrdered ? JSON.stringify(was) === JSON.stringify(wanted) : isSameValue(was, wanted);
 
   function edit(place: Place, was: unknown, wanted: unknown, lead: string): string {
     const { members, start, end } = place;
-    if (isSameValue(was, wanted)) return text.slice(start, end);
+    if (isSame(was, wanted)) return text.slice(start, end);
     const [first, second] = members;
     if (!first || !isRecord(was) || !isRecord(wanted) || Object.keys(wanted).length === 0) {
       return layOut(wanted, lead, isInLine([place], lead));
@@ -51,7 +55,8 @@ export function editJson(text: string, before: unknown, after: unknown): string 
       }),
       (member) => member.neighbour,
     );
-    const kept = members.filter(({ key }) => Object.hasOwn(wanted, key));
+    const present = members.filter(({ key }) => Object.hasOwn(wanted, key));
+    const kept = isOrdered ? inOrderOf(Object.keys(wanted), present) : present;
     const written = [
       ...(added.get(undefined) ?? []),
       ...kept.flatMap(({ key, lead, name, place }) => [
@@ -79,6 +84,14 @@ export function editJson(text: string, before: unknown, after: unknown): string 
   const end = text.slice(whole.end);
   const edited = text.slice(0, whole.start) + edit(whole, before, after, '\n') + (end.includes('\n') ? end : '\n');
   return inLineEndsOf(text, edited);
+}
+
+/** A value lists whole numbers first, wherever the text has them: these stay, and the others share their places. */
+function inOrderOf(keys: string[], members: Member[]): Member[] {
+  const isNumber = (key: string) => /^(0|[1-9]\d*)$/.test(key);
+  const byKey = new Map(members.map((member) => [member.key, member]));
+  const others = keys.flatMap((key) => (isNumber(key) ? [] : (byKey.get(key) ?? []))).values();
+  return members.map((member) => (isNumber(member.key) ? member : (others.next().value ?? member)));
 }
 
 function inLine(value: unknown): string {

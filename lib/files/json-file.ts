@@ -38,29 +38,30 @@ export async function readJsonLeniently(path: string): Promise<unknown> {
 /**
  * Changes a JSON file as one step that no other write can interrupt, and answers what `change` answered.
  * `change` gets undefined when there is no file; answering undefined leaves the file as it is. A file that
- * can't be read or holds no JSON fails the update and stays as it is. What didn't change stays as it was written.
+ * can't be read or holds no JSON fails the update and stays as it is. What didn't change stays as it was written. With
+ * `isOrdered` the order of members counts as well.
  */
 export async function updateJson<Value>(
   path: string,
   change: (current: unknown) => Value | Promise<Value>,
-  options?: WriteOptions,
+  options?: WriteOptions & { isOrdered?: boolean },
 ): Promise<Value> {
   let next: Value | undefined;
   await updateFile(
     path,
     async (text) => {
       next = await change(parse(path, text));
-      return next === undefined ? null : rewritten(path, text, next);
+      return next === undefined ? null : rewritten(path, text, next, options?.isOrdered);
     },
     options,
   );
   return next as Value;
 }
 
-function rewritten(path: string, text: string | null, next: unknown): string {
+function rewritten(path: string, text: string | null, next: unknown, isOrdered?: boolean): string {
   // What stands in one line was written by a program.
   if (!text?.trim().includes('\n')) return formatJson(next);
-  return editJson(text, parse(path, text), JSON.parse(JSON.stringify(next)));
+  return editJson(text, parse(path, text), JSON.parse(JSON.stringify(next)), isOrdered);
 }
 
 /** Some editors begin a file with a byte-order mark, which JSON doesn't know. */

@@ -31,7 +31,8 @@ const change = (path: string, value: object | null, before?: object | null, laye
 describe('what is made here', () => {
   it('is saved in all documents or in none', async () => {
     const text = (mode?: string) => ({ ...change('text', token('{color.red}'), null, 'semantic'), mode });
-    const changes = [change('color.red', token('#a00'), COLORS.color.red), text('dark')];
+    const page = { ...change('page', token('{color.blue}'), null, 'semantic'), mode: 'light' };
+    const changes = [change('color.red', token('#a00'), COLORS.color.red), text('dark'), page];
     const theirs = { color: { ...COLORS.color, red: token('#b00') } };
     await project.lay({ [PRIMITIVE]: theirs });
     expect(await saveTokens(project.root, { changes })).toMatchObject({ ok: false, clashes: ['color.red (#b00)'] });
@@ -44,6 +45,7 @@ describe('what is made here', () => {
     });
     expect(await project.json(PRIMITIVE)).toMatchObject({ color: { red: token('#a00') }, size: token('1px') });
     expect(await project.json(DARK)).toEqual({ text: token('{color.red}') });
+    expect(await project.json(SEMANTIC)).toHaveProperty('page');
     const names = ['cyan', 'gold', 'pink'];
     await Promise.all(
       names.map((name) => saveTokens(project.root, { changes: [change(`color.${name}`, token(name), null)] })),
@@ -119,5 +121,38 @@ describe('what comes from elsewhere', () => {
     expect(await earlier).toMatchObject({ ok: true });
     expect(await take([change('color.red', null), change('color.gone', null)])).toMatchObject({ ok: true });
     expect(await project.json(PRIMITIVE)).toEqual({ color: { blue: token('#00f'), green: token('#0f0') } });
+  });
+
+  it('ends with the same text on two machines that met the tokens in different orders', async () => {
+    const text = `{
+  "$type": "color",
+  "brand": { "red": { "$value": "#f00" }, "500": { "$value": "#555" } },
+  "size": { "$value": "1px" }
+}
+`;
+    const made = ['brand.tan', 'brand.100', 'lime', 'brand.deep.sea', 'brand.aqua', 'age.old'];
+    const layer = 'primitive';
+    const texts = [
+      made,
+      made.toReversed(),
+      ['age.old', 'lime', 'brand.aqua', 'brand.100', 'brand.deep.sea', 'brand.tan'],
+    ];
+    const ends = [];
+    for (const met of texts) {
+      await project.lay({ [PRIMITIVE]: text });
+      for (const path of met) await take([change(path, token(path, 'color'))]);
+      const { tokenLayout } = resolveProjectPaths(project.root);
+      await changeTokens(tokenLayout, 'default', [], { order: [{ layer, paths: made }] });
+      ends.push(await project.text(PRIMITIVE));
+    }
+    expect(new Set(ends).size).toBe(1);
+    expect(ends[0]).toBe(`{
+  "$type": "color",
+  "brand": { "100": { "$value": "brand.100" }, "red": { "$value": "#f00" }, "tan": { "$value": "brand.tan" }, "deep": { "sea": { "$value": "brand.deep.sea" } }, "aqua": { "$value": "brand.aqua" }, "500": { "$value": "#555" } },
+  "size": { "$value": "1px" },
+  "lime": { "$value": "lime" },
+  "age": { "old": { "$value": "age.old" } }
+}
+`);
   });
 });

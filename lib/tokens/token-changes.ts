@@ -13,7 +13,6 @@ import { whyNotNamed } from '../../common/tokens/token-places.ts';
 import { addedFaults, preflightTokenLayers, type TokenMode } from '../../common/tokens/token-preflight.ts';
 import type { TokenDocument } from '../../common/tokens/token-tree.ts';
 import { mergeChange } from '../../common/values/merge-change.ts';
-import { isSameValue } from '../../common/values/records.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { throughGate } from '../files/project-gate.ts';
@@ -23,7 +22,8 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { layerIds } from '../layout/token-paths.ts';
 import { readBrandDocuments, readDocument } from './read-document.ts';
 import { describeLayout } from './token-documents.ts';
-import { documentPath, writeDocument } from './write-document.ts';
+import { inOrder } from './token-order.ts';
+import { type DocumentPlace, documentPath, overlayModeOf, writeDocument } from './write-document.ts';
 
 /**
  * Saves changes that are made here, in the active brand. They keep to the rules for names, places and references; faults
@@ -43,10 +43,12 @@ export function saveTokens(
         `"${active}" is the active brand by now, so nothing was saved. Your changes come back with "${brand}".`,
       );
     }
-    const saved = await changeTokens(layout, active, changes, (next, read) => {
-      const refusal =
-        whyNotNamed(next.base, read.base, layout.cssPrefix) ?? faultReport(next.base, read.base, tokenMode);
-      if (refusal !== null) throw new Error(refusal);
+    const saved = await changeTokens(layout, active, changes, {
+      check(next, read) {
+        const refusal =
+          whyNotNamed(next.base, read.base, layout.cssPrefix) ?? faultReport(next.base, read.base, tokenMode);
+        if (refusal !== null) throw new Error(refusal);
+      },
     });
     const { base, overlays } = saved.now;
     return { ...saved, now: { layers: Object.fromEntries(base), overlays } };
@@ -62,34 +64,50 @@ function faultReport(next: TokenLayers, read: TokenLayers, tokenMode: TokenMode 
   return report && `Preflight validation failed.\n${report}`;
 }
 
+export interface ChangeOptions {
+  /** Fails for what may not be written. Without it the changes are taken as they are, as a teammate's have to be. */
+  check?: (next: TokenDocuments, read: TokenDocuments) => void;
+  /** Tokens that stand in this order behind all others of their groups, so that two copies end with the same text. */
+  order?: readonly (DocumentPlace & { paths: readonly string[] })[];
+}
+
 /**
  * Changes tokens in a brand's documents, whichever brand is the active one: all of them or none. A function is asked for
- * the changes once nobody else writes, with what the files hold then. Without a check they are taken as they are, as a
- * teammate's have to be; `check` fails for what may not be written.
+ * the changes once nobody else writes, with what the files hold then.
  */
 export function changeTokens(
   layout: TokenLayout,
   brand: string,
-  changes: readonly TokenChange[] | ((read: TokenDocuments) => readonly TokenChange[]),
-  check?: (next: TokenDocuments, read: TokenDocuments) => void,
+  changes:
+    | readonly TokenChange[]
+    | ((read: TokenDocuments) => readonly TokenChange[] | Promise<readonly TokenChange[]>),
+  { check, order = [] }: ChangeOptions = {},
 ): Promise<Saved<TokenDocuments>> {
   return inTurn(layout.baseDir, async () => {
     const { layers, overlays = {} } = await readBrandDocuments(layout, brand);
     const read = { base: new Map(layerIds(layout).map((id) => [id, layers[id] ?? {}])), overlays };
-    const wanted = typeof changes === 'function' ? changes(read) : changes;
-    const places = new Map(
-      wanted.map(({ layer, mode }) => [documentPath(layout, brand, { layer, mode }), { layer, mode }]),
-    );
+    const wanted = typeof changes === 'function' ? await changes(read) : changes;
+    const pathOf = (place: DocumentPlace) => documentPath(layout, brand, place);
+    const places = new Map([...wanted, ...order].map(({ layer, mode }) => [pathOf({ layer, mode }), { layer, mode }]));
     const { documents, lost, clashes } = applyChanges(read, describeLayout(layout), wanted);
     if (lost.length + clashes.length > 0) return { ok: false, clashes: [...lost, ...clashes], now: read };
     check?.(documents, read);
-    for (const [path, place] of places) {
-      const [before, after] = [read, documents].map((from) => documentOf(from, place.layer, place.mode));
-      if (isSameValue(before, after)) continue;
+    const orders = new Map(order.map((one) => [pathOf(one), one.paths]));
+    for (const [path, { layer, mode }] of places) {
+      const overlay = overlayModeOf(layout, mode);
+      const [before, after] = [read, documents].map((from) => documentOf(from, layer, overlay)) as [
+        TokenDocument,
+        TokenDocument,
+      ];
+      const paths = orders.get(path) ?? [];
+      if (JSON.stringify(inOrder(after, paths)) === JSON.stringify(before)) continue;
       // Another program may have written since.
-      const next = async () =>
-        mergeChange(before, after, await readDocument(path, `Token layer "${place.layer}"`)) as TokenDocument;
-      await writeDocument(layout, brand, place, next, { isMadeHere: check !== undefined });
+      const next = async () => {
+        const stored = await readDocument(path, `Token layer "${layer}"`);
+        return inOrder(mergeChange(before, after, stored) as TokenDocument, paths);
+      };
+      const isOrdered = paths.length > 0;
+      await writeDocument(layout, brand, { layer, mode }, next, { isMadeHere: check !== undefined, isOrdered });
     }
     return { ok: true, now: documents };
   });

@@ -36,6 +36,8 @@ export function documentPath(layout: TokenLayout, brand: string, { layer, mode }
 interface WriteDocumentOptions {
   /** What comes or goes is made here: the other brands get or lose the same groups where the layer shares them. */
   isMadeHere: boolean;
+  /** The order of tokens counts, too. */
+  isOrdered?: boolean;
 }
 
 /** Writes what `next` answers in the form that the file has. It may be asked more than once. */
@@ -44,7 +46,7 @@ export async function writeDocument(
   brand: string,
   place: DocumentPlace,
   next: () => TokenDocument | Promise<TokenDocument>,
-  { isMadeHere }: WriteDocumentOptions,
+  { isMadeHere, isOrdered }: WriteDocumentOptions,
 ): Promise<void> {
   const path = documentPath(layout, brand, place);
   const layer = requireLayer(layout, place.layer);
@@ -53,7 +55,7 @@ export async function writeDocument(
   }
   const relatives = [layer.id, ...layerIds(layout)].map((id) => tokenFilePath(layout, brand, id) as string);
   const alike = await firstWithTokens([path, ...relatives]);
-  await updateJson(path, async () => inFormOf(alike, await next()));
+  await updateJson(path, async () => inFormOf(alike, await next()), { isOrdered });
 }
 
 /** A document without tokens, such as a mode's before its first override, takes after its layer or the others. */
