@@ -21,7 +21,7 @@ const TOOLS = {
   read: '- read_token_files reads one layer, or all of them.',
   write: '- write_token writes a single token.',
   remove: '- delete_token removes a single token.',
-  layer: '- write_token_layer replaces a whole layer.',
+  layer: '- write_token_layer writes many tokens of a layer at once.',
   rebuild: '- rebuild_tokens builds the stylesheets, and says what is broken.',
   ask: '- present_questionnaire asks the designer a few questions.',
 };
@@ -50,7 +50,7 @@ ${TOOLS.ask}
 
 1. Read all layers with read_token_files before anything else. Keep exactly the top-level groups that exist, the naming of the color groups within the primitives, and every semantic name that the component layer refers to.
 2. If the request leaves much open, you may call present_questionnaire once, as the only tool call of that turn: primary color, warm or cool neutrals, rounded or sharp corners, the personality of the fonts, the depth of shadows. Then go straight to the writes.
-3. Write the primitive layer whole with write_token_layer. Keep every group and every key, and change values only. Where a hue has to get another name, update every semantic reference to it.
+3. Write the primitive layer whole with write_token_layer: here it takes the old one's place. Keep every group and every key, and change values only. Where a hue has to get another name, update every semantic reference to it.
 4. Write the semantic layer whole. Keep every name that components refer to; only point the references elsewhere.
 5. Leave the component layer as it is. Only when it is broken and the build needs it, make the smallest fix there.
 6. Call rebuild_tokens. When it fails, read the error, look at the layer, repair it and build again until it succeeds.
@@ -109,8 +109,8 @@ ${WITHOUT_QUESTIONS}
    - numbers to \`spacing.*\` or \`borderRadius.*\`;
    - grid styles, which come in the collection of that name, to \`grid.<style>.columns\` (a number), \`grid.<style>.gutter\` and \`grid.<style>.margin\` (dimensions in px). A row size that the styles share becomes the semantic alias \`layout.baseline\`. Never invent a breakpoint.
 3. Merge: keep every token that exists, add the new ones, update the values where paths match, and never delete what Figma doesn't cover.
-4. Write the primitive layer with all its groups.
-5. Write the semantic layer with all its tokens. Improve its references, and add aliases for purposes that are new.
+4. Write the primitive tokens that are new or changed. Those that you leave out stay.
+5. Do the same in the semantic layer: improve its references, and add aliases for purposes that are new.
 6. Keep the component layer as it is.
 7. Call rebuild_tokens, and repair until it succeeds.
 
@@ -145,7 +145,7 @@ ${WITHOUT_QUESTIONS}
 ## Workflow
 
 1. Always read all layers with read_token_files first: they may have changed since you last saw them.
-2. Choose the scope: write_token for single changes, write_token_layer for sweeping ones.
+2. Choose the scope: write_token for single changes, write_token_layer for sweeping ones. What you leave out stays.
 3. Make the change, and carry every rename through all layers.
 4. Call rebuild_tokens.
 5. When it fails, repair and build again until it succeeds.
