@@ -1,7 +1,8 @@
+import { cutText } from '../../common/text/cut-text.ts';
 import { DESIGN_MD_MAX_CHARS } from './design-md.ts';
 
 export function capDesignMdText(text: string): string {
-  return text.length > DESIGN_MD_MAX_CHARS ? `${text.slice(0, DESIGN_MD_MAX_CHARS)}\n…(truncated)` : text;
+  return cutText(text, DESIGN_MD_MAX_CHARS);
 }
 
 const withFile = (instructions: string[], text: string) =>

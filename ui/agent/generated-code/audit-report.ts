@@ -5,6 +5,7 @@ import type {
   AuditResult,
   StoryResult,
 } from '../../../common/checks/audits.ts';
+import { cutText } from '../../../common/text/cut-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
 
 /** Of one violation in one story: a rule that is broken in a list is broken in every row. */
@@ -108,6 +109,5 @@ function listOf<Entry>(value: unknown): Entry[] {
 }
 
 function toJson(value: unknown): string {
-  const text = JSON.stringify(value, null, 2) ?? '';
-  return text.length > LONGEST_JSON ? `${text.slice(0, LONGEST_JSON)}\n…(truncated)` : text;
+  return cutText(JSON.stringify(value, null, 2) ?? '', LONGEST_JSON);
 }

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import { executeTool, pluginToolContent } from './execute-tool.ts';
+import { executeTool } from './execute-tool.ts';
+import { pluginToolContent } from './plugin-content.ts';
 import type { PlanReviewResult } from './questions.ts';
 import type { ToolServices } from './services.ts';
 import { standInServices } from './stand-in-services.ts';
@@ -42,11 +43,33 @@ it('takes the texts and images of whatever a plugin answers', () => {
   const text = { type: 'text', text: 'a' };
   expect(pluginToolContent('a')).toBe('a');
   expect(pluginToolContent({ a: 1 })).toBe('{"a":1}');
-  expect(pluginToolContent([text, { type: 'resource' }, text, { type: 'image' }])).toBe('a\na');
+  expect(pluginToolContent([text, { type: 'audio', data: 'AAAA' }, text, { type: 'image' }])).toBe('a\na');
   expect(pluginToolContent([text, { type: 'image', data: 'AAAA' }])).toEqual([
     text,
     { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'AAAA' } },
   ]);
+  expect(
+    pluginToolContent([
+      { type: 'resource', resource: { uri: 'docs://a', text: 'Read me' } },
+      { type: 'resource', resource: { uri: 'docs://b', blob: 'AAAA', mimeType: 'application/pdf' } },
+      { type: 'resource', resource: { uri: 'docs://e', blob: 'R3LDvG4=', mimeType: 'text/plain' } },
+      { type: 'resource_link', uri: 'docs://c', name: 'Colours', description: 'All of them' },
+    ]),
+  ).toBe('docs://a:\nRead me\ndocs://b (application/pdf)\ndocs://e:\nGrün\ndocs://c (Colours, All of them)');
+});
+
+it('takes only as much of a plugin’s answer as a conversation can bear', () => {
+  const long = 'x'.repeat(50_000);
+  const image = { type: 'image', data: 'AAAA' };
+  const notes = /…\(truncated: this text has (\d+) characters\./;
+  expect(String(pluginToolContent('x'.repeat(30_000_000))).match(notes)?.[1]).toBe('30000000');
+  const texts = [long, long, long].map((text) => ({ type: 'text', text }));
+  expect(String(pluginToolContent(texts)).length).toBeLessThan(61_000);
+  const mixed = pluginToolContent([...texts, ...Array(25).fill({ ...image })]) as { text?: string }[];
+  expect(mixed.flatMap(({ text }) => text?.length ?? []).map((length) => Math.floor(length / 1000))).toEqual([
+    50, 10, 0,
+  ]);
+  expect(mixed.at(-1)?.text).toBe('…(5 more images left out)');
 });
 
 const plan = { title: 'A card', steps: [{ title: 'Draw', detail: 'First.' }] };

@@ -1,9 +1,8 @@
-import type { ImageBlock, TextBlock } from '../../../common/agent/model-messages.ts';
-import { isRecord } from '../../../common/values/records.ts';
 import { formatAuditResult } from '../generated-code/audit-report.ts';
 import { findTool } from './catalogue.ts';
+import { pluginToolContent } from './plugin-content.ts';
 import { type ToolServices, toolServices } from './services.ts';
-import { failedOutcome, imageBlock, refused, type ToolContent, type ToolOutcome, textBlock } from './tool.ts';
+import { failedOutcome, refused, type ToolOutcome } from './tool.ts';
 import type { ToolCallbacks } from './tool-callbacks.ts';
 
 /** No built-in tool has this in its name; every tool of a plugin does. */
@@ -34,21 +33,6 @@ async function callPluginTool(name: string, input: Record<string, unknown>, serv
   } catch (reason) {
     return failedOutcome('Plugin tool error: ', reason);
   }
-}
-
-/** A plugin may answer anything. Its texts and images are what a model can take. */
-export function pluginToolContent(content: unknown): ToolContent {
-  if (typeof content === 'string') return content;
-  if (!Array.isArray(content)) return JSON.stringify(content) ?? '';
-  const blocks = content.filter(isRecord).flatMap(({ type, text, data, mimeType }): (TextBlock | ImageBlock)[] => {
-    if (type === 'text' && typeof text === 'string' && text) return [textBlock(text)];
-    if (type === 'image' && typeof data === 'string' && data) {
-      return [imageBlock(data, typeof mimeType === 'string' ? mimeType : undefined)];
-    }
-    return [];
-  });
-  const hasImage = blocks.some(({ type }) => type === 'image');
-  return hasImage ? blocks : blocks.map((block) => ('text' in block ? block.text : '')).join('\n');
 }
 
 async function runAudit(id: string, input: Record<string, unknown>, services: ToolServices): Promise<ToolOutcome> {

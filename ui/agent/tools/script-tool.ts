@@ -1,4 +1,5 @@
 import type { ScriptResult } from '../../../common/project/project-scripts.ts';
+import { cutText } from '../../../common/text/cut-text.ts';
 import { permissionFor } from './permission.ts';
 import { refused, type ToolOutcome, tool } from './tool.ts';
 import { listOf, number, optional, saying, text } from './tool-input.ts';
@@ -54,7 +55,8 @@ export const runScript = tool({
 });
 
 function report({ command, args, cwd, exitCode, stdout, stderr }: ScriptResult): ToolOutcome {
-  const output = (name: string, text: string) => (text ? [`--- ${name} ---`, cut(text)] : []);
+  const output = (name: string, text: string) =>
+    text ? [`--- ${name} ---`, cutText(text, RUN_SCRIPT_OUTPUT_CAP)] : [];
   const lines = [
     `$ ${[command, ...args].join(' ')}`,
     `cwd: ${cwd}`,
@@ -63,8 +65,4 @@ function report({ command, args, cwd, exitCode, stdout, stderr }: ScriptResult):
     ...output('stderr', stderr),
   ];
   return { content: lines.join('\n'), is_error: exitCode !== 0 };
-}
-
-function cut(text: string): string {
-  return text.length > RUN_SCRIPT_OUTPUT_CAP ? `${text.slice(0, RUN_SCRIPT_OUTPUT_CAP)}\n…(truncated)` : text;
 }
