@@ -81,6 +81,26 @@ it('reads, writes and lists the files of the library', async () => {
   );
 });
 
+it('reads a large file in parts, and lets it be written whole only once it was read whole', async () => {
+  const large = 'a'.repeat(200_000) + 'b'.repeat(100_000);
+  await project.lay({ [`${LIBRARY}/icons.json`]: large });
+  const known = new Map();
+  const run = async (name: string, input: object) =>
+    String((await executeTool(name, { path: 'icons.json', ...input }, { known })).content);
+  const write = () => run('write_file', { content: 'short' });
+  const first = await run('read_file', {});
+  expect(first.slice(0, 200_000)).toBe('a'.repeat(200_000));
+  expect(first.slice(200_000)).toBe(
+    '\n…(characters 0 to 200000 of the 300000 in this file. Read on with offset 200000.)',
+  );
+  expect(await write()).toMatch(/^Error: you have read icons\.json only in part\..* from offset 200000\.$/);
+  expect(await run('read_file', { offset: 250_000 })).toMatch(/^b+\n…\(.*It ends here\.\)$/);
+  expect(await write()).toMatch(/only in part/);
+  expect(await run('read_file', { offset: 200_000, limit: 60_000 })).toMatch(/ 200000 to 260000 /);
+  await run('read_file', { offset: 260_000 });
+  expect(await write()).toBe('File written: icons.json');
+});
+
 it('saves an image and shows the model what it is', async () => {
   const fetched = { ok: true, path: 'a.png', mediaType: 'image/png', size: 2500, preview: 'AAAA' } as const;
   const saved = await executeTool(

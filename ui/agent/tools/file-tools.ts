@@ -2,25 +2,57 @@
 import { inLineEndsOf } from '../../../common/text/line-ends.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { changedMeanwhile, knownOf, remember, rememberChange } from './known-files.ts';
-import { imageBlock, refused, textBlock, tool } from './tool.ts';
-import { flag, listOf, optional, record, saying, text, textOrNone } from './tool-input.ts';
+import { imageBlock, refused, type ToolContext, textBlock, tool } from './tool.ts';
+import { flag, listOf, number, optional, record, saying, text, textOrNone } from './tool-input.ts';
+
+/** Some 50,000 tokens. */
+const MOST_READ = 200_000;
 
 export const readFile = tool({
   name: 'read_file',
   doing: 'Reading a file…',
   description:
     "Read a file of the component library, such as a package manifest, compiler settings, configuration or a utility file. The path is relative to the library's root.",
-  input: { path: text('The file\'s path relative to the library root (e.g. "package.json").') },
+  input: {
+    path: text('The file\'s path relative to the library root (e.g. "package.json").'),
+    offset: optional(number('Where to begin, in characters. Defaults to 0, the beginning.')),
+    limit: optional(number(`How many characters to read, at most ${MOST_READ}. The answer says how to read on.`)),
+  },
   verifies: true,
   runsBesideOthers: true,
   explores: true,
   failure: 'Error reading file: ',
-  run: async ({ path }, context) => {
+  run: async ({ path, offset, limit }, context) => {
     const { content } = await context.services.readFile(path);
-    remember(context, ['file', path], content);
-    return content;
+    const from = wholeNumber(offset, 0, content.length);
+    const to = Math.min(content.length, from + (wholeNumber(limit, MOST_READ, MOST_READ) || MOST_READ));
+    rememberRead(context, path, content, from, to);
+    if (from === 0 && to === content.length) return content;
+    const rest = to < content.length ? `Read on with offset ${to}.` : 'It ends here.';
+    return `${content.slice(from, to)}\n…(characters ${from} to ${to} of the ${content.length} in this file. ${rest})`;
   },
 });
+
+function wholeNumber(value: unknown, otherwise: number, most: number): number {
+  return Number.isFinite(value) ? Math.min(most, Math.max(0, Math.floor(value as number))) : otherwise;
+}
+
+interface Beginning {
+  content: string;
+  /** How far the model has read without a gap. */
+  end: number;
+}
+
+/** Whoever knows a part of a file would lose the rest by writing it whole. */
+function rememberRead(context: ToolContext, path: string, content: string, from: number, to: number): void {
+  if (knownOf(context, ['file', path]) === content) return;
+  const before = knownOf(context, ['beginning of the file', path]) as Beginning | undefined;
+  const read = before?.content === content ? before.end : 0;
+  const end = from <= read ? Math.max(read, to) : read;
+  const hasAll = end === content.length;
+  remember(context, ['file', path], hasAll ? content : null);
+  remember(context, ['beginning of the file', path], hasAll ? null : { content, end });
+}
 
 export const writeFile = tool({
   name: 'write_file',
@@ -36,6 +68,12 @@ export const writeFile = tool({
   failure: 'Error writing file: ',
   run: async ({ path, content }, context) => {
     const thing = ['file', path] as const;
+    const beginning = knownOf(context, ['beginning of the file', path]) as Beginning | undefined;
+    if (beginning) {
+      return refused(
+        `Error: you have read ${path} only in part. Nothing was written. Change it with patch_file, or read the rest first, from offset ${beginning.end}.`,
+      );
+    }
     // What it never saw, it means to replace.
     const saved = await context.services.writeFile(path, content, knownOf(context, thing) as string | undefined);
     const inFile = saved.now ?? content;

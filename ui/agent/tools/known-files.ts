@@ -5,7 +5,8 @@ import type { ToolContext } from './tool.ts';
 
 type Remembering = Pick<ToolContext, 'callbacks'>;
 
-export type KnownThing = readonly [kind: 'component' | 'recipe' | 'spec' | 'token layer' | 'file', name: string];
+export type KnownThing = readonly [kind: 'component' | 'recipe' | 'spec' | 'token layer' | FileKind, name: string];
+type FileKind = 'file' | 'beginning of the file';
 
 /** Undefined for what the model never saw. */
 export function knownOf({ callbacks }: Remembering, thing: KnownThing): unknown {
@@ -62,7 +63,9 @@ export function changedMeanwhile([kind, name]: KnownThing, places: string[] = []
   return `Error: somebody else has changed the ${kind} "${name}"${where} since you last read it. Nothing was written. Read it again and make your change in what it holds now.`;
 }
 
+const isFile = (kind: string) => kind.endsWith('file');
+
 /** A component's folder may be spelled otherwise than its spec. */
 function keyOf([kind, name]: KnownThing): string {
-  return `${kind} ${kind === 'file' ? name : specSpelling(name)}`;
+  return `${kind} ${isFile(kind) ? name : specSpelling(name)}`;
 }
