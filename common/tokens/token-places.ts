@@ -4,7 +4,6 @@
  */
 
 import type { TokenLayers } from './token-layers.ts';
-import { findNameClashes } from './token-name-clashes.ts';
 import { tokenPathToCssVar } from './token-names.ts';
 import {
   flattenTokens,
@@ -65,4 +64,22 @@ export function pathInTheWay(document: TokenDocument | undefined, path: string):
   if (tokenAbove !== undefined) return tokenAbove;
   const isGroup = !hasTokenAt(document, path) && flattenTokens({ group: getByDotPath(document, path) }).length > 0;
   return isGroup ? path : null;
+}
+
+/**
+ * By custom property: the tokens that would all define it, so that only one of their values could count. The same path
+ * in several layers is one token.
+ */
+export function findNameClashes(paths: Iterable<string>, cssPrefix = ''): Map<string, string[]> {
+  const byName = Map.groupBy(new Set(paths), (path) => tokenPathToCssVar(path, cssPrefix));
+  return new Map([...byName].filter(([, sharing]) => sharing.length > 1));
+}
+
+/** Null when there is nothing to warn of. */
+export function formatNameClashes(clashes: Map<string, string[]>): string | null {
+  if (clashes.size === 0) return null;
+  return [
+    'Warning: tokens share a custom property, so that only one of their values counts. Rename all but one:',
+    ...[...clashes].map(([name, paths]) => `  ${name}: ${paths.join(', ')}`),
+  ].join('\n');
 }

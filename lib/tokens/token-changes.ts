@@ -99,14 +99,15 @@ export function changeTokens(
         TokenDocument,
         TokenDocument,
       ];
-      const paths = orders.get(path) ?? [];
-      if (JSON.stringify(inOrder(after, paths)) === JSON.stringify(before)) continue;
+      const paths = orders.get(path);
+      const arranged = (document: TokenDocument) => (paths ? inOrder(document, paths) : document);
+      if (JSON.stringify(arranged(after)) === JSON.stringify(before)) continue;
       // Another program may have written since.
       const next = async () => {
         const stored = await readDocument(path, `Token layer "${layer}"`);
-        return inOrder(mergeChange(before, after, stored) as TokenDocument, paths);
+        return arranged(mergeChange(before, after, stored) as TokenDocument);
       };
-      const isOrdered = paths.length > 0;
+      const isOrdered = paths !== undefined;
       await writeDocument(layout, brand, { layer, mode }, next, { isMadeHere: check !== undefined, isOrdered });
     }
     return { ok: true, now: documents };

@@ -19,5 +19,5 @@ export function inOrder(document: TokenDocument, paths: readonly string[]): Toke
     return Object.fromEntries(members.sort((a, b) => a.place - b.place).map(({ entry }) => entry));
   }
 
-  return paths.length > 0 ? arranged(document, '') : document;
+  return arranged(document, '');
 }

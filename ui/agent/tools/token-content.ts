@@ -17,7 +17,7 @@ export function changesOfWrites(writes: readonly TokenWrite[], base: TokenDocume
   return [...changes.values()];
 }
 
-/** With `replaces`, the layer loses the tokens that the content leaves out. */
+/** What is named becomes so. With `replaces`, the layer loses the tokens that the content leaves out. */
 export function changesOfContent(
   layer: string,
   content: TokenDocument,
@@ -27,31 +27,33 @@ export function changesOfContent(
   function changesIn(wanted: TokenDocument, known: TokenDocument, prefix: string): TokenChange[] {
     const gone = replaces ? Object.keys(known).filter((key) => !Object.hasOwn(wanted, key) && isAddressed(key)) : [];
     return [
-      ...gone.map((key) => ({ layer, path: prefix + key, value: null, before: known[key] })),
+      ...gone.map((key) => removal(prefix + key, known[key])),
       ...Object.entries(wanted).flatMap(([key, value]) =>
-        changesAt(prefix + key, key, value, Object.hasOwn(known, key) ? known[key] : undefined),
+        changesAt(prefix, key, value, Object.hasOwn(known, key) ? known[key] : null),
       ),
     ];
   }
 
-  function changesAt(path: string, key: string, value: unknown, before: unknown): TokenChange[] {
+  function changesAt(prefix: string, key: string, value: unknown, before: unknown): TokenChange[] {
+    const path = prefix + key;
     if (isSameValue(value, before)) return [];
-    if (key.startsWith('$')) return [{ layer, path, value, before: before ?? null }];
-    if (key.includes('.'))
-      throw new Error(
-        `the name "${key}" in "${path}" has a dot, which parts names. Write "${key.replaceAll('.', '-')}".`,
-      );
+    if (key.startsWith('$')) return [{ layer, path, value, before }];
     if (!isRecord(value)) throw new Error(`the token for "${path}" has no $value.`);
-    const makesRoom = before !== undefined && isTokenLeaf(value) !== isTokenLeaf(before);
-    const removal = replaces && makesRoom ? [{ layer, path, value: null, before }] : [];
-    const known = isRecord(before) && !makesRoom ? before : {};
-    if (!isTokenLeaf(value)) return [...removal, ...changesIn(value, known, `${path}.`)];
+    if (!isAddressed(key)) {
+      const other = key.replaceAll('.', '-');
+      throw new Error(`the name "${key}" in "${path}" has a dot, which parts names. Write "${other}".`);
+    }
+    // A group in the place of a token, or the other way round.
+    if (replaces && before !== null && isTokenLeaf(value) !== isTokenLeaf(before)) {
+      return [removal(path, before), ...changesAt(prefix, key, value, null)];
+    }
+    const known = isRecord(before) ? before : {};
+    if (!isTokenLeaf(value)) return changesIn(value, known, `${path}.`);
     const token = replaces ? value : { ...known, ...value };
-    return isSameValue(token, before)
-      ? []
-      : [...removal, { layer, path, value: token, before: makesRoom ? null : (before ?? null) }];
+    return isSameValue(token, before) ? [] : [{ layer, path, value: token, before }];
   }
 
+  const removal = (path: string, before: unknown) => ({ layer, path, value: null, before });
   return changesIn(content, base, '');
 }
 

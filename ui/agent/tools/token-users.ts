@@ -1,6 +1,5 @@
 import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { flattenTokens } from '../../../common/tokens/token-tree.ts';
-import { componentTexts } from './component-files.ts';
 import type { ToolServices } from './services.ts';
 import type { ChangedTokens } from './token-writes.ts';
 
@@ -10,7 +9,7 @@ export async function usersOf(
   { layers, overlays, layout }: ChangedTokens,
   services: ToolServices,
 ): Promise<string[]> {
-  const references = paths.flatMap((path) => [`{${path}}`, `{${path}.value}`]);
+  const references = paths.map((path) => `{${path}}`);
   const documents = [
     ...[...layers].map(([id, document]) => ({ id, document })),
     ...Object.entries(overlays).flatMap(([mode, varied]) =>
@@ -23,14 +22,23 @@ export async function usersOf(
       .map(({ path }) => `the token ${path} (${id})`),
   );
   const names = paths.map((path) => tokenPathToCssVar(path, layout.cssPrefix));
-  const components = await services.listComponents().catch(() => []);
-  const using = await Promise.all(
-    components.map(async (name) => {
-      const files = await services.readComponent(name).catch(() => null);
-      const text = files ? Object.values(componentTexts(files)).join('\n') : '';
-      const used = new Set(text.match(/--[\w\u0080-\uffff-]+/g));
-      return names.some((custom) => used.has(custom)) ? [`the component ${name}`] : [];
-    }),
-  );
+  const [components, recipes] = await Promise.all([
+    services.listComponents().catch(() => []),
+    services.listRecipes().catch(() => []),
+  ]);
+  const using = await Promise.all([
+    ...components.map((name) => ifUsed(`the component ${name}`, services.readComponent(name))),
+    ...recipes.map((name) => ifUsed(`the recipe ${name}`, services.readRecipe(name))),
+  ]);
   return [...tokens, ...using.flat()];
+
+  async function ifUsed(user: string, reading: Promise<object>): Promise<string[]> {
+    const files = await reading.catch(() => ({}));
+    const used = new Set(
+      Object.values(files)
+        .join('\n')
+        .match(/--[\w\u0080-\uffff-]+/g),
+    );
+    return names.some((name) => used.has(name)) ? [user] : [];
+  }
 }

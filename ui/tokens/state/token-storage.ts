@@ -1,6 +1,7 @@
 import { failureText } from '../../../common/text/failure-text.ts';
 import type { FontConfig } from '../../../common/tokens/font-config.ts';
-import type { TokenFiles } from '../../../common/tokens/token-files.ts';
+import type { TokenDocuments } from '../../../common/tokens/token-changes.ts';
+import type { TokenFiles, TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
 import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
 import { isSameValue } from '../../../common/values/records.ts';
@@ -58,27 +59,21 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
 
   /** Shows what was just read, with the pending changes on top. Answers what to tell of others' changes. */
   function show(files: TokenFiles): string | null {
-    const { fontsChanged, fontConfig, fontsBefore, activeMode, activeLayer } = get();
+    const { edits: pending, fontsChanged, fontConfig, fontsBefore, activeMode, activeLayer } = get();
     const { layout = DEFAULT_TOKEN_CONFIG, fonts = emptyFontConfig } = files;
-    const clashes: string[] = [];
+    const { documents, edits, lost, clashes } = applyEdits(documentsOf(files, layout), layout, pending);
     const mergeFonts = () => mergeChange(fontsBefore, fontConfig, fonts, () => clashes.push('the fonts')) as FontConfig;
     const layerIds = layout.layers.map(({ id }) => id);
     change({
+      documents,
       layout,
       activeMode: layout.modes?.contexts.includes(activeMode) ? activeMode : (layout.modes?.default ?? ''),
       activeLayer: layerIds.includes(activeLayer) ? activeLayer : (layerIds[0] ?? activeLayer),
       fontConfig: fontsChanged ? mergeFonts() : fonts,
       fontsBefore: fonts,
+      edits,
     });
-    return showDocuments(files, clashes);
-  }
-
-  function showDocuments(files: Pick<TokenFiles, 'layers' | 'overlays'>, otherClashes: string[] = []): string | null {
-    const { layout, edits: pending } = get();
-    const read = { base: tokenLayersOf({ ...files, layout }), overlays: files.overlays ?? {} };
-    const { documents, edits, lost, clashes } = applyEdits(read, layout, pending);
-    change({ documents, edits });
-    return tellOfOthers(lost, [...clashes, ...otherClashes]);
+    return tellOfOthers(lost, clashes);
   }
 
   /** Writes what is pending. What is edited while it runs stays pending. */
@@ -92,16 +87,26 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
 
   /** Also without edits: the service refuses to save for another brand than the active one. */
   async function saveEdits(): Promise<void> {
-    const { edits, activeBrand } = get();
-    const saved = await service.saveTokens({ changes: changesOf(edits), brand: activeBrand }).catch(async (reason) => {
+    const { edits: sent, activeBrand } = get();
+    const saved = await service.saveTokens({ changes: changesOf(sent), brand: activeBrand }).catch(async (reason) => {
+      // The brand, or the layers, may be others by now.
       await refresh();
-      throw reason;
+      throw new Error([...new Set([failureText(reason), get().error])].filter(Boolean).join('\n'));
     });
     if (!saved.ok) throw new Error(show(await readSavedFiles()) ?? tellOfOthers([], saved.clashes) ?? '');
     saves += 1;
-    change({ edits: stillPending(get().edits, edits), isUnbuilt: true });
-    const told = showDocuments(saved.now);
-    if (told) change({ error: told });
+    const { edits: now, layout, error, isUnbuilt } = get();
+    const { documents, edits, lost, clashes } = applyEdits(
+      documentsOf(saved.now, layout),
+      layout,
+      stillPending(now, sent),
+    );
+    change({
+      documents,
+      edits,
+      error: tellOfOthers(lost, clashes) ?? error,
+      isUnbuilt: isUnbuilt || sent.size > 0,
+    });
   }
 
   /** The file holds the fonts whole, so what others have changed in them joins first. */
@@ -177,6 +182,10 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
       });
     },
   };
+}
+
+function documentsOf(files: Partial<TokenFiles>, layout: TokenLayoutSummary): TokenDocuments {
+  return { base: tokenLayersOf({ ...files, layout }), overlays: files.overlays ?? {} };
 }
 
 /** What was edited again while it was saved is a change of the saved token from then on. */
