@@ -164,7 +164,7 @@ export function declarations(source: string): Declaration[] {
     const selectors = blocks.at(-1) as string[];
     if (mark === '{') blocks.push(selectorsOfBlock(selectors, statement.trim()));
     else {
-      const [head, property] = /^\s*([a-z-]+)\s*:\s*/i.exec(statement) ?? [];
+      const [head, property] = /^\s*([\w-]+)\s*:\s*/.exec(statement) ?? [];
       if (head !== undefined && property !== undefined) {
         const value = statement.slice(head.length);
         found.push({ selectors, property: property.toLowerCase(), value, start: start + head.length });

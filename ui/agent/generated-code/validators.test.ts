@@ -36,9 +36,31 @@ test.for([
   ["export interface CardProps extends Omit<React.HTMLAttributes<HTMLElement>, 'title'> {}", 'valid'],
   ['export interface CardProps extends HTMLAttributes<HTMLElement> {}', 'valid'],
   ['export type CardProps = React.HTMLAttributes<HTMLElement> & { tone: string };', 'valid'],
-  ['export type CardProps = { tone: string } &\n  React.HTMLAttributes<HTMLElement>;', 'No exported Props'],
+  ['export type CardProps = { tone: string } &\n  React.HTMLAttributes<HTMLElement>;', 'valid'],
+  ["export interface CardProps extends VariantProps<typeof card>, ComponentPropsWithoutRef<'div'> {}", 'valid'],
+  ['export interface CardProps extends BoxProps {}', 'valid'],
+  ['interface CardProps extends React.HTMLAttributes<HTMLElement> {}\nexport type { CardProps };', 'valid'],
+  ['interface CardProps extends React.HTMLAttributes<HTMLElement> {}', 'No exported Props'],
 ] as const)('the attributes of its element: %s', ([declaration, expected]) => {
   expect(validateComposition(CARD.replace(/export interface.*/, declaration), [])).toContain(expected);
+});
+
+test('what the conventions do without is no fault, nor is a ref that React hands on as a property', () => {
+  const plain = `import type { ComponentProps } from 'react';
+export interface CardProps extends ComponentProps<'div'> {}
+export function Card({ ref, children, ...divProps }: CardProps) {
+  return <div ref={ref} {...divProps}>{children}</div>;
+}`;
+  expect(validateComposition(plain, [])).toBe('valid');
+  const bare = plain
+    .replace('ref, ', '')
+    .replace('ref={ref} ', '')
+    .replace('export function', 'export default function');
+  const componentPattern = { exportStyle: 'default', forwardRef: false, displayName: false };
+  expect(validateComposition(bare, [], { componentPattern })).toBe('valid');
+  expect(issuesOf(validateComposition(bare, []))).toHaveLength(3);
+  const composed = `import Button from '../Button/Button';\n${bare.replace('{children}', '<button />')}`;
+  expect(validateComposition(composed, ['Button'], { componentPattern })).toBe('valid');
 });
 
 test.for([
@@ -78,7 +100,6 @@ test('a stylesheet takes its values from the design system', () => {
   const css = `#add-button { --own: 1px; color: var( --own); margin: var(--gap) var(--gone) var(--gone); }
 a { color: #fff; background: #FFFFFF80; fill: #fff; border: 8px 1.5px 16px; padding: var(--space-16px); stroke: rgba(0, 0, 0, .5) }`;
   const fixed = [
-    'hex color "#add"',
     'hex color "#fff"',
     'hex color "#FFFFFF80"',
     'hex color "#fff"',
@@ -92,6 +113,22 @@ a { color: #fff; background: #FFFFFF80; fill: #fff; border: 8px 1.5px 16px; padd
     ...containing(fixed),
   ]);
   expect(validateCss('a { gap: var(--gap) }')).toBe('valid');
+});
+
+test.for([
+  [
+    'a { color: tomato; fill: hsl(9 100% 64%); stroke: oklch(70% 0.2 30) }',
+    ['tomato', 'hsl(9 100% 64%)', 'oklch(70% 0.2 30)'],
+  ],
+  ['a { background: linear-gradient(to right, Red, transparent) }', ['Red']],
+  ['/* was #fff, 16px */ a { /* tomato */ top: 0 } // rgb(0 0 0)', []],
+  ['@media (min-width: 768px) { a { top: 0 } }\n@container side (width > 400px) { a { left: 0 } }', []],
+  ['a { color: oklch(from var(--x) l c h / 50%); fill: color-mix(in srgb, var(--x), white 20%) }', []],
+  ['a { transition: color 1s; animation: tan 1s; font-family: "Red Hat"; background: url(red.png#fff) }', []],
+  ['a { width: var(--own-width, 5px); color: var(--x) }', []],
+] as const)('%s has %o hard-coded', ([css, found]) => {
+  const named = issuesOf(validateCss(css, new Set(['--x']))).map((issue) => issue.split('"')[1]);
+  expect(named).toEqual(found);
 });
 
 test('the components beside the main one are listed once', () => {

@@ -89,7 +89,7 @@ export const validateComposition = tool({
   name: 'validate_composition',
   doing: 'Checking how the component is put together…',
   description:
-    'Check a component against the design system\'s composition patterns. Returns a list of violations, or "valid". On React platforms it checks the use of forwardRef, a displayName, props that extend the HTML attributes, spreading of the remaining props, named exports, and raw HTML elements where a design-system component exists. On platforms that declare a custom-element prefix (web components) it checks instead that the registered tag is valid, carries the platform\'s prefix and is not registered twice.',
+    "Check a component against the design system's composition patterns. Returns a list of violations, or \"valid\". On React platforms it checks, as far as the platform's conventions ask for them, the use of forwardRef, a displayName and named exports, and always props that extend the HTML attributes, spreading of the remaining props, and raw HTML elements where a design-system component exists. On platforms that declare a custom-element prefix (web components) it checks instead that the registered tag is valid, carries the platform's prefix and is not registered twice.",
   input: {
     tsx: text('The source to check.'),
     existingComponents: optional(
@@ -102,11 +102,13 @@ export const validateComposition = tool({
   feature: 'composition-validation',
   runsBesideOthers: true,
   run: async ({ tsx, existingComponents }, { services }) => {
-    const prefix = conventionText(await readConventions(services), 'componentPattern', 'customElementPrefix');
+    const conventions = await readConventions(services);
+    const prefix = conventionText(conventions, 'componentPattern', 'customElementPrefix');
     if (prefix) return validateCustomElements(tsx, prefix);
     return checkComposition(
       tsx,
       Array.isArray(existingComponents) ? existingComponents.map(String) : await services.listComponents(),
+      conventions,
     );
   },
 });
