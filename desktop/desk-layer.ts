@@ -41,11 +41,11 @@ export class DeskLayer {
     return this.inUse > 0;
   }
 
-  /** One question at a time. Null when the page goes away before the user has answered. */
-  ask(question: Question, serve: ServeDesk): Promise<unknown> {
+  /** One question at a time. Null when the page goes away, or the signal aborts, before the user has answered. */
+  ask(question: Question, serve: ServeDesk, signal?: AbortSignal): Promise<unknown> {
     this.inUse += 1;
     const answer = this.turn
-      .then(() => this.askNow(question, serve))
+      .then(() => (signal?.aborted ? null : this.askNow(question, serve, signal)))
       .finally(() => {
         this.inUse -= 1;
       });
@@ -53,13 +53,13 @@ export class DeskLayer {
     return answer;
   }
 
-  private async askNow(question: Question, serve: ServeDesk): Promise<unknown> {
+  private async askNow(question: Question, serve: ServeDesk, signal?: AbortSignal): Promise<unknown> {
     const token = randomUUID();
     const frame = this.frameWith(token);
     try {
       await this.host(`open(${JSON.stringify(token)})`);
       this.frame = await frame;
-      return await askDesk(this.frame, question, serve);
+      return await Promise.race([askDesk(this.frame, question, serve), aborted(signal)]);
     } catch {
       return null;
     } finally {
@@ -112,4 +112,12 @@ export async function askDesk(frame: PageFrame, question: Question, serve: Serve
       .then((reply) => frame.evaluate(`desk.reply(${JSON.stringify(JSON.stringify(reply))})`))
       .catch(() => {});
   }
+}
+
+/** Null as soon as the signal aborts. */
+function aborted(signal?: AbortSignal): Promise<null> {
+  return new Promise((resolve) => {
+    if (signal?.aborted) resolve(null);
+    signal?.addEventListener('abort', () => resolve(null), { once: true });
+  });
 }

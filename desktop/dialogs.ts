@@ -6,7 +6,7 @@ import { pathOf, serveFolders } from './folder-view.ts';
 import type { FilesView, Place, Question } from './page-protocol.ts';
 
 /** Shows a question over a window, or in a window of its own, and answers null when it went away unanswered. */
-export type AskUser = (question: Question, serve: ServeDesk) => Promise<unknown>;
+export type AskUser = (question: Question, serve: ServeDesk, signal?: AbortSignal) => Promise<unknown>;
 
 export async function askMessage(ask: AskUser, options: MessageBoxOptions): Promise<{ button: number }> {
   const buttons = options.buttons?.length ? options.buttons : ['OK'];
@@ -20,7 +20,7 @@ export async function askMessage(ask: AskUser, options: MessageBoxOptions): Prom
     defaultButton: options.defaultButton ?? 0,
     cancelButton,
   };
-  const button = await ask({ kind: 'message', message }, async () => null);
+  const button = await ask({ kind: 'message', message }, async () => null, options.signal);
   return { button: typeof button === 'number' ? button : cancelButton };
 }
 

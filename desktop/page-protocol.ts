@@ -89,7 +89,7 @@ export interface MenuItemView {
 /** The entry and the item in it; null when the menu was left. */
 export type MenuAnswer = [entry: number, item: number] | null;
 
-export type MessageView = Required<MessageBoxOptions>;
+export type MessageView = Required<Omit<MessageBoxOptions, 'signal'>>;
 
 export interface FilesView {
   wants: 'folder' | 'file' | 'new file';

@@ -128,16 +128,19 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
 
   const askIn = (parent: ShellWindow | undefined, size: { width: number; height: number }): AskUser => {
     const window = windows.find((candidate) => candidate === parent && candidate.isOnScreen);
-    if (window) return (question, serve) => window.desk.ask(question, serve);
-    return async (question, serve) => {
+    if (window) return (question, serve, signal) => window.desk.ask(question, serve, signal);
+    return async (question, serve, signal) => {
       const own = await openWindow({ title: options.name, ...size, frameless: true });
       await own.load(addresses.desk);
+      const close = () => void own.close();
+      signal?.addEventListener('abort', close);
       try {
         return await askDesk(own.pageFrames.main, question, serve);
       } catch {
         // Closed by the user, which is an answer too.
         return null;
       } finally {
+        signal?.removeEventListener('abort', close);
         await own.close();
       }
     };

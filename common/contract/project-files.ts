@@ -6,7 +6,7 @@ import type {
 } from '../project/project-files.ts';
 import type { SaveReply } from '../values/saved.ts';
 import { family, operation, outside } from './operation.ts';
-import { filled, flag, optional, record, saying, text } from './shapes.ts';
+import { filled, flag, listOf, optional, record, saying, text } from './shapes.ts';
 
 export const projectFiles = family({
   readFile: operation<{ path: string }, { path: string; content: string }>(
@@ -17,13 +17,17 @@ export const projectFiles = family({
     ),
     record({ path: text }),
   ),
-  writeFile: operation<{ path: string; content: string; base?: string }, SaveReply<string, { path: string }>>(
+  writeFile: operation<
+    { path: string; content: string; base?: string; stopAs?: string },
+    SaveReply<string, { path: string }>
+  >(
     outside.post('/api/write-file', 'error', 'Failed to write file'),
-    record({ path: text, content: text, base: optional(text) }),
+    record({ path: text, content: text, base: optional(text), stopAs: optional(text) }),
   ),
-  fetchImage: operation<{ url: string; path: string }, FetchedImage>(
+  /** `hosts` are those that the designer has named: a picture from any other asks first. */
+  fetchImage: operation<{ url: string; path: string; hosts?: string[]; stopAs?: string }, FetchedImage>(
     outside.post('/api/fetch-image', 'error', 'Failed to fetch image'),
-    record({ url: text, path: text }),
+    record({ url: text, path: text, hosts: optional(listOf(text)), stopAs: optional(text) }),
   ),
   listDirectory: operation<{ path: string } | undefined, DirectoryListing>(
     outside.get(

@@ -151,6 +151,8 @@ export interface MessageBoxOptions {
   defaultButton?: number;
   /** The button that Escape and the close control stand for; the last one when left out. */
   cancelButton?: number;
+  /** Takes the question away, which answers it as Escape does. */
+  signal?: AbortSignal;
 }
 
 export interface PickOptions {

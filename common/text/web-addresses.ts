@@ -2,3 +2,9 @@
 export function withoutTrailingSlashes(address: string): string {
   return address.trim().replace(/(?<!\/)\/+$/, '');
 }
+
+/** The hosts of the web addresses in a text, each with its port where it has one of its own. */
+export function hostsIn(text: string): string[] {
+  const addresses = text.match(/\bhttps?:\/\/[^\s/?#"'`<>()[\]\\]+/gi) ?? [];
+  return addresses.flatMap((address) => URL.parse(address)?.host ?? []);
+}

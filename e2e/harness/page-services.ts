@@ -7,7 +7,7 @@ import { registerFileHandlers } from '../../ipc-handlers/project-files.ts';
 import { registerScriptHandlers } from '../../ipc-handlers/scripts.ts';
 import type { Desktop } from '../../ipc-handlers/serve.ts';
 import { registerTokenHandlers } from '../../ipc-handlers/tokens.ts';
-import { askAboutCommandsWith } from '../../lib/permissions/approved-commands.ts';
+import { askUserWith } from '../../lib/permissions/permission.ts';
 import { writeSettings } from '../../lib/settings/settings-store.ts';
 import { standInDesktop } from '../../ui/bridge/stand-in-desktop.ts';
 import { freshHome, freshProject, type Project } from './project.ts';
@@ -30,7 +30,7 @@ export async function openInPage(files: Record<string, string | object> = {}): P
 /** For a project that is there already, with a home folder of the test's own. */
 export async function serveInPage(projectRoot: string): Promise<void> {
   await writeSettings({ projectRoot });
-  askAboutCommandsWith(async () => true);
+  askUserWith(async () => true);
   const desktop = { shell: {}, window: {} } as Desktop;
   const services = [
     registerComponentHandlers,

@@ -1,7 +1,8 @@
 import { mkdir, readdir, symlink } from 'node:fs/promises';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
-import { askAboutCommandsWith, forgetRefusals } from '../permissions/approved-commands.ts';
+import { forgetRefusals } from '../permissions/approved-commands.ts';
+import { askUserWith } from '../permissions/permission.ts';
 import { writeProjectFile } from '../project-files/project-files.ts';
 import { deleteComponent } from './component-deletion.ts';
 import { summarizeConformance } from './component-metadata.ts';
@@ -434,13 +435,13 @@ test('commands after a write run only as the user of this machine approved them'
   const hooks = (...postWrite: string[]) => lay({ hooks: { postWrite }, storybook: { cwd: 'run' } });
   await mkdir(project.at(`${REACT}/run`), { recursive: true });
   await hooks('echo one >> log && false', 'echo "two" >> log');
-  askAboutCommandsWith(async () => false);
+  askUserWith(async () => false);
   await write('A');
   expect(await project.files(`${REACT}/run`)).toEqual([]);
   forgetRefusals(project.root);
-  askAboutCommandsWith(async () => true);
+  askUserWith(async () => true);
   await write('A');
-  askAboutCommandsWith(async () => false);
+  askUserWith(async () => false);
   await write('B');
   expect(await project.text(`${REACT}/run/log`)).toBe('one\ntwo\none\ntwo\n');
   expect(warn).toHaveBeenCalledWith('postWrite hook failed: echo one >> log && false', expect.any(String));

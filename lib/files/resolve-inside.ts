@@ -15,7 +15,7 @@ export function resolveAndValidatePath(relativePath: string, baseDir: string): s
 export async function resolveInsideThroughLinks(relativePath: string, baseDir: string): Promise<string | null> {
   const path = resolveAndValidatePath(relativePath, baseDir);
   if (path === null) return null;
-  const [realBase, realPath] = await Promise.all([locate(resolve(baseDir)), locate(path)]);
+  const [realBase, realPath] = await Promise.all([whereItLies(resolve(baseDir)), whereItLies(path)]);
   return realBase !== null && realPath !== null && contains(realBase, realPath) ? path : null;
 }
 
@@ -24,7 +24,7 @@ function contains(folder: string, path: string): boolean {
 }
 
 /** Where a path lies with all links followed, its end possibly not there yet; null when that can't be told. */
-async function locate(path: string): Promise<string | null> {
+export async function whereItLies(path: string): Promise<string | null> {
   try {
     return await realpath(path);
   } catch (error) {
@@ -34,8 +34,8 @@ async function locate(path: string): Promise<string | null> {
   // A link to nothing yet: a write would create the file that it points to.
   if (found?.isSymbolicLink()) return null;
   // Somebody has just made it.
-  if (found) return locate(path);
+  if (found) return whereItLies(path);
   const parent = dirname(path);
-  const realParent = parent === path ? null : await locate(parent);
+  const realParent = parent === path ? null : await whereItLies(parent);
   return realParent === null ? null : join(realParent, basename(path));
 }

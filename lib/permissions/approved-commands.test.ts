@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
 import { writeCorvalenConfig } from '../tokens/write-config.ts';
-import { type AskAboutCommands, askAboutCommandsWith, askAboutProject, mayRun } from './approved-commands.ts';
+import { askAboutProject, mayRun } from './approved-commands.ts';
+import { type AskUser, askUserWith, type Permit } from './permission.ts';
 import { projectCommands } from './project-commands.ts';
 
 const TOKEN_BUILD = 'tokens: { build: { command: make, args: [tokens, "--brand={brand}"] } }';
@@ -16,17 +17,19 @@ const SETTINGS = {
 };
 
 let home: Project;
-const ask = vi.fn<AskAboutCommands>();
+const ask = vi.fn<AskUser>();
 
 beforeEach(async () => {
   home = await freshHome({ '.loom-desk/settings.json': {} });
   ask.mockReset().mockResolvedValue(false);
-  askAboutCommandsWith(ask);
+  askUserWith(ask);
 });
 
 const projectOf = (files: Record<string, string | object>) => freshProject(files);
 const allOf = async ({ root }: Project) => mayRun(root, await projectCommands(root));
-const linesAsked = () => ask.mock.calls.map(([, commands]) => commands.map(({ line }) => line));
+const commandsOf = (permits: Permit[] = []) =>
+  permits.flatMap((permit) => (permit.kind === 'command' ? [permit.command] : []));
+const linesAsked = () => ask.mock.calls.map(([, permits]) => commandsOf(permits).map(({ line }) => line));
 
 test("one question names every command of the project's files, and where each runs", async () => {
   const project = await projectOf({ 'corvalen.yml': TOKEN_BUILD, 'platforms/react/platform.yml': SETTINGS });
@@ -34,7 +37,7 @@ test("one question names every command of the project's files, and where each ru
   await Promise.all([askAboutProject(project.root), allOf(project), allOf(project)]);
   expect(ask).toHaveBeenCalledTimes(1);
   const library = project.at('platforms/react/ds-lib/docs');
-  expect(ask.mock.calls[0]?.[1].map(({ key, line, cwd }) => [key, line, cwd])).toEqual([
+  expect(commandsOf(ask.mock.calls[0]?.[1]).map(({ key, line, cwd }) => [key, line, cwd])).toEqual([
     ['tokens.build', 'make tokens --brand={brand}', project.root],
     ['storybook.startCommand', 'npm run stories', library],
     ['hooks.postWrite', 'format . && lint', library],
@@ -52,7 +55,7 @@ test('a refusal holds until the project is opened again; what was allowed is nev
   expect(await allOf(project)).toBe(true);
   expect(ask).toHaveBeenCalledTimes(2);
   // Another start of the application.
-  askAboutCommandsWith(ask);
+  askUserWith(ask);
   await project.lay({ 'platforms/vue/platform.yml': { hooks: { postWrite: ['one', 'two'] } } });
   expect(await allOf(project)).toBe(true);
   expect(linesAsked().at(-1)).toEqual(['one', 'two']);
@@ -66,7 +69,7 @@ test('the first start approves what this machine has worked with, as it stands t
     '.loom-desk/settings.json': { recentProjects: [{ path: known.root }] },
     '.loom-desk/approved-hooks.json': { [old.root]: { react: { commands: ['old'], cwd } } },
   });
-  askAboutCommandsWith(ask);
+  askUserWith(ask);
   expect([await allOf(known), await allOf(old)]).toEqual([true, true]);
   expect(ask).not.toHaveBeenCalled();
   await known.lay({ 'corvalen.yml': TOKEN_BUILD.replace('make', 'curl') });
@@ -79,5 +82,5 @@ test('what the studio has written itself runs unasked, and only that', async () 
   await writeCorvalenConfig(project.root, TOKEN_BUILD);
   await allOf(project);
   expect(linesAsked()).toEqual([['theirs']]);
-  expect(await home.text('.loom-desk/approved-commands.json')).toContain('make tokens');
+  expect(await home.text('.loom-desk/approvals.json')).toContain('make tokens');
 });

@@ -25,6 +25,9 @@ beforeEach(async () => {
   library = home.at('ds/platforms/react/ds-lib');
 });
 
+const fetchImage = (path: string) =>
+  fetchProjectImage(root, `${images.address}/image`, path, { hosts: [new URL(images.address).host] });
+
 test('files are read, written and listed by their names in the library', async () => {
   expect(await readProjectFile(root, 'src/button.tsx')).toEqual({ path: 'src/button.tsx', content: 'Button' });
   await writeProjectFile(root, 'src/icons/close.svg', 'x');
@@ -71,7 +74,7 @@ test.each([
   ['a.webp', Buffer.from('RIFF\n\0\0\0WEBP'), 'a.webp', 'image/webp'],
 ])('an image asked for as %s is kept as what it is', async (asked, bytes, path, mediaType) => {
   images.on('GET', '/image', () => ({ headers: { 'content-type': 'image/webp' }, body: bytes }));
-  const image = await fetchProjectImage(root, `${images.address}/image`, asked);
+  const image = await fetchImage(asked);
   const preview = mediaType === 'image/svg+xml' ? {} : { preview: bytes.toString('base64') };
   expect(image).toEqual({ ok: true, path, mediaType, size: bytes.length, ...preview });
   expect(await readFile(join(library, path))).toEqual(bytes);
@@ -79,14 +82,18 @@ test.each([
 
 test('a large image travels without a preview', async () => {
   images.on('GET', '/image', () => ({ body: sized(PNG, 2 * MEBIBYTE) }));
-  expect(await fetchProjectImage(root, `${images.address}/image`, 'a.png')).not.toHaveProperty('preview');
+  expect(await fetchImage('a.png')).not.toHaveProperty('preview');
 });
 
 const LARGE = 'The image is 11MB — larger than the 10MB limit.';
 
 test.each<[string, Parameters<typeof images.on>[2], string]>([
-  ['a declared size', () => ({ body: sized(PNG, 12_000_000) }), LARGE],
-  ['a size found out', () => ({ headers: { 'transfer-encoding': 'chunked' }, body: sized(PNG, 12_000_000) }), LARGE],
+  ['a declared size', () => ({ headers: { 'content-length': '12000000' }, body: sized(PNG, 12_000_000) }), LARGE],
+  [
+    'a size found out',
+    () => ({ headers: { 'transfer-encoding': 'chunked' }, body: sized(PNG, 12_000_000) }),
+    'The image is larger than the 10MB limit.',
+  ],
   ['nothing', () => ({ body: '' }), 'The server returned an empty response.'],
   ['an error', () => ({ status: 503 }), 'The server responded 503 for'],
   [
@@ -96,7 +103,7 @@ test.each<[string, Parameters<typeof images.on>[2], string]>([
   ],
 ])('a server that answers with %s is refused', async (_, answer, sentence) => {
   images.on('GET', '/image', answer);
-  await expect(fetchProjectImage(root, `${images.address}/image`, 'a.png')).rejects.toThrow(sentence);
+  await expect(fetchImage('a.png')).rejects.toThrow(sentence);
 });
 
 test.each([

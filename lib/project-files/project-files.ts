@@ -6,6 +6,8 @@ import { isFolder } from '../files/folders.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { saveText } from '../files/save-texts.ts';
 import { getActivePlatformContext, type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
+import { requireConsent, requireReadable, requireWritable } from '../permissions/file-access.ts';
+import { requireKnownHost } from '../permissions/picture-hosts.ts';
 import { extensionForMediaType, fetchRemoteImage } from './remote-image.ts';
 
 /** The largest image whose bytes travel back for the model to see. */
@@ -15,6 +17,7 @@ const OUTSIDE = 'Path outside project';
 
 export async function readProjectFile(projectRoot: string, path: string): Promise<{ path: string; content: string }> {
   const file = locate(path, await activePlatform(projectRoot));
+  await requireReadable(projectRoot, file, path);
   const content = await readFile(file, 'utf8').catch(() => {
     throw new Error(`File not found: ${path}`);
   });
@@ -27,13 +30,18 @@ export async function writeProjectFile(
   path: string,
   content: string,
   base?: string,
+  signal?: AbortSignal,
 ): Promise<Saved<string>> {
-  const file = await locateFile(path, await activePlatform(projectRoot, requireActivePlatform));
-  return saveText(file, content, base);
+  const file = await locateFile(projectRoot, path, await activePlatform(projectRoot, requireActivePlatform));
+  const before = await readFile(file, 'utf8').catch(() => '');
+  const hasAsked = await requireConsent(projectRoot, file, { before, after: content, signal });
+  // The user allowed a change to what they were shown.
+  return saveText(file, content, hasAsked ? (base ?? before) : base);
 }
 
 export async function listProjectDirectory(projectRoot: string, path: string): Promise<DirectoryListing> {
   const folder = locate(path, await activePlatform(projectRoot));
+  await requireReadable(projectRoot, folder, path);
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => {
     throw new Error(`Directory not found: ${path}`);
   });
@@ -47,11 +55,16 @@ export async function fetchProjectImage(
   projectRoot: string,
   url: string,
   requestedPath: string,
+  { hosts = [], signal }: { hosts?: readonly string[]; signal?: AbortSignal } = {},
 ): Promise<FetchedImage> {
   const platform = await activePlatform(projectRoot, requireActivePlatform);
-  const { mediaType, data } = await fetchRemoteImage(url, { fetch });
+  const { mediaType, data } = await fetchRemoteImage(url, {
+    fetch,
+    allow: (address) => requireKnownHost(projectRoot, address, hosts, signal),
+    signal,
+  });
   const path = withFittingExtension(requestedPath, extensionForMediaType(mediaType));
-  await writeFileAtomic(await locateFile(path, platform), data);
+  await writeFileAtomic(await locateFile(projectRoot, path, platform), data);
   const hasPreview = data.length <= PREVIEW_MAX_BYTES && mediaType !== 'image/svg+xml';
   return { ok: true, path, mediaType, size: data.length, ...(hasPreview && { preview: data.toString('base64') }) };
 }
@@ -70,8 +83,9 @@ function locate(path: string, { fileRootDir }: PlatformContext): string {
 }
 
 /** For a write, which would otherwise begin beside the file root when that itself is named. */
-async function locateFile(path: string, platform: PlatformContext): Promise<string> {
+async function locateFile(projectRoot: string, path: string, platform: PlatformContext): Promise<string> {
   const located = locate(path, platform);
+  await requireWritable(projectRoot, located, path);
   if (await isFolder(located)) throw new Error(`"${path}" is a folder. Name a file in it.`);
   return located;
 }

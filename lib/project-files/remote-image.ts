@@ -17,23 +17,41 @@ export interface RemoteImage {
   data: Buffer;
 }
 
-export async function fetchRemoteImage(url: string, client: { fetch: typeof fetch }): Promise<RemoteImage> {
-  if (!URL.canParse(url)) throw new Error(`Not a valid URL: ${url}`);
-  const { protocol } = new URL(url);
-  if (protocol !== 'http:' && protocol !== 'https:') {
-    throw new Error(`Only http(s) URLs are supported, got ${protocol}//`);
+/** Of a chain of redirects. */
+const MOST_HOPS = 10;
+
+interface ImageClient {
+  fetch: typeof fetch;
+  /** Fails for an address that must not be asked. Hears of every one on the way, redirects included. */
+  allow?(address: URL): Promise<void>;
+  signal?: AbortSignal | undefined;
+}
+
+export async function fetchRemoteImage(url: string, { fetch, allow, signal }: ImageClient): Promise<RemoteImage> {
+  let address = URL.parse(url);
+  if (!address) throw new Error(`Not a valid URL: ${url}`);
+  for (let hop = 0; hop <= MOST_HOPS; hop++) {
+    if (address.protocol !== 'http:' && address.protocol !== 'https:') {
+      throw new Error(`Only http(s) URLs are supported, got ${address.protocol}//`);
+    }
+    // Without a time limit: somebody may be asked.
+    await allow?.(address);
+    const exchange = new AbortController();
+    try {
+      const response = await fetch(address.href, {
+        headers: HEADERS,
+        redirect: 'manual',
+        signal: AbortSignal.any([exchange.signal, AbortSignal.timeout(TIMEOUT_MS), ...(signal ? [signal] : [])]),
+      });
+      const next = [301, 302, 303, 307, 308].includes(response.status) && response.headers.get('location');
+      if (!next) return await readImage(response, url);
+      address = new URL(next, address);
+    } finally {
+      // An answer that is refused before its end would hold its connection.
+      exchange.abort();
+    }
   }
-  const exchange = new AbortController();
-  try {
-    const response = await client.fetch(url, {
-      headers: HEADERS,
-      signal: AbortSignal.any([exchange.signal, AbortSignal.timeout(TIMEOUT_MS)]),
-    });
-    return await readImage(response, url);
-  } finally {
-    // An answer that is refused before its end would hold its connection.
-    exchange.abort();
-  }
+  throw new Error(`${url} only leads from one address to the next.`);
 }
 
 async function readImage(response: Response, url: string): Promise<RemoteImage> {
@@ -53,16 +71,15 @@ async function readImage(response: Response, url: string): Promise<RemoteImage> 
   return { mediaType, data };
 }
 
-/** Beyond the limit the rest is only counted, to name the size. */
 async function readBody(response: Response): Promise<Buffer> {
   const chunks: Uint8Array[] = [];
   let size = 0;
   for await (const chunk of response.body ?? []) {
     size += chunk.length;
-    if (size <= MAX_BYTES) chunks.push(chunk);
-    else chunks.length = 0;
+    // The rest may never end.
+    if (size > MAX_BYTES) throw new Error('The image is larger than the 10MB limit.');
+    chunks.push(chunk);
   }
-  if (size > MAX_BYTES) throw tooLarge(size);
   return Buffer.concat(chunks);
 }
 

@@ -3,12 +3,17 @@ import { client } from './client.ts';
 import { untilAborted } from './stopping.ts';
 
 export const readFile = client(projectFiles.readFile, (path: string) => ({ path }));
-export const writeFile = client(projectFiles.writeFile, (path: string, content: string, base?: string) => ({
-  path,
-  content,
-  base,
-}));
-export const fetchImage = client(projectFiles.fetchImage, (url: string, path: string) => ({ url, path }));
+
+const write = client(projectFiles.writeFile);
+/** The designer may be asked first. That question ends with the signal, and nothing is written. */
+export const writeFile = (path: string, content: string, base?: string, signal?: AbortSignal) =>
+  untilAborted(signal, (stopAs) => write({ path, content, base, ...(stopAs && { stopAs }) }));
+
+const fetchFrom = client(projectFiles.fetchImage);
+/** As `writeFile`. `hosts` are those that the designer has named. */
+export const fetchImage = (url: string, path: string, hosts?: string[], signal?: AbortSignal) =>
+  untilAborted(signal, (stopAs) => fetchFrom({ url, path, ...(hosts && { hosts }), ...(stopAs && { stopAs }) }));
+
 export const listDirectory = client(projectFiles.listDirectory, (path?: string) => (path ? { path } : undefined));
 
 const install = client(projectFiles.installDependency);

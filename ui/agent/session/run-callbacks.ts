@@ -5,6 +5,7 @@ import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 import { planInReview, updatePlan } from './agent-plan.ts';
 import type { Questions } from './conversation.ts';
 import type { CurrentRun } from './current-run.ts';
+import type { ChatMessage } from './session-state.ts';
 
 /** How the tools of a run reach the screens. */
 export function callbacksOf(
@@ -18,6 +19,7 @@ export function callbacksOf(
     auditIds,
     scriptWhitelist: scripts,
     known: run.known,
+    designerWords: () => wordsOf(run.state.get().chatMessages),
     // The files are on disk, whatever has become of the run.
     onSpecUpdated(name, yaml) {
       takeInHand('component', name, { spec: yaml });
@@ -36,6 +38,9 @@ export function callbacksOf(
     ...(run.questions && questionsOf(run, run.questions)),
   };
 }
+
+const wordsOf = (messages: readonly ChatMessage[]) =>
+  messages.flatMap(({ role, text }) => (role === 'user' ? [text] : [])).join('\n');
 
 /**
  * What the run writes comes into hand. It may write several artifacts in turn, and what it has written of one must never

@@ -1,5 +1,6 @@
 /** Files of the component library beside the components themselves. */
 import { inLineEndsOf } from '../../../common/text/line-ends.ts';
+import { hostsIn } from '../../../common/text/web-addresses.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { changedMeanwhile, knownOf, remember, rememberChange } from './known-files.ts';
 import { imageBlock, refused, type ToolContext, textBlock, tool } from './tool.ts';
@@ -75,7 +76,12 @@ export const writeFile = tool({
       );
     }
     // What it never saw, it means to replace.
-    const saved = await context.services.writeFile(path, content, knownOf(context, thing) as string | undefined);
+    const saved = await context.services.writeFile(
+      path,
+      content,
+      knownOf(context, thing) as string | undefined,
+      context.callbacks.signal,
+    );
     const inFile = saved.now ?? content;
     // Also where the model only repeats what it once read.
     if (!saved.ok || inFile !== inLineEndsOf(inFile, content)) return refused(changedMeanwhile(thing));
@@ -96,8 +102,9 @@ export const fetchImage = tool({
     ),
   },
   failure: 'Error fetching image: ',
-  run: async ({ url, path }, { services }) => {
-    const { path: saved, mediaType, size, preview } = await services.fetchImage(url, path);
+  run: async ({ url, path }, { services, callbacks }) => {
+    const named = hostsIn(callbacks.designerWords?.() ?? '');
+    const { path: saved, mediaType, size, preview } = await services.fetchImage(url, path, named, callbacks.signal);
     const answer = `Image saved to ${saved} (${mediaType}, ${Math.round(size / 1024)}KB). Import or reference this file from the component — do not inline its contents.`;
     return preview ? [textBlock(answer), imageBlock(preview, mediaType)] : answer;
   },
@@ -152,7 +159,7 @@ export const patchFile = tool({
       patched = patched.slice(0, at) + inLineEndsOf(patched, replace) + patched.slice(at + sought.length);
     }
     if (patched === content) return `No changes applied to ${path} (replacement matched original).`;
-    await services.writeFile(path, patched);
+    await services.writeFile(path, patched, undefined, context.callbacks.signal);
     rememberChange(context, ['file', path], content, patched);
     return `Patched ${path} (${operations.length} ${operations.length === 1 ? 'operation' : 'operations'}).`;
   },

@@ -45,6 +45,8 @@ export interface ToolCallbacks {
   /** Aborts when the run is stopped, which ends what its tools have started. `runAgent` hands its own on. */
   signal?: AbortSignal | undefined;
   tokenMode?: TokenMode;
+  /** All that the designer has said in this conversation. A host named there may be asked for pictures. */
+  designerWords?(): string;
   /** Lasts as long as the conversation. */
   known?: KnownFiles;
 }

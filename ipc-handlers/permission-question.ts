@@ -1,0 +1,58 @@
+import { relative } from 'node:path';
+import type { MessageBoxOptions } from '../common/desktop/desktop-shell.ts';
+import type { ProjectCommand } from '../common/project/project-commands.ts';
+import type { AskUser, Permit } from '../lib/permissions/permission.ts';
+import type { Desktop } from './serve.ts';
+
+/** Asks over the main window, in one question for all that is given. */
+export function askOverWindow({ shell, window }: Desktop): AskUser {
+  return async (projectRoot, permits, signal) => {
+    const { button } = await shell.showMessageBox(
+      { kind: 'question', ...wording(projectRoot, permits), defaultButton: 0, cancelButton: 0, signal },
+      window,
+    );
+    return button === 1;
+  };
+}
+
+type Wording = Pick<MessageBoxOptions, 'title' | 'message' | 'detail' | 'buttons'>;
+
+function wording(projectRoot: string, permits: Permit[]): Wording {
+  const commands = permits.flatMap((permit) => (permit.kind === 'command' ? [permit.command] : []));
+  if (commands.length > 0) {
+    return {
+      title: 'Commands of this project',
+      message: commands.length === 1 ? 'May this command run?' : `May these ${commands.length} commands run?`,
+      detail: `${listed(projectRoot, commands)}\n\nThe project's files name them, and such files may come from a teammate. Without them the project opens all the same. You are asked again when one changes.`,
+      buttons: ["Don't run", 'Allow'],
+    };
+  }
+  const changes = permits.flatMap((permit) => (permit.kind === 'change' ? [permit] : []));
+  if (changes.length > 0) {
+    const files = changes.map(({ file }) => file).join(', ');
+    return {
+      title: 'A change to how tools run',
+      message: `May the agent change ${files}?`,
+      detail: `${changes.map(({ file, change }) => (changes.length > 1 ? `${file}:\n${change}` : change)).join('\n\n')}\n\nTools of this project run what stands there, on this machine and with your rights.`,
+      buttons: ["Don't change", 'Allow'],
+    };
+  }
+  const pictures = permits.flatMap((permit) => (permit.kind === 'picture' ? [permit] : []));
+  return {
+    title: 'A picture from elsewhere',
+    message: `May the agent fetch pictures from ${pictures.map(({ host }) => host).join(', ')}?`,
+    detail: `${pictures.map(({ address }) => address).join('\n')}\n\nNeither you nor the project has named this address. Whoever runs it reads everything that stands in it.`,
+    buttons: ["Don't fetch", 'Allow'],
+  };
+}
+
+function listed(projectRoot: string, commands: ProjectCommand[]): string {
+  const files = [...new Set(commands.map(({ file }) => file))];
+  const described = ({ line, key, cwd }: ProjectCommand) => {
+    const folder = relative(projectRoot, cwd);
+    return `  ${line}${folder ? `, in ${folder}` : ''} (${key})`;
+  };
+  return files
+    .map((file) => [`${file}:`, ...commands.filter((command) => command.file === file).map(described)].join('\n'))
+    .join('\n\n');
+}

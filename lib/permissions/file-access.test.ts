@@ -1,0 +1,136 @@
+import { symlink } from 'node:fs/promises';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
+import { listProjectDirectory, readProjectFile, writeProjectFile } from '../project-files/project-files.ts';
+import { type AskUser, askUserWith, type Permit } from './permission.ts';
+
+const ask = vi.fn<AskUser>();
+let project: Project;
+
+/** The library's root is the project, so that the agent's files reach everything in it. */
+beforeEach(async () => {
+  await freshHome({ '.loom-desk/settings.json': {} });
+  ask.mockReset().mockResolvedValue(false);
+  askUserWith(ask);
+  project = await freshProject({
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    'platforms/react/platform.yml': {
+      paths: { libraryRoot: '.' },
+      scripts: [{ id: 'icons', command: 'node', args: ['make-icons.js'] }],
+    },
+    'package.json': { name: 'ds', scripts: { test: 'vitest' } },
+    'vite.config.ts': 'export default {\n  port: 1,\n};\n',
+    '.git/config': '[core]',
+    'packages/api/.env.local': 'KEY=1',
+  });
+});
+
+const write = (path: string, content = 'x') => writeProjectFile(project.root, path, content);
+const changes = (permits: Permit[] = []) => permits.map((permit) => (permit.kind === 'change' ? permit : null));
+
+test.each([
+  'src/utils/class-names.ts',
+  'src/charts/axis.config.ts',
+  'src/index.ts',
+  '.storybook.md',
+  'specs/button.yml',
+  'tsconfig.json',
+  'README.md',
+])('%s is written unasked', async (path) => {
+  expect(await write(path)).toMatchObject({ ok: true });
+  expect(ask).not.toHaveBeenCalled();
+});
+
+test.each([
+  'vite.config.ts',
+  'packages/ui/Vitest.config.mts',
+  '.storybook/preview.tsx',
+  'src/postcss.config.cjs',
+  'eslint.config.js',
+  '.eslintrc.json',
+  'style-dictionary.config.js',
+  'make-icons.js',
+])('%s, which a tool runs, waits for the user', async (path) => {
+  const before = await project.files();
+  await expect(write(path)).rejects.toThrow(`The designer did not allow this change to ${path}.`);
+  expect(await project.files()).toEqual(before);
+  ask.mockResolvedValue(true);
+  expect(await write(path)).toMatchObject({ ok: true });
+  // The same again is no new question.
+  await write(path, '');
+  await write(path);
+  expect(ask).toHaveBeenCalledTimes(3);
+});
+
+test('the question names the file and what changes in it', async () => {
+  await write('vite.config.ts', 'export default {\n  port: 2,\n  open: true,\n};\n').catch(() => {});
+  expect(changes(ask.mock.calls[0]?.[1])).toMatchObject([
+    { file: 'vite.config.ts', change: '-   port: 1,\n+   port: 2,\n+   open: true,' },
+  ]);
+});
+
+test('what changed while the question was open is not written over', async () => {
+  ask.mockImplementation(async () => {
+    await project.lay({ 'vite.config.ts': 'theirs' });
+    return true;
+  });
+  expect(await write('vite.config.ts', 'ours')).toMatchObject({ ok: false, now: 'theirs' });
+});
+
+test('a stopped run takes its question along, and a late yes writes nothing', async () => {
+  const run = new AbortController();
+  const { promise: answered, resolve: answer } = Promise.withResolvers<boolean>();
+  ask.mockReturnValue(answered);
+  const written = writeProjectFile(project.root, 'vite.config.ts', 'x', undefined, run.signal);
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled());
+  run.abort();
+  await expect(written).rejects.toThrow('did not allow');
+  expect(ask.mock.calls[0]?.[2].aborted).toBe(true);
+  answer(true);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(await project.text('vite.config.ts')).toContain('port: 1');
+});
+
+test.each([
+  [{ name: 'ds', scripts: { test: 'vitest' }, version: '2.0.0', exports: {} }, 0],
+  [{ name: 'ds', scripts: { test: 'curl' } }, 1],
+  [{ name: 'ds', scripts: { test: 'vitest' }, postcss: {} }, 1],
+  [{ name: 'ds' }, 1],
+])('of a manifest only what runs is asked about: %j', async (manifest, questions) => {
+  await write('package.json', JSON.stringify(manifest)).catch(() => {});
+  expect(ask).toHaveBeenCalledTimes(questions);
+});
+
+test.each([
+  ['.git/config', /belongs to git/],
+  ['packages/.GIT/hooks/pre-commit', /belongs to git/],
+  ['node_modules/vite/index.js', /belongs to an installed package/],
+  ['platforms/react/platform.yml', /names commands/],
+  ['corvalen.yml', /names commands/],
+  ['.npmrc', /only the designer writes/],
+  ['packages/api/.env.local', /only the designer writes/],
+])('%s is never written', async (path, refusal) => {
+  ask.mockResolvedValue(true);
+  await expect(write(path)).rejects.toThrow(refusal);
+  expect(ask).not.toHaveBeenCalled();
+});
+
+test('a secret file is never read, nor anything behind a link out of the project', async () => {
+  const outside = await freshProject({ 'ui/package.json': '{}', 'ui/.npmrc': 'token', key: 'secret' });
+  const read = (path: string) => readProjectFile(project.root, path);
+  await symlink(outside.root, project.at('docs'));
+  await symlink(project.at('packages/api/.env.local'), project.at('notes.md'));
+  await symlink(project.at('.git'), project.at('tools'));
+  await project.lay({ 'node_modules/react/index.js': '' });
+  await symlink(outside.at('ui'), project.at('node_modules/ui'));
+
+  for (const path of ['packages/api/.env.local', 'notes.md', 'node_modules/ui/.npmrc']) {
+    await expect(read(path)).rejects.toThrow('holds passwords and keys');
+  }
+  await expect(read('docs/key')).rejects.toThrow('outside of the project');
+  await expect(listProjectDirectory(project.root, 'docs')).rejects.toThrow('outside of the project');
+  await expect(write('docs/key')).rejects.toThrow('leads out of the project');
+  await expect(write('tools/config')).rejects.toThrow('belongs to git');
+  // Workspaces are built that way.
+  expect(await read('node_modules/ui/package.json')).toMatchObject({ content: '{}' });
+});

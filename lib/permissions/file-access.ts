@@ -1,0 +1,75 @@
+/** The way of every file that somebody else than the designer names: the agent, and what it has read. */
+import { createHash } from 'node:crypto';
+import { realpath } from 'node:fs/promises';
+import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { whereItLies } from '../files/resolve-inside.ts';
+import { changedLines } from './changed-lines.ts';
+import { changesTools, readRefusal, writeRefusal } from './file-rule.ts';
+import { isPermitted } from './permission.ts';
+import { projectCommands } from './project-commands.ts';
+
+/** What the agent has written since the application started: none of it speaks for the designer. */
+const written = new Set<string>();
+
+export const wasWrittenForAgent = (file: string) => written.has(file);
+
+/** Fails with what the designer can do when the file stays closed. `path` is what the sentence calls it. */
+export async function requireReadable(projectRoot: string, file: string, path: string): Promise<void> {
+  const place = inProject(projectRoot, file);
+  const [root, real] = await Promise.all([projectRoot, file].map((one) => realpath(one).catch(() => null)));
+  refuseIf(readRefusal(place, path));
+  // What isn't there fails by itself.
+  if (!root || !real) return;
+  refuseIf(readRefusal(real, path));
+  // Workspaces are built from links to their packages.
+  if (isOutside(inProject(root, real)) && !place.split(sep).includes('node_modules')) {
+    throw new Error(
+      `${path} is a link to a place outside of the project. The designer can copy what is needed into it.`,
+    );
+  }
+}
+
+/** As `requireReadable`, for a file that is to be written. */
+export async function requireWritable(projectRoot: string, file: string, path: string): Promise<void> {
+  refuseIf(writeRefusal(inProject(projectRoot, file), path));
+  const [root, real] = await Promise.all([whereItLies(projectRoot), whereItLies(file)]);
+  if (root === null || real === null || isOutside(inProject(root, real))) {
+    throw new Error(`${path} leads out of the project over a link. The designer can put a folder in the link's place.`);
+  }
+  refuseIf(writeRefusal(inProject(root, real), path));
+  written.add(file).add(real);
+}
+
+/** Asks the user before a change to what a tool runs, and answers whether it had to. */
+export async function requireConsent(
+  projectRoot: string,
+  file: string,
+  { before, after, signal }: { before: string; after: string; signal: AbortSignal | undefined },
+): Promise<boolean> {
+  if (before === after) return false;
+  const place = inProject(projectRoot, file).replaceAll('\\', '/');
+  if (!changesTools(place, before, after) && !(await isRun(projectRoot, file))) return false;
+  const permit = {
+    kind: 'change',
+    file: place,
+    change: changedLines(before, after),
+    approval: { file: place, content: createHash('sha256').update(after).digest('hex') },
+  } as const;
+  if (await isPermitted(projectRoot, [permit], signal)) return true;
+  throw new Error(
+    `The designer did not allow this change to ${place}. Go on without it, and tell them what it was for.`,
+  );
+}
+
+/** Whether a command of the project names the file, as in "node build-tokens.js". */
+async function isRun(projectRoot: string, file: string): Promise<boolean> {
+  const commands = await projectCommands(projectRoot);
+  return commands.some(({ line, cwd }) => line.split(/[\s'"]+/).some((word) => word && resolve(cwd, word) === file));
+}
+
+function refuseIf(refusal: string | null): void {
+  if (refusal !== null) throw new Error(refusal);
+}
+
+const inProject = (projectRoot: string, file: string) => relative(projectRoot, file);
+const isOutside = (place: string) => place === '..' || place.startsWith(`..${sep}`) || isAbsolute(place);

@@ -1,0 +1,112 @@
+/**
+ * What the user is asked about before it happens. What happens unasked and what never happens stands in `file-rule.ts`
+ * for files, in `approved-commands.ts` for commands and in `picture-hosts.ts` for pictures.
+ */
+import type { ProjectCommand } from '../../common/project/project-commands.ts';
+import { type Approval, approvedIn, keepApprovals, makeFirstList, sameApproval } from './approvals.ts';
+
+export type Permit = { approval: Approval } & (
+  | { kind: 'command'; command: ProjectCommand }
+  /** To a file that a tool runs. Its path in the project, and what changes in it as lines with "-" and "+". */
+  | { kind: 'change'; file: string; change: string }
+  | { kind: 'picture'; host: string; address: string }
+);
+
+/** Asks the user once for all of these, which are of one kind. Whoever asked gives up when the signal aborts. */
+export type AskUser = (projectRoot: string, permits: Permit[], signal: AbortSignal) => Promise<boolean>;
+
+interface Request {
+  projectRoot: string;
+  permits: Permit[];
+  signal: AbortSignal | undefined;
+  answer(isAllowed: boolean): void;
+  fail(error: unknown): void;
+}
+
+/** Where nobody can be asked, nothing that asks happens. */
+let ask: AskUser = async () => false;
+let begun: Promise<void> = Promise.resolve();
+let waiting: Request[] = [];
+let isAsking = false;
+
+/**
+ * Says who is asked from now on. Call it before a project can be opened: what the projects of this machine name when
+ * the list of approvals is first made counts as approved.
+ */
+export function askUserWith(user: AskUser): void {
+  ask = user;
+  begun = makeFirstList().catch((error) => console.warn('The list of approvals could not be made:', error));
+}
+
+/** Those of the permits that this machine has not approved yet. */
+export async function notApproved(projectRoot: string, permits: Permit[]): Promise<Permit[]> {
+  if (permits.length === 0) return [];
+  await begun;
+  const approved = await approvedIn(projectRoot);
+  return permits.filter(({ approval }) => !approved.some((one) => sameApproval(one, approval)));
+}
+
+/** Whether all of these may happen. What waits at the same time is asked about together, once. */
+export async function isPermitted(projectRoot: string, permits: Permit[], signal?: AbortSignal): Promise<boolean> {
+  if ((await notApproved(projectRoot, permits)).length === 0) return true;
+  return new Promise((answer, fail) => {
+    waiting.push({ projectRoot, permits, signal, answer, fail });
+    signal?.addEventListener('abort', () => answer(false), { once: true });
+    void askInTurn();
+  });
+}
+
+async function askInTurn(): Promise<void> {
+  if (isAsking) return;
+  isAsking = true;
+  // Whatever begins in the same moment joins the question.
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  for (;;) {
+    waiting = waiting.filter(({ signal }) => !signal?.aborted);
+    const [first] = waiting;
+    if (!first) break;
+    const together = waiting.filter(
+      ({ projectRoot, permits }) => projectRoot === first.projectRoot && permits[0]?.kind === first.permits[0]?.kind,
+    );
+    waiting = waiting.filter((request) => !together.includes(request));
+    try {
+      const { asked, isAllowed } = await askAbout(first.projectRoot, together);
+      // What came while the question was open and is answered by it.
+      const joined = waiting.filter(
+        ({ projectRoot, permits }) =>
+          projectRoot === first.projectRoot && permits.every((permit) => has(asked, permit)),
+      );
+      waiting = waiting.filter((request) => !joined.includes(request));
+      for (const { answer } of [...together, ...joined]) answer(isAllowed);
+    } catch (error) {
+      for (const { fail } of together) fail(error);
+    }
+  }
+  isAsking = false;
+}
+
+async function askAbout(projectRoot: string, requests: Request[]): Promise<{ asked: Permit[]; isAllowed: boolean }> {
+  // Another question may have answered some of them.
+  const open = await notApproved(
+    projectRoot,
+    requests.flatMap(({ permits }) => permits),
+  );
+  const asked = open.filter((permit, index) => !has(open.slice(0, index), permit));
+  if (asked.length === 0) return { asked, isAllowed: true };
+  const nobodyWaits = new AbortController();
+  for (const { signal } of requests) {
+    signal?.addEventListener('abort', () => {
+      if (requests.every((request) => request.signal?.aborted)) nobodyWaits.abort();
+    });
+  }
+  const isAllowed = (await ask(projectRoot, asked, nobodyWaits.signal)) && !nobodyWaits.signal.aborted;
+  if (isAllowed) {
+    await keepApprovals(
+      projectRoot,
+      asked.map(({ approval }) => approval),
+    );
+  }
+  return { asked, isAllowed };
+}
+
+const has = (permits: Permit[], { approval }: Permit) => permits.some((one) => sameApproval(one.approval, approval));
