@@ -90,11 +90,11 @@ export function applyChanges(
     // An empty group gives way to a token.
     const now = isTokenLeaf(value) && !isTokenLeaf(found) ? undefined : found;
     const theirs = isTokenLeaf(now) ? `${path} (${valueText(now.$value)})` : path;
+    const wanted =
+      (now === undefined || before === undefined ? withoutGroupsType(document, path, value) : value) ?? undefined;
     const merged =
-      before === undefined
-        ? withoutGroupsType(document, path, value)
-        : mergeChange(before ?? undefined, value ?? undefined, now, () => clashes.add(theirs));
-    if ((merged ?? null) === null) deleteByDotPath(document, path);
+      before === undefined ? wanted : mergeChange(before ?? undefined, wanted, now, () => clashes.add(theirs));
+    if (merged === undefined) deleteByDotPath(document, path);
     else setByDotPath(document, path, merged);
     return { ...change, before: now ?? null, value: merged ?? null };
   }
@@ -124,7 +124,10 @@ function hasPlace(base: TokenLayers, document: TokenDocument, change: TokenChang
   return !isGone && (mode === undefined || hasTokenAt(base.get(layer), path));
 }
 
-/** A token says its type when it comes from elsewhere, and needn't where its group has the same. */
+/**
+ * A token that comes from elsewhere says its type, whether or not its group there had the same. New ones leave out what
+ * their group says here, also those that are made here: the file then reads alike on all machines.
+ */
 function withoutGroupsType(document: TokenDocument, path: string, value: unknown): unknown {
   if (!isTokenLeaf(value) || value.$type === undefined) return value;
   const present = getByDotPath(document, path);

@@ -123,26 +123,26 @@ describe('what comes from elsewhere', () => {
     expect(await project.json(PRIMITIVE)).toEqual({ color: { blue: token('#00f'), green: token('#0f0') } });
   });
 
-  it('ends with the same text on two machines that met the tokens in different orders', async () => {
+  it('ends with the same text on the machine that made the tokens and on those that met them otherwise', async () => {
     const text = `{
   "$type": "color",
   "brand": { "red": { "$value": "#f00" }, "500": { "$value": "#555" } },
   "size": { "$value": "1px" }
 }
 `;
-    const made = ['brand.tan', 'brand.100', 'lime', 'brand.deep.sea', 'brand.aqua', 'age.old'];
-    const layer = 'primitive';
-    const texts = [
-      made,
-      made.toReversed(),
-      ['age.old', 'lime', 'brand.aqua', 'brand.100', 'brand.deep.sea', 'brand.tan'],
-    ];
+    const paths = ['brand.tan', 'brand.100', 'lime', 'brand.deep.sea', 'brand.aqua', 'age.old'];
+    const { tokenLayout } = resolveProjectPaths(project.root);
+    const make = (path: string) => saveTokens(project.root, { changes: [change(path, token(path, 'color'), null)] });
+    const meet = (path: string) => take([change(path, token(path, 'color'))]);
     const ends = [];
-    for (const met of texts) {
+    for (const [add, met] of [
+      [make, paths],
+      [meet, paths.toReversed()],
+      [meet, ['age.old', 'lime', 'brand.aqua', 'brand.100', 'brand.deep.sea', 'brand.tan']],
+    ] as const) {
       await project.lay({ [PRIMITIVE]: text });
-      for (const path of met) await take([change(path, token(path, 'color'))]);
-      const { tokenLayout } = resolveProjectPaths(project.root);
-      await changeTokens(tokenLayout, 'default', [], { order: [{ layer, paths: made }] });
+      for (const path of met) await add(path);
+      await changeTokens(tokenLayout, 'default', [], { order: [{ layer: 'primitive', paths }] });
       ends.push(await project.text(PRIMITIVE));
     }
     expect(new Set(ends).size).toBe(1);

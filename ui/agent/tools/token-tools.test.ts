@@ -125,7 +125,7 @@ it('keeps the tokens that a layer leaves out, and names who still uses a deleted
   const chip = { $description: 'Small labels', face: token('{color.surface}'), edge: token('{radius.sm}') };
   const content = { chip, button: { $description: 'Buttons' } };
   expect((await run('write_token_layer', { layer: 'component', content })).content).toBe(
-    'Wrote these tokens of the component layer and rebuilt successfully. All others are as they were.',
+    'Wrote these tokens of the component layer and rebuilt successfully. All others are as they were.\nTheir custom properties: --chip-face, --chip-edge',
   );
   expect(await project.json(COMPONENT)).toEqual({
     ...before,

@@ -13,6 +13,8 @@ import { anyRecord, oneOf, optional, record, text, textOrNumber } from './tool-i
 /** What the catalogue names. A run offers its own project's layers instead. */
 export const DEFAULT_LAYER_IDS = ['primitive', 'semantic', 'component'] as const;
 export const ALL_LAYERS = 'all';
+/** The rule behind them is clear by then. */
+const MAX_NAMES = 60;
 
 export const readTokens = tool({
   name: 'read_tokens',
@@ -151,13 +153,15 @@ export const writeTokenLayer = tool({
   run: async ({ layer, content }, context) => {
     await guardLayer(layer, context);
     const replaces = tokenModeOf(context.callbacks) === 'generate';
-    await changeTokens(
+    const { layout } = await changeTokens(
       (current) => changesOfContent(layer, content, baseOf(layer, current, context), replaces),
       context,
     );
-    return replaces
-      ? `Wrote entire ${layer} layer and rebuilt successfully.`
-      : `Wrote these tokens of the ${layer} layer and rebuilt successfully. All others are as they were.`;
+    if (replaces) return `Wrote entire ${layer} layer and rebuilt successfully.`;
+    const names = flattenTokens(content).map(({ path }) => tokenPathToCssVar(path, layout.cssPrefix));
+    const more = names.length > MAX_NAMES ? ` and ${names.length - MAX_NAMES} more` : '';
+    return `Wrote these tokens of the ${layer} layer and rebuilt successfully. All others are as they were.
+Their custom properties: ${names.slice(0, MAX_NAMES).join(', ')}${more}`;
   },
 });
 
