@@ -19,7 +19,8 @@ button { opacity: 0.9; }
   padding: var(--gap) 12px; letter-spacing: 1px; background: var(--ink) !important; transition: color 1s;
   font-family: "A;B", serif; width: var(--s0); height: var(--a); order: var(--nowhere);
 }
-.chip:hover:not(:active) { background: teal; }
+.chip:hover:not(:active) { background: teal !important; opacity: 0.5; }
+#corvalen-canvas-root .chip { opacity: 0.9; }
 .chip:focus-visible:hover { color: white; }
 .chip::before { content: ''; margin: 4px; }
 .chip--flat { font-size: 20px; padding-top: 3px; }

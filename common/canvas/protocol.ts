@@ -138,8 +138,14 @@ const inspectedDeclaration = record({
   varName: nullable(text),
   chain: listOf(chainLink),
   resolved: text,
+  /** Of a shorthand that has lost some to other declarations: the sides, corners or axes that it still rules. */
+  sides: optional(listOf(text)),
+  /** It stands under a condition, which holds now. */
+  isConditional: optional(flag),
 });
 export type CanvasInspectedDeclaration = Checked<typeof inspectedDeclaration>;
+/** In place of a selector: the element's own `style` says so, and no stylesheet. */
+export const INLINE_STYLE = 'element.style';
 
 const ancestor = record({ segment: text, selector: text });
 export type CanvasAncestor = Checked<typeof ancestor>;
@@ -465,7 +471,7 @@ const SHORTHAND_PARTS: Record<number, readonly number[]> = { 2: [0, 1, 0, 1], 3:
 
 type BoxKind = 'padding' | 'margin';
 type ReadDeclaration = Pick<CanvasInspectedDeclaration, 'property' | 'rawValue' | 'varName'>;
-type StatedDeclaration = ReadDeclaration & Pick<CanvasInspectedDeclaration, 'state' | 'pseudo'>;
+type StatedDeclaration = ReadDeclaration & Pick<CanvasInspectedDeclaration, 'state' | 'pseudo' | 'sides'>;
 
 /** The parts between blanks that lie outside brackets. */
 export function splitCssValue(value: string): string[] {
@@ -480,27 +486,42 @@ export function splitCssValue(value: string): string[] {
   return parts.filter(Boolean);
 }
 
+const CORNER_ORDER = ['top-left', 'top-right', 'bottom-right', 'bottom-left'];
+
+/** What a shorthand says of one side, corner or axis; all of it where that can't be told apart. */
+function partOfSide(property: string, value: string, side: string): string {
+  const parts = splitCssValue(value);
+  if (property === 'gap') return (side === 'column' && parts[1]) || (parts[0] ?? value);
+  if (/-(block|inline)$/.test(property)) {
+    return (parts.length === 2 && parts[side === 'top' || side === 'left' ? 0 : 1]) || value;
+  }
+  const order: readonly string[] = side.includes('-') ? CORNER_ORDER : BOX_SIDE_ORDER;
+  if (!/^(padding|margin|inset|border-(radius|width|color|style))$/.test(property)) return value;
+  return parts[SHORTHAND_PARTS[parts.length]?.[order.indexOf(side)] ?? -1] ?? value;
+}
+
+export const partsOfSides = (property: string, value: string, sides: readonly string[]): string =>
+  [...new Set(sides.map((side) => partOfSide(property, value, side)))].join(' ');
+
 const firstVariable = (value: string) => /var\(\s*--([\p{L}\p{N}_-]+)/u.exec(value)?.[1] ?? null;
 
 /** The custom property behind one side, without its "--". */
 export function boxSideVar(declaration: ReadDeclaration, kind: BoxKind, side: CanvasBoxSide): string | null {
   const { property, rawValue, varName } = declaration;
-  const parts = splitCssValue(rawValue);
-  const place = BOX_SIDE_ORDER.indexOf(side);
-  if (property === kind && parts.length > 1) {
-    return firstVariable(parts[SHORTHAND_PARTS[parts.length]?.[place] ?? -1] ?? rawValue);
-  }
-  if (/-(block|inline)$/.test(property)) {
-    const isStart = side === 'top' || side === 'left';
-    return firstVariable((parts.length === 2 && parts[isStart ? 0 : 1]) || rawValue);
-  }
+  const part = partOfSide(property, rawValue, side);
+  if (property === kind ? part !== rawValue : /-(block|inline)$/.test(property)) return firstVariable(part);
   return varName?.replace(/^--/, '') ?? firstVariable(rawValue);
 }
 
 /** The last one counts: declarations come sorted, the more exact property after the more general. */
-function lastAtRest<Found extends StatedDeclaration>(declarations: readonly Found[], properties: string[]) {
-  const atRest = (one: Found) => one.state === null && one.pseudo === null;
-  return declarations.findLast((one) => atRest(one) && properties.includes(one.property)) ?? null;
+function lastAtRest<Found extends StatedDeclaration>(
+  declarations: readonly Found[],
+  properties: string[],
+  side: string,
+) {
+  const rules = ({ state, pseudo, sides }: Found) =>
+    state === null && pseudo === null && (!sides || sides.includes(side));
+  return declarations.findLast((one) => rules(one) && properties.includes(one.property)) ?? null;
 }
 
 export function spacingDeclaration<Found extends StatedDeclaration>(
@@ -509,12 +530,12 @@ export function spacingDeclaration<Found extends StatedDeclaration>(
   side: CanvasBoxSide,
 ): Found | null {
   const axis = side === 'top' || side === 'bottom' ? 'block' : 'inline';
-  return lastAtRest(declarations, [kind, `${kind}-${axis}`, `${kind}-${side}`]);
+  return lastAtRest(declarations, [kind, `${kind}-${axis}`, `${kind}-${side}`], side);
 }
 
 /** The custom property behind the gap, without its "--". */
 export function gapVar(declarations: readonly StatedDeclaration[], axis: 'row' | 'column'): string | null {
-  const gap = lastAtRest(declarations, [`${axis}-gap`, 'gap']);
+  const gap = lastAtRest(declarations, [`${axis}-gap`, 'gap'], axis);
   if (!gap) return null;
   const [row = '', column = row] = gap.property === 'gap' ? splitCssValue(gap.rawValue) : [gap.rawValue];
   return firstVariable(axis === 'row' ? row : column);

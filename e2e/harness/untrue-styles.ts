@@ -2,11 +2,8 @@ import { expect, vi } from 'vitest';
 import type { CanvasInspectResult } from '../../common/canvas/protocol.ts';
 import type { CanvasPage } from './canvas-page.ts';
 
-/**
- * Has every element of the shown story inspected, and names what the browser doesn't confirm: a custom property with
- * another value, or a declaration at rest that would change the element if it were set on it.
- */
-export async function untrueStyles(canvas: CanvasPage): Promise<string[]> {
+/** What the inspector says of every element of the shown story, or of the styled one around it. */
+export async function inspectAll(canvas: CanvasPage): Promise<CanvasInspectResult[]> {
   const root = canvas.canvas.locator('#corvalen-canvas-root');
   const selectors = await root.evaluate((element) => {
     const pathOf = (one: Element): string => {
@@ -17,12 +14,20 @@ export async function untrueStyles(canvas: CanvasPage): Promise<string[]> {
   });
   await canvas.forget();
   await canvas.send(...selectors.map((selector) => ({ type: 'inspect', selector }) as const));
-  const inspected = await vi.waitFor(async () => {
+  return vi.waitFor(async () => {
     const answers = await canvas.received('inspect');
     expect(answers).toHaveLength(selectors.length);
     return answers.map(({ payload }) => payload);
   });
-  return root.evaluate(compareStyles, inspected);
+}
+
+/**
+ * Has every element of the shown story inspected, and names what the browser doesn't confirm: a custom property with
+ * another value, or a declaration at rest that would change the element if it were set on it.
+ */
+export async function untrueStyles(canvas: CanvasPage): Promise<string[]> {
+  const inspected = await inspectAll(canvas);
+  return canvas.canvas.locator('#corvalen-canvas-root').evaluate(compareStyles, inspected);
 }
 
 /** Runs in the canvas. Nothing moves meanwhile, so what an element says of its transitions can't be tried. */

@@ -1,6 +1,9 @@
 /** Which declarations style an element, and the custom properties that their values go through. */
-import type { CanvasChainLink, CanvasInspectedDeclaration } from '../protocol.ts';
-import { readStyleRules, type StyleRule } from './stylesheets.ts';
+import { type CanvasChainLink, type CanvasInspectedDeclaration, INLINE_STYLE, partsOfSides } from '../protocol.ts';
+import { type Applied, appliedTo, cascade, ownStyle, RuleIndex, strongest } from './cascade.ts';
+import { longhandsOf, sidesLeft } from './longhands.ts';
+import { matches } from './selectors.ts';
+import { type RegisteredProperty, readStylesheets } from './stylesheets.ts';
 
 const MOST_LINKS = 12;
 /** Their values are choices of a designer, so they are listed without any custom property too. */
@@ -46,16 +49,12 @@ function upToItsEnd(text: string): string {
   return text.trim();
 }
 
-interface Definition {
-  base: string;
-  value: string;
-  isInForce: boolean;
-}
-
 /** What is read from the stylesheets, until they change. */
 interface Sheets {
-  rules: StyleRule[];
-  definitions: Map<string, Definition[]>;
+  rules: RuleIndex;
+  /** The rules that set each custom property. */
+  definitions: Map<string, RuleIndex>;
+  registered: ReadonlyMap<string, RegisteredProperty>;
   /** Keeps no removed element alive. */
   declarations: WeakMap<Element, CanvasInspectedDeclaration[]>;
 }
@@ -81,89 +80,84 @@ export function declarationsFor(element: Element): CanvasInspectedDeclaration[] 
 
 function readSheets(): Sheets {
   if (sheets) return sheets;
-  const rules = readStyleRules();
-  const definitions: Sheets['definitions'] = new Map();
-  for (const { selectors, declarations, isInForce } of rules) {
-    for (const { property, value } of declarations) {
-      if (!property.startsWith('--')) continue;
-      const all = definitions.get(property) ?? [];
-      definitions.set(property, all);
-      all.push(...selectors.map(({ base }) => ({ base, value, isInForce })));
+  const { rules, registered } = readStylesheets();
+  const definitions = new Map<string, RuleIndex>();
+  for (const [place, rule] of rules.entries()) {
+    for (const name of new Set(rule.declarations.map(({ property }) => property))) {
+      if (!name.startsWith('--')) continue;
+      const index = definitions.get(name) ?? new RuleIndex();
+      definitions.set(name, index);
+      index.add(rule, place);
     }
   }
-  sheets = { rules, definitions, declarations: new WeakMap() };
+  sheets = { rules: new RuleIndex(rules), definitions, registered, declarations: new WeakMap() };
   return sheets;
 }
 
-type Found = Pick<CanvasInspectedDeclaration, 'property' | 'rawValue' | 'selector' | 'pseudo' | 'state' | 'source'> & {
-  /** What no later declaration has set otherwise. */
-  sets: Set<string>;
-  weight: number;
-};
-
 /**
- * Of rules for the same property the last one counts, whatever their weight. What others take away altogether is gone
- * only if they weigh enough: many pages reset every element, and not always first.
+ * What is in force while nobody touches the element, and what it is that each interaction changes. A declaration that
+ * loses to another isn't there, so that nobody takes it for what is on the screen.
  */
 function readDeclarations(element: Element): CanvasInspectedDeclaration[] {
-  const found = new Map<string, Found>();
-  for (const { selectors, declarations, source, isInForce } of readSheets().rules) {
-    for (const selector of selectors) {
-      const { text, pseudo, state, weight, atRest, className } = selector;
-      if (className !== null && !element.classList.contains(className)) continue;
-      if (atRest === null || !finds(() => element.matches(atRest))) continue;
-      for (const { property, value } of declarations) {
-        const sets = longhandsOf(property);
-        for (const [key, one] of isInForce ? found : []) {
-          if (one.state !== state || one.pseudo !== pseudo || one.weight > weight) continue;
-          for (const longhand of sets) one.sets.delete(longhand);
-          if (one.sets.size === 0) found.delete(key);
-        }
-        if (!isListed(property, value)) continue;
-        const key = [pseudo, state, property].join('|');
-        found.set(key, {
-          property,
-          rawValue: value,
-          selector: text,
-          pseudo,
-          state,
-          source,
-          sets: new Set(sets),
-          weight,
-        });
-      }
-    }
-  }
   const computed = getComputedStyle(element);
-  return [...found.values()]
-    .map(({ sets, weight, ...one }) => {
-      const reference = referenceIn(one.rawValue, computed);
-      if (!reference) return { ...one, varName: null, chain: [], resolved: one.rawValue };
-      const { name, resolved } = reference;
-      return { ...one, varName: name, chain: chainOf(name, element, computed), resolved };
+  const applied = appliedTo(element, readSheets().rules, computed);
+  const parts = new Set([null, ...applied.map(({ selector }) => selector.pseudo)]);
+  return [...parts]
+    .flatMap((pseudo) => {
+      const ofPart = applied.filter(({ selector }) => selector.pseudo === pseudo);
+      const own = pseudo === null ? ownStyle(element) : [];
+      const states = new Map([
+        ['', [] as readonly string[]],
+        ...ofPart.map(({ state }) => [state.join(''), state] as const),
+      ]);
+      return [...states].flatMap(([name, state]) => {
+        const holding = ofPart.filter(({ selector }) => !selector.isStated || matches(element, selector, state));
+        const winners = cascade([...holding.flatMap(({ declarations }) => declarations), ...own], computed);
+        const changing = new Set(
+          ofPart.filter((one) => one.state.join('') === name).flatMap((one) => one.declarations),
+        );
+        const listed = new Set([...changing, ...(name ? [] : own)]);
+        return heldBy(winners).flatMap(([one, held]) =>
+          listed.has(one) ? describe(one, held, name, element, computed) : [],
+        );
+      });
     })
     .sort((one, other) => compare(one.state ?? '', other.state ?? '') || compare(one.property, other.property));
 }
 
-const LOGICAL_SIDES: Record<string, string> = {
-  'inline-start': 'left',
-  'inline-end': 'right',
-  'block-start': 'top',
-  'block-end': 'bottom',
-};
-const longhands = new Map<string, string[]>();
-
-/** What a shorthand sets; another property sets itself. */
-function longhandsOf(property: string): string[] {
-  const known = longhands.get(property);
-  if (known) return known;
-  const { style } = document.createElement('i');
-  style.setProperty(property, 'inherit');
-  const names = [...style].map((name) =>
-    name.replace(/(inline|block)-(start|end)/, (side) => LOGICAL_SIDES[side] ?? side),
+/** Each declaration with what it sets in the end. */
+const heldBy = (winners: ReadonlyMap<string, Applied>) =>
+  [...Map.groupBy(winners, ([, one]) => one)].map(
+    ([one, held]) => [one, new Set(held.map(([longhand]) => longhand))] as const,
   );
-  longhands.set(property, names);
-  return names;
+
+function describe(
+  { property, value, selector, rule }: Applied,
+  held: ReadonlySet<string>,
+  state: string,
+  element: Element,
+  computed: CSSStyleDeclaration,
+): CanvasInspectedDeclaration[] {
+  const rawValue = value || computed.getPropertyValue(property);
+  // Rules for each and every pseudo-element are the page's.
+  if (!isListed(property, rawValue) || selector?.base === '') return [];
+  const sides = sidesLeft(longhandsOf(property, computed), held);
+  const reference = referenceIn(sides ? partsOfSides(property, rawValue, sides) : rawValue, computed);
+  return [
+    {
+      property,
+      rawValue,
+      selector: selector?.text ?? INLINE_STYLE,
+      pseudo: selector?.pseudo ?? null,
+      state: state || null,
+      source: rule?.source ?? null,
+      varName: reference?.name ?? null,
+      chain: reference ? chainOf(reference.name, element, computed) : [],
+      resolved: reference?.resolved ?? rawValue,
+      ...(sides && { sides }),
+      ...(rule?.isConditional && { isConditional: true }),
+    },
+  ];
 }
 
 const compare = (one: string, other: string) => (one < other ? -1 : Number(one > other));
@@ -171,15 +165,6 @@ const compare = (one: string, other: string) => (one < other ? -1 : Number(one >
 function isListed(property: string, value: string): boolean {
   if (property.startsWith('--')) return false;
   return VARIABLE.test(value) || (DESIGNABLE.test(property) && !PLAIN.test(value));
-}
-
-/** Selectors may be newer than the browser. */
-function finds(test: () => boolean): boolean {
-  try {
-    return test();
-  } catch {
-    return false;
-  }
 }
 
 /** The custom property and those behind it, down to a value, to one that nobody defines, or around in a circle. */
@@ -195,13 +180,19 @@ function chainOf(varName: string, element: Element, computed: CSSStyleDeclaratio
   return chain;
 }
 
-/** A component or a theme that defines it anew goes before the page's own definition. */
+/** Of the element itself, or else of the nearest one around it that has one. */
 function definitionFor(name: string, element: Element): string | undefined {
-  const written = readSheets().definitions.get(name) ?? [];
-  const inForce = written.filter((one) => one.isInForce);
-  // The dark values of a page that follows the system stand there also while it is light.
-  const all = inForce.length > 0 ? inForce : written;
-  const isOfPage = ({ base }: Definition) => base === ':root' || base === 'html';
-  const scoped = all.findLast((one) => !isOfPage(one) && finds(() => element.closest(one.base) !== null));
-  return (scoped ?? all.findLast(isOfPage))?.value;
+  const { definitions, registered } = readSheets();
+  const index = definitions.get(name);
+  const property = registered.get(name);
+  const ownOnly = property?.inherits === false;
+  for (let at: Element | null = element; at; at = ownOnly ? null : at.parentElement) {
+    const applied = index ? appliedTo(at, index, getComputedStyle(at)) : [];
+    const atRest = applied.filter(({ state, selector }) => state.length === 0 && selector.pseudo === null);
+    const all = [...atRest.flatMap(({ declarations }) => declarations), ...ownStyle(at)];
+    const value = strongest(all.filter((one) => one.property === name))?.value;
+    if (value === 'initial') break;
+    if (value !== undefined && !/^(inherit|unset)$/.test(value)) return value;
+  }
+  return property?.initialValue ?? undefined;
 }

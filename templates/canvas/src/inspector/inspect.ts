@@ -1,5 +1,11 @@
 import { find, isContent, ownClasses, ROOT_ID, selectorFor } from '../dom.ts';
-import type { CanvasAncestor, CanvasBoxMetrics, CanvasInspectResult, CanvasSides } from '../protocol.ts';
+import {
+  type CanvasAncestor,
+  type CanvasBoxMetrics,
+  type CanvasInspectResult,
+  type CanvasSides,
+  INLINE_STYLE,
+} from '../protocol.ts';
 import type { StartTool } from '../tool.ts';
 import { reveal, scale } from '../viewport.ts';
 import { declarationsFor, forgetElements, invalidateDeclarations } from './declarations.ts';
@@ -38,7 +44,9 @@ function isStyled(element: Element): boolean {
   const classes = ownClasses(element).map((name) => `.${CSS.escape(name)}`);
   const names = (selector: string) =>
     classes.some((name) => selector.split(name).some((rest, place) => place > 0 && !/^[\w-]/.test(rest)));
-  return declarationsFor(element).some(({ varName, selector }) => varName !== null || names(selector));
+  return declarationsFor(element).some(
+    ({ varName, selector }) => varName !== null || selector === INLINE_STYLE || names(selector),
+  );
 }
 
 const segmentOf = (element: Element) => [element.localName, ...ownClasses(element)].join('.');

@@ -2,10 +2,10 @@
 import { splitOutside, splitSelectors } from '../css-text.ts';
 import { isRest, nestedIn } from '../nested-rules.ts';
 import { readRules } from '../states.ts';
-
-/** Of a selector at rest: the class that it ends with. */
-const LAST_CLASS = /(?<!\\)\.([\w-]+)(?::is\(\*\))*$/;
-const INTERACTION = /(?<!\\):(hover|focus-visible|focus-within|focus|active|visited|target)(?![\w-])/g;
+import { isProbe, probeOf } from './containers.ts';
+import { Layer } from './layers.ts';
+import { parseSelector, type Selector } from './selectors.ts';
+import { type WrittenBlocks, writtenBlocks } from './written-blocks.ts';
 
 export interface StyleRule {
   selectors: Selector[];
@@ -13,123 +13,154 @@ export interface StyleRule {
   declarations: Declaration[];
   /** The stylesheet's absolute path, where the dev server tells it. */
   source: string | null;
-  /** Stands under no condition that fails now. */
-  isInForce: boolean;
+  layer: Layer;
+  /** What has to hold for the element that the rule is for. */
+  containers: readonly string[];
+  /** The parts of the page that it is limited to. */
+  scopes: readonly Scope[];
+  /** Stands under a condition, which holds. */
+  isConditional: boolean;
 }
 
-export interface Selector {
-  text: string;
-  /** Without its pseudo-element. */
-  base: string;
-  pseudo: string | null;
-  /** Finds the elements also while nobody points at them; null for the whole page and for the canvas's own. */
-  atRest: string | null;
-  /** A class that all these elements have, if it is plain to see: browsers take far longer to try a selector. */
-  className: string | null;
-  /** The interactions that it asks for. */
-  state: string | null;
-  /** Roughly as the browser weighs it. */
-  weight: number;
+export interface Scope {
+  start: string | null;
+  end: string | null;
 }
 
-interface Declaration {
+export interface Declaration {
   property: string;
+  /** Empty when the browser has forgotten it and nobody else knows it. */
   value: string;
+  isImportant: boolean;
 }
 
-/** All of them in document order, also those under a condition that doesn't hold now. */
-export function readStyleRules(): StyleRule[] {
-  return [...document.styleSheets].flatMap((sheet) => {
-    const file = sheet.ownerNode instanceof Element ? sheet.ownerNode.getAttribute('data-vite-dev-id') : null;
-    const source = file?.split('?')[0] || null;
-    return read(readRules(sheet), { source, isInForce: true, isLayered: false, parents: [] });
+export interface RegisteredProperty {
+  inherits: boolean;
+  initialValue: string | null;
+}
+
+/** The rules whose conditions hold for the page as it is, in document order, and the custom properties with a type. */
+export function readStylesheets(): { rules: StyleRule[]; registered: Map<string, RegisteredProperty> } {
+  const root = new Layer();
+  const registered = new Map<string, RegisteredProperty>();
+  const sheets = [...document.styleSheets, ...document.adoptedStyleSheets.filter((sheet) => !isProbe(sheet))];
+  const rules = sheets.flatMap((sheet) => {
+    const owner = sheet.ownerNode instanceof Element ? sheet.ownerNode : null;
+    const source = owner?.getAttribute('data-vite-dev-id')?.split('?')[0] || null;
+    const blocks = writtenBlocks(owner instanceof HTMLStyleElement ? owner.textContent : '');
+    return readSheet(sheet, { ...PAGE, source, blocks, registered, layer: root });
   });
+  root.number();
+  return { rules, registered };
 }
 
-interface Surroundings {
-  source: string | null;
+interface Surroundings extends Pick<StyleRule, 'source' | 'layer' | 'containers' | 'scopes' | 'isConditional'> {
+  blocks: WrittenBlocks;
+  registered: Map<string, RegisteredProperty>;
+  /** The rule that holds these. */
+  parent: { text: string; selectors: Selector[] } | null;
   isInForce: boolean;
-  isLayered: boolean;
-  /** The selectors of the rule that holds these. */
-  parents: string[];
+}
+const PAGE = { containers: [], scopes: [], isConditional: false, parent: null, isInForce: true };
+
+function readSheet(sheet: CSSStyleSheet, around: Surroundings): StyleRule[] {
+  const isInForce = around.isInForce && !sheet.disabled && applies(sheet.media);
+  return read(readRules(sheet), { ...around, isInForce });
 }
 
 function read(rules: Iterable<CSSRule>, around: Surroundings): StyleRule[] {
   return [...rules].flatMap((rule) => {
     if (rule instanceof CSSStyleRule) {
-      const selectors = nestedIn(around.parents, splitSelectors(rule.selectorText));
-      return [styleRule(selectors, rule.style, around), ...read(rule.cssRules, { ...around, parents: selectors })];
+      const selectors = selectorsOf(rule, around);
+      const parent = { text: rule.selectorText, selectors };
+      return [...styleRule(rule.style, { ...around, parent }), ...read(rule.cssRules, { ...around, parent })];
     }
-    if (rule instanceof CSSGroupingRule) {
-      const isInForce = around.isInForce && holds(rule);
-      return read(rule.cssRules, { ...around, isInForce, isLayered: around.isLayered || isLayer(rule) });
-    }
-    return isRest(rule) ? [styleRule(around.parents, rule.style, around)] : [];
+    if (isRest(rule)) return styleRule(rule.style, around);
+    if (rule instanceof CSSPropertyRule) around.registered.set(rule.name, rule);
+    if (rule instanceof CSSImportRule) return readImported(rule, around);
+    // Layers count in the order in which they are named, under conditions that hold.
+    if (rule instanceof CSSLayerStatementRule && around.isInForce)
+      for (const name of rule.nameList) around.layer.at(name);
+    return rule instanceof CSSGroupingRule ? read(rule.cssRules, within(rule, around)) : [];
   });
 }
 
-function styleRule(selectors: string[], style: CSSStyleDeclaration, around: Surroundings): StyleRule {
-  const { source, isInForce, isLayered } = around;
-  return {
-    selectors: selectors.map((text) => parse(text, isLayered)),
-    declarations: declarationsOf(style),
-    source,
-    isInForce,
-  };
+/** What the rules in a block share. */
+function within(rule: CSSGroupingRule, around: Surroundings): Surroundings {
+  if (rule instanceof CSSLayerBlockRule)
+    return around.isInForce ? { ...around, layer: around.layer.at(rule.name) } : around;
+  if (rule instanceof CSSContainerRule) {
+    const header = rule.cssText.slice(0, rule.cssText.indexOf('{')).trim();
+    return { ...around, isConditional: true, containers: [...around.containers, probeOf(header)] };
+  }
+  if (rule instanceof CSSScopeRule) {
+    return { ...around, scopes: [...around.scopes, { start: rule.start, end: rule.end }] };
+  }
+  return { ...around, isConditional: true, isInForce: around.isInForce && holds(rule) };
 }
-
-const isLayer = (rule: CSSGroupingRule) => rule instanceof CSSLayerBlockRule;
 
 function holds(rule: CSSGroupingRule): boolean {
-  if (rule instanceof CSSMediaRule) return matchMedia(rule.conditionText).matches;
-  if (rule instanceof CSSSupportsRule) return CSS.supports(rule.conditionText);
-  // A container's size says nothing about the page.
-  return !(rule instanceof CSSConditionRule);
+  if (rule instanceof CSSMediaRule) return applies(rule.media);
+  // The start of a transition is over by the time that anybody looks.
+  return rule instanceof CSSSupportsRule && CSS.supports(rule.conditionText);
 }
 
-function parse(text: string, isLayered: boolean): Selector {
-  const [pseudo = null] = /::[a-z-]+$/i.exec(text) ?? [];
-  const base = text.slice(0, text.length - (pseudo?.length ?? 0)).trim();
-  const weight = isLayered ? -1 : weightOf(base);
-  if (!base || base === ':root' || base === 'html' || base.includes('.corvalen-')) {
-    return { text, pseudo, base, weight, atRest: null, className: null, state: null };
+const applies = ({ mediaText }: MediaList) => !mediaText || matchMedia(mediaText).matches;
+
+function readImported(rule: CSSImportRule, around: Surroundings): StyleRule[] {
+  const isInForce = around.isInForce && (!rule.supportsText || CSS.supports(rule.supportsText));
+  const layer = rule.layerName === null || !isInForce ? around.layer : around.layer.at(rule.layerName);
+  const inner = { ...around, isInForce, layer, source: null, blocks: writtenBlocks('') };
+  return rule.styleSheet ? readSheet(rule.styleSheet, inner) : [];
+}
+
+function selectorsOf(rule: CSSStyleRule, { parent, scopes }: Surroundings): Selector[] {
+  const own = splitSelectors(rule.selectorText);
+  if (parent) {
+    const weight = Math.max(0, ...parent.selectors.map((selector) => selector.weight));
+    const parents = parent.selectors.map(({ text }) => text);
+    const mayBeScope = parent.selectors.some((selector) => selector.mayBeScope);
+    return own.flatMap((written) =>
+      nestedIn(parents, [written]).map((text) => ({ ...parseSelector(text, written, weight), mayBeScope })),
+    );
   }
-  const asked = new Set<string>();
-  const atRest = base.replace(INTERACTION, (interaction, _name, place: number) => {
-    // What a rule leaves out isn't there at rest.
-    if (isInsideNot(base, place)) return ':not(*)';
-    asked.add(interaction);
-    return ':is(*)';
+  const start = scopes.at(-1)?.start;
+  return own.map((written) => {
+    const text = start ? written.replace(/(?<!\\)(:scope\b|&)/g, () => `:is(${start})`) : written;
+    return { ...parseSelector(text, written), mayBeScope: text !== written };
   });
-  const className = LAST_CLASS.exec(atRest)?.[1] ?? null;
-  return { text, pseudo, base, weight, atRest, className, state: [...asked].join('') || null };
 }
 
-function isInsideNot(selector: string, place: number): boolean {
-  const open: boolean[] = [];
-  for (let at = 0; at < place; at += 1) {
-    if (selector[at] === '(') open.push(selector.slice(0, at).endsWith(':not'));
-    if (selector[at] === ')') open.pop();
-  }
-  return open.includes(true);
-}
-
-function weightOf(selector: string): number {
-  const counted = selector.replace(/\\./g, '_').replace(/:where\((\([^()]*\)|[^()])*\)/g, '');
-  const count = (pattern: RegExp) => counted.match(pattern)?.length ?? 0;
-  return count(/#/g) * 10_000 + count(/\.|\[|:(?!is|not|has)/g) * 100 + count(/(^|[\s>+~(])[a-z]/gi);
+function styleRule(style: CSSStyleDeclaration, around: Surroundings): StyleRule[] {
+  const { blocks, parent, isInForce, source, layer, containers, scopes, isConditional } = around;
+  // Blocks that don't apply are looked for too, since equal ones are told apart by their order.
+  const declarations = readDeclarations(style, parent?.text ?? '', blocks);
+  if (!isInForce || !parent || declarations.length === 0) return [];
+  return [{ selectors: parent.selectors, declarations, source, layer, containers, scopes, isConditional }];
 }
 
 /** From the text: a shorthand that reads a custom property has no values in its longhands. */
-function declarationsOf(style: CSSStyleDeclaration): Declaration[] {
-  return splitOutside(style.cssText, ';').flatMap((text) => {
+function readDeclarations(style: CSSStyleDeclaration, selectorText: string, blocks: WrittenBlocks): Declaration[] {
+  const declarations = parseDeclarations(style.cssText);
+  if (declarations.every(isKnown)) return declarations;
+  const written = blocks.find(selectorText, style.cssText);
+  return written === null ? declarations : parseDeclarations(written).filter(isKnown);
+}
+
+/** Only a custom property can be set to nothing. */
+export const isKnown = ({ property, value }: Declaration): boolean => value !== '' || property.startsWith('--');
+
+export function parseDeclarations(cssText: string): Declaration[] {
+  return splitOutside(cssText, ';').flatMap((text) => {
     const colon = text.indexOf(':');
+    if (colon <= 0) return [];
     const name = text.slice(0, colon).trim();
-    const value = text
-      .slice(colon + 1)
-      .replace(/\s*!important\s*$/i, '')
-      .trim();
+    const [value = '', mark] = text.slice(colon + 1).split(/\s*!\s*(important)\s*$/i);
     // The case counts in the names of custom properties only.
-    return colon > 0 && value ? { property: name.startsWith('--') ? name : name.toLowerCase(), value } : [];
+    return {
+      property: name.startsWith('--') ? name : name.toLowerCase(),
+      value: value.trim(),
+      isImportant: mark !== undefined,
+    };
   });
 }
