@@ -57,6 +57,15 @@ test('passes over a declaration whose value the browser can’t mean', () => {
   expect(swap(source, '.a', { property: 'margin', value: 'calc(var(--a) * 2)' })).toBe('a → b');
 });
 
+test.each([
+  ['.a { color: var(--a) } @media (width < 1px) { .a { color: var(--a); } }', false, 'a → b'],
+  ['@media (width < 1px) { .a { color: var(--a) } }', false, 'not-found'],
+  ['@layer x { .a { color: var(--a) } } .a { @supports (a: b) { color: var(--a) } }', true, 'a → b'],
+  ['.a { @include wide { color: var(--a) } }', true, 'a → b'],
+])('changes only what applies: %s, conditional: %s', (source, isConditional, outcome) => {
+  expect(swap(source, '.a', { isConditional })).toBe(outcome);
+});
+
 test('of two rules alike, the value that the browser shows tells which is meant', () => {
   const wide = '@media (min-width: 1px) { .a { padding: 16px } }';
   const change = { ...part('dimension', 0, '16px'), property: 'padding', selector: '.a' };

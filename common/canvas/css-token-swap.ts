@@ -16,6 +16,8 @@ export interface TokenSwap {
   value?: string | undefined;
   /** What to replace of a hard-coded value. */
   literal?: ShownPart | undefined;
+  /** Whether it stands under a condition, such as a media query. Where that is known, no other one is meant. */
+  isConditional?: boolean | undefined;
 }
 
 export type SwappedText =
@@ -30,8 +32,13 @@ export interface RestoredStylesheet {
   status: 'refused' | 'changed' | 'ok';
 }
 
-interface Declaration {
+interface Block {
   selectors: string[];
+  /** Null where only those know who use the block. */
+  isConditional: boolean | null;
+}
+
+interface Declaration extends Block {
   /** In lower case. */
   property: string;
   /** Blanks stand where it has comments. */
@@ -64,11 +71,13 @@ export function swapTokenInStylesheet(source: string, swap: TokenSwap, withMixin
 /** The declarations that the browser may mean. */
 function matches(
   all: Declaration[],
-  { property, selector, from, value: shown }: TokenSwap,
+  { property, selector, from, value: shown, isConditional }: TokenSwap,
   withMixins: boolean,
 ): Declaration[] {
   const target = normalizeSelector(selector);
-  const ofProperty = all.filter((one) => one.property === property.toLowerCase());
+  const isAsConditional = (one: Declaration) =>
+    isConditional === undefined || one.isConditional === null || one.isConditional === isConditional;
+  const ofProperty = all.filter((one) => one.property === property.toLowerCase() && isAsConditional(one));
   const candidates = ofProperty.filter(({ value }) => {
     const isAlike = from === null ? !value.includes('var(') : referencePlaces(from, value).length > 0;
     return isAlike && mayShowAs(value, shown ?? value);
@@ -101,6 +110,8 @@ const INTERACTION = /:(?:hover|focus-visible|focus-within|focus|active|visited|t
 const INTERPOLATION = /[#@]\{[^}]*\}/;
 /** In the place of a parent that only those know who use the block. */
 const ANY_PARENT = '#{}';
+const CONDITION = /^@(?:media|supports|container|starting-style)\b/i;
+const PLAIN_BLOCK = /^@(?:layer|scope|at-root)\b/i;
 const REUSED_BLOCK = /^(?:@mixin\b|%[\w-]+$|[.#][\w-]+\s*\()/;
 
 /** The interaction that a selector asks for; empty at rest. */
@@ -156,18 +167,18 @@ export const withoutComments = (source: string) =>
 export function declarations(source: string): Declaration[] {
   const text = withoutComments(source);
   const found: Declaration[] = [];
-  const blocks = [['']];
+  const blocks: Block[] = [{ selectors: [''], isConditional: false }];
   let start = 0;
   for (const { 0: mark, index } of text.matchAll(PUNCTUATION)) {
     if (!'{};'.includes(mark)) continue;
     const statement = text.slice(start, index);
-    const selectors = blocks.at(-1) as string[];
-    if (mark === '{') blocks.push(selectorsOfBlock(selectors, statement.trim()));
+    const block = blocks.at(-1) as Block;
+    if (mark === '{') blocks.push(blockIn(block, statement.trim()));
     else {
       const [head, property] = /^\s*([\w-]+)\s*:\s*/.exec(statement) ?? [];
       if (head !== undefined && property !== undefined) {
         const value = statement.slice(head.length);
-        found.push({ selectors, property: property.toLowerCase(), value, start: start + head.length });
+        found.push({ ...block, property: property.toLowerCase(), value, start: start + head.length });
       }
       if (mark === '}' && blocks.length > 1) blocks.pop();
     }
@@ -176,8 +187,10 @@ export function declarations(source: string): Declaration[] {
   return found;
 }
 
-function selectorsOfBlock(parents: string[], prelude: string): string[] {
-  if (REUSED_BLOCK.test(prelude)) return [ANY_PARENT];
-  // Conditions and the like: what they hold applies to the same.
-  return prelude.startsWith('@') ? parents : resolveSelectors(parents, prelude);
+function blockIn(around: Block, prelude: string): Block {
+  if (REUSED_BLOCK.test(prelude)) return { selectors: [ANY_PARENT], isConditional: null };
+  if (!prelude.startsWith('@')) return { ...around, selectors: resolveSelectors(around.selectors, prelude) };
+  // What a condition holds applies to the same.
+  if (CONDITION.test(prelude)) return { ...around, isConditional: true };
+  return PLAIN_BLOCK.test(prelude) ? around : { ...around, isConditional: around.isConditional || null };
 }

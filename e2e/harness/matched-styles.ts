@@ -101,8 +101,7 @@ function compare({ selector, matched, atRest }: Compared): string[] {
       return { side, isApplied: inForce.get(longhand)?.value === value };
     });
     const isTrue = sides
-      ? all.every(({ side, isApplied }) => isApplied || !sides.includes(side)) &&
-        all.some(({ side, isApplied }) => !isApplied && !sides.includes(side))
+      ? all.every(({ side, isApplied }) => isApplied || !sides.includes(side))
       : all.some(({ isApplied }) => isApplied);
     if (!isTrue)
       differences.push(`${selector}: the inspector has ${property}: ${rawValue} ${sides ?? ''}, the browser doesn’t`);

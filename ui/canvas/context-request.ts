@@ -78,10 +78,19 @@ function linesOf({ path, selector, declarations }: CanvasInspectResult): string[
   return [element, heading, ...declarations.slice(0, DECLARATIONS_SHOWN).map(lineOf)];
 }
 
-function lineOf({ property, state, selector, chain, varName, rawValue, resolved }: CanvasInspectedDeclaration): string {
+function lineOf({
+  property,
+  sides,
+  state,
+  selector,
+  chain,
+  varName,
+  rawValue,
+  resolved,
+}: CanvasInspectedDeclaration): string {
   const source = chain.map(({ name }) => name).join(' → ') || varName || `hard-coded ${rawValue}`;
   const value = resolved ? ` = ${resolved}` : '';
-  return `  - ${property}${state ? ` ${state}` : ''} in \`${selector}\`: ${source}${value}`;
+  return `  - ${property}${sides ? ` (${sides.join(', ')})` : ''}${state ? ` ${state}` : ''} in \`${selector}\`: ${source}${value}`;
 }
 
 /** The request with what the designer wants to go along. */

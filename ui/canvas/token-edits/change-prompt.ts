@@ -1,5 +1,5 @@
 import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
-import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import { type CanvasInspectedDeclaration, INLINE_STYLE } from '../../../common/canvas/protocol.ts';
 import { project } from '../../workspace/project.ts';
 import { withoutScopes } from '../module-classes.ts';
 
@@ -9,8 +9,11 @@ export function declarationChangePrompt(
   toVar: string,
   part?: Pick<LiteralPart, 'kind' | 'text'>,
 ): string {
-  const place = `the \`${property}\` declaration under \`${withoutScopes(selector)}\`${state ? ` (its ${state} state)` : ''}`;
-  return `In ${source ? inProject(source) : "the component's stylesheet"}, change ${place} to use \`var(${toVar})\` instead of ${replaced()}.
+  const isInline = selector === INLINE_STYLE;
+  const file = isInline ? "the component's code" : "the component's stylesheet";
+  const rule = isInline ? "in the element's own `style`" : `under \`${withoutScopes(selector)}\``;
+  const place = `the \`${property}\` declaration ${rule}${state ? ` (its ${state} state)` : ''}`;
+  return `In ${source ? inProject(source) : file}, change ${place} to use \`var(${toVar})\` instead of ${replaced()}.
 Change nothing else.`;
 
   function replaced(): string {

@@ -1,5 +1,5 @@
 import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
-import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import { type CanvasInspectedDeclaration, INLINE_STYLE } from '../../../common/canvas/protocol.ts';
 import { restoreStylesheet, swapTokenInStylesheet } from '../../bridge/canvas.ts';
 import { createQueue } from '../../store/queue.ts';
 import { createStore } from '../../store/store.ts';
@@ -67,12 +67,13 @@ export function createCanvasEdits() {
 function createStylesheetWriter() {
   const histories = new Map<string, EditHistory>();
   return async (declaration: CanvasInspectedDeclaration, toVar: string, part?: LiteralPart) => {
-    const { property, selector, source, varName, rawValue } = declaration;
+    const { property, selector, source, varName, rawValue, isConditional = false } = declaration;
     const failure = (message: string) =>
       new CanvasEditError(message, declarationChangePrompt(declaration, toVar, part));
+    if (selector === INLINE_STYLE) throw failure('The element’s own code sets this, not a stylesheet.');
     if (!source) throw failure("The canvas couldn't tell which file this rule comes from.");
     const literal = part && varName === null ? { kind: part.kind, nth: part.nth } : undefined;
-    const change = { property, selector, from: varName, to: toVar, value: rawValue, literal };
+    const change = { property, selector, from: varName, to: toVar, value: rawValue, literal, isConditional };
     const answer = await swapTokenInStylesheet(source, change);
     if (answer.status !== 'ok') throw failure(answer.reason);
 

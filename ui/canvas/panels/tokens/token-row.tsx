@@ -19,7 +19,7 @@ interface CanvasTokenRowProps {
 
 /** One declaration of the inspected element: where its value comes from, and which token could take its place. */
 export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRowProps) {
-  const { property, rawValue, pseudo, varName, resolved, chain } = declaration;
+  const { property, rawValue, pseudo, varName, resolved, chain, sides } = declaration;
   const opener = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const [picked, setPicked] = useState<LiteralPart | null>(null);
@@ -57,6 +57,7 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
         >
           {pseudo && `${pseudo} `}
           <code>{property}</code>
+          {sides && <span className="canvas-token-row__sides">{sides.join(', ')}</span>}
           <Icon icon={Pencil} size="small" />
         </button>
         <span className="canvas-token-row__value">
