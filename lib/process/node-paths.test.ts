@@ -55,6 +55,9 @@ test('children get the PATH of the login shell and what only the shell has; it i
   expect(await seen(getBundledEnv({ FOO: 'own', PATH: '/base' }))).toEqual([`${folder}/system`, 'own']);
   expect(await seen(getBundledEnv({ FOO: undefined }))).toEqual([`${folder}/system`, null]);
   expect(getBundledEnv({ NODE_ENV: 'production' })).not.toHaveProperty('NODE_ENV');
+  const secrets = { CORVALEN_FIGMA_MCP_CLIENT_SECRET: 'a', NPM_TOKEN: 'b', CORVALEN_TOKENS_DIR: 'c' };
+  expect(getBundledEnv(secrets)).toMatchObject({ NPM_TOKEN: 'b', CORVALEN_TOKENS_DIR: 'c' });
+  expect(getBundledEnv(secrets)).not.toHaveProperty('CORVALEN_FIGMA_MCP_CLIENT_SECRET');
   setResourcesFolder('/resources');
   expect((await seen())[0]).toBe(`${dirname(getNodeBin())}:${folder}/system`);
   expect(readFileSync(join(folder, 'runs'), 'utf8')).toBe('run\n');

@@ -10,6 +10,8 @@ export interface RuntimeChoice {
 /** A command and its first arguments; the caller's follow. */
 export type CommandLine = [command: string, ...leading: string[]];
 
+const STUDIO_SECRET = /^CORVALEN_\w+_(SECRET|KEY|TOKEN|PASSWORD|DSN)$/i;
+
 let resourcesFolder: string | null = null;
 let useSystemNode = false;
 /** Null when there is none; undefined while nobody has looked. */
@@ -67,6 +69,8 @@ export function getBundledEnv(base: NodeJS.ProcessEnv = process.env, choice?: Ru
       if (name === 'PATH' || !Object.hasOwn(env, name)) env[name] = value;
     }
   }
+  // The studio's own; a plugin or a package would have no use for them but a bad one.
+  for (const name of Object.keys(env)) if (STUDIO_SECRET.test(name)) delete env[name];
   // Meant for another program than the user's tools. With "production" npm removes those tools from their library.
   delete env.NODE_ENV;
   const runtime = getBundledNodeDir(choice);

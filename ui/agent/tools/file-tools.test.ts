@@ -131,7 +131,7 @@ const deciding = (status: unknown) => {
 it('runs a declared script unasked, and any other command only once it is allowed', async () => {
   const scripts = { scripts: [{ id: 'lint', ...node('console.log("a".repeat(9000)); process.exit(2)') }] };
   await project.lay({ 'platforms/react/platform.yml': scripts });
-  const allowing = deciding({ status: 'allowed' });
+  const allowing = { ...deciding({ status: 'allowed' }), known: new Map() };
   const { content, is_error } = await executeTool('run_script', { id: 'lint', command: 'rm' }, allowing);
   expect(content).toMatch(/^\$ node -e .*\ncwd: .*\nexit: 2\n--- stdout ---\na{8000}\n…\(truncated\)$/);
   expect(is_error).toBe(true);
@@ -146,6 +146,8 @@ it('runs a declared script unasked, and any other command only once it is allowe
     content: expect.stringContaining(`--- stdout ---\n${project.at('platforms')}`),
     is_error: false,
   });
+  // What was allowed isn't asked about again.
+  expect(await executeTool('run_script', listing, allowing)).toEqual(run);
   expect(allowing.asked).toEqual([listing]);
 });
 
@@ -166,6 +168,6 @@ it('asks about no command that it could not run', async () => {
   for (const input of [{}, { command: 'npm', args: 'run build' }]) {
     expect((await executeTool('run_script', input, allowing)).content).toMatch(/^Error: /);
   }
-  expect((await executeTool('run_script', { command: 'npm' })).content).toMatch(/no permission UI is available/);
+  expect((await executeTool('run_script', { command: 'npm' })).content).toMatch(/nobody can be asked/);
   expect(allowing.asked).toEqual([]);
 });

@@ -37,19 +37,23 @@ export const runScript = tool({
       if (callbacks.scriptWhitelist?.some((script) => script.id === id))
         return report(await services.runScript({ id }, callbacks.signal));
       return refused(
-        `Error: script id "${id}" is not declared in platform.yml under \`scripts:\`. Either add it to the whitelist or call run_script with explicit \`command\` and \`args\`.`,
+        `Error: script id "${id}" is not declared in platform.yml under \`scripts:\`. The designer can declare it there.`,
       );
     }
     if (!command) return refused('Error: run_script requires either `id` or `command`.');
+    const run = () => services.runScript({ command, args, cwd, timeout }, callbacks.signal);
+    const allowed = `allowed ${JSON.stringify([command, args, cwd ?? ''])}`;
+    if (callbacks.known?.has(allowed)) return report(await run());
     switch (await permissionFor({ command, args, cwd, reason }, callbacks)) {
       case 'nobody to ask':
         return refused(
-          'Error: this command is not whitelisted in platform.yml and no permission UI is available to authorize it. Add it to `scripts:` in platform.yml.',
+          'Error: nobody can be asked about this command now. The designer can run it themselves, or declare it in platform.yml under `scripts:`.',
         );
       case 'denied':
         return refused('User denied permission to run this command.');
       case 'allowed':
-        return report(await services.runScript({ command, args, cwd, timeout }, callbacks.signal));
+        callbacks.known?.set(allowed, true);
+        return report(await run());
     }
   },
 });

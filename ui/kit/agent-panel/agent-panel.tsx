@@ -140,7 +140,7 @@ export function AgentPanel({
             Auto-approve commands
           </Toggle>
           <p className="agent-panel__approval-help" id={`${id}-approval`}>
-            The host controls which commands may run without manual approval.
+            Runs every command the agent asks for, until you close Corvalen.
           </p>
         </div>
       </footer>
