@@ -58,6 +58,8 @@ export interface StoryResult {
 export interface AccessibilityFindings {
   violations: AccessibilityViolation[];
   passes: unknown[];
+  /** What no program can decide, such as the contrast on a picture. */
+  incomplete?: AccessibilityViolation[];
 }
 
 export interface AccessibilityViolation {

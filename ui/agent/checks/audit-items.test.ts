@@ -56,6 +56,14 @@ test.each([
   });
 });
 
+test('a passed audit says what is left for a person', () => {
+  const text = 'Accessibility audit passed for all 2 stories of "Card", but a person has to look at 1 result:';
+  expect(auditItems([result('check_accessibility', text)])[2]).toMatchObject({
+    status: 'passed',
+    reason: 'A person has to look at 1 result.',
+  });
+});
+
 test('a check that a stop broke off doesn’t go on', () => {
   expect(auditItems([start('validate_css')], true)[0]).toMatchObject({ status: 'pending' });
 });

@@ -70,7 +70,9 @@ function outcomeOf(toolName: string, { result, is_error }: ToolResultEvent): Aud
   }
   // A platform may have the audit done by a command of its own, which tells by its exit code.
   const passing = /^(?:accessibility audit passed|audit "check_accessibility" — exit code 0$)/i;
-  return passing.test(firstLineOf(text)) ? { status: 'passed' } : failed('Accessibility audit failed.');
+  if (!passing.test(firstLineOf(text))) return failed('Accessibility audit failed.');
+  const forPeople = /a person has to look at \d+ results?/.exec(firstLineOf(text))?.[0];
+  return { status: 'passed', ...(forPeople && { reason: `${forPeople.replace('a', 'A')}.` }) };
 }
 
 export const firstLineOf = (text: string): string => text.split(/\r?\n/, 1)[0]?.trim() ?? '';

@@ -46,6 +46,15 @@ Story "Broken" — 1 violation(s):
 at x`);
 });
 
+test('names what only a person can judge', () => {
+  const gradient = { ...contrast, nodes: [{ html: '<b>', failureSummary: 'The background is a gradient' }] };
+  const seen = story('Default', []);
+  Object.assign(seen.meta.reports[0]?.result ?? {}, { incomplete: [gradient] });
+  expect(a11y({ testResults: [{ assertionResults: [seen] }] })).toMatch(
+    /^Accessibility audit passed for all 1 stories of .*, but a person has to look at 1 result:\n[\s\S]* a person [\s\S]*a gradient$/,
+  );
+});
+
 test.for<[report: unknown, expected: string]>([
   [{ testResults: [{ assertionResults: [story('Default', []), { status: 'passed' }] }] }, 'passed for all 2 stories'],
   [

@@ -5,6 +5,7 @@ import type {
   AuditResult,
   StoryResult,
 } from '../../../common/checks/audits.ts';
+import { counted } from '../../../common/text/counted.ts';
 import { cutText } from '../../../common/text/cut-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
 
@@ -57,7 +58,11 @@ export function formatA11yReport(report: unknown, name: string): string {
     ].join('\n');
   }
   if (failed.length === 0) {
-    return [`Accessibility audit passed for all ${stories.length} stories of "${name}".`, '', ...blocks].join('\n');
+    const open = stories.reduce((sum, { undecided }) => sum + undecided, 0);
+    const rest = open > 0 ? `, but a person has to look at ${counted(open, 'result')}:` : '.';
+    return [`Accessibility audit passed for all ${stories.length} stories of "${name}"${rest}`, '', ...blocks].join(
+      '\n',
+    );
   }
   const total = failed.reduce((sum, { violations }) => sum + violations, 0);
   const header = `Found ${total} accessibility violation(s) across ${failed.length}/${stories.length} stories for "${name}":`;
@@ -68,6 +73,8 @@ interface ReadStory {
   /** There is an answer, if only a failure. */
   isAudited: boolean;
   violations: number;
+  /** Results that only a person can judge. */
+  undecided: number;
   text: string;
 }
 
@@ -78,16 +85,24 @@ function readStory({ title, status, failureMessages, meta }: StoryResult): ReadS
   );
   if (report) {
     const violations = listOf<AccessibilityViolation>(report.result?.violations);
+    const undecided = listOf<AccessibilityViolation>(report.result?.incomplete);
     const text =
       violations.length === 0
         ? `${story} passed (${listOf(report.result?.passes).length} checks)`
         : `${story} ${violations.length} violation(s):\n${violations.map(violationText).join('\n\n')}`;
-    return { isAudited: true, violations: violations.length, text };
+    const toSee =
+      undecided.length > 0 ? `\n  For a person to look at:\n${undecided.map(violationText).join('\n\n')}` : '';
+    return { isAudited: true, violations: violations.length, undecided: undecided.length, text: text + toSee };
   }
   const failure = status === 'failed' && listOf<string>(failureMessages).join('\n').replace(TERMINAL_CONTROL, '');
   return failure
-    ? { isAudited: true, violations: 1, text: `${story} 1 violation(s):\n  ${failure.slice(0, LONGEST_FAILURE)}` }
-    : { isAudited: false, violations: 0, text: `${story} no a11y data` };
+    ? {
+        isAudited: true,
+        violations: 1,
+        undecided: 0,
+        text: `${story} 1 violation(s):\n  ${failure.slice(0, LONGEST_FAILURE)}`,
+      }
+    : { isAudited: false, violations: 0, undecided: 0, text: `${story} no a11y data` };
 }
 
 function violationText({ id, impact, description, helpUrl, nodes }: AccessibilityViolation): string {
