@@ -163,7 +163,10 @@ export function buildIndexExport(
     case 'class':
       return `export { ${componentName} } from './${withoutExtension}';\n`;
     case 'all':
-      return `export * from './${withoutExtension}';\n`;
+      // A star leaves the default out.
+      return conventionText(conventions, 'componentPattern', 'exportStyle') === 'default'
+        ? `export { default as ${componentName} } from './${withoutExtension}';\nexport * from './${withoutExtension}';\n`
+        : `export * from './${withoutExtension}';\n`;
   }
 }
 

@@ -88,11 +88,42 @@ describe('writing', () => {
     expect(await project.text(`${COMPONENTS}/Button/index.ts`)).toBe("export * from './Button';\n");
   });
 
-  test('whoever writes only the styles leaves the source and its index alone', async () => {
-    await lay({ output: { indexExport: true } }, { [`${COMPONENTS}/Button/index.ts`]: '// Ours\n' });
-    await write('Button', { tsx: undefined, css: 'a' });
-    expect(await project.files(`${COMPONENTS}/Button`)).toEqual(['.corvalen.json', 'Button.css', 'index.ts']);
-    expect(await project.text(`${COMPONENTS}/Button/index.ts`)).toBe('// Ours\n');
+  test('whoever changes only the styles makes nothing public that was kept back', async () => {
+    const source = 'export const Button = 1;\r\n';
+    await lay({ output: { indexExport: true } }, { [`${COMPONENTS}/Button/Button.tsx`]: source });
+    for (const tsx of [undefined, source, source.replace('\r', '')]) await write('Button', { tsx, css: 'a' });
+    expect(await project.files(`${COMPONENTS}/Button`)).toEqual(['.corvalen.json', 'Button.css', 'Button.tsx']);
+    expect(await project.text(`${REACT}/src/index.ts`)).toBeNull();
+    await write('Button');
+    expect(await project.text(`${REACT}/src/index.ts`)).toBe("export * from './components/Button';\n");
+  });
+
+  test.each([
+    "export { Button } from './components/Button/Button';\n",
+    "export { Button as Knob } from './components/Button';\n",
+    "import { Button } from './components/Button/Button';\nexport { Button };\n",
+    "export * from './components';\n",
+  ])('an index that exports the component already stays as it is: %j', async (index) => {
+    const own = "export { Button } from './Button';\n";
+    await lay(
+      { output: { indexExport: true } },
+      {
+        [`${REACT}/src/index.ts`]: index,
+        [`${COMPONENTS}/index.ts`]: "export { Button } from './Button';\n",
+        [`${COMPONENTS}/Button/index.ts`]: own,
+      },
+    );
+    await write('Button', { tsx: 'export const Button = () => <button />;' });
+    expect(await project.text(`${REACT}/src/index.ts`)).toBe(index);
+    expect(await project.text(`${COMPONENTS}/Button/index.ts`)).toBe(own);
+  });
+
+  test('a component that is the default of its file is exported by its name', async () => {
+    await lay({ output: { indexExport: true }, componentPattern: { exportStyle: 'default' } });
+    for (const _ of ['first', 'second']) await write('Button', { tsx: `export default () => <a>${_}</a>;` });
+    expect(await project.text(`${COMPONENTS}/Button/index.ts`)).toBe(
+      "export { default as Button } from './Button';\nexport * from './Button';\n",
+    );
   });
 
   test('an index keeps what people have added to it, and none is hidden by a second one', async () => {

@@ -3,6 +3,7 @@ import { join, relative } from 'node:path';
 import { componentCodeName, isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
 import type { ComponentFiles, ComponentTexts, ComponentWrite } from '../../common/components/components.ts';
+import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
@@ -12,11 +13,12 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
 import { buildIndexExport } from './component-paths.ts';
-import { addComponentToBarrel, addToIndex, publicBarrelPath } from './library-barrel.ts';
+import { addComponentToBarrel, addToIndex, exportsComponent, publicBarrelPath } from './library-barrel.ts';
 import { runPostWriteHooks } from './post-write-hooks.ts';
 import {
   type RenderingFiles,
   readRenderingTexts,
+  readText,
   recordRendering,
   renderingFiles,
   requireInside,
@@ -74,7 +76,10 @@ async function saveRendering(
     ['templatePattern', files.template, template],
     ['schemaPattern', files.schema, schema],
   ]);
-  const index = tsx === undefined ? null : ownIndex(platform, files);
+  // What is kept back, or exported in another way, isn't the business of a change to its styles.
+  const source = await readText(files.source);
+  const isSame = tsx === undefined || inLineEndsOf(source, tsx) === source;
+  const index = isSame ? null : ownIndex(platform, files);
   const given = { tsx, css: css || undefined, stories: stories || undefined };
   const texts = { ...given, template: template || undefined, schema: schema || undefined };
   const saved = await saveInside(projectRoot, textPaths(files), texts, base);
@@ -84,11 +89,13 @@ async function saveRendering(
     if (!/^index\.[jt]sx?$/.test(relative(files.directory, files.source))) {
       const path = indexFileIn(files.directory);
       await requireInside(projectRoot, path);
-      await addToIndex(path, index);
+      if (!(await exportsComponent(path, files.source))) await addToIndex(path, index);
     }
     const barrel = publicBarrelPath(platform.dsLibDir);
     await requireInside(projectRoot, barrel);
-    await addComponentToBarrel(barrel, files.name, importPath(platform, files));
+    if (!(await exportsComponent(barrel, files.source))) {
+      await addComponentToBarrel(barrel, files.name, importPath(platform, files));
+    }
   }
   await recordRendering(projectRoot, files);
   return saved;

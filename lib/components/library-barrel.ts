@@ -5,6 +5,7 @@ import { isSafeComponentName } from '../../common/components/component-names.ts'
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { indexFileIn } from '../layout/library-root.ts';
+import { publicComponentExports } from './public-component-exports.ts';
 
 interface Span {
   start: number;
@@ -17,6 +18,12 @@ export function publicBarrelPath(libraryDir: string): string {
   return indexFileIn(join(libraryDir, 'src'));
 }
 
+/** Whether an index hands on a component, in whatever form and over however many files. `source` is the component's own. */
+export async function exportsComponent(indexPath: string, source: string): Promise<boolean> {
+  const exported = await publicComponentExports(indexPath).catch(() => []);
+  return exported.some((one) => one.source === source);
+}
+
 /** Has a component's own index hand on what `statement` does. Whatever else people have put there stays. */
 export async function addToIndex(path: string, statement: string): Promise<void> {
   await updateFile(path, (text) => {
@@ -27,7 +34,7 @@ export async function addToIndex(path: string, statement: string): Promise<void>
     const isThere =
       module === null
         ? names.length > 0 && names.every((name) => exportedNames(path, text).includes(name))
-        : text.split('\n').some((line) => exportedPath(line.trim()) === module);
+        : exportsFrom(path, text, module);
     return isThere || text.includes(added) ? null : withLineAtEnd(text, added);
   });
 }
@@ -39,7 +46,7 @@ export async function addComponentToBarrel(barrelPath: string, name: string, imp
   await updateFile(barrelPath, (stored) => {
     const text = stored ?? '';
     const lines = text.split(/\r?\n/).map((line) => line.trim());
-    if (text.includes(added) || lines.some((line) => exportedPath(line) === importPath)) return null;
+    if (text.includes(added) || exportsFrom(barrelPath, text, importPath)) return null;
 
     const comments = lines.filter((line) => line.startsWith('//'));
     const exports = lines.filter((line) => exportedPath(line) !== null);
@@ -76,6 +83,16 @@ function withLineAtEnd(text: string, line: string): string {
 function exportedNames(path: string, text: string): (string | null)[] {
   const { staticExports } = parseSync(path, text).module;
   return staticExports.flatMap(({ entries }) => entries.map(({ exportName }) => exportName.name));
+}
+
+/** Whether it hands on anything of a module, or of a file in that folder. */
+function exportsFrom(path: string, text: string, module: string): boolean {
+  return parseSync(path, text).module.staticExports.some(({ entries }) =>
+    entries.some(({ moduleRequest }) => {
+      const from = moduleRequest?.value ?? '';
+      return from === module || from.startsWith(`${module}/`) || from.startsWith(`${module}.`);
+    }),
+  );
 }
 
 function exportedPath(line: string): string | null {
