@@ -36,7 +36,8 @@ export function createCourse(isRepaired: boolean) {
         notes.push('Rebuilt the token CSS.');
         return { error: null };
       case 'write_token_layer':
-        notes.push(result || 'Wrote a token layer.');
+        // The custom properties that follow are for the model.
+        notes.push(result.split('\n', 1)[0] || 'Wrote a token layer.');
         // A write is checked and built, too: what went wrong before it is mended as far as the designer can see.
         return { error: null };
       case 'write_token':
