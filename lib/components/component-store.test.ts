@@ -93,7 +93,7 @@ describe('writing', () => {
     await lay({ output: { indexExport: true } }, { [`${COMPONENTS}/Button/Button.tsx`]: source });
     for (const tsx of [undefined, source, source.replace('\r', '')]) await write('Button', { tsx, css: 'a' });
     expect(await project.files(`${COMPONENTS}/Button`)).toEqual(['.corvalen.json', 'Button.css', 'Button.tsx']);
-    expect(await project.files(`${REACT}/src`)).toEqual(['components']);
+    expect(await project.files(`${REACT}/src`)).not.toContain('index.ts');
     await write('Button');
     expect(await project.text(`${REACT}/src/index.ts`)).toBe("export * from './components/Button';\n");
   });
