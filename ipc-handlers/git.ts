@@ -2,7 +2,7 @@ import { git } from '../common/contract/git.ts';
 import { conventionValue } from '../common/platforms/platform-conventions.ts';
 import type { GitRefusal } from '../common/project/git.ts';
 import { filledText } from '../common/text/filled-text.ts';
-import { branches, checkout, createBranch } from '../lib/git/branches.ts';
+import { createGitBranch, gitBranches, switchGitBranch } from '../lib/git/branches.ts';
 import { commit, init, revert } from '../lib/git/commits.ts';
 import { fetch, pull, push } from '../lib/git/exchange.ts';
 import { attempt, openRepository, type Repository } from '../lib/git/git-command.ts';
@@ -23,9 +23,9 @@ export const registerGitHandlers = () =>
       withGit(async (repository) => commit(repository, message, await excludedFromCommits(repository.folder))),
     gitLog: () => withGit(log),
     gitDiff: ({ sha }) => withGit((repository) => diff(repository, sha)),
-    gitBranches: () => withGit(branches),
-    gitCheckout: ({ branch, stash }) => replacingFiles((repository) => checkout(repository, branch, stash)),
-    gitCreateBranch: ({ branch }) => withGit((repository) => createBranch(repository, branch)),
+    gitBranches: () => withGit(gitBranches),
+    gitCheckout: ({ branch, stash }) => replacingFiles((repository) => switchGitBranch(repository, branch, stash)),
+    gitCreateBranch: ({ branch }) => withGit((repository) => createGitBranch(repository, branch)),
     gitRevert: () => replacingFiles(revert),
     gitFetch: () => withGit(fetch),
     gitPush: () => withGit(push),

@@ -2,7 +2,7 @@ import type { GitSwitched } from '../../common/project/git.ts';
 import { attempt, failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
 import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
 import { isClean, newestStash, restoreStash, stashChanges } from './stash.ts';
-import { currentBranch } from './status.ts';
+import { currentGitBranch } from './status.ts';
 import { withSubmodules } from './submodules.ts';
 import { unfinishedWork } from './unfinished-work.ts';
 
@@ -10,7 +10,7 @@ import { unfinishedWork } from './unfinished-work.ts';
  * Leaves the branch by `go`, unless that would lose something. With `stash`, uncommitted changes move along, new files
  * included; where they don't fit, they wait for the way back.
  */
-export async function leaveBranch(
+export async function leaveGitBranch(
   repository: Repository,
   target: string,
   stash: boolean,
@@ -54,19 +54,19 @@ export async function switchTo(repository: Repository, branch: string): Promise<
 }
 
 export async function runCheckout(repository: Repository, args: string[], branch: string): Promise<void> {
-  const before = await currentBranch(repository);
+  const before = await currentGitBranch(repository);
   try {
     await git(repository, ['checkout', ...args]);
   } catch (failure) {
     // Git also reports a hook that fails after the switch, as one does that misses its program.
-    const now = await currentBranch(repository);
+    const now = await currentGitBranch(repository);
     if (now === before || now !== branch) throw failure;
   }
 }
 
 /** Commits that were made without a branch: nothing would lead back to them. */
 async function looseCommits(repository: Repository): Promise<string | null> {
-  if ((await currentBranch(repository)) !== 'HEAD') return null;
+  if ((await currentGitBranch(repository)) !== 'HEAD') return null;
   const count = ['rev-list', '--count', 'HEAD', '--not', '--branches', '--tags', '--remotes'];
   return (await git(repository, count)) === '0'
     ? null

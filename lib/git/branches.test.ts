@@ -1,7 +1,7 @@
 import { chmod } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { commitAll, freshRepository, type TestRepository } from '../../e2e/harness/repository.ts';
-import { branches, checkout, createBranch } from './branches.ts';
+import { createGitBranch, gitBranches, switchGitBranch } from './branches.ts';
 import { commit } from './commits.ts';
 import { finishMerged } from './github.ts';
 import { readProjectMode, writeProjectMode } from './project-mode.ts';
@@ -23,14 +23,14 @@ test('a switch is refused where changes are in the way, and with the stash they 
   await here.project.lay({ 'a.json': 'one\ntwo\nthree\nFOUR\n', 'b.json': 'mine', 'mine/c.json': 'mine' });
   await here.run('add', 'b.json');
   const before = await changes(here);
-  expect(await checkout(here.repository, 'side')).toMatchObject({ ok: false, dirty: true });
+  expect(await switchGitBranch(here.repository, 'side')).toMatchObject({ ok: false, dirty: true });
   expect(await changes(here)).toBe(before);
 
-  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true });
+  expect(await switchGitBranch(here.repository, 'side', true)).toEqual({ ok: true });
   expect(await here.project.text('a.json')).toBe('ONE\ntwo\nthree\nFOUR\n');
   expect(await changes(here)).toBe('## side\n M a.json\nM  b.json\n?? mine/');
   expect(await here.run('stash', 'list')).toBe('');
-  expect(await checkout(here.repository, 'nowhere', true)).toMatchObject({ ok: false, dirty: false });
+  expect(await switchGitBranch(here.repository, 'nowhere', true)).toMatchObject({ ok: false, dirty: false });
   expect(await changes(here)).toBe('## side\n M a.json\nM  b.json\n?? mine/');
 });
 
@@ -38,16 +38,16 @@ test('changes that the other branch holds too are in nobody’s way', async () =
   const here = await twoBranches();
   const theirs = { 'a.json': 'ONE\ntwo\nthree\nfour\n', 'new.json': 'theirs' };
   await here.project.lay({ ...theirs, 'b.json': 'mine' });
-  expect(await checkout(here.repository, 'side')).toEqual({ ok: true });
+  expect(await switchGitBranch(here.repository, 'side')).toEqual({ ok: true });
   expect(await changes(here)).toBe('## side\n M b.json');
   await here.run('stash');
 
   await here.run('checkout', 'main');
   await here.project.lay({ ...theirs, 'a.json': 'one\ntwo\nthree\nFOUR\n' });
   const before = await changes(here);
-  expect(await checkout(here.repository, 'side')).toMatchObject({ ok: false, dirty: true });
+  expect(await switchGitBranch(here.repository, 'side')).toMatchObject({ ok: false, dirty: true });
   expect(await changes(here)).toBe(before);
-  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true });
+  expect(await switchGitBranch(here.repository, 'side', true)).toEqual({ ok: true });
   expect(await changes(here)).toBe('## side\n M a.json');
 });
 
@@ -55,8 +55,8 @@ test.each(['de', 'en'])('git may say in %s that changes are in the way', async (
   const here = await twoBranches();
   const repository = { ...here.repository, env: { ...here.repository.env, LANGUAGE: language, LC_ALL: 'C.UTF-8' } };
   await here.project.lay({ 'new.json': 'mine' });
-  expect(await checkout(repository, 'side')).toMatchObject({ ok: false, dirty: true });
-  expect(await checkout(repository, 'nowhere')).toMatchObject({ ok: false, dirty: false });
+  expect(await switchGitBranch(repository, 'side')).toMatchObject({ ok: false, dirty: true });
+  expect(await switchGitBranch(repository, 'nowhere')).toMatchObject({ ok: false, dirty: false });
 });
 
 test.each<[string, Record<string, string>]>([
@@ -66,7 +66,7 @@ test.each<[string, Record<string, string>]>([
   const here = await twoBranches();
   await here.project.lay(files);
   const before = await changes(here);
-  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true, stashKept: true });
+  expect(await switchGitBranch(here.repository, 'side', true)).toEqual({ ok: true, stashKept: true });
   expect(await changes(here)).toBe('## side');
   expect(await here.project.files('mine')).toEqual([]);
   expect((await here.run('stash', 'list')).split('\n')).toEqual([
@@ -74,7 +74,7 @@ test.each<[string, Record<string, string>]>([
   ]);
 
   await here.project.lay({ 'elsewhere.json': 'new' });
-  expect(await checkout(here.repository, 'main')).toEqual({ ok: true, stashReturned: true });
+  expect(await switchGitBranch(here.repository, 'main')).toEqual({ ok: true, stashReturned: true });
   expect(await here.project.text('elsewhere.json')).toBe('new');
   await here.run('clean', '--force', 'elsewhere.json');
   expect(await changes(here)).toBe(before);
@@ -86,15 +86,15 @@ test('changes find their way back also where an older git noted only the last pa
   const here = await twoBranches();
   await here.run('checkout', '-b', 'component/card');
   await here.project.lay({ 'a.json': 'mine' });
-  expect(await checkout(here.repository, 'side', true)).toMatchObject({ stashKept: true });
+  expect(await switchGitBranch(here.repository, 'side', true)).toMatchObject({ stashKept: true });
   const entry = await here.run('rev-parse', 'stash');
   await here.run('stash', 'drop');
   await here.run('stash', 'store', '-m', 'On card: corvalen: auto-stash before switching to side', entry);
   await here.run('branch', 'card');
-  expect(await checkout(here.repository, 'component/card'), 'they may be of "card"').toEqual({ ok: true });
+  expect(await switchGitBranch(here.repository, 'component/card'), 'they may be of "card"').toEqual({ ok: true });
   await here.run('branch', '-D', 'card');
   await here.run('checkout', 'main');
-  expect(await checkout(here.repository, 'component/card')).toEqual({ ok: true, stashReturned: true });
+  expect(await switchGitBranch(here.repository, 'component/card')).toEqual({ ok: true, stashReturned: true });
 });
 
 test('a branch from before the studio leaves its own files and installed packages alone', async () => {
@@ -103,10 +103,10 @@ test('a branch from before the studio leaves its own files and installed package
   expect(await writeProjectMode(here.repository, 'enabled')).toEqual({ ok: true });
   await here.project.lay({ 'lib/.gitignore': 'node_modules', 'lib/node_modules/react/index.js': '' });
   await commit(here.repository, 'Use git');
-  await checkout(here.repository, 'old');
+  await switchGitBranch(here.repository, 'old');
   await here.project.lay({ 'a.json': '1' });
   await commit(here.repository, 'Change');
-  await checkout(here.repository, 'main');
+  await switchGitBranch(here.repository, 'main');
   expect(await readProjectMode(here.project.root)).toBe('enabled');
   expect(await here.project.files('lib')).toContain('node_modules/react/index.js');
 });
@@ -117,8 +117,8 @@ test('a file that git ignores here is not replaced by that of another branch', a
   await commitAll(here, 'Ignore');
   await here.project.lay({ 'new.json': 'my key' });
   const refusal = { ok: false, dirty: false, error: expect.stringContaining('new.json') };
-  expect(await checkout(here.repository, 'side')).toEqual(refusal);
-  expect(await checkout(here.repository, 'side', true)).toEqual(refusal);
+  expect(await switchGitBranch(here.repository, 'side')).toEqual(refusal);
+  expect(await switchGitBranch(here.repository, 'side', true)).toEqual(refusal);
   expect(await here.project.text('new.json')).toBe('my key');
 });
 
@@ -127,8 +127,8 @@ test('a clean tree has nothing to stash, and a stash of the user stays theirs', 
   await here.project.lay({ 'b.json': 'mine' });
   await here.run('stash');
   const stash = await here.run('stash', 'list');
-  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true });
-  expect(await checkout(here.repository, 'main')).toEqual({ ok: true });
+  expect(await switchGitBranch(here.repository, 'side', true)).toEqual({ ok: true });
+  expect(await switchGitBranch(here.repository, 'main')).toEqual({ ok: true });
   expect(await here.run('stash', 'list')).toBe(stash);
   expect(await changes(here)).toBe('## main');
 });
@@ -136,12 +136,12 @@ test('a clean tree has nothing to stash, and a stash of the user stays theirs', 
 test('a name that only a file has switches nothing and discards nothing', async () => {
   const here = await twoBranches();
   await here.project.lay({ 'b.json': 'mine' });
-  expect(await checkout(here.repository, 'b.json')).toMatchObject({ ok: false });
-  expect(await checkout(here.repository, '--force')).toMatchObject({
+  expect(await switchGitBranch(here.repository, 'b.json')).toMatchObject({ ok: false });
+  expect(await switchGitBranch(here.repository, '--force')).toMatchObject({
     ok: false,
     error: expect.stringContaining('"-"'),
   });
-  expect(await createBranch(here.repository, '--orphan')).toMatchObject({ ok: false });
+  expect(await createGitBranch(here.repository, '--orphan')).toMatchObject({ ok: false });
   expect(await here.project.text('b.json')).toBe('mine');
 });
 
@@ -149,17 +149,17 @@ test('a hook that fails after the switch does not undo it', async () => {
   const here = await twoBranches();
   await here.project.lay({ '.git/hooks/post-checkout': '#!/bin/sh\nexit 2', 'b.json': 'mine' });
   await chmod(here.project.at('.git/hooks/post-checkout'), 0o755);
-  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true });
-  expect(await createBranch(here.repository, 'größe/尺寸')).toEqual({ ok: true });
+  expect(await switchGitBranch(here.repository, 'side', true)).toEqual({ ok: true });
+  expect(await createGitBranch(here.repository, 'größe/尺寸')).toEqual({ ok: true });
   expect(await changes(here)).toBe('## größe/尺寸\n M b.json');
-  expect(await createBranch(here.repository, 'side')).toMatchObject({ ok: false });
+  expect(await createGitBranch(here.repository, 'side')).toMatchObject({ ok: false });
 });
 
 test('what was written during a switch survives changes that don’t fit beside it', async () => {
   const here = await twoBranches();
   await here.project.lay({ '.git/hooks/post-checkout': '#!/bin/sh\necho hook > b.json', 'b.json': 'mine' });
   await chmod(here.project.at('.git/hooks/post-checkout'), 0o755);
-  expect(await checkout(here.repository, 'side', true)).toEqual({ ok: true, stashKept: true });
+  expect(await switchGitBranch(here.repository, 'side', true)).toEqual({ ok: true, stashKept: true });
   expect(await here.project.text('b.json')).toBe('hook\n');
 });
 
@@ -168,24 +168,24 @@ test('a merge or rebase under way is kept from being forgotten', async () => {
   await here.run('commit', '--allow-empty', '-m', 'Main');
   await here.run('merge', '--no-commit', 'side');
   const refusal = (work: string) => ({ ok: false, error: expect.stringContaining(`A ${work} is still under way`) });
-  expect(await checkout(here.repository, 'side')).toEqual(refusal('merge'));
-  expect(await createBranch(here.repository, 'new')).toEqual(refusal('merge'));
+  expect(await switchGitBranch(here.repository, 'side')).toEqual(refusal('merge'));
+  expect(await createGitBranch(here.repository, 'new')).toEqual(refusal('merge'));
   expect(await finishMerged(here.repository, 'side', true)).toEqual(refusal('merge'));
   await here.run('commit', '-m', 'Merged');
   await here.run('-c', 'sequence.editor=sed -i.bak s/^pick/edit/', 'rebase', '-i', 'HEAD~1');
-  expect(await checkout(here.repository, 'side', true)).toEqual(refusal('rebase'));
+  expect(await switchGitBranch(here.repository, 'side', true)).toEqual(refusal('rebase'));
 });
 
 test('commits without a branch hold the switch until they have one', async () => {
   const here = await twoBranches();
   await here.run('checkout', '--detach');
-  expect(await branches(here.repository)).toEqual({ branches: ['main', 'side'], current: '' });
+  expect(await gitBranches(here.repository)).toEqual({ branches: ['main', 'side'], current: '' });
   await here.run('commit', '--allow-empty', '-m', 'Loose');
-  expect(await checkout(here.repository, 'main')).toMatchObject({
+  expect(await switchGitBranch(here.repository, 'main')).toMatchObject({
     ok: false,
     error: expect.stringContaining('no branch'),
   });
-  expect(await createBranch(here.repository, 'found')).toEqual({ ok: true });
-  expect(await checkout(here.repository, 'main')).toEqual({ ok: true });
-  expect(await branches(here.repository)).toEqual({ branches: ['found', 'main', 'side'], current: 'main' });
+  expect(await createGitBranch(here.repository, 'found')).toEqual({ ok: true });
+  expect(await switchGitBranch(here.repository, 'main')).toEqual({ ok: true });
+  expect(await gitBranches(here.repository)).toEqual({ branches: ['found', 'main', 'side'], current: 'main' });
 });

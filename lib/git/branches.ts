@@ -1,12 +1,12 @@
 import type { GitAnswer, GitSwitched } from '../../common/project/git.ts';
-import { leaveBranch, runCheckout, switchTo } from './branch-change.ts';
+import { leaveGitBranch, runCheckout, switchTo } from './branch-change.ts';
 import { attempt, git, isOption, otherwise, type Repository, refused } from './git-command.ts';
 import { returnWaitingChanges } from './stash.ts';
 import { unfinishedWork } from './unfinished-work.ts';
 
 const HEADS = 'refs/heads/';
 
-export async function branches(repository: Repository): Promise<{ branches: string[]; current: string }> {
+export async function gitBranches(repository: Repository): Promise<{ branches: string[]; current: string }> {
   const list = ['branch', '--no-column', '--format=%(refname)|%(HEAD)'];
   const lines = (await git(repository, list).catch(otherwise(''))).split('\n');
   // A commit that is checked out without a branch is listed too, in words.
@@ -16,7 +16,7 @@ export async function branches(repository: Repository): Promise<{ branches: stri
 }
 
 /** The branch starts here, and uncommitted changes stay in the files. */
-export function createBranch(repository: Repository, branch: string): Promise<GitAnswer> {
+export function createGitBranch(repository: Repository, branch: string): Promise<GitAnswer> {
   return attempt(async () => {
     const obstacle = refusedName(branch) ?? (await unfinishedWork(repository));
     if (obstacle) return refused(obstacle);
@@ -27,11 +27,11 @@ export function createBranch(repository: Repository, branch: string): Promise<Gi
 }
 
 /** With `stash`, uncommitted changes move along. Without it, git refuses where they are in the way. */
-export function checkout(repository: Repository, branch: string, stash = false): Promise<GitSwitched> {
+export function switchGitBranch(repository: Repository, branch: string, stash = false): Promise<GitSwitched> {
   return attempt(async () => {
     const obstacle = refusedName(branch);
     if (obstacle) return refused(obstacle);
-    const left = await leaveBranch(repository, branch, stash, () => switchTo(repository, branch));
+    const left = await leaveGitBranch(repository, branch, stash, () => switchTo(repository, branch));
     return left.ok && !left.stashKept ? returnWaitingChanges(repository, branch) : left;
   });
 }

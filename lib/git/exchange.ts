@@ -3,7 +3,7 @@ import { ProcessFailure } from '../process/run-process.ts';
 import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from './git-command.ts';
 import { mainRemote } from './remotes.ts';
 import { pastSharedChanges } from './shared-changes.ts';
-import { countUnshared, currentBranch } from './status.ts';
+import { countUnshared, currentGitBranch } from './status.ts';
 import { withSubmodules } from './submodules.ts';
 import { readWorkTree } from './work-tree.ts';
 
@@ -22,7 +22,7 @@ export function push(repository: Repository): Promise<GitAnswer> {
   return attempt(async () => {
     const remote = await mainRemote(repository);
     if (!remote) return refused(NO_REMOTE);
-    const branch = await currentBranch(repository);
+    const branch = await currentGitBranch(repository);
     if (await hasUpstream(repository)) {
       try {
         await git(repository, ['push'], NETWORK_TIMEOUT);

@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import { expect, test } from 'vitest';
 import { SIGNED_IN, withGh } from '../../e2e/harness/fake-gh.ts';
 import { commitAll, freshRepository, type TestRepository, withRemote } from '../../e2e/harness/repository.ts';
-import { branches, checkout } from './branches.ts';
+import { gitBranches, switchGitBranch } from './branches.ts';
 import { createPullRequest, finishMerged, githubStatus, publishToGitHub } from './github.ts';
 import { humanizeBranchName, prDraft } from './pull-request-draft.ts';
 
@@ -93,7 +93,7 @@ test('a merged branch goes once the remote has all of it, however it was merged'
     await here.run('checkout', branch);
     expect(await finishMerged(here.repository, branch)).toEqual({ ok: true });
   }
-  expect(await branches(here.repository)).toEqual({ branches: ['component/more', 'main'], current: 'main' });
+  expect(await gitBranches(here.repository)).toEqual({ branches: ['component/more', 'main'], current: 'main' });
   expect(await here.run('log', '-1', '--format=%s')).toBe('Card (#7)');
 });
 
@@ -110,7 +110,7 @@ test('the default branch follows the remote where the merged work had begun on i
   expect(await finishMerged(here.repository, 'component/card')).toEqual({ ok: true });
   expect(await here.run('status', '--branch', '--porcelain')).toBe('## main...origin/main');
   expect(await here.run('log', '-1', '--format=%s')).toBe('Card (#7)');
-  expect((await branches(here.repository)).branches).toEqual(['main']);
+  expect((await gitBranches(here.repository)).branches).toEqual(['main']);
 
   await here.run('checkout', '-b', 'component/more', 'HEAD^');
   await commitAll(await changed(here, 'more.json'), 'Never pushed');
@@ -126,7 +126,7 @@ test('changes that lie on a merged branch come along once its work has arrived',
   await here.project.lay({ 'card.json': 'mine' });
   expect(await finishMerged(here.repository, 'component/card', true)).toEqual({ ok: true });
   expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main\n M card.json');
-  expect(await branches(here.repository)).toEqual({ branches: ['main'], current: 'main' });
+  expect(await gitBranches(here.repository)).toEqual({ branches: ['main'], current: 'main' });
 });
 
 test('a merged branch stays for the changes that fit nowhere else', async () => {
@@ -134,7 +134,7 @@ test('a merged branch stays for the changes that fit nowhere else', async () => 
   await here.run('push', '-u', 'origin', 'component/card');
   await here.project.lay({ 'card.json': 'mine' });
   expect(await finishMerged(here.repository, 'component/card', true)).toEqual({ ok: true, stashKept: true });
-  expect(await checkout(here.repository, 'component/card')).toEqual({ ok: true, stashReturned: true });
+  expect(await switchGitBranch(here.repository, 'component/card')).toEqual({ ok: true, stashReturned: true });
   expect(await here.project.text('card.json')).toBe('mine');
 });
 
@@ -150,7 +150,7 @@ test('a merged branch stays where the way back is blocked', async () => {
     error: 'This branch has no upstream to pull from.',
   });
   expect(await finishMerged(here.repository, '-D')).toMatchObject({ ok: false });
-  expect(await branches(here.repository)).toEqual({ branches: ['component/card', 'main'], current: 'main' });
+  expect(await gitBranches(here.repository)).toEqual({ branches: ['component/card', 'main'], current: 'main' });
 });
 
 test('a repository of this machine only is published under its folder, private or not', async () => {

@@ -9,14 +9,14 @@ import type {
   PullRequestRequest,
 } from '../../common/project/git.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
-import { leaveBranch, switchTo } from './branch-change.ts';
+import { leaveGitBranch, switchTo } from './branch-change.ts';
 import { refusedName } from './branches.ts';
 import { pull, push } from './exchange.ts';
 import { attempt, gh, git, NETWORK_TIMEOUT, otherwise, type Repository, refused, tipOf } from './git-command.ts';
 import { buildCompareUrl } from './pull-request-draft.ts';
 import { mainRemote } from './remotes.ts';
 import { changesWaitingFor, returnWaitingChanges } from './stash.ts';
-import { currentBranch, defaultBranch } from './status.ts';
+import { currentGitBranch, defaultGitBranch } from './status.ts';
 
 const WITHOUT_GH: GitHubStatus = { ghInstalled: false, ghVersion: null, ghAuthed: false, ghUser: null, pr: null };
 
@@ -40,8 +40,8 @@ export function createPullRequest(repository: Repository, request: PullRequestRe
     const { title, body, draft } = request;
     const [remote, base, branch] = await Promise.all([
       mainRemote(repository),
-      defaultBranch(repository),
-      currentBranch(repository),
+      defaultGitBranch(repository),
+      currentGitBranch(repository),
     ]);
     if (!remote?.isGitHub || !base) return refused('A GitHub remote and default branch are required.');
     if (branch === base) return refused('Start a branch before opening a pull request.');
@@ -63,11 +63,11 @@ export function createPullRequest(repository: Repository, request: PullRequestRe
  */
 export function finishMerged(repository: Repository, branch: string, stash = false): Promise<GitSwitched> {
   return attempt(async () => {
-    const [base, remote] = await Promise.all([defaultBranch(repository), mainRemote(repository)]);
+    const [base, remote] = await Promise.all([defaultGitBranch(repository), mainRemote(repository)]);
     const obstacle = refusedName(branch);
     if (obstacle) return refused(obstacle);
     if (!base) return refused('Could not determine the default branch.');
-    const left = await leaveBranch(repository, base, stash, async () => {
+    const left = await leaveGitBranch(repository, base, stash, async () => {
       const switched = await switchTo(repository, base);
       return switched.ok ? pull(repository) : switched;
     });
@@ -90,7 +90,7 @@ export function publishToGitHub(repository: Repository, isPrivate: boolean): Pro
 
 /** The default branch is never the head of one. */
 async function pullRequestHere(repository: Repository): Promise<PullRequest | null> {
-  const [branch, base] = await Promise.all([currentBranch(repository), defaultBranch(repository)]);
+  const [branch, base] = await Promise.all([currentGitBranch(repository), defaultGitBranch(repository)]);
   if (branch === '' || branch === base) return null;
   const fields = 'number,url,title,state,isDraft';
   const found = await gh(repository, ['pr', 'view', '--json', fields]).catch(otherwise(''));

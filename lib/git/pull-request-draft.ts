@@ -1,15 +1,15 @@
 import type { GitRemote, PullRequestDraft } from '../../common/project/git.ts';
 import { git, otherwise, type Repository } from './git-command.ts';
 import { mainRemote } from './remotes.ts';
-import { currentBranch, defaultBranch } from './status.ts';
+import { currentGitBranch, defaultGitBranch } from './status.ts';
 
 const KINDS = /^(?:(?:component|feature|feat|fix|bugfix|chore|git|task)\/)+/i;
 const CLOSING_LINE = 'Opened from Corvalen.';
 
 export async function prDraft(repository: Repository): Promise<PullRequestDraft> {
   const [base, head, remote] = await Promise.all([
-    defaultBranch(repository),
-    currentBranch(repository),
+    defaultGitBranch(repository),
+    currentGitBranch(repository),
     mainRemote(repository),
   ]);
   const subjects = base && head ? await subjectsSince(repository, remote?.name ?? 'origin', base) : [];

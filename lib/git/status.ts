@@ -11,7 +11,7 @@ export async function status(repository: Repository): Promise<GitStatus> {
     readWorkTree(repository).catch(() => unreadWorkTree(repository)),
     isLeftOut(repository),
     mainRemote(repository),
-    defaultBranch(repository),
+    defaultGitBranch(repository),
     countUnshared(repository),
   ]);
   if (version === null) return DEFAULT_GIT_STATE;
@@ -33,7 +33,7 @@ export async function status(repository: Repository): Promise<GitStatus> {
 }
 
 /** The remote's own choice, else the usual name that there is a branch of. */
-export async function defaultBranch(repository: Repository): Promise<string | null> {
+export async function defaultGitBranch(repository: Repository): Promise<string | null> {
   const candidates = ['refs/remotes/origin/HEAD', 'refs/heads/main', 'refs/heads/master'];
   const refs = await git(repository, ['for-each-ref', '--format=%(refname) %(symref)', ...candidates]).catch(
     otherwise(''),
@@ -54,7 +54,7 @@ export async function countUnshared(repository: Repository): Promise<number> {
 /** What can be said of a work tree whose changes git couldn't list; null where there is none. */
 async function unreadWorkTree(repository: Repository): Promise<WorkTree | null> {
   if (!(await isInWorkTree(repository))) return null;
-  return { branch: await currentBranch(repository), upstream: null, ahead: 0, behind: 0, changes: [] };
+  return { branch: await currentGitBranch(repository), upstream: null, ahead: 0, behind: 0, changes: [] };
 }
 
 /**
@@ -76,7 +76,7 @@ export async function isInWorkTree(repository: Repository): Promise<boolean> {
 }
 
 /** "HEAD" while no branch is checked out; empty before the first commit. */
-export async function currentBranch(repository: Repository): Promise<string> {
+export async function currentGitBranch(repository: Repository): Promise<string> {
   // The whole name, since git lengthens the short one where a tag has it too.
   const name = await git(repository, ['rev-parse', '--symbolic-full-name', 'HEAD']).catch(otherwise(''));
   return name.replace(/^refs\/heads\//, '');

@@ -132,11 +132,11 @@ export const revertLast = (): Promise<GitAnswer> => thenReadFiles(gitRevert());
 export const fetchRemote = (): Promise<GitAnswer> => thenRefresh(gitFetch());
 export const pushRemote = (): Promise<GitAnswer> => thenRefresh(gitPush());
 export const pullRemote = (): Promise<GitAnswer> => thenReadFiles(gitPull());
-export const createBranch = (name: string): Promise<GitAnswer> => thenRefresh(gitCreateBranch(name));
-export const switchBranch = (branch: string, options?: { stash?: boolean }): Promise<GitSwitched> =>
+export const createGitBranch = (name: string): Promise<GitAnswer> => thenRefresh(gitCreateBranch(name));
+export const switchGitBranch = (branch: string, options?: { stash?: boolean }): Promise<GitSwitched> =>
   thenReadFiles(gitCheckout(branch, options));
 /** Back to the default branch. The merged one goes, unless it has commits that were never pushed. */
-export const finishMergedBranch = (branch: string, options?: { stash?: boolean }): Promise<GitSwitched> =>
+export const finishMergedGitBranch = (branch: string, options?: { stash?: boolean }): Promise<GitSwitched> =>
   thenReadFiles(gitFinishMerged(branch, options));
 export const openPullRequest = (title: string, body: string, draft: boolean): Promise<PullRequestOpened> =>
   thenRefresh(gitCreatePullRequest({ title, body, draft }));

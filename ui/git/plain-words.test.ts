@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { GitAnswer } from '../../common/project/git.ts';
 import { freshRepository, type TestRepository, withRemote } from '../../e2e/harness/repository.ts';
-import { createBranch } from '../../lib/git/branches.ts';
+import { createGitBranch } from '../../lib/git/branches.ts';
 import { commit } from '../../lib/git/commits.ts';
 import { pull, push } from '../../lib/git/exchange.ts';
 import { inPlainWords } from './plain-words.ts';
@@ -56,13 +56,13 @@ test.each<[string, () => Promise<GitAnswer>, string]>([
     async () => {
       const { repository, run } = await freshRepository({ 'a.json': '' });
       await run('branch', 'component/card');
-      return createBranch(repository, 'component');
+      return createGitBranch(repository, 'component');
     },
     'Another branch is in the way of that name',
   ],
   [
     'a branch called like a sentence',
-    async () => createBranch((await freshRepository({ 'a.json': '' })).repository, 'my new card'),
+    async () => createGitBranch((await freshRepository({ 'a.json': '' })).repository, 'my new card'),
     'That can’t be the name of a branch',
   ],
   [

@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from 'react';
 import { Button, Select, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { createBranch, gitState } from '../git-state.ts';
+import { createGitBranch, gitState } from '../git-state.ts';
 import { changeBranch, gitWork, runGitAction, stashAndSwitch } from './git-work.ts';
 
 export function BranchSection({ isBlocked }: { isBlocked: boolean }) {
@@ -64,7 +64,7 @@ function NewBranch({ isBlocked }: { isBlocked: boolean }) {
   const create = async (event: FormEvent) => {
     event.preventDefault();
     const isCreated = await runGitAction(async () => {
-      const reply = await createBranch(name.trim());
+      const reply = await createGitBranch(name.trim());
       return reply.ok ? reply : { ok: false, error: reply.error || 'Could not create branch.' };
     }, 'Branch created.');
     if (isCreated) setName('');

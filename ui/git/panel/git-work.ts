@@ -1,5 +1,5 @@
 import { createStore } from '../../store/store.ts';
-import { finishMergedBranch, gitState, setPanelOpen, switchBranch } from '../git-state.ts';
+import { finishMergedGitBranch, gitState, setPanelOpen, switchGitBranch } from '../git-state.ts';
 import { inPlainWords } from '../plain-words.ts';
 
 /** What the panel does and says. It outlives the panel, which may be closed while git is at work. */
@@ -57,7 +57,7 @@ export const stashAndSwitch = (change: BranchChange): Promise<boolean> => work(u
 
 async function leave({ branch, merged }: BranchChange, stash: boolean): Promise<Outcome> {
   const { branch: home } = gitState.get();
-  const reply = await (merged ? finishMergedBranch(merged, { stash }) : switchBranch(branch, { stash }));
+  const reply = await (merged ? finishMergedGitBranch(merged, { stash }) : switchGitBranch(branch, { stash }));
   if (!reply.ok) {
     if (reply.dirty && !stash) return { question: { branch, merged } };
     return { error: reply.error || 'Could not switch branch.' };

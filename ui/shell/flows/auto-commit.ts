@@ -1,4 +1,4 @@
-import { commitChanges, createBranch, gitState, refresh } from '../../git/git-state.ts';
+import { commitChanges, createGitBranch, gitState, refresh } from '../../git/git-state.ts';
 import { settings } from '../../workspace/settings.ts';
 
 const NEW_WORK = 'Create ';
@@ -15,7 +15,7 @@ export async function commitRun(summary: string): Promise<void> {
   if (!active) return;
   if (summary.startsWith(NEW_WORK) && (branch === 'main' || branch === 'master')) {
     // Refused, the work stays where it is.
-    await createBranch(branchFor(summary.slice(NEW_WORK.length)));
+    await createGitBranch(branchFor(summary.slice(NEW_WORK.length)));
   }
   await commitChanges(summary);
 }
