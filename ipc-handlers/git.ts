@@ -2,14 +2,18 @@ import { git } from '../common/contract/git.ts';
 import { conventionValue } from '../common/platforms/platform-conventions.ts';
 import type { GitRefusal } from '../common/project/git.ts';
 import { filledText } from '../common/text/filled-text.ts';
+import { setAuthor } from '../lib/git/author.ts';
 import { createGitBranch, gitBranches, switchGitBranch } from '../lib/git/branches.ts';
 import { commit, init, revert } from '../lib/git/commits.ts';
 import { fetch, pull, push } from '../lib/git/exchange.ts';
+import { putFilesBack } from '../lib/git/folder-change.ts';
 import { attempt, openRepository, type Repository } from '../lib/git/git-command.ts';
 import { createPullRequest, finishMerged, githubStatus, publishToGitHub } from '../lib/git/github.ts';
 import { diff, log } from '../lib/git/history.ts';
+import { removeStaleLock, withLockHint } from '../lib/git/index-lock.ts';
 import { projectMode, writeProjectMode } from '../lib/git/project-mode.ts';
 import { prDraft } from '../lib/git/pull-request-draft.ts';
+import { returnStashed } from '../lib/git/put-aside.ts';
 import { status } from '../lib/git/status.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
@@ -19,8 +23,10 @@ export const registerGitHandlers = () =>
   serve(git, {
     gitStatus: () => withGit(status),
     gitInit: () => withGit(init),
-    gitCommit: ({ message }) =>
-      withGit(async (repository) => commit(repository, message, await excludedFromCommits(repository.folder))),
+    gitCommit: ({ message, secretFiles }) =>
+      withGit(async (repository) =>
+        commit(repository, message, await excludedFromCommits(repository.folder), secretFiles),
+      ),
     gitLog: () => withGit(log),
     gitDiff: ({ sha }) => withGit((repository) => diff(repository, sha)),
     gitBranches: () => withGit(gitBranches),
@@ -37,16 +43,29 @@ export const registerGitHandlers = () =>
     gitPublishToGitHub: (request) => withGit((repository) => publishToGitHub(repository, request.private)),
     gitProjectModeGet: () => withGit(async ({ folder }) => ({ mode: await projectMode(folder) })),
     gitProjectModeSet: ({ mode }) => withGit((repository) => writeProjectMode(repository, mode)),
+    gitSetAuthor: (author) => withGit((repository) => setAuthor(repository, author)),
+    gitReturnStashed: ({ id, apart }) => replacingFiles((repository) => returnStashed(repository, id, apart)),
+    gitPutFilesBack: () => replacingFiles(putFilesBack),
+    gitRemoveStaleLock: () => withGit(removeStaleLock),
   });
 
+type GitWork<Answer> = (repository: Repository) => Promise<Answer>;
+
 /** Every answer is a record, also without an open project. */
-function withGit<Answer>(work: (repository: Repository) => Promise<Answer>): Promise<Answer | GitRefusal> {
-  return attempt(inProject((projectRoot) => work(openRepository(projectRoot))));
+function withGit<Answer extends object>(work: GitWork<Answer>): Promise<Answer | GitRefusal> {
+  return attempt(inProject(answering(work)));
 }
 
 /** As `withGit`, for what puts other files onto the disk: a sync under way would take them for edits. */
-function replacingFiles<Answer>(work: (repository: Repository) => Promise<Answer>): Promise<Answer | GitRefusal> {
-  return attempt(inProject(inSyncTurn((projectRoot: string) => work(openRepository(projectRoot)))));
+function replacingFiles<Answer extends object>(work: GitWork<Answer>): Promise<Answer | GitRefusal> {
+  return attempt(inProject(inSyncTurn(answering(work))));
+}
+
+function answering<Answer extends object>(work: GitWork<Answer>): (projectRoot: string) => Promise<Answer> {
+  return async (projectRoot) => {
+    const repository = openRepository(projectRoot);
+    return withLockHint(repository, await work(repository));
+  };
 }
 
 async function excludedFromCommits(projectRoot: string): Promise<string[]> {

@@ -1,5 +1,6 @@
 import type {
   GitAnswer,
+  GitAuthor,
   GitCommit,
   GitCommitted,
   GitHubStatus,
@@ -10,6 +11,7 @@ import type {
   PullRequestDraft,
   PullRequestOpened,
   PullRequestRequest,
+  SecretFilesChoice,
 } from '../project/git.ts';
 import { family, type Outside, operation, outside } from './operation.ts';
 import { anyRecord, flag, oneOf, optional, record, text } from './shapes.ts';
@@ -26,9 +28,10 @@ const postAnswered = (route: string, error: string): Outside =>
 export const git = family({
   gitStatus: operation<void, GitReply<GitStatus>>(outside.get('/api/git/status', 'fixed', 'Failed to get git status')),
   gitInit: operation<void, GitAnswer>(outside.post('/api/git/init', 'fixed', 'Failed to initialize git')),
-  gitCommit: operation<{ message: string }, GitCommitted>(
+  /** Without `secretFiles`, a new file that may hold a secret refuses the commit and is named. */
+  gitCommit: operation<{ message: string; secretFiles?: SecretFilesChoice }, GitCommitted>(
     outside.post('/api/git/commit', 'fixed', 'Failed to commit'),
-    record({ message: text }),
+    record({ message: text, secretFiles: optional(oneOf('commit', 'leave out')) }),
   ),
   gitLog: operation<void, GitReply<{ commits: GitCommit[] }>>(
     outside.get('/api/git/log', 'fixed', 'Failed to get git log'),
@@ -72,4 +75,13 @@ export const git = family({
     post('project-mode-set'),
     record({ mode: oneOf('enabled', 'disabled') }),
   ),
+  gitSetAuthor: operation<GitAuthor, GitAnswer>(post('set-author'), record({ name: text, email: text })),
+  /** Changes that the studio has put aside; `apart`, on a branch of their own. */
+  gitReturnStashed: operation<{ id: string; apart?: boolean }, GitAnswer>(
+    post('return-stashed'),
+    record({ id: text, apart: optional(flag) }),
+  ),
+  /** After an interrupted switch. What somebody has changed since waits in the stash. */
+  gitPutFilesBack: operation<void, GitAnswer>(post('put-files-back')),
+  gitRemoveStaleLock: operation<void, GitAnswer>(post('remove-stale-lock')),
 });

@@ -30,6 +30,21 @@ export interface GitStatus {
   ahead: number;
   behind: number;
   remote: GitRemote | null;
+  /** Uncommitted changes that the studio has put aside and that still wait, if any do. */
+  stashed?: StashedChanges[];
+  /** Why the files are half those of another commit, if they are. Nothing is committed until they are put back. */
+  interrupted?: string;
+}
+
+/** Uncommitted changes that the studio has put aside. */
+export interface StashedChanges {
+  id: string;
+  /** Where they were made; empty without a branch. */
+  branch: string;
+  /** ISO 8601. */
+  date: string;
+  /** How many. */
+  files: number;
 }
 
 export const DEFAULT_GIT_STATE: GitStatus = {
@@ -96,6 +111,15 @@ export interface PullRequestRequest {
 export interface GitRefusal {
   ok: false;
   error: string;
+  /** Git doesn't know whom to name as the author. */
+  needsAuthor?: true;
+  /** A lock that no git on this machine holds any more is in the way. */
+  hasStaleLock?: true;
+}
+
+export interface GitAuthor {
+  name: string;
+  email: string;
 }
 
 /** What an action is answered with. It never fails. */
@@ -104,11 +128,18 @@ export type GitAnswer<Details = unknown> = ({ ok: true } & Details) | GitRefusal
 /** What a question is answered with: refused only where there is no project to ask about. */
 export type GitReply<Details> = (Details & { ok?: undefined }) | GitRefusal;
 
-export type GitCommitted = GitAnswer<{
-  /** Empty when there was nothing to commit. */
-  sha: string;
-  message: string;
-}>;
+export type GitCommitted =
+  | {
+      ok: true;
+      /** Empty when there was nothing to commit. */
+      sha: string;
+      message: string;
+    }
+  /** `secrets`: new files that may hold passwords and keys. The designer decides about them. */
+  | (GitRefusal & { secrets?: string[] });
+
+/** What becomes of such files. */
+export type SecretFilesChoice = 'commit' | 'leave out';
 
 export type GitSwitched =
   | {

@@ -2,6 +2,7 @@ import { chmod, mkdir, readFile, realpath, rename, rm, stat, writeFile } from 'n
 import { dirname, resolve } from 'node:path';
 import { passOver } from './expected-failure.ts';
 import { throughGate } from './project-gate.ts';
+import { createTurns } from './turns.ts';
 
 export interface WriteOptions {
   /** Of the file. Without it a file keeps the mode it has. */
@@ -10,8 +11,8 @@ export interface WriteOptions {
   folderMode?: number;
 }
 
-/** The last write of each path. Two writers of one file share its temporary name and must not meet. */
-const turns = new Map<string, Promise<unknown>>();
+/** By path. Two writers of one file share its temporary name and must not meet. */
+const turns = createTurns();
 
 /** Replaces a file so that a reader meets the old text or the new, never a part. Creates missing folders. */
 export function writeFileAtomic(path: string, content: string | Uint8Array, options: WriteOptions = {}): Promise<void> {
@@ -79,23 +80,11 @@ export async function readSmallTextFile(path: string, maxBytes: number): Promise
 
 /** Runs work on a path alone: after all earlier work on it, whether that failed or not, and while its project is open. */
 export function inTurn<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
-  return throughGate(path, () => afterEarlierWork(resolve(path), work));
-}
-
-function afterEarlierWork<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
-  const turn = (turns.get(key) ?? Promise.resolve()).then(work, work);
-  turns.set(key, turn);
-  const leave = () => {
-    if (turns.get(key) === turn) turns.delete(key);
-  };
-  turn.then(leave, leave);
-  return turn;
+  return throughGate(path, () => turns.take(resolve(path), work));
 }
 
 /** Resolves once no file is being written and no such work is under way. */
-export async function writesSettled(): Promise<void> {
-  while (turns.size > 0) await Promise.allSettled(turns.values());
-}
+export const writesSettled = (): Promise<void> => turns.settled();
 
 function replace(path: string, content: string | Uint8Array, options: WriteOptions): Promise<void> {
   return replaceAll([[path, content]], options);

@@ -1,10 +1,14 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { AsyncResource } from 'node:async_hooks';
+import { mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { updateFile, writeFileAtomic } from './atomic-file.ts';
 import { throughGate, withGateClosed } from './project-gate.ts';
+
+/** Runs what has nothing to do with the work around it. */
+const outside = AsyncResource.bind((work: () => Promise<void>) => work());
 
 let project: string;
 let spec: string;
@@ -33,6 +37,20 @@ test('a save that comes while the files are replaced is made in what they hold a
   expect(await readFile(spec, 'utf8')).toBe('old');
   await Promise.all([replacing, saved]);
   expect(await readFile(spec, 'utf8')).toBe('other branch own edit');
+});
+
+test('a project that was opened through a link is closed under its other name too', async () => {
+  const link = join(elsewhere, 'link');
+  await symlink(project, link);
+  let saved: Promise<void> | undefined;
+  await withGateClosed(link, async () => {
+    // As if from outside, where the work hasn't begun it.
+    saved = outside(() => add('edit'));
+    await setTimeout(20);
+    expect(await readFile(spec, 'utf8')).toBe('old');
+  });
+  await saved;
+  expect(await readFile(spec, 'utf8')).toBe('old edit');
 });
 
 test('it waits for a save of several files, and one of them runs at a time, whatever fails', async () => {

@@ -4,6 +4,7 @@
  * the same functions as everybody.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { realpath } from 'node:fs/promises';
 import { resolve, sep } from 'node:path';
 
 interface Passage {
@@ -44,29 +45,30 @@ export async function withGateClosed<Result>(folder: string, work: () => Promise
   if (current?.closesGate) return work();
   // It would wait for its own end.
   if (current) throw new Error(`A save of ${current.path} can't replace the folder that it writes to.`);
-  const place = resolve(folder);
-  for (;;) {
-    const gate = closedGate((other) => isWithin(other, place) || isWithin(place, other));
-    if (!gate) break;
-    await gate;
-  }
-  const own = { path: place, closesGate: true, isOver: false };
-  let open = () => {};
-  closed.set(
-    place,
-    new Promise((resolved) => {
-      open = resolved;
-    }),
-  );
+  const names = [resolve(folder)];
+  const concernsIt = (path: string) => names.some((name) => isWithin(name, path) || isWithin(path, name));
+  // An installation may take minutes, and nobody else has to wait for that.
+  if (savesUnder(concernsIt).length > 0) await Promise.allSettled(savesUnder(concernsIt));
+  for (let gate = closedGate(concernsIt); gate; gate = closedGate(concernsIt)) await gate;
+  const own = { path: names[0] as string, closesGate: true, isOver: false };
+  const { promise: opened, resolve: open } = Promise.withResolvers<void>();
+  const close = (name: string) => closed.set(name, opened);
+  names.forEach(close);
   try {
-    const underWay = [...saves].filter(([{ path }]) => isWithin(place, path) || isWithin(path, place));
-    await Promise.allSettled(underWay.map(([, result]) => result));
+    // A project that was opened through a link has two names, and saves come under both.
+    names.push(await realpath(folder).catch(() => resolve(folder)));
+    names.forEach(close);
+    await Promise.allSettled(savesUnder(concernsIt));
     return await passage.run(own, work);
   } finally {
     own.isOver = true;
-    closed.delete(place);
+    for (const name of names) closed.delete(name);
     open();
   }
+}
+
+function savesUnder(isMeant: (path: string) => boolean): Promise<unknown>[] {
+  return [...saves].flatMap(([{ path }, result]) => (isMeant(path) ? [result] : []));
 }
 
 function currentPassage(): Passage | undefined {

@@ -1,48 +1,44 @@
 import type { GitSwitched } from '../../common/project/git.ts';
-import { attempt, failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
+import { differingFiles, type FileVersions } from './differing-files.ts';
+import { noted } from './folder-change.ts';
+import { failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
+import { replacedWhole } from './interrupted-change.ts';
 import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
-import { isClean, newestStash, restoreStash, stashChanges } from './stash.ts';
-import { currentGitBranch } from './status.ts';
-import { withSubmodules } from './submodules.ts';
+import { changesWaitingFor, isClean, newestStash, restoreStash, stashChanges } from './stash.ts';
 import { unfinishedWork } from './unfinished-work.ts';
+import { currentGitBranch } from './work-tree.ts';
 
 /**
- * Leaves the branch by `go`, unless that would lose something. With `stash`, uncommitted changes move along, new files
- * included; where they don't fit, they wait for the way back.
+ * Leaves the branch by `go`, which takes the files to `commits`, unless that would lose something. With `stash`,
+ * uncommitted changes move along, new files included; where they don't fit, they wait for the way back.
  */
 export async function leaveGitBranch(
   repository: Repository,
-  target: string,
-  stash: boolean,
+  { target, commits, stash }: { target: string; commits: string[]; stash: boolean },
   go: () => Promise<GitSwitched>,
 ): Promise<GitSwitched> {
   const obstacle = (await unfinishedWork(repository)) ?? (await looseCommits(repository));
   if (obstacle) return refused(obstacle);
-  if (!stash) return go();
-
-  const before = await newestStash(repository);
-  const left = await attempt(async () => {
+  return noted(repository, { target, commits }, async () => {
+    if (!stash) return go();
+    const before = await newestStash(repository);
     // They would not come back: the files are there already.
     await stageSharedChanges(repository, target).catch(otherwise([]));
     await stashChanges(repository, target);
-    return go();
+    const left = await go();
+    const entry = await newestStash(repository);
+    // After a failure they come back once the files are as they were.
+    if (!left.ok || entry === before || (await bringBack(repository, entry))) return left;
+    return { ok: true, stashKept: true };
   });
-  // Also after a failure: it may have come once the changes were off the disk.
-  const isStashed = (await newestStash(repository)) !== before;
-  if (!isStashed || (await restoreStash(repository))) return left;
-  return left.ok
-    ? { ok: true, stashKept: true }
-    : { ...left, error: `${left.error}\nYour uncommitted changes are kept in git's stash.` };
 }
 
 export async function switchTo(repository: Repository, branch: string): Promise<GitSwitched> {
   try {
     // Without the dashes, git takes the name of a file for just that, and discards its changes. What it ignores, as keys
     // in `.env`, it would replace by the branch's own file, and delete on the way back.
-    await withSubmodules(repository, () =>
-      pastSharedChanges(repository, branch, () =>
-        runCheckout(repository, ['--no-overwrite-ignore', branch, '--'], branch),
-      ),
+    await pastSharedChanges(repository, branch, () =>
+      replacedWhole(repository, () => runCheckout(repository, ['--no-overwrite-ignore', branch, '--'], branch)),
     );
     return { ok: true };
   } catch (failure) {
@@ -64,6 +60,21 @@ export async function runCheckout(repository: Repository, args: string[], branch
   }
 }
 
+/** Brings back what didn't fit when this branch was left, once no other file is being changed. */
+export async function returnWaitingChanges(repository: Repository, branch: string): Promise<GitSwitched> {
+  const entry = await changesWaitingFor(repository, branch);
+  if (entry === null || !(await isClean(repository, 'no'))) return { ok: true };
+  return (await bringBack(repository, entry)) ? { ok: true, stashReturned: true } : { ok: true, stashKept: true };
+}
+
+/** Answers whether the changes fit onto the files as they are. */
+export async function bringBack(repository: Repository, entry: string): Promise<boolean> {
+  const { ok } = await noted(repository, { target: 'the changes', commits: [], returning: entry }, async () => ({
+    ok: await restoreStash(repository, entry),
+  }));
+  return ok;
+}
+
 /** Commits that were made without a branch: nothing would lead back to them. */
 async function looseCommits(repository: Repository): Promise<string | null> {
   if ((await currentGitBranch(repository)) !== 'HEAD') return null;
@@ -75,12 +86,11 @@ async function looseCommits(repository: Repository): Promise<string | null> {
 
 /** For a git that speaks another language: whether a changed file differs between here and the branch. */
 async function hasChangesInTheWay(repository: Repository, branch: string): Promise<boolean> {
-  const differing = ['diff', '--name-only', '--no-renames', '-z', 'HEAD', branch, '--'];
   const changed = ['diff', '--name-only', '--no-renames', '-z', 'HEAD', '--'];
   const created = ['ls-files', '--others', '--exclude-standard', '--full-name', '-z', '--', ':/'];
-  const [there = [], ...here] = await Promise.all(
-    [differing, changed, created].map((args) => gitFields(repository, args).catch(otherwise<string[]>([]))),
-  );
-  const blocked = new Set(there);
-  return here.flat().some((path) => blocked.has(path));
+  const [there, ...here] = await Promise.all([
+    differingFiles(repository, 'HEAD', branch).catch(otherwise(new Map<string, FileVersions>())),
+    ...[changed, created].map((args) => gitFields(repository, args).catch(otherwise<string[]>([]))),
+  ]);
+  return here.flat().some((path) => there.has(path));
 }

@@ -1,7 +1,7 @@
 import type { GitAnswer, GitSwitched } from '../../common/project/git.ts';
-import { leaveGitBranch, runCheckout, switchTo } from './branch-change.ts';
+import { leaveGitBranch, returnWaitingChanges, runCheckout, switchTo } from './branch-change.ts';
+import { inGitTurn, replacingFiles } from './folder-change.ts';
 import { attempt, git, isOption, otherwise, type Repository, refused } from './git-command.ts';
-import { returnWaitingChanges } from './stash.ts';
 import { unfinishedWork } from './unfinished-work.ts';
 
 const HEADS = 'refs/heads/';
@@ -18,11 +18,15 @@ export async function gitBranches(repository: Repository): Promise<{ branches: s
 /** The branch starts here, and uncommitted changes stay in the files. */
 export function createGitBranch(repository: Repository, branch: string): Promise<GitAnswer> {
   return attempt(async () => {
-    const obstacle = refusedName(branch) ?? (await unfinishedWork(repository));
-    if (obstacle) return refused(obstacle);
-    // Some people's settings make a new branch follow the one it starts from; a push would then go there.
-    await runCheckout(repository, ['--no-track', '-b', branch], branch);
-    return { ok: true };
+    const refusal = refusedName(branch);
+    if (refusal) return refused(refusal);
+    return inGitTurn(repository, async () => {
+      const obstacle = await unfinishedWork(repository);
+      if (obstacle) return refused(obstacle);
+      // Some people's settings make a new branch follow the one it starts from; a push would then go there.
+      await runCheckout(repository, ['--no-track', '-b', branch], branch);
+      return { ok: true };
+    });
   });
 }
 
@@ -31,8 +35,11 @@ export function switchGitBranch(repository: Repository, branch: string, stash = 
   return attempt(async () => {
     const obstacle = refusedName(branch);
     if (obstacle) return refused(obstacle);
-    const left = await leaveGitBranch(repository, branch, stash, () => switchTo(repository, branch));
-    return left.ok && !left.stashKept ? returnWaitingChanges(repository, branch) : left;
+    return replacingFiles(repository, async () => {
+      const change = { target: branch, commits: [branch], stash };
+      const left = await leaveGitBranch(repository, change, () => switchTo(repository, branch));
+      return left.ok && !left.stashKept ? returnWaitingChanges(repository, branch) : left;
+    });
   });
 }
 

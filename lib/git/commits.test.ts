@@ -2,6 +2,7 @@ import { chmod } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { Project } from '../../e2e/harness/project.ts';
 import { commitAll, freshRepository, openProject, type TestRepository } from '../../e2e/harness/repository.ts';
+import { setAuthor } from './author.ts';
 import { commit, init, revert } from './commits.ts';
 import { diff, log } from './history.ts';
 
@@ -25,15 +26,27 @@ test('a new repository begins with a commit of all but output, secrets and what 
   );
 });
 
-test('without a name for the author git says how to set one, and everything stays ready for the commit', async () => {
+test('without a name for the author a commit waits for one, which this repository alone gets', async () => {
   const here = await freshRepository({}, '[user]\nuseConfigOnly = true\n');
   await here.project.lay({ 'a.json': '' });
-  const sentence = { ok: false, error: expect.stringContaining('git config --global user.email') };
+  const sentence = { ok: false, needsAuthor: true, error: expect.stringContaining('git config --global user.email') };
   expect(await init(here.repository)).toEqual(sentence);
   expect(await commit(here.repository, 'Again')).toEqual(sentence);
-  await here.run('config', 'user.email', 'ada@example.org');
-  await here.run('config', 'user.name', 'Ada');
+  expect(await setAuthor(here.repository, { name: ' Ada ', email: 'ada@example.org' })).toEqual({ ok: true });
   expect(await commit(here.repository, 'Again')).toMatchObject({ ok: true, message: 'Again' });
+  expect(await here.run('log', '--format=%an <%ae>')).toBe('Ada <ada@example.org>');
+  expect(await here.run('config', '--show-scope', 'user.name')).toBe('local\tAda');
+});
+
+test('a new file that may hold a secret is asked about, also in a new folder, and known ones are not', async () => {
+  const here = await freshRepository({ '.env.example': 'KEY=' });
+  await here.project.lay({ '.env.example': 'KEY=x', 'api/.env': 'KEY=1', 'api/a.ts': '', '.npmrc': '' });
+  expect(await commit(here.repository, 'All')).toMatchObject({ ok: false, secrets: ['.npmrc', 'api/.env'] });
+  expect(await commit(here.repository, 'Rest', [], 'leave out')).toMatchObject({ ok: true });
+  expect(await lastFiles(here)).toBe('.env.example\napi/a.ts');
+  expect(await commit(here.repository, 'Nothing', [], 'leave out')).toEqual(NOTHING);
+  expect(await commit(here.repository, 'Secrets', [], 'commit')).toMatchObject({ ok: true });
+  expect(await lastFiles(here)).toBe('.npmrc\napi/.env');
 });
 
 test('a commit takes the whole project, and nothing around it', async () => {

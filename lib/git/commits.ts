@@ -1,25 +1,29 @@
 import { join } from 'node:path';
-import type { GitAnswer, GitCommitted } from '../../common/project/git.ts';
+import type { GitAnswer, GitCommitted, SecretFilesChoice } from '../../common/project/git.ts';
+import { isSecretFile } from '../../common/project/secret-files.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { ensureCorvalenIgnored, withLines } from '../layout/ignored-folders.ts';
-import { attempt, failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
+import { attemptCommit } from './author.ts';
+import { inGitTurn, noted, replacingFiles, settleInTurn } from './folder-change.ts';
+import { attempt, git, gitFields, otherwise, type Repository, refused, tipOf } from './git-command.ts';
+import { replacedWhole } from './interrupted-change.ts';
 import { keepOwnFilesOut } from './own-files.ts';
 import { isRepository, projectPrefix, stageChanges } from './staging.ts';
-import { withSubmodules } from './submodules.ts';
 import { unfinishedWork } from './unfinished-work.ts';
-import { isUnmerged, readWorkTree } from './work-tree.ts';
+import { type Change, isUnmerged, readWorkTree } from './work-tree.ts';
 
 const NEVER_COMMITTED = ['node_modules/', 'dist/', 'storybook-static/', '.env*'];
 const NOTHING: GitCommitted = { ok: true, sha: '', message: 'nothing to commit' };
 
 /** Makes the project a repository, with all its files in a first commit. */
 export function init(repository: Repository): Promise<GitAnswer> {
-  return attempt(async () => {
+  return committing(repository, async () => {
     await git(repository, ['init']);
     await ensureCorvalenIgnored(repository.folder);
     await ignoreOutputAndSecrets(repository.folder);
     await keepOwnFilesOut(repository);
-    await stageChanges(repository, (await readWorkTree(repository, 'all')).changes);
+    const { changes } = await readWorkTree(repository, 'all');
+    await stageChanges(repository, changes, [], newSecrets(changes));
     await git(repository, ['commit', '-m', 'Initial commit']);
     return { ok: true };
   });
@@ -29,8 +33,15 @@ export function init(repository: Repository): Promise<GitAnswer> {
  * Commits what has changed in the project, and whatever was staged before. A changed file stays out when its path in the
  * project begins with one of the patterns, or matches it as a regular expression.
  */
-export function commit(repository: Repository, message: string, excluded: string[] = []): Promise<GitCommitted> {
-  return attempt(async () => {
+export function commit(
+  repository: Repository,
+  message: string,
+  excluded: string[] = [],
+  secretFiles?: SecretFilesChoice,
+): Promise<GitCommitted> {
+  return committing(repository, async (): Promise<GitCommitted> => {
+    const obstacle = await settleInTurn(repository);
+    if (obstacle) return refused(obstacle);
     await keepOwnFilesOut(repository);
     const { changes } = await readWorkTree(repository, 'all');
     if (changes.length === 0) return NOTHING;
@@ -40,7 +51,11 @@ export function commit(repository: Repository, message: string, excluded: string
       const { path } = unmerged;
       return refused(`A merge isn't finished: settle the two versions of ${path}, then mark it with "git add".`);
     }
-    await stageChanges(repository, changes, excluded);
+    const secrets = secretFiles === 'commit' ? [] : newSecrets(changes);
+    if (secrets.length > 0 && !secretFiles) {
+      return { ...refused(`${secrets.join(', ')} may hold passwords or keys. Nothing was committed.`), secrets };
+    }
+    await stageChanges(repository, changes, excluded, secrets);
     if ((await git(repository, ['diff', '--cached', '--name-only'])) === '') {
       const other = changes.find(isRepository);
       return other ? refused(`${other.path} is a git repository of its own: its files are committed there.`) : NOTHING;
@@ -52,17 +67,33 @@ export function commit(repository: Repository, message: string, excluded: string
 
 /** Takes the last commit back with another one, so that both stay in the history. */
 export async function revert(repository: Repository): Promise<GitAnswer> {
-  const head = await git(repository, ['rev-parse', 'HEAD']).catch(otherwise(null));
-  if (head === null) return refused('No commits to revert');
-  const obstacle = (await unfinishedWork(repository)) ?? (await reasonToKeepLast(repository));
-  if (obstacle) return refused(obstacle);
-  try {
-    await withSubmodules(repository, () => git(repository, ['revert', 'HEAD', '--no-edit']));
-    return { ok: true };
-  } catch (failure) {
-    await git(repository, ['revert', '--abort']).catch(otherwise(''));
-    return refused(`Revert failed: ${failureText(failure)}`);
-  }
+  if ((await tipOf(repository, 'HEAD')) === '') return refused('No commits to revert');
+  return attempt(() =>
+    replacingFiles(repository, async () => {
+      const obstacle = (await unfinishedWork(repository)) ?? (await reasonToKeepLast(repository));
+      if (obstacle) return refused(obstacle);
+      return noted(repository, { target: 'the commit before', commits: ['HEAD^'] }, () => revertLast(repository));
+    }),
+  );
+}
+
+function committing<Answer>(repository: Repository, work: () => Promise<Answer>) {
+  return attemptCommit(repository, () => inGitTurn(repository, work));
+}
+
+/** Once git knows such a file, somebody has decided about it. */
+function newSecrets(changes: Change[]): string[] {
+  return changes.filter(({ state, path }) => state === '??' && isSecretFile(path)).map(({ path }) => path);
+}
+
+async function revertLast(repository: Repository): Promise<GitAnswer> {
+  const reverted = await attemptCommit(repository, async () => {
+    await replacedWhole(repository, () => git(repository, ['revert', 'HEAD', '--no-edit']));
+    return { ok: true } as const;
+  });
+  if (reverted.ok) return reverted;
+  await git(repository, ['revert', '--abort']).catch(otherwise(''));
+  return { ...reverted, error: `Revert failed: ${reverted.error}` };
 }
 
 async function ignoreOutputAndSecrets(folder: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { commitAll, freshRepository, withRemote } from '../../e2e/harness/repository.ts';
 import { revert } from './commits.ts';
@@ -18,6 +19,29 @@ test('a pull brings a file that the studio has made here as well', async () => {
   await here.run('reset', '--hard', 'HEAD^');
   await here.project.lay({ 'platforms/platforms.json': '{ "active": "lit" }' });
   expect(await pull(here.repository)).toEqual({ ok: false, error: expect.stringContaining('platforms.json') });
+});
+
+test.each([
+  ['a pull', 'main'],
+  ['one that follows its upstream past commits that were merged elsewhere', 'moved'],
+])('%s never replaces a file that git ignores here', async (_, branch) => {
+  const here = await freshRepository({ 'a.json': '', '.gitignore': '.env*' });
+  await withRemote(here);
+  await here.project.lay({ '.env.local': 'their key' });
+  await here.run('add', '--force', '.env.local');
+  await here.run('commit', '-m', 'Theirs');
+  await here.run('push');
+  await here.run('reset', '--hard', 'HEAD^');
+  if (branch === 'moved') {
+    await here.run('commit', '--allow-empty', '-m', 'Mine');
+    await here.run('push', 'origin', 'HEAD:elsewhere');
+  }
+  await here.project.lay({ '.env.local': 'my key' });
+  expect(await pull(here.repository)).toEqual({ ok: false, error: expect.stringContaining('.env.local') });
+  expect(await here.project.text('.env.local')).toBe('my key');
+  await rm(here.project.at('.env.local'));
+  expect(await pull(here.repository)).toEqual({ ok: true });
+  expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main');
 });
 
 test('a branch that was made from the remote’s main is pushed under its own name', async () => {

@@ -1,12 +1,14 @@
 import type { GitAnswer } from '../../common/project/git.ts';
 import { ProcessFailure } from '../process/run-process.ts';
+import { noted, replacingFiles } from './folder-change.ts';
 import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from './git-command.ts';
+import { replacedWhole } from './interrupted-change.ts';
 import { mainRemote } from './remotes.ts';
 import { pastSharedChanges } from './shared-changes.ts';
-import { countUnshared, currentGitBranch } from './status.ts';
-import { withSubmodules } from './submodules.ts';
-import { readWorkTree } from './work-tree.ts';
+import { countUnshared } from './status.ts';
+import { currentGitBranch, readWorkTree } from './work-tree.ts';
 
+const UPSTREAM = '@{upstream}';
 const NO_REMOTE = 'This repository has no remote.';
 
 export function fetch(repository: Repository): Promise<GitAnswer> {
@@ -42,22 +44,42 @@ export function push(repository: Repository): Promise<GitAnswer> {
 /** Only forward: a branch with commits that nobody else has stays as it is. */
 export function pull(repository: Repository): Promise<GitAnswer> {
   return attempt(async () => {
-    if (!(await hasUpstream(repository))) return refused('This branch has no upstream to pull from.');
-    await git(repository, ['fetch'], NETWORK_TIMEOUT);
-    // What is left takes as long as the files do, and the hooks that install packages after a merge.
-    await withSubmodules(repository, () => pastSharedChanges(repository, '@{upstream}', () => catchUp(repository)));
-    return { ok: true };
+    const fetched = await fetchUpstream(repository);
+    if (!fetched.ok) return fetched;
+    return replacingFiles(repository, () =>
+      noted(repository, { target: 'the remote', commits: [UPSTREAM] }, () => catchUp(repository)),
+    );
   });
 }
 
+/** Of the current branch, or of the one that is named. */
+export async function fetchUpstream(repository: Repository, branch = ''): Promise<GitAnswer> {
+  if ((await tipOf(repository, branch + UPSTREAM)) === '') return refused('This branch has no upstream to pull from.');
+  const remote = await git(repository, [
+    'for-each-ref',
+    '--format=%(upstream:remotename)',
+    `refs/heads/${branch || (await currentGitBranch(repository))}`,
+  ]);
+  await git(repository, ['fetch', ...(remote ? [remote] : [])], NETWORK_TIMEOUT);
+  return { ok: true };
+}
+
 /**
- * Work that was begun here and went to the remote on another branch is merged there as a new commit, which no pull could
- * join with the old ones. A remote holds all of them, so the branch can follow its own.
+ * Takes the files to where the upstream is known to be. Work that was begun here and went to the remote on another branch
+ * is merged there as a new commit, which no pull could join with the old ones. A remote holds all of them, so the branch
+ * can follow its own.
  */
-async function catchUp(repository: Repository): Promise<void> {
-  const { ahead, behind } = await readWorkTree(repository);
+export async function catchUp(repository: Repository): Promise<GitAnswer> {
+  const { ahead, behind, branch } = await readWorkTree(repository);
   const isKeptElsewhere = ahead > 0 && behind > 0 && (await countUnshared(repository)) === 0;
-  await git(repository, isKeptElsewhere ? ['reset', '--keep', '@{upstream}'] : ['pull', '--ff-only']);
+  // What is left takes as long as the files do, and the hooks that install packages after a merge. A file that git
+  // ignores here, such as a key, may be in a colleague's commit.
+  const follow = isKeptElsewhere ? ['checkout', '-B', branch, UPSTREAM] : ['merge', '--ff-only', UPSTREAM];
+  const [command = '', ...args] = follow;
+  await pastSharedChanges(repository, UPSTREAM, () =>
+    replacedWhole(repository, () => git(repository, [command, '--no-overwrite-ignore', ...args])),
+  );
+  return { ok: true };
 }
 
 /** As one does that was made in a terminal from "origin/main": git then doesn't know which of the two to push to. */
@@ -67,5 +89,5 @@ async function followsAnother(repository: Repository, branch: string): Promise<b
 }
 
 async function hasUpstream(repository: Repository): Promise<boolean> {
-  return (await tipOf(repository, '@{upstream}')) !== '';
+  return (await tipOf(repository, UPSTREAM)) !== '';
 }

@@ -1,6 +1,7 @@
 import type { GitRefusal } from '../../common/project/git.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { ProcessFailure, runProcess } from '../process/run-process.ts';
+import { onlyLooking, withSettings } from './project-commands.ts';
 
 const LOCAL_TIMEOUT = 15_000;
 export const NETWORK_TIMEOUT = 60_000;
@@ -9,7 +10,9 @@ export const NETWORK_TIMEOUT = 60_000;
  * mixture of two branches on the disk.
  */
 const WRITE_TIMEOUT = 300_000;
-const WRITING = ['add', 'checkout', 'commit', 'pull', 'reset', 'revert', 'stash'];
+const WRITING = ['add', 'checkout', 'commit', 'merge', 'reset', 'revert', 'stash'];
+/** What the designer has asked for. All else only looks, and also runs for projects that don't use git. */
+const ACTING = [...WRITING, 'branch', 'fetch', 'hash-object', 'init', 'merge-recursive', 'push', 'submodule'];
 const MAX_BUFFER = 10 * 1024 * 1024;
 
 /** Where git and `gh` run. */
@@ -21,7 +24,9 @@ export interface Repository {
 
 export function openRepository(folder: string): Repository {
   // Nobody could answer on a terminal.
-  return { folder, env: { ...getBundledEnv(), GIT_TERMINAL_PROMPT: '0', GH_PROMPT_DISABLED: '1' } };
+  const env = { ...getBundledEnv(), GIT_TERMINAL_PROMPT: '0', GH_PROMPT_DISABLED: '1' };
+  // A folder that only looks like a repository could bring settings of its own.
+  return { folder, env: withSettings(env, [['safe.bareRepository', 'explicit']]) };
 }
 
 /** Answers what git prints, without the white space around it. */
@@ -34,17 +39,33 @@ export async function gitFields(repository: Repository, args: string[]): Promise
   return (await run('git', repository, args)).split('\0').filter((field) => field !== '');
 }
 
+/** What a file holds in a commit, as it would lie on the disk. */
+export async function gitBytes(repository: Repository, args: string[]): Promise<Buffer> {
+  return Buffer.from(await run('git', repository, args, undefined, 'latin1'), 'latin1');
+}
+
 export async function gh(repository: Repository, args: string[], timeout?: number): Promise<string> {
   return (await run('gh', repository, args, timeout)).trim();
 }
 
 async function run(
   command: 'git' | 'gh',
-  { folder, env }: Repository,
+  repository: Repository,
   args: string[],
-  timeout = args.some((arg) => WRITING.includes(arg)) ? WRITE_TIMEOUT : LOCAL_TIMEOUT,
+  timeout?: number,
+  encoding?: BufferEncoding,
 ): Promise<string> {
-  return (await runProcess(command, args, { cwd: folder, env, timeout, maxBuffer: MAX_BUFFER })).stdout;
+  const { folder } = repository;
+  const name = command === 'git' ? subcommandOf(args) : '';
+  const env = command === 'gh' || ACTING.includes(name) ? repository.env : await onlyLooking(repository);
+  const limit = timeout ?? (WRITING.includes(name) ? WRITE_TIMEOUT : LOCAL_TIMEOUT);
+  return (await runProcess(command, args, { cwd: folder, env, timeout: limit, maxBuffer: MAX_BUFFER, encoding }))
+    .stdout;
+}
+
+/** The word after the options that come first, two of which have a value. */
+function subcommandOf(args: string[]): string {
+  return args.find((arg, index) => !arg.startsWith('-') && !['-c', '-C'].includes(args[index - 1] ?? '')) ?? '';
 }
 
 /** For `catch`: a question that git can't answer has this answer. */

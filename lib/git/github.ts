@@ -9,14 +9,16 @@ import type {
   PullRequestRequest,
 } from '../../common/project/git.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
-import { leaveGitBranch, switchTo } from './branch-change.ts';
+import { leaveGitBranch, returnWaitingChanges, switchTo } from './branch-change.ts';
 import { refusedName } from './branches.ts';
-import { pull, push } from './exchange.ts';
+import { catchUp, fetchUpstream, push } from './exchange.ts';
+import { replacingFiles } from './folder-change.ts';
 import { attempt, gh, git, NETWORK_TIMEOUT, otherwise, type Repository, refused, tipOf } from './git-command.ts';
 import { buildCompareUrl } from './pull-request-draft.ts';
 import { mainRemote } from './remotes.ts';
-import { changesWaitingFor, returnWaitingChanges } from './stash.ts';
-import { currentGitBranch, defaultGitBranch } from './status.ts';
+import { changesWaitingFor } from './stash.ts';
+import { defaultGitBranch } from './status.ts';
+import { currentGitBranch } from './work-tree.ts';
 
 const WITHOUT_GH: GitHubStatus = { ghInstalled: false, ghVersion: null, ghAuthed: false, ghUser: null, pr: null };
 
@@ -67,13 +69,19 @@ export function finishMerged(repository: Repository, branch: string, stash = fal
     const obstacle = refusedName(branch);
     if (obstacle) return refused(obstacle);
     if (!base) return refused('Could not determine the default branch.');
-    const left = await leaveGitBranch(repository, base, stash, async () => {
-      const switched = await switchTo(repository, base);
-      return switched.ok ? pull(repository) : switched;
+    const upstream = `${base}@{upstream}`;
+    const fetched = await attempt(() => fetchUpstream(repository, base));
+    return replacingFiles(repository, async () => {
+      const change = { target: base, commits: [base, ...(fetched.ok ? [upstream] : [])], stash };
+      const left = await leaveGitBranch(repository, change, async () => {
+        const switched = await switchTo(repository, base);
+        if (!switched.ok) return switched;
+        return fetched.ok ? catchUp(repository) : fetched;
+      });
+      if (!left.ok) return left;
+      if ((await changesWaitingFor(repository, branch)) === null) await deleteMerged(repository, branch, remote);
+      return left.stashKept ? left : returnWaitingChanges(repository, base);
     });
-    if (!left.ok) return left;
-    if ((await changesWaitingFor(repository, branch)) === null) await deleteMerged(repository, branch, remote);
-    return left.stashKept ? left : returnWaitingChanges(repository, base);
   });
 }
 

@@ -2,8 +2,8 @@ import type { GitCommit } from '../../common/project/git.ts';
 import { git, gitFields, isOption, otherwise, type Repository } from './git-command.ts';
 
 const DEPTH = '20';
-/** What people set for their own terminal would end up in the text. */
-const PLAIN = ['--no-color', '--no-ext-diff'];
+/** What people set for their own terminal would end up in the text, and a project's own programs would run. */
+const PLAIN = ['--no-color', '--no-ext-diff', '--no-textconv'];
 const READABLE_NAMES = ['-c', 'core.quotePath=false'];
 
 export async function log(repository: Repository): Promise<{ commits: GitCommit[] }> {

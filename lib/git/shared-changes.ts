@@ -1,4 +1,5 @@
-import { git, gitFields, otherwise, type Repository } from './git-command.ts';
+import { differingFiles, type FileVersions } from './differing-files.ts';
+import { git, otherwise, type Repository } from './git-command.ts';
 import { projectPrefix, stage } from './staging.ts';
 import { readWorkTree } from './work-tree.ts';
 
@@ -33,33 +34,13 @@ export async function stageSharedChanges(repository: Repository, target: string)
   const { changes } = await readWorkTree(repository, 'all');
   // What is staged already may differ from the file.
   const loose = changes.filter(({ state }) => state === ' M' || state === '??');
-  const theirs = loose.length > 0 ? await differingFiles(repository, target) : new Map<string, string>();
+  const theirs = loose.length > 0 ? await differingFiles(repository, 'HEAD', target) : new Map<string, FileVersions>();
   const both = loose.filter(({ path }) => theirs.has(path));
   if (both.length === 0 || both.length > MOST) return [];
   const prefix = await projectPrefix(repository);
   const paths = both.map(({ path }) => path.slice(prefix.length));
   const ours = (await git(repository, ['hash-object', '--', ...paths])).split('\n');
-  const shared = paths.filter((_, index) => ours[index] === theirs.get(both[index]?.path ?? ''));
+  const shared = paths.filter((_, index) => ours[index] === theirs.get(both[index]?.path ?? '')?.there);
   if (shared.length > 0) await stage(repository, shared);
   return shared;
-}
-
-/** What `target` holds in place of the files here, by path. */
-async function differingFiles(repository: Repository, target: string): Promise<Map<string, string>> {
-  const fields = await gitFields(repository, [
-    'diff',
-    '--raw',
-    '--no-abbrev',
-    '--no-renames',
-    '-z',
-    'HEAD',
-    target,
-    '--',
-  ]);
-  const files = new Map<string, string>();
-  // ":100644 100644 <here> <there> M", then the path.
-  for (let index = 0; index < fields.length; index += 2) {
-    files.set(fields[index + 1] as string, fields[index]?.split(' ')[3] as string);
-  }
-  return files;
 }

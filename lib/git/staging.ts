@@ -5,11 +5,16 @@ import { git, type Repository } from './git-command.ts';
 import type { Change } from './work-tree.ts';
 
 /**
- * Stages the project's changes, of which every file is listed. One stays out when its path in the project begins with an
- * excluded text, or matches it as a regular expression.
+ * Stages the project's changes, of which every file is listed. One stays out when it is among those `left`, when its path
+ * in the project begins with an excluded text, or matches it as a regular expression.
  */
-export async function stageChanges(repository: Repository, changes: Change[], excluded: string[] = []): Promise<void> {
-  if (excluded.length === 0 && !changes.some(isRepository)) {
+export async function stageChanges(
+  repository: Repository,
+  changes: Change[],
+  excluded: string[] = [],
+  left: string[] = [],
+): Promise<void> {
+  if (excluded.length + left.length === 0 && !changes.some(isRepository)) {
     await git(repository, ['add', '-A', '--', '.']);
     return;
   }
@@ -17,7 +22,7 @@ export async function stageChanges(repository: Repository, changes: Change[], ex
   const prefix = await projectPrefix(repository);
   const paths = changes
     // A deletion that is staged already: git no longer knows the path.
-    .filter((change) => change.state !== 'D ' && !isRepository(change))
+    .filter((change) => change.state !== 'D ' && !isRepository(change) && !left.includes(change.path))
     .map(({ path }) => path.slice(prefix.length))
     .filter((path) => !patterns.some(({ text, expression }) => path.startsWith(text) || expression.test(path)));
   if (paths.length > 0) await stage(repository, paths);
@@ -36,13 +41,20 @@ export function projectPrefix(repository: Repository): Promise<string> {
   return git(repository, ['rev-parse', '--show-prefix']);
 }
 
-/** By a file that lists them: thousands don't fit into a command. */
 export async function stage(repository: Repository, paths: string[]): Promise<void> {
+  await withPathList(paths, (list) => git(repository, ['--literal-pathspecs', 'add', ...list]));
+}
+
+/** Names files by a list on the disk: thousands don't fit into a command. */
+export async function withPathList<Answer>(
+  paths: string[],
+  run: (options: string[]) => Promise<Answer>,
+): Promise<Answer> {
   const folder = await mkdtemp(join(tmpdir(), 'corvalen-git-'));
   try {
     const list = join(folder, 'paths');
     await writeFile(list, paths.join('\0'));
-    await git(repository, ['--literal-pathspecs', 'add', `--pathspec-from-file=${list}`, '--pathspec-file-nul']);
+    return await run([`--pathspec-from-file=${list}`, '--pathspec-file-nul']);
   } finally {
     await rm(folder, { recursive: true, force: true });
   }

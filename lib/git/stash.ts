@@ -1,8 +1,13 @@
-import type { GitSwitched } from '../../common/project/git.ts';
-import { git, otherwise, type Repository, tipOf } from './git-command.ts';
+import { existsSync } from 'node:fs';
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { StashedChanges } from '../../common/project/git.ts';
+import { differingFiles, type FileVersions } from './differing-files.ts';
+import { git, gitFields, otherwise, type Repository, tipOf } from './git-command.ts';
 
 const MESSAGE = 'corvalen: auto-stash before switching to ';
-const LEFTOVERS = 'corvalen: what was left of restoring a stash';
+const HALF_CHANGE = 'corvalen: files of an interrupted switch';
 
 /** Empty when there is none. */
 export function newestStash(repository: Repository): Promise<string> {
@@ -14,41 +19,107 @@ export async function stashChanges(repository: Repository, target: string): Prom
   await pushStash(repository, `${MESSAGE}${target}`);
 }
 
-/** Puts stashed changes back. Where they don't fit, they stay in the stash and the files as they were. */
-export async function restoreStash(repository: Repository, entry = 0): Promise<boolean> {
-  // By a hook, an editor or the studio itself, since the branch changed.
-  const written = await git(repository, ['stash', 'create']).catch(otherwise(''));
+/** As `stashChanges`, for files that nobody can tell apart any more. */
+export const stashHalfChange = (repository: Repository): Promise<void> => pushStash(repository, HALF_CHANGE);
+
+async function pushStash(repository: Repository, message: string): Promise<void> {
+  await git(repository, ['stash', 'push', '--include-untracked', '-m', message]);
+}
+
+/** Puts stashed changes back. Where they don't fit, they stay in the stash and no file is touched. */
+export async function restoreStash(repository: Repository, entry: string): Promise<boolean> {
+  if ((await treeWithStash(repository, entry)) === null || (await hasFileInTheWay(repository, entry))) return false;
   // What was staged comes back as staged, unless that is what doesn't fit.
   for (const how of [['--index'], []]) {
+    const place = await placeOfStash(repository, entry);
+    if (place === null) return true;
     try {
-      await git(repository, ['stash', 'pop', ...how, `stash@{${entry}}`]);
+      await git(repository, ['stash', 'pop', ...how, `stash@{${place}}`]);
       return true;
     } catch {
-      await undoHalfRestored(repository, entry).catch(otherwise(undefined));
-      if (written) await git(repository, ['stash', 'apply', written]).catch(otherwise(''));
+      // A file that was changed meanwhile is in the way.
     }
   }
   return false;
 }
 
-/** The stash's place of changes that didn't fit when this branch was left, or null. */
-export async function changesWaitingFor(repository: Repository, branch: string): Promise<number | null> {
-  const subjects = (await git(repository, ['stash', 'list', '--format=%gs']).catch(otherwise(''))).split('\n');
-  const placeOf = (name: string) => subjects.findIndex((subject) => subject.startsWith(`On ${name}: ${MESSAGE}`));
-  const place = placeOf(branch);
-  if (place !== -1) return place;
-  // Before 2.36, git noted "card" for "component/card".
-  const lastPart = branch.slice(branch.lastIndexOf('/') + 1);
-  const shortPlace = placeOf(lastPart);
-  const isOther = shortPlace === -1 || (await tipOf(repository, `refs/heads/${lastPart}`)) !== '';
-  return isOther ? null : shortPlace;
+/** The files that bringing an entry back changes here. */
+export async function changesInStash(repository: Repository, entry: string): Promise<Map<string, FileVersions>> {
+  const tree = await treeWithStash(repository, entry);
+  const files = tree ? await differingFiles(repository, 'HEAD', tree) : new Map<string, FileVersions>();
+  for (const { path, mode, blob } of await createdFiles(repository, entry)) {
+    files.set(path, { here: null, there: blob, mode });
+  }
+  return files;
 }
 
-/** Brings back what didn't fit when this branch was left, once no other file is being changed. */
-export async function returnWaitingChanges(repository: Repository, branch: string): Promise<GitSwitched> {
-  const place = await changesWaitingFor(repository, branch);
-  if (place === null || !(await isClean(repository, 'no'))) return { ok: true };
-  return (await restoreStash(repository, place)) ? { ok: true, stashReturned: true } : { ok: true, stashKept: true };
+/** Git would have brought back all the others before it finds out. */
+async function hasFileInTheWay(repository: Repository, entry: string): Promise<boolean> {
+  const top = await git(repository, ['rev-parse', '--show-toplevel']);
+  return (await createdFiles(repository, entry)).some(({ path }) => existsSync(join(top, path)));
+}
+
+/** The new files among the changes, which git keeps in a commit of their own. */
+export async function createdFiles(
+  repository: Repository,
+  entry: string,
+): Promise<{ path: string; mode: string; blob: string }[]> {
+  const list = ['ls-tree', '-r', '-z', '--full-tree', `${entry}^3`];
+  const lines = await gitFields(repository, list).catch(otherwise<string[]>([]));
+  return lines.map((line) => {
+    // "100644 blob <hash>", a tab, then the path.
+    const [about = '', path = ''] = line.split(/\t(.*)/s);
+    const [mode = '', , blob = ''] = about.split(' ');
+    return { path, mode, blob };
+  });
+}
+
+/**
+ * What the current commit becomes with the stashed changes, as a tree; null where both have changed the same. It is tried
+ * elsewhere: in the project's own files, git would leave conflict markers.
+ */
+export async function treeWithStash(repository: Repository, entry: string): Promise<string | null> {
+  const workspace = await mkdtemp(join(tmpdir(), 'corvalen-git-'));
+  try {
+    const folder = join(workspace, 'files');
+    await mkdir(folder);
+    const GIT_DIR = await git(repository, ['rev-parse', '--absolute-git-dir']);
+    const place = { GIT_DIR, GIT_WORK_TREE: folder, GIT_INDEX_FILE: join(workspace, 'index') };
+    const elsewhere = { folder, env: { ...repository.env, ...place } };
+    await git(elsewhere, ['read-tree', 'HEAD']);
+    await git(elsewhere, ['merge-recursive', `${entry}^1`, '--', 'HEAD', entry]);
+    return await git(elsewhere, ['write-tree']);
+  } catch {
+    return null;
+  } finally {
+    await rm(workspace, { recursive: true, force: true });
+  }
+}
+
+/** Null once it isn't there any more. */
+export async function placeOfStash(repository: Repository, entry: string): Promise<number | null> {
+  const place = (await stashEntries(repository)).findIndex(({ id }) => id === entry);
+  return place === -1 ? null : place;
+}
+
+/** The changes that the studio has put aside and that wait there, the newest first. */
+export async function waitingChanges(repository: Repository): Promise<StashedChanges[]> {
+  const own = (await stashEntries(repository)).filter(({ message }) => message.startsWith('corvalen: '));
+  return Promise.all(
+    own.map(async ({ id, branch, date }) => ({ id, branch, date, files: await countFiles(repository, id) })),
+  );
+}
+
+/** The entry of changes that didn't fit when this branch was left, or null. */
+export async function changesWaitingFor(repository: Repository, branch: string): Promise<string | null> {
+  const entries = (await stashEntries(repository)).filter(({ message }) => message.startsWith(MESSAGE));
+  const entryOf = (name: string) => entries.find((entry) => entry.branch === name)?.id ?? null;
+  const entry = entryOf(branch);
+  if (entry !== null) return entry;
+  // Before 2.36, git noted "card" for "component/card".
+  const lastPart = branch.slice(branch.lastIndexOf('/') + 1);
+  const isOther = (await tipOf(repository, `refs/heads/${lastPart}`)) !== '';
+  return isOther ? null : entryOf(lastPart);
 }
 
 /** Nothing is uncommitted, in the project or around it. New files count unless the answer is "no". */
@@ -57,19 +128,36 @@ export async function isClean(repository: Repository, newFiles: 'normal' | 'no' 
   return (await git(repository, list)) === '';
 }
 
-async function pushStash(repository: Repository, message: string): Promise<void> {
-  await git(repository, ['stash', 'push', '--include-untracked', '-m', message]);
+interface StashEntry {
+  id: string;
+  /** Empty when none was checked out. */
+  branch: string;
+  /** ISO 8601. */
+  date: string;
+  message: string;
 }
 
-/** Git leaves conflict markers in the files, and the new files that it had written by then. The stash has them all. */
-async function undoHalfRestored(repository: Repository, entry: number): Promise<void> {
-  await git(repository, ['reset', '--hard', '--no-recurse-submodules']);
-  const before = await newestStash(repository);
-  await pushStash(repository, LEFTOVERS);
-  if ((await newestStash(repository)) === before) return;
-  const newFiles = [`stash@{${entry + 1}}^3`, 'stash@{0}^3'];
-  const others = ['diff', '--name-only', '--no-renames', '--diff-filter=d', ...newFiles];
-  // Something that was written in this very moment goes back to its place.
-  const isRepeated = (await git(repository, others).catch(otherwise('?'))) === '';
-  await git(repository, ['stash', isRepeated ? 'drop' : 'pop']);
+async function stashEntries(repository: Repository): Promise<StashEntry[]> {
+  const list = ['log', '--walk-reflogs', '--no-show-signature', '-z', '--format=%H %cI %gs', 'refs/stash', '--'];
+  const lines = await gitFields(repository, list).catch(otherwise<string[]>([]));
+  return lines.map((line) => {
+    const [, id = '', date = '', subject = ''] = /^(\S+) (\S+) (.*)$/s.exec(line) ?? [];
+    const [, branch = '', message = subject] = /^On (.+?): (.*)$/s.exec(subject) ?? [];
+    return { id, date, branch: branch === '(no branch)' ? '' : branch, message };
+  });
+}
+
+/** An entry never changes. */
+const counted = new Map<string, Promise<number>>();
+
+function countFiles(repository: Repository, entry: string): Promise<number> {
+  const count = counted.get(entry) ?? countAfresh(repository, entry);
+  counted.set(entry, count);
+  return count;
+}
+
+async function countAfresh(repository: Repository, entry: string): Promise<number> {
+  const changed = ['diff', '--name-only', '--no-renames', '-z', `${entry}^1`, entry, '--'];
+  const tracked = gitFields(repository, changed).catch(otherwise<string[]>([]));
+  return (await tracked).length + (await createdFiles(repository, entry)).length;
 }

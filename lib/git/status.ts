@@ -1,18 +1,23 @@
 import { DEFAULT_GIT_STATE, type GitStatus } from '../../common/project/git.ts';
+import { interruptedChange } from './folder-change.ts';
 import { git, otherwise, type Repository } from './git-command.ts';
 import { mainRemote } from './remotes.ts';
 import { projectPrefix } from './staging.ts';
-import { readWorkTree, type WorkTree } from './work-tree.ts';
+import { waitingChanges } from './stash.ts';
+import { currentGitBranch, readWorkTree, type WorkTree } from './work-tree.ts';
 
 /** Asks nothing over the network, and starts few processes, since it runs every 30 seconds. */
 export async function status(repository: Repository): Promise<GitStatus> {
-  const [version, tree, isOutside, remote, base, unshared] = await Promise.all([
+  // First, since it may put files back.
+  const interrupted = await interruptedChange(repository);
+  const [version, tree, isOutside, remote, base, unshared, stashed] = await Promise.all([
     git(repository, ['--version']).catch(otherwise(null)),
     readWorkTree(repository).catch(() => unreadWorkTree(repository)),
     isLeftOut(repository),
     mainRemote(repository),
     defaultGitBranch(repository),
     countUnshared(repository),
+    waitingChanges(repository),
   ]);
   if (version === null) return DEFAULT_GIT_STATE;
   const known = { ...DEFAULT_GIT_STATE, available: true, version: version.replace(/^git version\s+/, '') };
@@ -29,6 +34,8 @@ export async function status(repository: Repository): Promise<GitStatus> {
     ahead: upstream === null ? unshared : ahead,
     behind,
     remote,
+    ...(stashed.length > 0 && { stashed }),
+    ...(interrupted !== null && { interrupted }),
   };
 }
 
@@ -73,11 +80,4 @@ async function isLeftOut(repository: Repository): Promise<boolean> {
 
 export async function isInWorkTree(repository: Repository): Promise<boolean> {
   return (await git(repository, ['rev-parse', '--is-inside-work-tree']).catch(otherwise(''))) === 'true';
-}
-
-/** "HEAD" while no branch is checked out; empty before the first commit. */
-export async function currentGitBranch(repository: Repository): Promise<string> {
-  // The whole name, since git lengthens the short one where a tag has it too.
-  const name = await git(repository, ['rev-parse', '--symbolic-full-name', 'HEAD']).catch(otherwise(''));
-  return name.replace(/^refs\/heads\//, '');
 }

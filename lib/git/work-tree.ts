@@ -1,4 +1,4 @@
-import { gitFields, type Repository } from './git-command.ts';
+import { git, gitFields, otherwise, type Repository } from './git-command.ts';
 
 export interface WorkTree {
   /** "HEAD" while no branch is checked out; empty before the first commit. */
@@ -67,4 +67,16 @@ export function parseChanges(entries: string[]): Change[] {
 /** Git couldn't merge it: the file holds both versions, or one side deleted it. */
 export function isUnmerged({ state }: Change): boolean {
   return state.includes('U') || state === 'AA' || state === 'DD';
+}
+
+/** The repository from its top folder: git names files from there. */
+export async function fromTop(repository: Repository): Promise<Repository> {
+  return { ...repository, folder: await git(repository, ['rev-parse', '--show-toplevel']) };
+}
+
+/** "HEAD" while no branch is checked out; empty before the first commit. */
+export async function currentGitBranch(repository: Repository): Promise<string> {
+  // The whole name, since git lengthens the short one where a tag has it too.
+  const name = await git(repository, ['rev-parse', '--symbolic-full-name', 'HEAD']).catch(otherwise(''));
+  return name.replace(/^refs\/heads\//, '');
 }

@@ -1,5 +1,5 @@
 import { git } from '../../common/contract/git.ts';
-import type { GitMode, GitReply } from '../../common/project/git.ts';
+import type { GitMode, GitReply, SecretFilesChoice } from '../../common/project/git.ts';
 import { client } from './client.ts';
 
 const none = () => undefined;
@@ -14,7 +14,10 @@ function told<Details>(reply: GitReply<Details>): Details {
 
 export const gitStatus = client(git.gitStatus, none, told);
 export const gitInit = client(git.gitInit);
-export const gitCommit = client(git.gitCommit, (message: string) => ({ message }));
+export const gitCommit = client(git.gitCommit, (message: string, secretFiles?: SecretFilesChoice) => ({
+  message,
+  secretFiles,
+}));
 export const gitLog = client(git.gitLog, none, told);
 export const gitDiff = client(git.gitDiff, (sha: string) => ({ sha }), told);
 export const gitBranches = client(git.gitBranches, none, told);
@@ -31,3 +34,7 @@ export const gitFinishMerged = client(git.gitFinishMerged, switching);
 export const gitPublishToGitHub = client(git.gitPublishToGitHub, (isPrivate: boolean) => ({ private: isPrivate }));
 export const gitProjectModeGet = client(git.gitProjectModeGet, none, told);
 export const gitProjectModeSet = client(git.gitProjectModeSet, (mode: GitMode) => ({ mode }));
+export const gitSetAuthor = client(git.gitSetAuthor);
+export const gitReturnStashed = client(git.gitReturnStashed, (id: string, apart?: boolean) => ({ id, apart }));
+export const gitPutFilesBack = client(git.gitPutFilesBack);
+export const gitRemoveStaleLock = client(git.gitRemoveStaleLock);

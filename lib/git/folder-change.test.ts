@@ -1,0 +1,135 @@
+import { chmod } from 'node:fs/promises';
+import { delimiter } from 'node:path';
+import { expect, test } from 'vitest';
+import { freshProject } from '../../e2e/harness/project.ts';
+import { commitAll, freshRepository, type TestRepository } from '../../e2e/harness/repository.ts';
+import { writeSpec } from '../components/spec-store.ts';
+import { switchGitBranch } from './branches.ts';
+import { keepNote } from './change-note.ts';
+import { commit, revert } from './commits.ts';
+import { putFilesBack } from './folder-change.ts';
+import { returnStashed } from './put-aside.ts';
+import { status } from './status.ts';
+
+const SPEC = 'specs/x.spec.yaml';
+const LONG = 'x'.repeat(4000);
+
+/** On "main"; "side" has another spec, a new file, and one that doesn't fit onto a small disk. */
+async function twoBranches(): Promise<TestRepository> {
+  const here = await freshRepository({ [SPEC]: 'name: X\nnote: main\n', 'a.json': 'a', 'z.json': 'z' });
+  await here.run('checkout', '-b', 'side');
+  await here.project.lay({ [SPEC]: 'name: X\nnote: side\n', 'a.json': 'A', 'new/b.json': 'b', 'z.json': LONG });
+  await commitAll(here, 'Side');
+  await here.run('checkout', 'main');
+  return here;
+}
+
+/** Git's own files stay small enough for it. */
+async function onSmallDisk({ repository }: TestRepository, work: () => Promise<unknown>): Promise<void> {
+  const folder = await freshProject({
+    git: `#!/bin/sh\ntrap '' XFSZ\nulimit -f 2\nPATH=\${PATH#*${delimiter}}\nexec git "$@"`,
+  });
+  await chmod(folder.at('git'), 0o755);
+  const { PATH } = repository.env;
+  repository.env.PATH = `${folder.root}${delimiter}${PATH}`;
+  await work();
+  repository.env.PATH = PATH;
+}
+
+test('what is saved while git replaces the files is added to what they hold afterwards', async () => {
+  const here = await twoBranches();
+  const text = () => here.project.text(SPEC);
+  const saveDuring = async (change: Promise<object>, intent: string, base: string) => {
+    const saved = await writeSpec(here.project.root, 'X', `${base}intent: ${intent}\n`, base);
+    expect([await change, saved.ok]).toEqual([{ ok: true }, true]);
+  };
+  await saveDuring(switchGitBranch(here.repository, 'side'), 'Calm', await text());
+  expect(await text()).toBe('name: X\nnote: side\nintent: Calm\n');
+  await commit(here.repository, 'Calm');
+  await here.project.lay({ 'a.json': 'later' });
+  await commit(here.repository, 'Later');
+  await saveDuring(revert(here.repository), 'Loud', 'name: X\nnote: side\n').catch(() => {});
+  expect(await text()).toBe('name: X\nnote: side\nintent: Calm\n');
+  expect(await here.run('status', '--porcelain')).toBe('');
+});
+
+test.each([false, true])(
+  'a full disk leaves nothing of the other branch behind (with changes: %s)',
+  async (hasChanges) => {
+    const here = await twoBranches();
+    if (hasChanges) await here.project.lay({ 'a.json': 'mine', 'mine.json': 'mine' });
+    const before = await here.run('status', '--porcelain', '--branch');
+    await onSmallDisk(here, async () =>
+      expect(await switchGitBranch(here.repository, 'side', hasChanges)).toEqual({
+        ok: false,
+        dirty: false,
+        error: expect.stringContaining('z.json'),
+      }),
+    );
+    expect(await here.run('status', '--porcelain', '--branch')).toBe(before);
+    expect(await here.project.files('new')).toEqual([]);
+    expect(await status(here.repository)).not.toHaveProperty('interrupted');
+  },
+);
+
+test('with no room for either way, nothing is committed until the files are whole', async () => {
+  const here = await twoBranches();
+  await here.project.lay({ 'y.json': LONG });
+  await commitAll(here, 'Large');
+  await here.project.lay({ 'own.json': 'mine' });
+  await onSmallDisk(here, async () => {
+    expect(await switchGitBranch(here.repository, 'side')).toMatchObject({ ok: false });
+    expect((await status(here.repository)).interrupted).toContain('The way to side was interrupted');
+    expect(await commit(here.repository, 'Half')).toMatchObject({ ok: false });
+  });
+  const { interrupted, changedFiles } = await status(here.repository);
+  expect([interrupted, changedFiles]).toEqual([undefined, ['own.json']]);
+});
+
+/** As a studio leaves it that was killed in mid-switch, with the changes put aside and half of the files replaced. */
+async function killedMidway(): Promise<TestRepository> {
+  const here = await twoBranches();
+  await here.project.lay({ [SPEC]: 'name: X\nnote: main\nintent: Mine\n', 'mine.json': 'mine' });
+  const commits = (await here.run('rev-parse', 'main', 'side')).split('\n');
+  await keepNote(here.repository, { target: 'side', commits, stash: '', own: [SPEC], ignored: [] });
+  await here.run('stash', 'push', '--include-untracked', '-m', 'corvalen: auto-stash before switching to side');
+  await here.project.lay({ 'a.json': 'A', 'new/b.json': 'b', 'z.json': LONG.slice(0, 512) });
+  return here;
+}
+
+test('the next start takes back a switch that was killed, and brings back the changes', async () => {
+  const here = await killedMidway();
+  expect(await status(here.repository)).toMatchObject({ branch: 'main', changedFiles: [SPEC, 'mine.json'] });
+  expect(await here.project.text(SPEC)).toContain('intent: Mine');
+  expect(await here.project.files('new')).toEqual([]);
+  expect(await here.run('stash', 'list')).toBe('');
+});
+
+test('files that were changed since are touched only when the designer says so, and wait then too', async () => {
+  const here = await killedMidway();
+  await here.project.lay({ 'a.json': 'edited since' });
+  const { interrupted, stashed } = await status(here.repository);
+  expect(interrupted).toContain('Somebody has changed a.json since, so nothing was touched.');
+  expect(stashed).toMatchObject([{ branch: 'main', files: 2 }]);
+  expect(await commit(here.repository, 'Half')).toMatchObject({ ok: false, error: interrupted });
+  expect(await here.project.text('a.json')).toBe('edited since');
+
+  expect(await putFilesBack(here.repository)).toEqual({ ok: true });
+  const after = await status(here.repository);
+  expect(after).toMatchObject({ dirty: false, stashed: [{ files: 3 }, { files: 2 }] });
+  expect(await returnStashed(here.repository, after.stashed?.[1]?.id ?? '')).toEqual({ ok: true });
+  expect(await here.project.text('mine.json')).toBe('mine');
+});
+
+test('changes that no longer fit come back on a branch of their own', async () => {
+  const here = await twoBranches();
+  await here.project.lay({ 'a.json': 'mine' });
+  expect(await switchGitBranch(here.repository, 'side', true)).toMatchObject({ stashKept: true });
+  const [waiting] = (await status(here.repository)).stashed ?? [];
+  const bringBack = (apart: boolean) => returnStashed(here.repository, waiting?.id ?? '', apart);
+  expect(await bringBack(false)).toEqual({ ok: false, error: expect.stringContaining('don’t fit') });
+  expect(await here.project.text('a.json')).toBe('A');
+  expect(await bringBack(true)).toEqual({ ok: true });
+  expect(await status(here.repository)).toMatchObject({ branch: 'main-put-aside', changedFiles: ['a.json'] });
+  expect(await here.project.text('a.json')).toBe('mine');
+});

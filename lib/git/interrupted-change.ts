@@ -1,0 +1,76 @@
+/** Files that git was replacing when a crash or a full disk came between. */
+import { type ChangeNote, dropNote, readNote } from './change-note.ts';
+import { differingFiles } from './differing-files.ts';
+import { failureText, git, otherwise, type Repository, tipOf } from './git-command.ts';
+import { changedFiles, findLeftovers, putBack } from './leftovers.ts';
+import { changesInStash, newestStash, placeOfStash, restoreStash } from './stash.ts';
+import { currentGitBranch, fromTop } from './work-tree.ts';
+
+/**
+ * Finishes or takes back what was interrupted. Answers why that can't be: somebody has changed the files since, and then
+ * nothing is touched, or the cause is still there. Changes that were put aside come back, unless that is what has just
+ * failed. Belongs behind the closed gate.
+ */
+export async function settleChange(repository: Repository, bringsBack = true): Promise<string | null> {
+  const note = await readNote(repository);
+  const isDone = note === null || (await settle(repository, note, bringsBack));
+  if (isDone === true) {
+    if (note) await dropNote(repository);
+    return null;
+  }
+  return `The way to ${note.target} was interrupted, and the files are partly from there. ${isDone}`;
+}
+
+async function settle(repository: Repository, note: ChangeNote, bringsBack: boolean): Promise<true | string> {
+  const head = await tipOf(repository, 'HEAD');
+  const step = note.commits.lastIndexOf(head);
+  // Somebody has gone on from there in a terminal.
+  if (step === -1) return true;
+  try {
+    await git(repository, ['revert', '--quit']).catch(otherwise(''));
+    const newest = await newestStash(repository);
+    const entry = note.returning ?? (newest === note.stash ? '' : newest);
+    const isAside = entry !== '' && (await placeOfStash(repository, entry)) !== null;
+    const compare = (other: string | undefined) => (other ? differingFiles(repository, head, other) : new Map());
+    const [earlier, later] = [await compare(note.commits[step - 1]), await compare(note.commits[step + 1])];
+    const top = await fromTop(repository);
+    // The changes that were put aside lie in the stash by now.
+    const own = new Set([...(isAside && !note.returning ? [] : note.own), ...note.ignored]);
+    const stashed = isAside ? await changesInStash(repository, entry) : new Map();
+    const { ours, foreign } = await findLeftovers(top, [earlier, later, stashed], own);
+    const changed = foreign.find((path) => later.has(path));
+    if (changed) return `Somebody has changed ${changed} since, so nothing was touched.`;
+    await putBack(top, ours);
+    if (isAside && bringsBack) await restoreStash(repository, entry);
+    return true;
+  } catch (failure) {
+    return failureText(failure);
+  }
+}
+
+/**
+ * Has git replace the files, and sees to it that they are whole, or all as before: what the disk had no room for, git
+ * leaves cut off, counts as changed and says that all went well.
+ */
+export async function replacedWhole(repository: Repository, replace: () => Promise<unknown>): Promise<void> {
+  const [commit, branch] = await Promise.all([tipOf(repository, 'HEAD'), currentGitBranch(repository)]);
+  await replace();
+  try {
+    await completeFiles(repository, commit);
+  } catch (failure) {
+    const isElsewhere = (await currentGitBranch(repository)) !== branch;
+    const back = branch === 'HEAD' ? [commit] : isElsewhere ? [branch] : ['--no-track', '-B', branch, commit];
+    await git(repository, ['checkout', ...back, '--']);
+    await completeFiles(repository, await tipOf(repository, '@{1}'));
+    throw failure;
+  }
+}
+
+/** Completes the files that differ from those of the commit before. */
+async function completeFiles(repository: Repository, before: string): Promise<void> {
+  const top = await fromTop(repository);
+  const changed = new Set(await changedFiles(top));
+  if (changed.size === 0) return;
+  const replaced = [...(await differingFiles(repository, 'HEAD', before))].filter(([path]) => changed.has(path));
+  await putBack(top, (await findLeftovers(top, [new Map(replaced)])).ours);
+}

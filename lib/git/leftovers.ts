@@ -1,0 +1,103 @@
+import { lstat, readFile, rm, rmdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { FileVersions } from './differing-files.ts';
+import { failureText, git, gitBytes, gitFields, otherwise, type Repository } from './git-command.ts';
+import { withPathList } from './staging.ts';
+
+/** What the command line has room for. */
+const BATCH = 500;
+const BLOCK = 512;
+const LINK = '120000';
+const SUBMODULE = '160000';
+
+interface Leftovers {
+  /** Files that hold the other version, part of it, or nothing. */
+  ours: [path: string, versions: FileVersions][];
+  /** Files that somebody has changed since. */
+  foreign: string[];
+}
+
+/**
+ * Of files that differ between the current commit and others, those that aren't as in the current one. `top` is the
+ * repository as seen from its top folder.
+ */
+export async function findLeftovers(
+  top: Repository,
+  differences: Map<string, FileVersions>[],
+  left: ReadonlySet<string> = new Set(),
+): Promise<Leftovers> {
+  const found: Leftovers = { ours: [], foreign: [] };
+  const files = new Map(differences.flatMap((files) => [...files]));
+  const replaced = [...files].filter(([path, { mode }]) => mode !== SUBMODULE && !left.has(path));
+  const entries = await Promise.all(replaced.map(([path]) => lstat(join(top.folder, path)).catch(otherwise(null))));
+  const hashes = await hashesOf(
+    top,
+    replaced.flatMap(([path], index) => (entries[index]?.isFile() ? [path] : [])),
+  );
+  for (const [index, [path, versions]] of replaced.entries()) {
+    const now = hashes.get(path) ?? null;
+    if (now === versions.here && (entries[index] === null) === (now === null)) continue;
+    const blobs = [versions.here, ...differences.map((files) => files.get(path)?.there ?? null)];
+    const isOurs = now === null || blobs.includes(now) || versions.mode === LINK || (await isCutOff(top, path, blobs));
+    if (isOurs) found.ours.push([path, versions]);
+    else found.foreign.push(path);
+  }
+  return found;
+}
+
+/** By path, as git would name the contents. */
+async function hashesOf(top: Repository, paths: string[]): Promise<Map<string, string>> {
+  const hashes = new Map<string, string>();
+  for (let start = 0; start < paths.length; start += BATCH) {
+    const batch = paths.slice(start, start + BATCH);
+    const lines = (await git(top, ['hash-object', '--', ...batch])).split('\n');
+    for (const [index, path] of batch.entries()) hashes.set(path, lines[index] as string);
+  }
+  return hashes;
+}
+
+/** Puts the files back as the current commit has them. */
+export async function putBack(top: Repository, leftovers: Leftovers['ours']): Promise<void> {
+  if (leftovers.length === 0) return;
+  // All of them first, which makes room on a full disk.
+  for (const [path] of leftovers) await removeWithFolder(top.folder, path);
+  const paths = leftovers.map(([path]) => path);
+  await withPathList(paths, (list) => git(top, ['--literal-pathspecs', 'reset', '--quiet', ...list]));
+  const kept = leftovers.filter(([, { here }]) => here !== null).map(([path]) => path);
+  if (kept.length === 0) return;
+  const failure = await withPathList(kept, (list) => git(top, ['--literal-pathspecs', 'checkout', ...list])).then(
+    () => null,
+    failureText,
+  );
+  const cutOff = (await changedFiles(top)).filter((path) => kept.includes(path));
+  if (cutOff.length === 0 && failure === null) return;
+  // A missing file is in nobody's way.
+  await Promise.all(cutOff.map((path) => rm(join(top.folder, path), { force: true })));
+  throw new Error(failure ?? `The disk has no room for ${cutOff[0]}.`);
+}
+
+/** What differs from the last that git has staged or checked out. New files aren't among it. */
+export function changedFiles(top: Repository): Promise<string[]> {
+  return gitFields(top, ['diff', '--name-only', '--no-renames', '-z', '--']);
+}
+
+/** A full disk or a crash ends a file at the end of a block; people end theirs anywhere. */
+async function isCutOff(top: Repository, path: string, blobs: (string | null)[]): Promise<boolean> {
+  const now = await readFile(join(top.folder, path));
+  if (now.length % BLOCK !== 0) return false;
+  for (const blob of blobs) {
+    const whole = blob === null ? null : await gitBytes(top, ['cat-file', '--filters', `--path=${path}`, blob]);
+    if (whole?.subarray(0, now.length).equals(now)) return true;
+  }
+  return false;
+}
+
+/** Git knows no empty folders, and leaves none. */
+async function removeWithFolder(top: string, path: string): Promise<void> {
+  await rm(join(top, path), { force: true });
+  try {
+    for (let folder = dirname(path); folder !== '.'; folder = dirname(folder)) await rmdir(join(top, folder));
+  } catch {
+    // Others are in it.
+  }
+}

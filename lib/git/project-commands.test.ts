@@ -1,0 +1,32 @@
+import { chmod, utimes } from 'node:fs/promises';
+import { expect, test } from 'vitest';
+import { Project } from '../../e2e/harness/project.ts';
+import { commitAll, freshRepository, openProject } from '../../e2e/harness/repository.ts';
+import { diff, log } from './history.ts';
+import { status } from './status.ts';
+
+test('a look at a repository runs nothing that its settings name', async () => {
+  const here = await freshRepository({ 'a.txt': 'a', '.gitattributes': '*.txt filter=own diff=own' });
+  await here.project.lay({ 'a.txt': 'b' });
+  await commitAll(here, 'Second');
+  const trap = here.project.at('.git/trap');
+  await here.project.lay({ '.git/trap': '#!/bin/sh\necho "$0 $*" >> "$(dirname "$0")/caught"\ncat "$@"\n' });
+  await chmod(trap, 0o755);
+  const names = ['core.fsmonitor', 'core.sshCommand', 'filter.own.clean', 'filter.own.process', 'diff.own.textconv'];
+  for (const name of [...names, 'diff.own.command', 'diff.external', 'core.pager'])
+    await here.run('config', name, trap);
+  // Git has to read the file to know whether it has changed.
+  await utimes(here.project.at('a.txt'), 1, 1);
+  const { repository } = openProject(here.project);
+  expect(await status(repository)).toMatchObject({ initialized: true, changedFiles: [] });
+  const [newest] = (await log(repository)).commits;
+  expect((await diff(repository, newest?.sha ?? '')).diff).toContain('+b');
+  expect(await here.project.text('.git/caught').catch(() => '')).toBe('');
+});
+
+test('a folder that only looks like a repository has no say', async () => {
+  const here = await freshRepository({ 'a.txt': 'a' });
+  await here.run('init', '--quiet', '--bare', 'assets');
+  const assets = openProject(new Project(here.project.at('assets')));
+  expect(await status(assets.repository)).toMatchObject({ available: true, initialized: false });
+});

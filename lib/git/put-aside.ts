@@ -1,0 +1,34 @@
+import type { GitAnswer, StashedChanges } from '../../common/project/git.ts';
+import { bringBack, leaveGitBranch } from './branch-change.ts';
+import { replacingFiles } from './folder-change.ts';
+import { attempt, git, type Repository, refused, tipOf } from './git-command.ts';
+import { waitingChanges } from './stash.ts';
+
+/** Puts back changes that wait in the stash; `apart`, on a new branch at the commit that they were made on, where they fit. */
+export function returnStashed(repository: Repository, id: string, apart = false): Promise<GitAnswer> {
+  return attempt(() =>
+    replacingFiles(repository, async () => {
+      const waiting = (await waitingChanges(repository)).find((entry) => entry.id === id);
+      if (!waiting) return refused('These changes aren’t in git’s stash any more.');
+      if (apart) {
+        const branch = await freeName(repository, waiting);
+        const change = { target: branch, commits: [`${id}^1`], stash: false };
+        const left = await leaveGitBranch(repository, change, async () => {
+          await git(repository, ['checkout', '--no-overwrite-ignore', '--no-track', '-b', branch, `${id}^1`]);
+          return { ok: true };
+        });
+        if (!left.ok) return left;
+      }
+      if (await bringBack(repository, id)) return { ok: true };
+      return refused('These changes don’t fit onto the files as they are: both have changed the same.');
+    }),
+  );
+}
+
+async function freeName(repository: Repository, { branch }: StashedChanges): Promise<string> {
+  const name = `${branch || 'changes'}-put-aside`;
+  for (let count = 1; ; count += 1) {
+    const candidate = count === 1 ? name : `${name}-${count}`;
+    if ((await tipOf(repository, `refs/heads/${candidate}`)) === '') return candidate;
+  }
+}
