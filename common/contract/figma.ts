@@ -7,7 +7,7 @@ import {
   type FigmaVariableMap,
 } from '../extensions/figma.ts';
 import { family, operation, outside } from './operation.ts';
-import { flag, listOf, optional, record, text } from './shapes.ts';
+import { flag, listOf, number, optional, record, text } from './shapes.ts';
 
 /** What is asked about. Without an address: what is selected in the file that is open in Figma. */
 export interface Target {
@@ -41,9 +41,9 @@ export const figma = family({
   /** Signs in through the system browser. */
   startFigmaAuth: operation<void, { connected: true }>(outside.bridgeOnly),
   revokeFigmaAuth: operation<void, { connected: false }>(outside.bridgeOnly),
-  figmaPluginRespond: operation<{ requestId: string; allow: boolean }, FigmaPluginStatus>(
+  figmaPluginRespond: operation<{ requestId: string; allow: boolean; asker?: number }, FigmaPluginStatus>(
     outside.post('/api/figma-plugin/respond', 'readable', 'Failed to respond to the Figma plugin pairing request'),
-    record({ requestId: text, allow: flag }),
+    record({ requestId: text, allow: flag, asker: optional(number) }),
   ),
   figmaPluginUnpair: operation<void, FigmaPluginStatus>(
     outside.post('/api/figma-plugin/unpair', 'readable', 'Failed to unpair the Figma plugin'),

@@ -82,6 +82,8 @@ export interface FigmaPluginStatus {
   /** The selected nodes, as the plugin describes them. */
   selection: { name: string }[];
   pendingRequest: FigmaPairingRequest | null;
+  /** Which program waits behind it: 2 for one that took the place of the first. */
+  pendingAsker?: number;
   /** Why it doesn't run. */
   error?: string | null;
 }

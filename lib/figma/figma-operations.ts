@@ -48,8 +48,8 @@ export function figmaOperations(plugin: PluginOperations, account: FigmaAccount)
     figmaAuthStatus: () => figmaAuthStatus(plugin, account),
     startFigmaAuth: () => account.connect(),
     revokeFigmaAuth: () => account.disconnect(),
-    figmaPluginRespond: async ({ requestId, allow }) => {
-      await plugin.respond(requestId, allow);
+    figmaPluginRespond: async ({ requestId, allow, asker }) => {
+      await plugin.respond(requestId, allow, asker);
       return plugin.status();
     },
     figmaPluginUnpair: async () => {

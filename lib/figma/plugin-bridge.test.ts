@@ -114,6 +114,40 @@ test('a plugin that comes again while the user is asked keeps the request', asyn
   expect((await bridge.status()).paired).toBe(false);
 });
 
+test('a program that takes the place of the one on the screen is not let in with it', async () => {
+  const { bridge, plugin, pending } = await openBridge();
+  const designers = plugin('null');
+  await designers.greet({ name: 'Harbour' });
+  await designers.heard('pairing-required');
+  const { pendingRequest, pendingAsker } = await bridge.status();
+  const foreign = plugin('null');
+  await foreign.greet({ name: 'Harbour' });
+  await foreign.heard('pairing-required');
+
+  const id = pendingRequest?.id ?? '';
+  await expect(bridge.respondToPairing(id, true, pendingAsker)).rejects.toThrow('a second program has asked');
+  expect(await bridge.status()).toMatchObject({ paired: false, connected: false, pendingRequest, pendingAsker: 2 });
+  await bridge.respondToPairing(id, false, pendingAsker);
+  expect(await foreign.ended()).toEqual({ code: 4002, reason: 'Pairing denied' });
+  expect(await pending()).toBeNull();
+});
+
+test('what is large counts only from a plugin that was let in, and names stay short', async () => {
+  const { bridge, plugin, pending, pair } = await openBridge();
+  const guest = plugin('null');
+  const large = 'x'.repeat(2 * 1024 * 1024);
+  await guest.greet({ name: large });
+  await guest.greet({ name: 'x'.repeat(5000) });
+  await guest.heard('pairing-required');
+  expect((await pending())?.name).toHaveLength(200);
+  guest.leave();
+  await vi.waitFor(async () => expect(await pending()).toBeNull());
+
+  const { first } = await pair();
+  first.answers['get-screenshot'] = large;
+  expect(await bridge.call('get-screenshot')).toHaveLength(large.length);
+});
+
 test('web pages are turned away, and so is a token that is too short to be one', async () => {
   const { plugin } = await openBridge();
   for (const origin of ['https://example.com', 'https://figma.com.example.com', 'http://www.figma.com']) {

@@ -17,7 +17,13 @@ const ALLOWED_ORIGIN_RE = /^(null|https:\/\/(www\.)?figma\.com)$/i;
 type Listener = (event: FigmaPluginEvent) => void;
 type Frame = Record<string, unknown>;
 
-const textOr = <Other>(value: unknown, other: Other) => (typeof value === 'string' ? value : other);
+/** A large selection may come early. Any page can open a connection, and nobody has let it in yet. */
+const MOST_BEFORE_PAIRING = 1024 * 1024;
+/** Of what a screen shows in one line. */
+const LONGEST_NAME = 200;
+
+const textOr = <Other>(value: unknown, other: Other) =>
+  typeof value === 'string' ? value.slice(0, LONGEST_NAME) : other;
 
 interface OpenFile {
   fileName: string | null;
@@ -39,8 +45,8 @@ export class FigmaPluginBridge {
   #onEvent: Listener = () => {};
   #active: WebSocket | null = null;
   #file = NO_FILE;
-  /** Waits for the user's answer. */
-  #pending: { socket: WebSocket; request: FigmaPairingRequest } | null = null;
+  /** Waits for the user's answer, the how manieth program under the same request. */
+  #pending: { socket: WebSocket; request: FigmaPairingRequest; asker: number } | null = null;
   readonly #calls = new PluginCalls();
   #isClosed = () => {};
 
@@ -75,6 +81,7 @@ export class FigmaPluginBridge {
       connected: this.#active !== null,
       ...this.#file,
       pendingRequest: this.#pending && { ...this.#pending.request },
+      ...(this.#pending && { pendingAsker: this.#pending.asker }),
       error: this.#startError,
     };
   }
@@ -85,8 +92,12 @@ export class FigmaPluginBridge {
     this.#resetActive();
   }
 
-  async respondToPairing(requestId: string, allow: boolean): Promise<void> {
+  /** With `asker`, the one that was on the screen, nobody else is let in. */
+  async respondToPairing(requestId: string, allow: boolean, asker?: number): Promise<void> {
     if (this.#pending?.request.id !== requestId) throw new Error('No matching pairing request is pending');
+    if (allow && asker !== undefined && asker !== this.#pending.asker) {
+      throw new Error('Nobody was let in, since a second program has asked meanwhile.');
+    }
     const { socket, request } = this.#pending;
     this.#pending = null;
     if (!allow) {
@@ -148,7 +159,8 @@ export class FigmaPluginBridge {
 
   #handleConnection(socket: WebSocket): void {
     let isGreeted = false;
-    socket.on('message', (data) => {
+    socket.on('message', (data: Buffer) => {
+      if (socket !== this.#active && data.length > MOST_BEFORE_PAIRING) return;
       const frame = jsonRecord(String(data));
       if (frame?.type === 'hello' && !isGreeted) {
         isGreeted = true;
@@ -177,7 +189,7 @@ export class FigmaPluginBridge {
     // A plugin that comes again keeps the request that the user is looking at.
     const id = this.#pending?.request.id ?? randomBytes(8).toString('hex');
     const superseded = this.#pending?.socket;
-    this.#pending = { socket, request: { id, name } };
+    this.#pending = { socket, request: { id, name }, asker: (this.#pending?.asker ?? 0) + 1 };
     superseded?.close(4002, 'Superseded by a newer pairing request');
     send(socket, { type: 'pairing-required' });
     this.#emit({ type: 'pairing-request', request: { id, name } });

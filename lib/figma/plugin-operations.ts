@@ -17,7 +17,7 @@ export interface PluginTarget {
 /** All that the application asks of the plugin inside Figma. */
 export interface PluginOperations {
   status(): Promise<FigmaPluginStatus>;
-  respond(requestId: string, allow: boolean): Promise<unknown>;
+  respond(requestId: string, allow: boolean, asker?: number): Promise<unknown>;
   unpair(): Promise<unknown>;
   extractVariables(): Promise<FigmaVariableMap>;
   extractDesign(target: PluginTarget): Promise<FigmaDesignContext>;
@@ -31,7 +31,7 @@ export function localPluginOps(bridge: FigmaPluginBridge): PluginOperations {
     bridge.call(method, target, timeLimit) as Promise<Reply>;
   return {
     status: () => bridge.status(),
-    respond: (requestId, allow) => bridge.respondToPairing(requestId, allow),
+    respond: (requestId, allow, asker) => bridge.respondToPairing(requestId, allow, asker),
     unpair: () => bridge.unpair(),
     extractVariables: () => ask('get-variables', {}),
     extractDesign: (target) => ask('get-design-context', target, EXTRACTION_LIMIT_MS),
@@ -53,7 +53,7 @@ export function devProxyPluginOps(address: string): PluginOperations {
   return {
     // A server that knows nothing of plugins answers any address with its page.
     status: async () => ({ ...DISCONNECTED_PLUGIN, ...((await request('status')) as Partial<FigmaPluginStatus>) }),
-    respond: (requestId, allow) => request('respond', { requestId, allow }),
+    respond: (requestId, allow, asker) => request('respond', { requestId, allow, asker }),
     unpair: () => request('unpair', {}),
     extractVariables: async () => (await request('extract-variables', {})) as FigmaVariableMap,
     extractDesign: async (target) => (await request('extract-design', target)) as FigmaDesignContext,

@@ -10,10 +10,10 @@ const ofNode = (url?: string, nodeId?: string) => ({ url, nodeId });
 export const figmaAuthStatus = client(figma.figmaAuthStatus);
 export const startFigmaAuth = client(figma.startFigmaAuth);
 export const revokeFigmaAuth = client(figma.revokeFigmaAuth);
-export const figmaPluginRespond = client(figma.figmaPluginRespond, (requestId: string, allow: boolean) => ({
-  requestId,
-  allow,
-}));
+export const figmaPluginRespond = client(
+  figma.figmaPluginRespond,
+  (requestId: string, allow: boolean, asker?: number) => ({ requestId, allow, ...(asker && { asker }) }),
+);
 export const figmaPluginUnpair = client(figma.figmaPluginUnpair);
 
 export const extractFigmaDesign = client(figma.extractFigmaDesign, ofNode);

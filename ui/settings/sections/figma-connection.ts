@@ -48,15 +48,20 @@ export function followFigma(): () => void {
   };
 }
 
-export function answerPairing(allow: boolean): Promise<void> {
+/** Lets in the program that is on the screen, and no other that has taken its place since. */
+export function allowPairing(): Promise<void> {
+  const shown = figmaConnection.get().status?.plugin;
+  return attempt(async () => {
+    if (shown?.pendingRequest) await figmaPluginRespond(shown.pendingRequest.id, true, shown.pendingAsker);
+  });
+}
+
+/** Refuses whatever waits. */
+export function denyPairing(): Promise<void> {
   const shown = figmaConnection.get().status?.plugin.pendingRequest;
   return attempt(async () => {
-    // A plugin that was started again asks anew.
-    const id = ((await readStatus())?.plugin.pendingRequest ?? shown)?.id;
-    if (!id) {
-      throw new Error('That pairing request is no longer waiting. Run the Corvalen plugin in Figma again to retry.');
-    }
-    await figmaPluginRespond(id, allow);
+    const waiting = (await readStatus())?.plugin.pendingRequest ?? shown;
+    if (waiting) await figmaPluginRespond(waiting.id, false);
   });
 }
 

@@ -42,6 +42,14 @@ test('a plugin’s request is answered, also one that it has withdrawn', async (
   await button('Deny').click();
   expect(respond).toHaveBeenCalledWith({ requestId: 'first', allow: false });
 
+  // Another program takes the place of the one that was asked about.
+  const second = { ...RUNNING, pendingRequest: { id: 'first', name: 'Harbour' }, pendingAsker: 2 };
+  change({ plugin: second });
+  await expect.element(page.getByText(/^A second program has asked to connect/)).toBeVisible();
+  await expect.element(button('Allow')).toBeDisabled();
+  await button('Allow').click();
+  expect(respond).toHaveBeenLastCalledWith({ requestId: 'first', allow: true, asker: 2 });
+
   respond.mockImplementation(() => {
     change({ plugin: RUNNING });
     throw new Error('No matching pairing request is pending');

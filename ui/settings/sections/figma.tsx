@@ -1,13 +1,14 @@
 import { Frame } from 'lucide-react';
-import { useEffect, useId } from 'react';
+import { useEffect, useId, useState } from 'react';
 import type { FigmaAuthStatus, FigmaProvider } from '../../../common/extensions/figma.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { Button, Card, Select } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { FailureLine, Field, type FieldState, Hint } from '../fields/field.tsx';
 import {
-  answerPairing,
+  allowPairing,
   connectAccount,
+  denyPairing,
   disconnectAccount,
   figmaConnection,
   followFigma,
@@ -52,17 +53,11 @@ function PluginField({ plugin }: { plugin?: Plugin }) {
         </Hint>
       )}
       {request && (
-        <>
-          <Hint>A Figma plugin running in “{request.name}” wants to connect to Corvalen.</Hint>
-          <div className="settings-page__actions">
-            <Button size="small" onClick={() => answerPairing(true)}>
-              Allow
-            </Button>
-            <Button size="small" variant="secondary" onClick={() => answerPairing(false)}>
-              Deny
-            </Button>
-          </div>
-        </>
+        <PairingQuestion
+          key={`${request.id} ${plugin.pendingAsker}`}
+          name={request.name}
+          isSecond={(plugin.pendingAsker ?? 1) > 1}
+        />
       )}
       {!plugin?.connected && !request && (
         <Hint>
@@ -80,6 +75,34 @@ function PluginField({ plugin }: { plugin?: Plugin }) {
         </div>
       )}
     </Field>
+  );
+}
+
+/** A click that was meant for the question before falls into this time. */
+const SETTLING_MS = 1000;
+
+function PairingQuestion({ name, isSecond }: { name: string; isSecond: boolean }) {
+  const [isSettled, setSettled] = useState(!isSecond);
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(true), SETTLING_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <>
+      <Hint>
+        {isSecond
+          ? `A second program has asked to connect, and took the place of the first. It says that it runs in “${name}”. Allow it only if you have just started the Corvalen plugin again.`
+          : `A Figma plugin running in “${name}” wants to connect to Corvalen.`}
+      </Hint>
+      <div className="settings-page__actions">
+        <Button size="small" disabled={!isSettled} onClick={allowPairing}>
+          Allow
+        </Button>
+        <Button size="small" variant="secondary" onClick={denyPairing}>
+          Deny
+        </Button>
+      </div>
+    </>
   );
 }
 
