@@ -52,13 +52,13 @@ export function documentOf({ base, overlays }: TokenDocuments, layer: string, mo
 }
 
 export interface AppliedChanges {
-  /** Copies. */
+  /** Copies of what was read, with the changes. */
   documents: TokenDocuments;
   /** Each as a change of what was read; null for one whose place is gone, or taken by tokens that it would destroy. */
   applied: (TokenChange | null)[];
-  /** The paths of those. */
+  /** The paths of the changes without a place. */
   lost: string[];
-  /** Where others have changed the same, with their values. The change goes before. */
+  /** Paths where others have changed the same, with their values. In the documents the change wins. */
   clashes: string[];
 }
 

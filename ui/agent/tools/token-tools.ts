@@ -13,7 +13,7 @@ import { anyRecord, oneOf, optional, record, text, textOrNumber } from './tool-i
 /** What the catalogue names. A run offers its own project's layers instead. */
 export const DEFAULT_LAYER_IDS = ['primitive', 'semantic', 'component'] as const;
 export const ALL_LAYERS = 'all';
-/** The rule behind them is clear by then. */
+/** Of the custom properties that an answer lists: by then the rule is clear. */
 const MAX_NAMES = 60;
 
 export const readTokens = tool({
