@@ -172,6 +172,19 @@ test.each<[string, Turn, object]>([
     { status: 429, body: '' },
     { error: `${LIMIT} a little while.`, rateLimited: true, transient: false },
   ],
+  ...[
+    { status: 429, body: { error: { message: 'Check your plan.', code: 'insufficient_quota' } } },
+    { status: 400, body: { error: { message: 'Your credit balance is too low.' } } },
+    { status: 402, body: { error: { message: 'Pay first.' } } },
+  ].map((turn): [string, Turn, object] => [
+    `an account without credit (${turn.status})`,
+    turn,
+    {
+      error: `API error: The account at the AI provider has no credit. ${turn.body.error.message}`,
+      rateLimited: false,
+      transient: false,
+    },
+  ]),
   [
     'a server in trouble',
     { status: 503, body: 'down' },

@@ -1,3 +1,4 @@
+import { NO_CREDIT } from '../../common/agent/account-credit.ts';
 import { statedWait } from '../../common/agent/stated-wait.ts';
 import { counted } from '../../common/text/counted.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
@@ -20,6 +21,9 @@ export function formatProviderError(
   headers: Record<string, string | string[] | undefined> = {},
 ): ProviderError {
   const text = providerText(body.trim());
+  if (lacksCredit(statusCode, body)) {
+    return { statusCode, isRateLimited: false, message: `${NO_CREDIT}${text && ` ${text}`}` };
+  }
   const isRateLimited = statusCode === 429 || /rate[ -]limit|quota|capacity/i.test(text);
   const wait = waitFromHeader(headers) ?? statedWait(text, 'retry after');
   const status = statusCode ? ` ${statusCode}` : '';
@@ -32,6 +36,16 @@ export function formatProviderError(
       ? `Rate limit reached for this model/deployment. Try again ${when}.${text && ` ${text}`}`
       : `API error${status}${text && `: ${text}`}`,
   };
+}
+
+/** The codes and sentences of the providers. "Quota" alone may also mean a limit by the minute. */
+function lacksCredit(statusCode: number | undefined, body: string): boolean {
+  return (
+    statusCode === 402 ||
+    /\binsufficient_quota\b|\bbilling_(?:hard_limit_reached|not_active)\b|credit balance is too low|insufficient (?:credits|balance|funds)/i.test(
+      body,
+    )
+  );
 }
 
 /** Providers put their sentence in different places. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { NO_CREDIT } from '../../../common/agent/account-credit.ts';
 import { classifyAgentError } from './agent-error.ts';
 
 const long = 'x'.repeat(200);
@@ -8,6 +9,12 @@ test.each([
   ['API error: Request body too large for model', 'The request was too large to send.'],
   ['API error: 401 invalid x-api-key', 'The AI provider rejected the API key.'],
   ['Error 403: forbidden', 'The AI provider rejected the API key.'],
+  [
+    'API error 403: Country, region, or territory not supported',
+    'The AI provider refused the request: Country, region, or territory not supported',
+  ],
+  ['API error 403: Invalid API key', 'The AI provider rejected the API key.'],
+  [`${NO_CREDIT} You exceeded your current quota.`, 'The account at the AI provider has no credit.'],
   ['API error: Error 429', 'The AI provider is rate-limiting requests.'],
   ['Request failed with status 502', 'The AI service is temporarily unavailable.'],
   ['API error 404: network of models unknown', "Couldn't reach the AI service."],

@@ -1,3 +1,4 @@
+import { saysNoCredit } from '../../../common/agent/account-credit.ts';
 import { counted } from '../../../common/text/counted.ts';
 
 export interface ClassifiedError {
@@ -41,7 +42,15 @@ export const isTooLong = (error: string): boolean => TOO_LONG.test(error);
 export function classifyAgentError(raw: string): ClassifiedError {
   const text = raw.trim();
   if (/preflight validation failed/i.test(text)) return validationError(text);
+  if (saysNoCredit(text)) {
+    return {
+      headline: 'The account at the AI provider has no credit.',
+      hint: 'Add credit there, or choose another provider in Settings.',
+    };
+  }
   const status = statusIn(text);
+  const reason = status === 403 && reasonOfRefusal(text);
+  if (reason) return { headline: cut(`The AI provider refused the request: ${reason}`) };
   const refusal = REFUSALS.find(({ fits }) => fits(status));
   if (refusal) return { headline: refusal.headline, hint: refusal.hint };
   if (isTooLong(text)) {
@@ -56,8 +65,18 @@ export function classifyAgentError(raw: string): ClassifiedError {
   if (UNREACHABLE.test(text)) {
     return { headline: "Couldn't reach the AI service.", hint: 'Check your connection and try again.' };
   }
+  return { headline: cut(text) };
+}
+
+/** The provider's own words, where it isn't the key that it refuses but the region, the organisation or the model. */
+function reasonOfRefusal(text: string): string | null {
+  const words = text.replace(/^.*?403:?\s*/, '');
+  return /^(?:forbidden\.?)?$|\b(?:invalid|incorrect|unauthori[sz]ed)\b/i.test(words) ? null : words;
+}
+
+function cut(text: string): string {
   const [line = ''] = text.split(/\r?\n/);
-  return { headline: line.length > 160 ? `${line.slice(0, 157)}…` : line };
+  return line.length > 160 ? `${line.slice(0, 157)}…` : line;
 }
 
 function validationError(text: string): ClassifiedError {

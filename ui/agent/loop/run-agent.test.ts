@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { NO_CREDIT } from '../../../common/agent/account-credit.ts';
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ModelMessage, ToolResultBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
 import { answerEvents, type ModelAnswer } from '../../../stand-ins/model-answers.ts';
@@ -200,6 +201,12 @@ it.each<[string, Reply[], waits: number[], end: AgentEvent]>([
     ],
     [45, 1, 120, 3600],
     { type: 'turn_complete', stop_reason: 'end_turn' },
+  ],
+  [
+    'an account without credit',
+    [new Error(`${NO_CREDIT} You exceeded your current quota.`)],
+    [],
+    { type: 'error', error: `${NO_CREDIT} You exceeded your current quota.` },
   ],
   ['a refusal', [new Error('API error 400: bad request')], [], { type: 'error', error: 'API error 400: bad request' }],
 ])('meets %s', async (_, replies, expected, end) => {

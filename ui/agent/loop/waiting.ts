@@ -1,4 +1,5 @@
 /** Which failures of a question to the model are worth another try, and after how long. */
+import { saysNoCredit } from '../../../common/agent/account-credit.ts';
 import { statedWait } from '../../../common/agent/stated-wait.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { abortFailure, RateLimitError, TransientNetworkError } from '../stream/stream-failures.ts';
@@ -18,7 +19,8 @@ export function isAbort(failure: unknown): boolean {
 }
 
 export function isRateLimitError(failure: unknown): boolean {
-  return failure instanceof RateLimitError || /rate limit|quota|capacity/i.test(failureText(failure));
+  const text = failureText(failure);
+  return failure instanceof RateLimitError || (/rate limit|quota|capacity/i.test(text) && !saysNoCredit(text));
 }
 
 export function isTransientError(failure: unknown): boolean {
