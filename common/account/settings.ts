@@ -92,6 +92,14 @@ export interface RecentProjectView {
   exists: boolean;
 }
 
+/** A plugin has a way of its own to its models: whoever chose one needs no key. */
+export const isPluginProvider = (provider: string): boolean => provider.startsWith('plugin:');
+
+/** Whether there is all that it takes to ask a model. */
+export function isAiSetUp({ provider, hasApiKey }: Pick<SettingsView, 'provider' | 'hasApiKey'>): boolean {
+  return hasApiKey || isPluginProvider(provider);
+}
+
 /** The settings as the interface reads them: whether there are credentials, never the credentials. */
 export interface SettingsView {
   /** The chosen provider has a key; for the hosted one, a session. */

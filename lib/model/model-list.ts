@@ -1,4 +1,4 @@
-import type { ModelList } from '../../common/account/settings.ts';
+import { isPluginProvider, type ModelList } from '../../common/account/settings.ts';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { isRecord } from '../../common/values/records.ts';
@@ -13,7 +13,7 @@ const LIMIT_MS = 15_000;
 /** The models of the provider in effect. */
 export async function fetchModels(): Promise<ModelList> {
   const settings = await getProviderSettings();
-  if (settings.provider.startsWith('plugin:')) return pluginModels(settings.provider);
+  if (isPluginProvider(settings.provider)) return pluginModels(settings.provider);
   if (!settings.apiKey) throw new Error('No API key configured');
   // The hosted service routes by tier and lists nothing.
   if (settings.provider === 'corvalen') return listOf([settings.model]);

@@ -1,3 +1,4 @@
+import { isPluginProvider } from '../../common/account/settings.ts';
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { type CommandStreamListener, startPluginAIProviderCommandStream } from '../plugins/command-provider.ts';
@@ -74,7 +75,7 @@ export function abortAgentStream(streamId: string): void {
 }
 
 function refuseUnlessReady({ provider, model, apiKey }: ProviderSettings, question: AgentStreamRequest): void {
-  if (!apiKey && !provider.startsWith('plugin:')) {
+  if (!apiKey && !isPluginProvider(provider)) {
     throw new Error('No API key configured. Open Settings to add your API key.');
   }
   if (!model) throw new Error('No model selected. Open Settings to choose a model.');

@@ -1,4 +1,9 @@
-import { ANTHROPIC_BASE_URL, CORVALEN_HOSTED_MODEL, CORVALEN_HOSTED_MODELS } from '../../common/account/settings.ts';
+import {
+  ANTHROPIC_BASE_URL,
+  CORVALEN_HOSTED_MODEL,
+  CORVALEN_HOSTED_MODELS,
+  isPluginProvider,
+} from '../../common/account/settings.ts';
 import { type AgentStreamRequest, REASONING_EFFORTS } from '../../common/agent/agent-stream.ts';
 import { resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import type { ProviderSettings } from '../settings/provider-settings.ts';
@@ -28,7 +33,7 @@ export async function routeOf(question: AgentStreamRequest, settings: ProviderSe
       body: { ...body, ...hostedChoices(question) },
     };
   }
-  if (provider.startsWith('plugin:')) return pluginRoute(provider, body);
+  if (isPluginProvider(provider)) return pluginRoute(provider, body);
   if (provider === 'openai') return openAIRoute(baseUrl, body, { authorization: `Bearer ${apiKey}` });
   return {
     kind: 'http',

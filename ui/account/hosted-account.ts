@@ -2,6 +2,7 @@ import type { AccountSession } from '../../common/account/account.ts';
 import {
   BUILT_IN_CONTROL_PLANE_URL,
   CORVALEN_HOSTED_MODEL,
+  isAiSetUp,
   type Settings,
   type SettingsView,
 } from '../../common/account/settings.ts';
@@ -23,7 +24,7 @@ type StoredProvider = Pick<SettingsView, 'provider' | 'hasApiKey'>;
 export function shouldUseHostedAi(settings?: StoredProvider | null): boolean {
   const provider = settings?.provider || 'anthropic';
   if (provider === 'corvalen') return true;
-  return !provider.startsWith('plugin:') && !settings?.hasApiKey;
+  return !isAiSetUp({ provider, hasApiKey: settings?.hasApiKey === true });
 }
 
 /** What to save once a sign-in has answered its session. An empty address stands for the services' own one. */

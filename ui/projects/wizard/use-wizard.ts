@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { isAiSetUp } from '../../../common/account/settings.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
 import { DESIGN_MD_MAX_CHARS, hasDesignMdContent, parseDesignMd } from '../../inspiration/design-md.ts';
 import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
@@ -92,7 +93,7 @@ function useCreation(draft: WizardDraft, images: Parameters<typeof scaffoldOptio
     const isNewest = turn();
     getSettings().then(
       (stored) => {
-        setHasAi(stored.hasApiKey);
+        setHasAi(isAiSetUp(stored));
         if (isNewest()) setUseSystemNode(stored.useSystemNode);
       },
       () => {},

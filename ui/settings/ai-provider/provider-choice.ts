@@ -2,6 +2,7 @@ import {
   type AiProvider,
   BUILTIN_AI_PROVIDERS,
   DEFAULT_OPENAI_BASE_URL,
+  isPluginProvider,
   type Settings,
   type SettingsView,
 } from '../../../common/account/settings.ts';
@@ -23,8 +24,7 @@ export interface ProviderChoice {
 }
 
 export const isHosted = (provider: string) => provider === 'corvalen';
-export const isPlugin = (provider: string) => provider.startsWith('plugin:');
-export const usesOwnKey = (provider: string) => !isHosted(provider) && !isPlugin(provider);
+export const usesOwnKey = (provider: string) => !isHosted(provider) && !isPluginProvider(provider);
 
 /** The saved options when the provider is the saved one, else those that it starts with. */
 export function choiceOf(provider: string, saved: AiSettings): ProviderChoice {
@@ -45,7 +45,7 @@ export function settingsFor(
 ): Partial<Settings> {
   const newKey = apiKey.trim();
   const dropsKey = provider !== stored.provider && { apiKey: '' };
-  if (isPlugin(provider)) return { provider, model, baseUrl: '' };
+  if (isPluginProvider(provider)) return { provider, model, baseUrl: '' };
   if (isHosted(provider)) {
     return { provider, model: normalizeHostedTier(model), baseUrl: '', ...dropsKey };
   }

@@ -1,7 +1,8 @@
 import type { AiProvider } from '../../../common/account/settings.ts';
+import { isPluginProvider } from '../../../common/account/settings.ts';
 import { Logo, Select, ToggleButton, ToggleButtonGroup } from '../../kit/kit.ts';
 import { Field, Hint } from '../fields/field.tsx';
-import { type AiSettings, isHosted, isPlugin } from './provider-choice.ts';
+import { type AiSettings, isHosted } from './provider-choice.ts';
 import type { AiProviderForm } from './use-ai-provider.ts';
 
 const BUILT_IN = [
@@ -30,7 +31,7 @@ export function ProviderField({ settings, ai }: { settings: AiSettings; ai: AiPr
         ))}
       </ToggleButtonGroup>
       <PluginSelect
-        providers={settings.aiProviders.filter(({ id }) => isPlugin(id))}
+        providers={settings.aiProviders.filter(({ id }) => isPluginProvider(id))}
         chosen={choice.provider}
         onChoose={choose}
       />
@@ -58,15 +59,15 @@ interface PluginSelectProps {
 }
 
 function PluginSelect({ providers, chosen, onChoose }: PluginSelectProps) {
-  if (providers.length === 0 && !isPlugin(chosen)) return null;
-  const isUnknown = isPlugin(chosen) && !providers.some(({ id }) => id === chosen);
+  if (providers.length === 0 && !isPluginProvider(chosen)) return null;
+  const isUnknown = isPluginProvider(chosen) && !providers.some(({ id }) => id === chosen);
   return (
     <Select
       className="settings-page__select"
       size="small"
       aria-label="Plugin providers"
       placeholder="Plugin providers"
-      value={isPlugin(chosen) ? chosen : ''}
+      value={isPluginProvider(chosen) ? chosen : ''}
       onChange={(event) => onChoose(event.currentTarget.value)}
     >
       {isUnknown && (

@@ -1,11 +1,12 @@
 import { Sparkles } from 'lucide-react';
+import { isPluginProvider } from '../../../common/account/settings.ts';
 import { SignInButton } from '../../account/sign-in-button.tsx';
 import { Button, Card } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { settings } from '../../workspace/settings.ts';
 import { ModelField } from '../ai-provider/model-field.tsx';
 import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
-import { type AiSettings, isHosted, isPlugin, usesOwnKey } from '../ai-provider/provider-choice.ts';
+import { type AiSettings, isHosted, usesOwnKey } from '../ai-provider/provider-choice.ts';
 import { ProviderField } from '../ai-provider/provider-field.tsx';
 import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
 import type { SectionProps, SettingsSection } from './settings-section.ts';
@@ -35,13 +36,13 @@ function ProviderSection({ ai }: SectionProps) {
           form={ai}
           unchosen="Select a model..."
           unready={
-            isPlugin(provider)
+            isPluginProvider(provider)
               ? 'Enable and configure this plugin to load models'
               : 'Save an API key to load available models'
           }
         />
       )}
-      {isPlugin(provider) && <PluginField isReady={ai.isReady} />}
+      {isPluginProvider(provider) && <PluginField isReady={ai.isReady} />}
       <div className="settings-page__actions">
         <Button size="small" disabled={ai.isSaving} onClick={save}>
           {ai.isSaving ? 'Saving…' : 'Save changes'}

@@ -1,3 +1,4 @@
+import { isAiSetUp } from '../../../common/account/settings.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { acceptTerms } from '../../bridge/terms.ts';
 import { createStore, useStore } from '../../store/store.ts';
@@ -22,8 +23,7 @@ export const gates = createStore<Gates>({
 });
 
 settings.subscribe(() => {
-  const { hasApiKey, aiSetupCompleted } = settings.get();
-  if (hasApiKey || aiSetupCompleted) gates.set({ hasAi: true });
+  if (isAiSetUp(settings.get()) || settings.get().aiSetupCompleted) gates.set({ hasAi: true });
 });
 
 /** Where the user stands on the way into the studio; null while that isn't known yet. */

@@ -6,13 +6,15 @@ import { firstRun } from './first-run.ts';
 import { startStudio } from './start.ts';
 
 test.each([
-  ['begins with its tokens', true, 'tokens'],
-  ['has nothing to theme', false, 'components'],
-])('a new project %s', async (_, hasBrandsJson, shown) => {
+  ['begins with its tokens', true, { hasApiKey: true }, 'tokens'],
+  // A plugin needs no key here.
+  ['begins with its tokens', true, { provider: 'plugin:lab:own', hasApiKey: false, aiSetupCompleted: true }, 'tokens'],
+  ['has nothing to theme', false, { hasApiKey: true }, 'components'],
+])('a new project %s', async (_, hasBrandsJson, ai, shown) => {
   const inspiration = { prompt: 'Calm', images: [] };
   let left: object | null = inspiration;
   standInDesktop({
-    getSettings: () => ({ hasApiKey: true, model: 'a-model', projectRoot: '/project' }),
+    getSettings: () => ({ ...ai, model: 'a-model', projectRoot: '/project' }),
     validateProjectDirectory: () => ({ exists: true, hasBrandsJson, tokenLayers: null }),
     listPlatforms: () => ({ active: 'react', platforms: [] }),
     takePendingInspiration: () => {
@@ -32,7 +34,13 @@ test.each([
 test('the look of a new project waits for a model that can match it', async () => {
   const inspiration = { prompt: 'Calm', images: [] };
   standInDesktop({
-    getSettings: () => ({ hasApiKey: false, aiSetupCompleted: true, model: '', projectRoot: '/project' }),
+    getSettings: () => ({
+      provider: 'openai',
+      hasApiKey: false,
+      aiSetupCompleted: true,
+      model: '',
+      projectRoot: '/project',
+    }),
     validateProjectDirectory: () => ({ exists: true, hasBrandsJson: true, tokenLayers: null }),
     listPlatforms: () => ({ active: 'react', platforms: [] }),
     takePendingInspiration: () => inspiration,

@@ -1,3 +1,4 @@
+import { isAiSetUp } from '../../../common/account/settings.ts';
 import { takePendingInspiration } from '../../bridge/guidance.ts';
 import { validateProjectDirectory } from '../../bridge/project-scaffold.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
@@ -16,7 +17,7 @@ export async function startStudio(): Promise<void> {
     gates.set({ hasReadSettings: true, ...(isDesktopShell() && { hasProject: false }) });
     return;
   }
-  if (!read.hasApiKey && read.aiSetupCompleted) setPage('settings');
+  if (!isAiSetUp(read) && read.aiSetupCompleted) setPage('settings');
   gates.set({ hasReadSettings: true, hasAcceptedTerms: read.termsAcceptedVersion === TERMS_VERSION });
   if (!isDesktopShell()) {
     void loadPlatforms();
@@ -40,7 +41,7 @@ export async function startStudio(): Promise<void> {
 
 /** The wizard left it behind for the page that opens the new project. It waits until there is a model to do it. */
 async function beginFirstRun(): Promise<void> {
-  const hasModel = () => settings.get().hasApiKey && settings.get().model !== '';
+  const hasModel = () => isAiSetUp(settings.get()) && settings.get().model !== '';
   if (!hasModel()) {
     const stop = settings.subscribe(() => {
       if (!hasModel()) return;
