@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { strangerAtAddress } from '../common/canvas/storybook.ts';
 import { storybookBaseUrl, storybookRoot } from '../common/canvas/storybook-address.ts';
+import { componentFileNames } from '../common/components/component-file-names.ts';
 import { visualTests } from '../common/contract/visual-tests.ts';
 import { storybookStarted } from '../lib/canvas/storybook-server.ts';
 import { BASELINES_FOLDER } from '../lib/checks/baselines.ts';
@@ -22,6 +23,7 @@ export const registerVisualTestHandlers = ({ shell, window }: Desktop) => {
       storybook: {
         address: storybookRoot(askedAddress ?? storybookBaseUrl(conventions)),
         folder: portableRelative(projectRoot, storybookCwd(dsLibDir, conventions)),
+        storyFileOf: (componentName) => componentFileNames(conventions, componentName).story,
       },
       baselinesDir: join(projectRoot, BASELINES_FOLDER),
       standInBrowser: shell.installedBrowser,

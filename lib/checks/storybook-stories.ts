@@ -9,6 +9,8 @@ export interface RunningStorybook {
   address: string;
   /** The folder that it runs in, as the user would name it in a terminal in the project. */
   folder: string;
+  /** What the platform calls a component's stories file. */
+  storyFileOf(componentName: string): string;
 }
 
 /**
@@ -16,7 +18,7 @@ export interface RunningStorybook {
  * when there are none.
  */
 export async function findStories(
-  { address, folder }: RunningStorybook,
+  { address, folder, storyFileOf }: RunningStorybook,
   componentName: string,
   names: readonly string[] = [],
 ): Promise<Story[]> {
@@ -34,7 +36,7 @@ export async function findStories(
   const stories = storiesOf(await response.json().catch(() => null), componentName);
   if (stories.length === 0) {
     throw new Error(
-      `No stories found for component "${componentName}" in Storybook. Check that ${componentName}.stories.tsx exists and Storybook has reloaded.`,
+      `No stories found for component "${componentName}" in Storybook. Check that ${storyFileOf(componentName)} exists and Storybook has reloaded.`,
     );
   }
   const unknown = names.find((name) => !stories.some((story) => story.name === name));

@@ -45,7 +45,11 @@ async function storybookWith(stories: Record<string, Story>) {
   onTestFinished(() => server.stop());
   const project = await freshProject();
   const place = {
-    storybook: { address: server.address, folder: 'platforms/vue/ds-lib' },
+    storybook: {
+      address: server.address,
+      folder: 'platforms/vue/ds-lib',
+      storyFileOf: (name: string) => `${name}.stories.ts`,
+    },
     baselinesDir: project.at('.visual-baselines'),
     standInBrowser: browserOrExplain() as string | null,
   };
@@ -273,7 +277,9 @@ test('asks the rendered elements, each selector for itself', async () => {
 test('says what to do without stories', async () => {
   const { place, server } = await storybookWith({ 'save--one': { name: 'One', content: BUTTON } });
   const run = () => runVisualTest({ componentName: 'Card' }, place);
-  await expect(run()).rejects.toThrow('No stories found for component "Card" in Storybook.');
+  await expect(run()).rejects.toThrow(
+    'No stories found for component "Card" in Storybook. Check that Card.stories.ts exists',
+  );
   server.mood = { kind: 'refusing', answer: { status: 503 } };
   await expect(run()).rejects.toThrow(`Storybook responded with 503 at ${place.storybook.address}/index.json.`);
   await server.stop();

@@ -93,14 +93,14 @@ it('writes the tokens of one layer at once, reads side by side, and answers in t
       return answer;
     };
   const files = {
-    layers: { primitive: { color: { blue: { $value: '#00f' } } }, semantic: {} },
+    layers: { primitive: { color: { blue: { $value: '#00f' } } }, theme: {} },
     layout: { layers: [] },
   };
   const { results, asked } = await run(
     [
       turn(
-        call('write_token', { layer: 'semantic', path: 'a', token }),
-        call('write_token', { layer: 'semantic', path: 'b', token }),
+        call('write_token', { layer: 'theme', path: 'a', token }),
+        call('write_token', { layer: 'theme', path: 'b', token }),
         call('write_token', { layer: 'primitive', path: 'c', token: { $value: '1px' } }),
         call('read_platform_conventions'),
         call('read_file', { path: 'package.json' }),
@@ -123,12 +123,12 @@ it('writes the tokens of one layer at once, reads side by side, and answers in t
     },
   );
   expect(done.join(', ')).toBe(
-    'semantic a and semantic b, build starts, build ends, primitive c, build starts, build ends, ' +
+    'theme a and theme b, build starts, build ends, primitive c, build starts, build ends, ' +
       'conventions starts, file starts, conventions ends, file ends, component starts, component ends',
   );
   expect(results.map(({ result }) => result)).toEqual([
-    'Token "a" written to semantic layer in batched token update and rebuilt successfully. Its custom property is --a.',
-    'Token "b" written to semantic layer in batched token update and rebuilt successfully. Its custom property is --b.',
+    'Token "a" written to theme layer in batched token update and rebuilt successfully. Its custom property is --a.',
+    'Token "b" written to theme layer in batched token update and rebuilt successfully. Its custom property is --b.',
     'Token "c" written to primitive layer and rebuilt successfully. Its custom property is --c.',
     'name: React',
     '{}',

@@ -9,7 +9,7 @@ import { abortFailure } from '../stream/stream-failures.ts';
 import { PARALLEL_SAFE_TOOLS } from '../tools/catalogue.ts';
 import { executeTool } from '../tools/execute-tool.ts';
 import type { ToolServices } from '../tools/services.ts';
-import { DEFAULT_LAYER_IDS, writeTokenBatch } from '../tools/token-tools.ts';
+import { writeTokenBatch } from '../tools/token-tools.ts';
 import type { TokenWrite } from '../tools/token-writes.ts';
 import type { ToolContent, ToolOutcome } from '../tools/tool.ts';
 import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
@@ -72,9 +72,11 @@ function isParallelSafe({ name }: ToolUseBlock, { auditIds }: ToolCallbacks): bo
 /** Null for any other call, and for one that the tool itself has to answer. */
 function writeTokenCall({ name, input }: ToolUseBlock): TokenWrite | null {
   const { layer, path, token } = input;
-  if (name !== 'write_token' || typeof path !== 'string' || !path || !isRecord(token)) return null;
-  return DEFAULT_LAYER_IDS.some((id) => id === layer) ? { layer: layer as string, path, token } : null;
+  if (name !== 'write_token' || !isFilled(layer) || !isFilled(path) || !isRecord(token)) return null;
+  return { layer, path, token };
 }
+
+const isFilled = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 async function runToolGroup({ calls }: CallGroup, surroundings: CallSurroundings): Promise<ToolResultBlock[]> {
   const done = await Promise.all(calls.map((call) => runToolCall(call, surroundings)));
