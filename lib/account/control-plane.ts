@@ -92,10 +92,15 @@ export async function requestControlPlane(
   }
 }
 
+/** Nobody has answered a request: neither it nor the next one is worth trying again at once. */
+export class UnansweredError extends Error {
+  override readonly name = 'UnansweredError';
+}
+
 /** The sentence for a request without an answer. */
-export function unanswered(address: string, error: unknown): Error {
+export function unanswered(address: string, error: unknown): UnansweredError {
   const isLate = (error as Error).name === 'TimeoutError';
-  return new Error(
+  return new UnansweredError(
     isLate
       ? `${address} did not answer in time. Try again in a moment.`
       : `${address} could not be reached. Check your internet connection.`,

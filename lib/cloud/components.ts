@@ -147,6 +147,9 @@ export async function pushComponentVersion(
 /** What a sync needs of one branch and platform. */
 export interface ComponentTransport {
   list(): Promise<ComponentListing>;
+  /** A unit with the versions that it had. */
+  detail(name: string): Promise<ComponentDetail>;
+  version(name: string, version: number): Promise<ComponentVersionDetail>;
   download(sha: string): Promise<string>;
   prepare(blobs: readonly BlobRef[]): Promise<BlobUpload[]>;
   upload(address: string, bytes: Uint8Array): Promise<void>;
@@ -165,6 +168,8 @@ export function makeComponentTransport(
       onProject(listing.projectId);
       return listing;
     },
+    detail: (name) => fetchComponentDetail(config, name, http),
+    version: (name, version) => fetchComponentVersion(config, name, version, http),
     download: (sha) => downloadBlob(config, sha, http),
     prepare: (blobs) => prepareBlobs(config, blobs, http),
     upload: (address, bytes) => uploadBlob(address, bytes, http),

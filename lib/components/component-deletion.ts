@@ -74,7 +74,7 @@ async function deleteFlatFiles(conventions: PlatformConventions, folder: string,
 }
 
 /** Whether a component of any platform that the project lists follows the spec. */
-async function isSpecInUse(projectRoot: string, specsDir: string, spec: string): Promise<boolean> {
+export async function isSpecInUse(projectRoot: string, specsDir: string, spec: string): Promise<boolean> {
   const specIndex = await readSpecIndex(specsDir);
   const { platforms } = await readPlatformsManifest(resolveProjectPaths(projectRoot).platformsManifestPath);
   const uses = await Promise.all(

@@ -120,7 +120,23 @@ function parseRecord(text: string | null): ImplementationMetadata | null {
   if (text === null) return null;
   if (!isConflict(text)) return parseWhole(text);
   const [ours, theirs] = ['$<ours>', '$<theirs>'].map((side) => parseWhole(text.replace(CONFLICT, side)));
-  if (!ours || !theirs) return ours ?? theirs ?? null;
+  return ours && theirs ? joined(ours, theirs) : (ours ?? theirs ?? null);
+}
+
+/** Two versions of one record in one, with the decisions of both. Null when one can't be read. */
+export function mergeRecords(ours: string, theirs: string): string | null {
+  const [own, other] = [parseRecord(ours), parseRecord(theirs)];
+  if (!own || !other) return null;
+  // The same whoever of the two merges, or the one's result would be the other's next change.
+  const isOtherNewer = String(other.updatedAt) >= String(own.updatedAt);
+  const [newer, older] = isOtherNewer ? [other, own] : [own, other];
+  const both = joined(newer, older);
+  const text = isOtherNewer ? theirs : ours;
+  return isDeepStrictEqual(both, newer) ? text : formatJson(both);
+}
+
+/** The decisions of both; of what can't be joined, the first one's. */
+function joined(ours: ImplementationMetadata, theirs: ImplementationMetadata): ImplementationMetadata {
   const added = recordsOf(theirs.deviations).filter(
     (deviation) => !recordsOf(ours.deviations).some((other) => isDeepStrictEqual(other, deviation)),
   );

@@ -41,27 +41,30 @@ export async function addToIndex(path: string, statement: string): Promise<void>
 
 /** A barrel of nothing but exports stays sorted; one that people have arranged only gets a line at its end. */
 export async function addComponentToBarrel(barrelPath: string, name: string, importPath: string): Promise<void> {
-  if (!isSafeComponentName(name)) return;
-  const added = `export * from '${importPath}';`;
-  await updateFile(barrelPath, (stored) => {
-    const text = stored ?? '';
-    const lines = text.split(/\r?\n/).map((line) => line.trim());
-    if (text.includes(added) || exportsFrom(barrelPath, text, importPath)) return null;
+  if (isSafeComponentName(name)) {
+    await updateFile(barrelPath, (stored) => withExport(barrelPath, stored ?? '', importPath));
+  }
+}
 
-    const comments = lines.filter((line) => line.startsWith('//'));
-    const exports = lines.filter((line) => exportedPath(line) !== null);
-    const others = lines.filter((line) => line !== '' && line !== 'export {};');
-    const firstExport = lines.findIndex((line) => exportedPath(line) !== null);
-    const hasHeadings = firstExport !== -1 && lines.findLastIndex((line) => line.startsWith('//')) > firstExport;
-    if (others.length > comments.length + exports.length || hasHeadings) {
-      return withLineAtEnd(text, added);
-    }
-    // One locale for all, so that two machines write the same.
-    const sorted = [...new Set([...exports, added])].sort((one, other) =>
-      (exportedPath(one) as string).localeCompare(exportedPath(other) as string, 'en'),
-    );
-    return inLineEndsOf(text, `${[...comments, ...sorted].join('\n')}\n`);
-  });
+/** A barrel's text with everything that a module exports; null when it has that already. */
+export function withExport(path: string, text: string, importPath: string): string | null {
+  const added = `export * from '${importPath}';`;
+  const lines = text.split(/\r?\n/).map((line) => line.trim());
+  if (text.includes(added) || exportsFrom(path, text, importPath)) return null;
+
+  const comments = lines.filter((line) => line.startsWith('//'));
+  const exports = lines.filter((line) => exportedPath(line) !== null);
+  const others = lines.filter((line) => line !== '' && line !== 'export {};');
+  const firstExport = lines.findIndex((line) => exportedPath(line) !== null);
+  const hasHeadings = firstExport !== -1 && lines.findLastIndex((line) => line.startsWith('//')) > firstExport;
+  if (others.length > comments.length + exports.length || hasHeadings) {
+    return withLineAtEnd(text, added);
+  }
+  // One locale for all, so that two machines write the same.
+  const sorted = [...new Set([...exports, added])].sort((one, other) =>
+    (exportedPath(one) as string).localeCompare(exportedPath(other) as string, 'en'),
+  );
+  return inLineEndsOf(text, `${[...comments, ...sorted].join('\n')}\n`);
 }
 
 /** Drops what a barrel says of a component, given in each of its spellings, and nothing that it says of others. */
@@ -76,7 +79,8 @@ export async function removeComponentFromBarrel(barrelPath: string, ...names: st
   });
 }
 
-function withLineAtEnd(text: string, line: string): string {
+/** As for a barrel that people have arranged. */
+export function withLineAtEnd(text: string, line: string): string {
   return inLineEndsOf(text, `${text}${text.endsWith('\n') ? '' : '\n'}${line}\n`);
 }
 

@@ -64,6 +64,29 @@ export async function writeSpec(
   });
 }
 
+/**
+ * Puts a spec into place as it is, for what brings another copy's specs. Whether the components follow it already, their
+ * own records say. `isExpected` gets the text that the file holds by now; when it says no, nothing is written and the
+ * answer is false.
+ */
+export function replaceSpec(
+  projectRoot: string,
+  path: string,
+  yaml: string,
+  isExpected: (now: string | null) => boolean,
+): Promise<boolean> {
+  const { specsDir } = resolveProjectPaths(projectRoot);
+  return inTurn(specsDir, async () => {
+    await requireInside(projectRoot, path);
+    let isReplaced = true;
+    await updateFile(path, (now) => {
+      isReplaced = isExpected(now);
+      return isReplaced ? inLineEndsOf(now, yaml) : null;
+    });
+    return isReplaced;
+  });
+}
+
 async function activeRendering(projectRoot: string, name: string): Promise<RenderingFiles> {
   const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
   return renderingFiles(conventions, componentsDir, name);

@@ -6,6 +6,7 @@ import { passOver } from '../files/expected-failure.ts';
 
 const START = '<!-- corvalen:consumer-guidance:start -->';
 const END = '<!-- corvalen:consumer-guidance:end -->';
+const SECTION = new RegExp(`${START}([^]*?)${END}`);
 
 export interface ManagedDocument {
   /** Relative to the project's root, with "/". */
@@ -18,6 +19,20 @@ export interface ManagedDocument {
 
 export function hasManagedSection(text: string): boolean {
   return text.includes(START);
+}
+
+/** The text with nothing in our section, which each machine writes for itself. */
+export function withoutManagedSection(text: string): string {
+  return withSection(text, '');
+}
+
+/** The text with what our section says in another one. */
+export function withManagedSectionOf(text: string, other: string | null): string {
+  return withSection(text, other?.match(SECTION)?.[1] ?? '');
+}
+
+function withSection(text: string, body: string): string {
+  return text.replace(SECTION, () => `${START}${body || '\n'}${END}`);
 }
 
 /** The text with our section replaced, or added at its end. Fails on damaged markers. */

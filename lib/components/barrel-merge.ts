@@ -1,0 +1,40 @@
+import { withExport, withLineAtEnd } from './library-barrel.ts';
+
+/**
+ * Two versions of one barrel in one: the exports of both, less those that either side has dropped since `base`. Null when
+ * both have changed more than exports. `isThere` tells whether a module of ours still exists.
+ */
+export function mergeBarrels(
+  base: string | null,
+  ours: string,
+  theirs: string,
+  isThere: (module: string) => boolean,
+): string | null {
+  const [before, own, other] = [base ?? '', ours, theirs].map(partsOf) as [BarrelParts, BarrelParts, BarrelParts];
+  const isOwnRestOld = own.rest === other.rest || (base !== null && own.rest === before.rest);
+  if (!isOwnRestOld && !(base !== null && other.rest === before.rest)) return null;
+  const [start, end] = isOwnRestOld ? [other, own] : [own, other];
+  const added = end.exports.filter((line) => !start.exports.includes(line) && !before.exports.includes(line));
+  const dropped = before.exports.filter((line) => !end.exports.includes(line));
+  const lines = (isOwnRestOld ? theirs : ours).split('\n').filter((line) => !dropped.includes(line.trim()));
+  return added.reduce((text, line) => {
+    const module = line.match(MODULE)?.[1] ?? '';
+    if (isOwnRestOld && !isThere(module)) return text;
+    const isWhole = /^export\s+\*\s+from/.test(line);
+    return (isWhole ? withExport('index.ts', text, module) : withLineAtEnd(text, line)) ?? text;
+  }, lines.join('\n'));
+}
+
+interface BarrelParts {
+  exports: string[];
+  rest: string;
+}
+
+const MODULE = /^export\b.*\bfrom\s+['"]([^'"]*)['"]\s*;?$/;
+
+function partsOf(text: string): BarrelParts {
+  const lines = text.split('\n').map((line) => line.trim());
+  const isExport = (line: string) => MODULE.test(line);
+  const rest = lines.filter((line) => line !== '' && line !== 'export {};' && !isExport(line));
+  return { exports: lines.filter(isExport), rest: rest.join('\n') };
+}
