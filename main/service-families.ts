@@ -21,6 +21,7 @@ import type { Desktop, Service } from '../ipc-handlers/serve.ts';
 import { registerSettingsHandlers } from '../ipc-handlers/settings.ts';
 import { registerSkillHandlers } from '../ipc-handlers/skills.ts';
 import { registerStorybookHandlers } from '../ipc-handlers/storybook.ts';
+import { registerComponentSyncHandlers } from '../ipc-handlers/sync.ts';
 import { registerTeamHandlers } from '../ipc-handlers/teams.ts';
 import { registerTermsHandlers } from '../ipc-handlers/terms.ts';
 import { registerTokenHandlers } from '../ipc-handlers/tokens.ts';
@@ -51,6 +52,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerStorybookHandlers,
   registerCanvasHandlers,
   registerStorybookPublishHandlers,
+  registerComponentSyncHandlers,
   registerTeamHandlers,
   registerTermsHandlers,
   registerFeedbackHandlers,

@@ -21,6 +21,7 @@ import { scripts } from './scripts.ts';
 import { settings } from './settings.ts';
 import { skills } from './skills.ts';
 import { storybook } from './storybook.ts';
+import { sync } from './sync.ts';
 import { teams } from './teams.ts';
 import { terms } from './terms.ts';
 import { tokens } from './tokens.ts';
@@ -51,6 +52,7 @@ export const families: readonly Family[] = [
   storybook,
   canvas,
   hostedStorybook,
+  sync,
   teams,
   terms,
   feedback,

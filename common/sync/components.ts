@@ -78,6 +78,10 @@ export interface ComponentSyncResult {
   unchanged: string[];
   /** Left out where there are none. */
   invalidSpecs?: { name: string; platform: string; message: string }[];
+  /** What can't be synced as it is, here or in the cloud, and why. Left out where there is nothing. */
+  leftOut?: { name: string; platform: string; message: string }[];
+  /** Where the copies lie of what was replaced though the cloud didn't have it, as a path in the project. */
+  replacedIn?: string;
   /** The history from before platforms had names belongs to another platform than the one that was to be synced. */
   skipped?: { platform: string; indexedPlatform: string };
   /** Whose libraries were synced, in this order. */

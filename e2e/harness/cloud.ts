@@ -1,6 +1,11 @@
 import { onTestFinished } from 'vitest';
+import type { ComponentConflict } from '../../common/sync/components.ts';
+import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
+import { syncComponents } from '../../lib/sync/sync-pass.ts';
 import { withCloud } from '../../stand-ins/cloud/cloud.ts';
+import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { freshProject } from './project.ts';
 
 /** A control plane with its cloud, without any project yet. It stops after the test. */
 export async function freshCloud(): Promise<CloudServer> {
@@ -8,4 +13,31 @@ export async function freshCloud(): Promise<CloudServer> {
   await cloud.plane.start();
   onTestFinished(() => cloud.plane.stop());
   return cloud;
+}
+
+/** A copy of a cloud project on a folder of its own. Needs a home of the test's own. */
+export async function freshCopy(
+  cloud: CloudServer,
+  project: CloudProject,
+  files: Record<string, string | object> = {},
+  person = 'Mira Okafor',
+) {
+  const folder = await freshProject({
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    ...files,
+  });
+  const token = cloud.openStudio(person);
+  const config = { controlPlaneUrl: cloud.address, token, projectKey: project.uuid as string };
+  return {
+    folder,
+    token,
+    config,
+    sync: () => syncComponents(folder.root, config),
+    resolve: (conflict: ComponentConflict, resolution: 'mine' | 'theirs') => {
+      const { currentVersion: version, currentManifest: manifest, currentSpecSha: specSha } = conflict.conflict;
+      const { name, platform } = conflict;
+      const decision = { name, platform, version, manifest, specSha, resolution };
+      return resolveComponentConflict(folder.root, config, decision);
+    },
+  };
 }

@@ -142,7 +142,9 @@ test('another project under the same key empties the branches, and nothing else'
   const index = at(project);
   index.save({ ...emptyState('one'), hlc, cursor: 'm' });
   index.setConfigVersion(3);
-  noteUnits(index, { Button: { landing: { version: 2, files: {}, specSha: null } } });
+  noteUnits(index, {
+    Button: { landing: { version: 2, files: {}, specSha: null, from: { files: {}, specSha: null } } },
+  });
   expect(index.adoptProject('7')).toBe(false);
   expect(index.load(newNode).cursor).toBe('m');
   expect([index.adoptProject('8'), index.adoptProject('8')]).toEqual([true, false]);

@@ -16,6 +16,8 @@ export interface ComponentBase {
   files: Manifest;
   /** Null where that version has no spec; left out where specs weren't looked at. */
   specSha?: string | null;
+  /** How the files read here, where they are not kept as that version has them. */
+  here?: Manifest;
 }
 
 /** Bases by the names of their units. */
@@ -66,8 +68,8 @@ export interface BranchNotes {
 export interface UnitNote {
   /** Sent, and perhaps taken. A head that equals it is this copy's own. */
   pushed?: UnitContent;
-  /** The version that is being written onto the disk. */
-  landing?: UnitContent & { version: number };
+  /** The version that is being written onto the disk, and what stood there. */
+  landing?: UnitContent & { version: number; from: UnitContent };
 }
 
 export interface UnitContent {
@@ -81,6 +83,8 @@ export interface CopyNotes {
   gitHead?: string;
   /** Git has put older files on the disk, and nothing is sent until they are back. */
   isPaused?: boolean;
+  /** What a sync has last put into each file in the folder of the specs. */
+  takenSpecs?: Record<string, string | null>;
   /** A branch that is being put onto the disk. */
   checkout?: { branch: string; from: string };
 }

@@ -1,0 +1,23 @@
+/**
+ * What the units are called that travel between a project's copies and the cloud. The name alone tells the kind: a
+ * component bears its own, all others have a prefix that no file or folder is named by.
+ */
+export const RECIPE_PREFIX = 'recipe:';
+export const LIBRARY_PREFIX = 'library:';
+export const PROJECT_PREFIX = 'project:';
+/** The files at a project's root that travel as units, in this order. */
+export const PROJECT_DOCS = ['CLAUDE.md', 'AGENTS.md'] as const;
+export const PLATFORM_FILE = 'platform.yml';
+/** The file lies beside the library, so that no entry of the library may share its name. */
+export const PLATFORM_FILE_UNIT = `${LIBRARY_PREFIX}@${PLATFORM_FILE}`;
+
+/** The folder name of a component or a recipe. */
+export function componentLocation(unitName: string): { dirName: string; isRecipe: boolean } {
+  const isRecipe = unitName.startsWith(RECIPE_PREFIX);
+  return { dirName: isRecipe ? unitName.slice(RECIPE_PREFIX.length) : unitName, isRecipe };
+}
+
+/** Whether a unit is no component and no recipe but what a library or a project needs around them. */
+export function isInfrastructureSyncName(unitName: string): boolean {
+  return unitName.startsWith(LIBRARY_PREFIX) || unitName.startsWith(PROJECT_PREFIX);
+}

@@ -1,0 +1,275 @@
+/**
+ * Two studios on two folders of one cloud project. From a seed come their edits, the cuts of their network, their ends in
+ * the middle of a pass, and how their users decide about conflicts. The clock is the test's own.
+ */
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ComponentConflict, ComponentSyncResult } from '../../common/sync/components.ts';
+import type { HttpClient } from '../../lib/account/control-plane.ts';
+import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
+import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
+import { syncComponents } from '../../lib/sync/sync-pass.ts';
+import { type CloudProject, unitOf } from '../../stand-ins/cloud/cloud-project.ts';
+import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { freshProject, type Project } from './project.ts';
+
+export type Random = (below: number) => number;
+
+export function randomFrom(seed: number): Random {
+  let state = seed;
+  return (below) => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) % below;
+  };
+}
+
+const HOUR = 60 * 60_000;
+const COMPONENTS = ['Button', 'Card', 'Dialog', 'Field'];
+const LIBRARY_FILES = ['package.json', '.storybook/main.ts', 'src/reset.css'];
+
+export class RandomStudio {
+  readonly name: string;
+  readonly folder: Project;
+  /** Every mark that the user has put into a file here. */
+  readonly marks: string[] = [];
+  readonly #config: TransportConfig;
+  readonly #random: Random;
+  readonly #platforms: string[];
+  /** Requests until the network is cut, or the studio ends. */
+  #end: { after: number; kind: 'cut' | 'lost' | 'killed' } | null = null;
+  #marked = 0;
+  #killed = () => {};
+
+  constructor(name: string, folder: Project, config: TransportConfig, random: Random, platforms: string[]) {
+    this.name = name;
+    this.folder = folder;
+    this.#config = config;
+    this.#random = random;
+    this.#platforms = platforms;
+  }
+
+  /** Everything that the user does to files between two passes, or while one runs. */
+  async edit(): Promise<string> {
+    const random = this.#random;
+    const platform = this.#pick(this.#platforms);
+    const library = `platforms/${platform}/ds-lib`;
+    const component = this.#pick(COMPONENTS);
+    const folder = `${library}/src/components/${component}`;
+    const mark = `${this.name}${this.#marked++}`;
+    const add = async (path: string, comment: (mark: string) => string) => {
+      const text = await readFile(this.folder.at(path), 'utf8').catch(() => '');
+      await this.folder.lay({ [path]: `${text}${comment(mark)}\n` });
+      this.marks.push(mark);
+      return `${this.name} adds ${mark} to ${path}`;
+    };
+    const isThere = (await this.folder.files(folder)).length > 0;
+    if (!isThere) {
+      const barrel = `${library}/src/index.ts`;
+      const line = `export * from './components/${component}';\n`;
+      const text = await readFile(this.folder.at(barrel), 'utf8').catch(() => '');
+      const lines = [...new Set([...text.split(/(?<=\n)/), line])].sort();
+      await this.folder.lay({ [barrel]: lines.join('') });
+      await add(`${folder}/${component}.tsx`, (own) => `// ${own}`);
+      return `${this.name} creates ${component} for ${platform}`;
+    }
+    switch (random(8)) {
+      case 0:
+        return add(`${folder}/icons/add.ts`, (own) => `// ${own}`);
+      case 1:
+        return add(`${folder}/${component}.css`, (own) => `/* ${own} */`);
+      case 2:
+        return add(`specs/${component.toLowerCase()}.spec.yaml`, (own) => `${own}: true`);
+      case 3:
+        return add(`${library}/${this.#pick(LIBRARY_FILES)}`, (own) => `// ${own}`);
+      case 4: {
+        const styles = `${folder}/${component}.css`;
+        const text = await this.folder.text(styles).catch(() => '');
+        // Their own user has thrown them away.
+        this.marks.splice(0, Infinity, ...this.marks.filter((mark) => !hasMark(text, mark)));
+        await rm(this.folder.at(styles), { force: true });
+        return `${this.name} removes the styles of ${component} for ${platform}`;
+      }
+      default:
+        return add(`${folder}/${component}.tsx`, (own) => `// ${own}`);
+    }
+  }
+
+  /** Null for a pass that didn't come to its end. */
+  async sync(trouble = true): Promise<ComponentSyncResult | null> {
+    const kinds = ['cut', 'lost', 'killed'] as const;
+    this.#end = trouble && this.#random(3) === 0 ? { after: this.#random(25), kind: this.#pick(kinds) } : null;
+    const before = await this.#texts();
+    const killed = new Promise<'killed'>((resolve) => {
+      this.#killed = () => resolve('killed');
+    });
+    const pass = syncComponents(this.folder.root, this.#config, { http: this.#http(trouble) });
+    const end = await Promise.race([pass.catch((error: Error) => error), killed]);
+    if (end === 'killed') await this.#leaveHalfWritten(before);
+    if (end instanceof Error && !/could not be reached/.test(end.message)) throw end;
+    return end === 'killed' || end instanceof Error ? null : end;
+  }
+
+  async decide(conflict: ComponentConflict): Promise<string> {
+    const { name, platform, conflict: head } = conflict;
+    const resolution = this.#pick(['mine', 'theirs'] as const);
+    const { currentVersion: version, currentManifest: manifest, currentSpecSha: specSha } = head;
+    const decided = { name, platform, version, manifest, specSha, resolution };
+    await resolveComponentConflict(this.folder.root, this.#config, decided);
+    return `${this.name} takes ${resolution} for ${name} (${platform}) at v${version}`;
+  }
+
+  /** All that travels, by path. */
+  async files(): Promise<Record<string, string>> {
+    return Object.fromEntries([...(await this.#texts())].filter(([path]) => !path.startsWith('.corvalen/')));
+  }
+
+  /** The texts of all files, the replaced ones included. */
+  async #texts(): Promise<Map<string, string>> {
+    const paths = (await this.folder.files()).filter((path) => path !== '.corvalen/sync.json');
+    return new Map(await Promise.all(paths.map(async (path) => [path, await this.folder.text(path)] as const)));
+  }
+
+  async everything(): Promise<string> {
+    return [...(await this.#texts()).values()].join('\n');
+  }
+
+  #http(edits: boolean): HttpClient {
+    const fetch = async (...request: Parameters<typeof globalThis.fetch>) => {
+      // Users don't wait for a pass.
+      if (edits && this.#random(40) === 0) await this.edit();
+      const end = this.#end;
+      if (!end || end.after-- > 0) return globalThis.fetch(...request);
+      if (end.kind === 'cut') throw new TypeError('cut');
+      const response = await globalThis.fetch(...request);
+      await response.arrayBuffer();
+      if (end.kind === 'lost') throw new TypeError('lost');
+      this.#killed();
+      // Nothing of this pass ever goes on.
+      return new Promise<Response>(() => {});
+    };
+    return { fetch: fetch as typeof globalThis.fetch };
+  }
+
+  /** As if it had ended in the middle of a version: of what the pass was writing, some files are the old ones. */
+  async #leaveHalfWritten(before: ReadonlyMap<string, string>): Promise<void> {
+    const state = await this.folder.json('.corvalen/sync.json').catch(() => null);
+    for (const [platform, units] of Object.entries(state?.notes?.main?.units ?? {})) {
+      for (const [name, note] of Object.entries(units as Record<string, { landing?: { files: object } }>)) {
+        if (!note.landing || name.startsWith('library:')) continue;
+        const folder = `platforms/${platform || this.#platforms[0]}/ds-lib/src/components/${name}`;
+        for (const key of Object.keys(note.landing.files)) {
+          const path = join(folder, key);
+          const text = before.get(path);
+          if (this.#random(2) === 0 || this.#isMarkedSince(text, await this.folder.text(path).catch(() => '')))
+            continue;
+          if (text === undefined) await rm(this.folder.at(path), { force: true });
+          else await this.folder.lay({ [path]: text });
+        }
+      }
+    }
+  }
+
+  /** The user has edited it during the pass, and no crash takes that back. */
+  #isMarkedSince(before: string | undefined, now: string): boolean {
+    return this.marks.some((mark) => hasMark(now, mark) && !hasMark(before ?? '', mark));
+  }
+
+  #pick<Entry>(entries: readonly Entry[]): Entry {
+    return entries[this.#random(entries.length)] as Entry;
+  }
+}
+
+export interface Course {
+  studios: [RandomStudio, RandomStudio];
+  project: CloudProject;
+  /** What has happened, for a seed that fails. */
+  log: string[];
+  /** What must never happen. */
+  faults: string[];
+}
+
+/** An hour with both. Afterwards the network holds, nobody edits, and every conflict is decided. */
+export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promise<Course> {
+  const random = randomFrom(seed);
+  const platforms = random(2) === 0 ? ['react'] : ['react', 'vue'];
+  const project = cloud.addProject({ slug: `northwind-${seed}` });
+  const open = async (name: string) => {
+    const files = { 'platforms/platforms.json': { active: 'react', platforms } };
+    const config = {
+      controlPlaneUrl: cloud.address,
+      token: cloud.openStudio(name),
+      projectKey: project.uuid as string,
+    };
+    const folder = await freshProject(files);
+    for (const platform of platforms) {
+      const library = `platforms/${platform}/ds-lib`;
+      await folder.lay({ [`${library}/package.json`]: '{}\n', [`${library}/.storybook/main.ts`]: '// Storybook\n' });
+    }
+    return new RandomStudio(name, folder, config, random, platforms);
+  };
+  const studios: [RandomStudio, RandomStudio] = [await open('mira'), await open('noor')];
+  const course: Course = { studios, project, log: [], faults: [] };
+  const decided = new Set<string>();
+
+  const pass = async (studio: RandomStudio, trouble: boolean): Promise<boolean> => {
+    const result = await studio.sync(trouble);
+    const told = result && { ...result, unchanged: result.unchanged.length };
+    course.log.push(`${studio.name} syncs: ${JSON.stringify(told && summary(told))}`);
+    for (const conflict of result?.conflicts ?? []) {
+      const { name, platform, conflict: head } = conflict;
+      const once = [studio.name, platform, name, head.currentVersion].join();
+      if (decided.has(once)) course.faults.push(`${once} was shown again after it was decided`);
+      if (trouble && random(2) === 0) continue;
+      course.log.push(await studio.decide(conflict));
+      decided.add(once);
+    }
+    return Boolean(result?.pushed.length || result?.pulled.length || result?.conflicts.length);
+  };
+
+  let clock = 0;
+  cloud.now = () => clock;
+  while (clock < HOUR) {
+    clock += random(120_000);
+    const studio = studios[random(2)] as RandomStudio;
+    if (random(3) > 0) course.log.push(await studio.edit());
+    else if (random(5) > 0) await pass(studio, true);
+    else await Promise.all(studios.map((one) => pass(one, true)));
+  }
+  for (let round = 0; ; round++) {
+    const moved = [await pass(studios[0], false), await pass(studios[1], false)];
+    if (!moved.includes(true)) break;
+    if (round > 10) {
+      course.faults.push('They never come to rest');
+      break;
+    }
+  }
+  return course;
+}
+
+/** The marks that are nowhere any more: on no disk, in no copy and in no version of the cloud. */
+export async function lostMarks({ studios, project }: Course): Promise<string[]> {
+  const kept = await Promise.all(studios.map((studio) => studio.everything()));
+  const all = [...kept, ...[...project.blobs.values()].map(String)].join('\n');
+  return studios.flatMap(({ marks }) => marks).filter((mark) => !hasMark(all, mark));
+}
+
+export function headVersion(project: CloudProject, platform: string, name: string): number | undefined {
+  const branch = project.branches.get('main');
+  return branch && unitOf(branch, platform, name)?.head?.version;
+}
+
+function hasMark(text: string, mark: string): boolean {
+  return new RegExp(`\\b${mark}\\b`).test(text);
+}
+
+function summary({ pushed, pulled, conflicts, leftOut }: Omit<ComponentSyncResult, 'unchanged'>) {
+  const named = (units: { name: string; version: number }[]) => units.map(({ name, version }) => `${name} v${version}`);
+  return {
+    pushed: named(pushed),
+    pulled: named(pulled),
+    conflicts: conflicts.map(({ name, base, conflict }) => `${name} v${base}/${conflict.currentVersion}`),
+    ...(leftOut && { leftOut }),
+  };
+}

@@ -1,0 +1,73 @@
+import { sync } from '../common/contract/sync.ts';
+import { PLATFORM_FILE_UNIT } from '../common/sync/unit-names.ts';
+import { TransportError } from '../lib/account/control-plane.ts';
+import {
+  fetchComponentDetail,
+  fetchComponentVersion,
+  makeComponentTransport,
+  revertComponentVersion,
+} from '../lib/cloud/components.ts';
+import { describeRemotePlatforms, retireRemotePlatform } from '../lib/cloud/platforms.ts';
+import { askAboutProject } from '../lib/permissions/approved-commands.ts';
+import { fetchComponentFiles, resolveComponentConflict } from '../lib/sync/conflicts.ts';
+import { syncComponents } from '../lib/sync/sync-pass.ts';
+import { openSyncIndex } from '../lib/sync/sync-state.ts';
+import { inSyncTurn } from '../lib/sync/sync-turn.ts';
+import { type CloudContext, inCloudProject } from './in-cloud-project.ts';
+import { serve } from './serve.ts';
+
+const SIGNED_OUT = 'Sign in to Corvalen to sync your design system.';
+
+export const registerComponentSyncHandlers = () =>
+  serve(sync, {
+    syncComponents: inCloudProject(
+      SIGNED_OUT,
+      inSyncTurn(async ({ projectRoot, config }) => {
+        const result = await syncComponents(projectRoot, config);
+        // A question to the user, for which nobody else has to wait.
+        if (result.pulled.some(({ name }) => name === PLATFORM_FILE_UNIT)) void askAboutProject(projectRoot);
+        return result;
+      }),
+    ),
+    resolveComponentConflict: inCloudProject(
+      SIGNED_OUT,
+      inSyncTurn(async ({ projectRoot, config }, resolution) => ({
+        ok: true,
+        ...(await resolveComponentConflict(projectRoot, config, resolution)),
+      })),
+    ),
+    fetchComponentFiles: inCloudProject(SIGNED_OUT, ({ config }, { manifest }) =>
+      fetchComponentFiles(manifest, makeComponentTransport(config)),
+    ),
+    listRemotePlatforms: inCloudProject(SIGNED_OUT, async (cloud) => describeRemotePlatforms(await onBranch(cloud))),
+    retirePlatform: inCloudProject(
+      SIGNED_OUT,
+      inSyncTurn(async ({ projectRoot, config }, { id }) => {
+        const retired = await retireRemotePlatform(config, id);
+        (await openSyncIndex(projectRoot)).dropRendering(id);
+        return retired;
+      }),
+    ),
+    fetchComponentHistory: inCloudProject(SIGNED_OUT, async (cloud, { name, platform }) => {
+      try {
+        return await fetchComponentDetail(await onBranch(cloud, platform), name);
+      } catch (error) {
+        // Only the sentence of a failure crosses the bridge.
+        if (!(error instanceof TransportError && error.status === 404)) throw error;
+        return { name, version: 0, manifest: {}, specSha: null, history: [] };
+      }
+    }),
+    fetchComponentVersionFiles: inCloudProject(SIGNED_OUT, async (cloud, { name, version, platform }) => {
+      const config = await onBranch(cloud, platform);
+      const detail = await fetchComponentVersion(config, name, version);
+      return { ...detail, files: await fetchComponentFiles(detail.manifest, makeComponentTransport(config)) };
+    }),
+    revertComponentVersion: inCloudProject(SIGNED_OUT, async (cloud, { name, version, expectedHead, platform }) =>
+      revertComponentVersion(await onBranch(cloud, platform), name, version, expectedHead),
+    ),
+  });
+
+async function onBranch({ projectRoot, config }: CloudContext, platform?: string) {
+  const branch = (await openSyncIndex(projectRoot)).currentBranch();
+  return { ...config, branch, ...(platform !== undefined && { platform }) };
+}

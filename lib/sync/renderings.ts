@@ -1,0 +1,55 @@
+/** The libraries of a project's platforms as a sync, a checkout or a build sees them. */
+import { join } from 'node:path';
+import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
+import { PROJECT_DOCS } from '../../common/sync/unit-names.ts';
+import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
+import { isScaffoldedLibraryDir } from '../layout/library-root.ts';
+import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { readDeclaredDefaultPlatform } from '../platforms/platform-choices.ts';
+import { fileComponents } from './units/component-files.ts';
+import { dependencyInstaller } from './units/dependency-installer.ts';
+import { withLibraryFiles } from './units/library-files.ts';
+import type { Library } from './units/pass-options.ts';
+import { LeftOutError } from './units/unit-place.ts';
+import { fileSpecs } from './units/unit-specs.ts';
+
+export type { Library };
+
+/** The one platform whose library carries the project's documents, or each would have versions of its own. */
+export async function projectDocsPlatform(projectRoot: string): Promise<string | null> {
+  return readDeclaredDefaultPlatform(projectRoot) ?? (await listSyncablePlatforms(projectRoot))[0] ?? null;
+}
+
+/** Fails with a `LeftOutError` while the platform's own file doesn't say where its library lies. */
+export async function openLibrary(
+  projectRoot: string,
+  platformId: string,
+  docsPlatform?: string | null,
+): Promise<Required<Library>> {
+  const { root, dsLibDir, componentsDir, recipesDir, conventions, conventionsProblem } = await getPlatformContext(
+    projectRoot,
+    platformId,
+  );
+  if (conventionsProblem !== null) {
+    throw new LeftOutError(`The ${platformId} library is not synced: ${conventionsProblem}`);
+  }
+  const paths = resolveProjectPaths(projectRoot);
+  const { specsDir, platformsDir, tokensBaseDir, tokenLayout } = paths;
+  // A library that was declared elsewhere has written its tokens' folder itself.
+  const builtTokens = isScaffoldedLibraryDir(platformsDir, dsLibDir) ? [join(dsLibDir, 'src', 'tokens')] : [];
+  const ownFiles = ['.corvalen', CORVALEN_CONFIG_FILENAME, SYSTEM_GUIDANCE_FILENAME, ...PROJECT_DOCS];
+  const folders = { projectRoot, componentsDir, recipesDir, conventions };
+  return {
+    files: withLibraryFiles(fileComponents(folders), {
+      projectRoot,
+      platformRoot: root,
+      dsLibDir,
+      excludeDirs: [componentsDir, recipesDir, ...builtTokens, ...tokenLayout.builtCss],
+      projectOwned: [specsDir, platformsDir, tokensBaseDir, ...ownFiles.map((file) => join(projectRoot, file))],
+      includeProjectDocs: (docsPlatform ?? (await projectDocsPlatform(projectRoot))) === platformId,
+      onDependenciesChanged: (libraryDir) => dependencyInstaller.schedule(libraryDir),
+    }),
+    specs: fileSpecs({ projectRoot, specsDir, componentsDir, conventions }),
+  };
+}

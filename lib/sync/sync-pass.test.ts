@@ -1,0 +1,166 @@
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import { beforeEach, expect, test } from 'vitest';
+import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
+import {
+  type CloudProject,
+  readUnit,
+  recreateProject,
+  unitOf,
+  writeUnit,
+} from '../../stand-ins/cloud/cloud-project.ts';
+import { type CloudServer, cutAfter } from '../../stand-ins/cloud/cloud-server.ts';
+
+const LIBRARY = 'platforms/react/ds-lib';
+const COMPONENTS = `${LIBRARY}/src/components`;
+const BUTTON = `${COMPONENTS}/Button`;
+const SPEC = 'name: Button\n';
+
+let cloud: CloudServer;
+let project: CloudProject;
+beforeEach(async () => {
+  await freshHome();
+  cloud = await freshCloud();
+  project = cloud.addProject({ slug: 'northwind-ui' });
+});
+const copyWith = (files?: Record<string, string | object>) => freshCopy(cloud, project, files);
+const names = (units: { name: string }[] | undefined) => units?.map(({ name }) => name) ?? [];
+
+test('what one copy changes arrives at the other, and then both are at rest', async () => {
+  const mira = await copyWith({
+    [`${BUTTON}/Button.tsx`]: 'one',
+    [`${BUTTON}/icons/add.ts`]: 'add',
+    [`${LIBRARY}/src/recipes/Checkout/Checkout.tsx`]: 'pay',
+    [`${LIBRARY}/package.json`]: '{}',
+    'specs/button.spec.yaml': SPEC,
+    'CLAUDE.md': 'notes',
+    'platforms/react/platform.yml': 'name: React\n',
+  });
+  const noor = await copyWith();
+  const all = ['library:@platform.yml', 'Button', 'recipe:Checkout', 'library:package.json', 'project:CLAUDE.md'];
+  expect(names((await mira.sync()).pushed)).toEqual(all);
+  expect(names((await noor.sync()).pulled)).toEqual(all);
+  await rm(mira.folder.at('.corvalen'), { recursive: true });
+  await rm(noor.folder.at('.corvalen'), { recursive: true });
+  expect(await noor.folder.files()).toEqual(await mira.folder.files());
+
+  // As after a clone: everything is known again.
+  const quiet = { pushed: [], pulled: [], conflicts: [], unchanged: all, platforms: ['react'] };
+  expect([await mira.sync(), await noor.sync(), await noor.sync()]).toEqual([quiet, quiet, quiet]);
+
+  await noor.folder.lay({ 'specs/button.spec.yaml': `${SPEC}intent: Acts\n` });
+  const files = unitOf(project.branches.get('main') as never, '', 'Button')?.head?.manifest;
+  expect((await noor.sync()).pushed).toMatchObject([{ name: 'Button', version: 2, platform: 'react' }]);
+  expect(unitOf(project.branches.get('main') as never, '', 'Button')?.head?.manifest).toEqual(files);
+  await mira.sync();
+  expect(await mira.folder.text('specs/button.spec.yaml')).toContain('Acts');
+});
+
+test('a clone whose files are an older version is only behind, whatever its line ends', async () => {
+  writeUnit(project, 'Button', { 'Button.tsx': 'one\ntwo\n' }, { spec: SPEC });
+  writeUnit(project, 'Button', { 'Button.tsx': 'one\ntwo\nthree\n' }, { spec: SPEC });
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one\r\ntwo\r\n', 'specs/button.spec.yaml': SPEC });
+  expect(await mira.sync()).toMatchObject({ pulled: [{ name: 'Button', version: 2 }], pushed: [], conflicts: [] });
+  expect(await mira.folder.text(`${BUTTON}/Button.tsx`)).toBe('one\r\ntwo\r\nthree\r\n');
+  expect(await mira.sync()).toMatchObject({ unchanged: ['Button'], pushed: [] });
+});
+
+test('what can not be taken over is left out and named, and the rest goes on', async () => {
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one', [`${COMPONENTS}/Broken`]: 'a file in the way' });
+  await mira.sync();
+  const before = await mira.folder.files(LIBRARY);
+  writeUnit(project, 'Button', { 'Button.tsx': 'two', '../x': 'out' });
+  writeUnit(project, 'button', { 'button.tsx': 'other' });
+  writeUnit(project, '../Card', { 'Card.tsx': 'out' });
+  writeUnit(project, 'library:@platform.yml', { 'platform.yml': 'paths: {' });
+  writeUnit(project, '__proto__', { '__proto__.tsx': 'kept', '.npmrc': 'token', 'node_modules/x.js': 'x' });
+  expect(await mira.sync()).toMatchObject({
+    pulled: [{ name: '__proto__' }],
+    leftOut: [
+      { name: 'library:@platform.yml', platform: 'react', message: expect.stringContaining('mistake') },
+      { name: 'Button', message: 'Refusing component file outside its directory: Button/../x' },
+      { name: 'button', message: expect.stringContaining('already has "Button"') },
+      { name: '../Card', message: 'Invalid component name: "../Card"' },
+    ],
+  });
+  const added = `src/components/__proto__/__proto__.tsx`;
+  expect(await mira.folder.files(LIBRARY)).toEqual([...before, added].sort());
+  expect(await mira.folder.text(`${BUTTON}/Button.tsx`)).toBe('one');
+  expect(await mira.sync()).toMatchObject({ pushed: [], pulled: [] });
+
+  // A fault of this disk is the pass's in the end.
+  writeUnit(project, 'Broken', { 'Broken.tsx': 'new' });
+  writeUnit(project, 'Card', { 'Card.tsx': 'new' });
+  await expect(mira.sync()).rejects.toThrow(/Broken/);
+  expect(await mira.folder.text(`${COMPONENTS}/Card/Card.tsx`)).toBe('new');
+});
+
+test('a push whose answer was lost is no conflict, even after another edit', async () => {
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one' });
+  cloud.hinder('POST /components/:name/versions', cutAfter, { times: 1 });
+  await expect(mira.sync()).rejects.toThrow('could not be reached');
+  await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'two' });
+  expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'Button', version: 2 }], conflicts: [] });
+});
+
+test('a save during the download of a version stays, and meets it in the next pass', async () => {
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one' });
+  await mira.sync();
+  writeUnit(project, 'Button', { 'Button.tsx': 'theirs' });
+  const saveMine = async (answer: () => Promise<never>) => {
+    await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'mine' });
+    return answer();
+  };
+  cloud.hinder('GET /blobs/:sha', saveMine as never, { times: 1 });
+  expect(await mira.sync()).toMatchObject({ pulled: [], conflicts: [] });
+  expect(await mira.folder.text(`${BUTTON}/Button.tsx`)).toBe('mine');
+  expect(await mira.sync()).toMatchObject({ conflicts: [{ name: 'Button', base: 1, platform: 'react' }] });
+});
+
+test('a project that was created anew under the same key gets everything again', async () => {
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one' });
+  await mira.sync();
+  await mira.sync();
+  recreateProject(project);
+  expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'Button', version: 1 }] });
+});
+
+test('two designers who add a component each keep both in the package', async () => {
+  const barrel = `${LIBRARY}/src/index.ts`;
+  const line = (name: string) => `export * from './components/${name}';\n`;
+  const withComponent = (name: string) => ({ [`${COMPONENTS}/${name}/${name}.tsx`]: name, [barrel]: line(name) });
+  const mira = await copyWith(withComponent('Button'));
+  const noor = await copyWith(withComponent('Card'));
+  await mira.sync();
+  expect(await noor.sync()).toMatchObject({ conflicts: [] });
+  await mira.sync();
+  for (const { folder } of [mira, noor]) expect(await folder.text(barrel)).toBe(line('Button') + line('Card'));
+  expect((await noor.sync()).pushed).toEqual([]);
+});
+
+test('the section of AGENTS.md that each machine writes for itself is no change', async () => {
+  const text = (folder: string, notes = '') =>
+    `Ours.\n${notes}<!-- corvalen:consumer-guidance:start -->\n# Using ${folder}\n<!-- corvalen:consumer-guidance:end -->\n`;
+  const mira = await copyWith({ 'AGENTS.md': text('acme') });
+  const noor = await copyWith({ 'AGENTS.md': text('acme-copy') });
+  await mira.sync();
+  expect(await noor.sync()).toMatchObject({ unchanged: ['project:AGENTS.md'], pushed: [], conflicts: [] });
+  await noor.folder.lay({ 'AGENTS.md': text('acme-copy', 'More.\n') });
+  await noor.sync();
+  expect(await mira.sync()).toMatchObject({ pulled: [{ name: 'project:AGENTS.md' }] });
+  expect(await mira.folder.text('AGENTS.md')).toContain('More.\n');
+  expect(await mira.folder.text('AGENTS.md')).not.toContain('acme-copy');
+});
+
+test('files that are no text stay on their machine, untouched', async () => {
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one', [`${BUTTON}/.env.local`]: 'TOKEN=1' });
+  const picture = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0xff, 0x00]);
+  await writeFile(mira.folder.at(`${BUTTON}/button.png`), picture);
+  await mira.sync();
+  expect(readUnit(project, 'Button')).toEqual({ 'Button.tsx': 'one' });
+  // As an older studio has sent it.
+  writeUnit(project, 'Button', { 'Button.tsx': 'two', 'button.png': picture.toString('utf8') });
+  await mira.sync();
+  expect(await readFile(mira.folder.at(`${BUTTON}/button.png`))).toEqual(picture);
+  expect(await mira.sync()).toMatchObject({ unchanged: ['Button'], pushed: [] });
+});

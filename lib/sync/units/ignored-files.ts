@@ -1,0 +1,83 @@
+/** Which files under a unit's folder are content. Decides as git does, with a few rules of its own ahead. */
+import { readFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import ignore, { type Ignore } from 'ignore';
+import { isSecretFile } from '../../../common/project/secret-files.ts';
+import { portableRelative } from '../../files/portable-path.ts';
+import { foldersBetween, isBelow } from './unit-paths.ts';
+
+interface IgnoreFile {
+  folder: string;
+  patterns: Ignore;
+}
+
+/** The ignore files that apply in a folder, the outermost first. */
+export type IgnoreChain = readonly IgnoreFile[];
+
+/** A visit by the system's file browser must push no version, and whatever this project ignores. */
+const NEVER_CONTENT = ['.DS_Store', 'Thumbs.db', 'desktop.ini', 'node_modules/', '.git/'];
+
+/** Reads each `.gitignore` once: whoever looks again later takes a new one. */
+export class ComponentIgnore {
+  readonly #projectRoot: string | undefined;
+  readonly #files = new Map<string, IgnoreFile | null>();
+
+  constructor(projectRoot?: string) {
+    this.#projectRoot = projectRoot;
+  }
+
+  chainFor(folder: string): IgnoreChain {
+    const root = this.#projectRoot;
+    // Never above the project: a home folder may ignore everything.
+    const folders = root && isBelow(root, folder) ? [root, ...foldersBetween(root, folder)] : [folder];
+    return folders.flatMap((place) => this.#fileIn(place) ?? []);
+  }
+
+  withNested(chain: IgnoreChain, folder: string): IgnoreChain {
+    const own = this.#fileIn(folder);
+    return own ? [...chain, own] : chain;
+  }
+
+  ignores(chain: IgnoreChain, path: string, isFolder: boolean): boolean {
+    const name = basename(path);
+    if (NEVER_CONTENT.includes(name) || (isFolder && NEVER_CONTENT.includes(`${name}/`))) return true;
+    // A crash in the middle of a write leaves the latter.
+    if (isSecretFile(name) || name.endsWith('.corvalen.tmp')) return true;
+    let isIgnored = false;
+    for (const { folder, patterns } of chain) {
+      if (!isBelow(folder, path)) continue;
+      const { ignored, unignored } = patterns.test(portableRelative(folder, path) + (isFolder ? '/' : ''));
+      if (ignored || unignored) isIgnored = ignored;
+    }
+    return isIgnored;
+  }
+
+  /** Whether a file would be found by whoever walks down to it from a folder. */
+  reaches(folder: string, key: string): boolean {
+    let chain = this.chainFor(folder);
+    const steps = foldersBetween(folder, join(folder, key));
+    return steps.every((path, index) => {
+      const isFolder = index < steps.length - 1;
+      if (this.ignores(chain, path, isFolder)) return false;
+      if (isFolder) chain = this.withNested(chain, path);
+      return true;
+    });
+  }
+
+  #fileIn(folder: string): IgnoreFile | null {
+    let file = this.#files.get(folder);
+    if (file === undefined) {
+      file = readIgnoreFile(folder);
+      this.#files.set(folder, file);
+    }
+    return file;
+  }
+}
+
+function readIgnoreFile(folder: string): IgnoreFile | null {
+  try {
+    return { folder, patterns: ignore({ ignorecase: false }).add(readFileSync(join(folder, '.gitignore'), 'utf8')) };
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,135 @@
+/** What a unit needs, told by what it holds here, what the cloud has, and what the two last agreed on. */
+import type { Manifest, ServerHead } from '../../../common/sync/components.ts';
+import { isRecord, isSameValue } from '../../../common/values/records.ts';
+import type { ComponentBase, UnitContent } from '../state/sync-file.ts';
+import { holds, isSameAs, manifestOf, type Reading } from './unit-content.ts';
+import type { FoundSpec } from './unit-specs.ts';
+
+/** A version in the cloud. */
+export interface Head {
+  version: number;
+  manifest: Manifest;
+  specSha: string | null;
+}
+
+export interface UnitState {
+  name: string;
+  base: ComponentBase | undefined;
+  /** Undefined for a unit that the cloud doesn't list. */
+  head: Head | undefined;
+  /** Null for a unit that isn't on this disk. */
+  here: Reading | null;
+  /** Undefined where specs are left alone. */
+  spec: FoundSpec | null | undefined;
+  /** What a sync has last put into the spec's file. It is no edit, whichever platform's version it came with. */
+  takenSpec: string | undefined;
+  sharedSpec: SharedSpec;
+}
+
+/**
+ * One spec belongs to the libraries of all platforms, and travels with each one's versions. What it says is settled with
+ * the first platform, by name, whose component has it in the cloud; the versions of the others only carry it along.
+ */
+export interface SharedSpec {
+  /** As it was agreed on with that first platform; undefined for the platform itself. */
+  leading: string | undefined;
+  /** As it was agreed on with any other platform. */
+  agreed: readonly string[];
+}
+
+/** `take` brings the head here, as far as it differs. A `clash` needs a closer look before it is a conflict. */
+export type Decision = 'unchanged' | 'take' | 'push' | 'clash';
+
+export function decide(unit: UnitState): Decision {
+  const { base, head, here, spec, sharedSpec } = unit;
+  const isMoved = head !== undefined && head.version !== (base?.baseVersion ?? 0);
+  // What was deleted here stays in the cloud, and comes back when somebody changes it.
+  if (!here) return isMoved ? 'take' : 'unchanged';
+  const areFilesEdited = !base || !isSameAs(here, base.here ?? base.files);
+  const hasEditedSpec = isSpecEdited(unit);
+  const isLed = sharedSpec.leading !== undefined;
+  if (!areFilesEdited && !hasEditedSpec) {
+    const lacksSpec = head && spec !== undefined && base.specSha === undefined && !isLed;
+    return isMoved || lacksSpec ? 'take' : 'unchanged';
+  }
+  if (!head) return 'push';
+  if ((isLed || !hasEditedSpec) && isMoved && (!areFilesEdited || isSameAs(here, head.manifest))) return 'take';
+  const isSpecUnknown = hasEditedSpec && !isLed && base?.specSha === undefined && head.specSha !== null;
+  return isMoved || isSpecUnknown ? 'clash' : 'push';
+}
+
+export function isSpecEdited({ base, head, spec, takenSpec, sharedSpec }: UnitState): boolean {
+  const { leading, agreed } = sharedSpec;
+  if (spec === undefined) return false;
+  if (spec === null) return leading === undefined && typeof base?.specSha === 'string' && head?.specSha !== null;
+  if (holds(spec, head?.specSha) || holds(spec, base?.specSha) || spec.sha === takenSpec) return false;
+  return leading === undefined ? !agreed.includes(spec.sha) : spec.sha === leading;
+}
+
+/** Whether the head's spec is written here, and what the base then says of it. */
+export function specLanding({ base, head, spec, takenSpec, sharedSpec }: UnitState): {
+  isWritten: boolean;
+  specSha?: string | null;
+} {
+  if (spec === undefined || !head) return { isWritten: false };
+  const { specSha } = head;
+  if (sharedSpec.leading !== undefined) return { isWritten: false, specSha };
+  if (spec === null) return { isWritten: specSha !== null, specSha };
+  const isOurs = !holds(spec, base?.specSha) && spec.sha !== takenSpec && !sharedSpec.agreed.includes(spec.sha);
+  // A spec that was removed there stays here. One that the cloud never had is still to be sent.
+  if (specSha === null) return { isWritten: false, specSha: isOurs ? null : spec.sha };
+  // Only we have changed it, or nobody has.
+  if (holds(spec, specSha) || base?.specSha === specSha) return { isWritten: false, specSha };
+  // It was written for another platform's component, say: the two have yet to be compared.
+  return isOurs ? { isWritten: false } : { isWritten: true, specSha };
+}
+
+/** What a unit holds here, as a push sends it. */
+export function contentHere(unit: UnitState): UnitContent {
+  return {
+    files: unit.here ? manifestOf(unit.here) : {},
+    specSha: isSpecOpen(unit) ? (unit.head?.specSha ?? null) : (unit.spec?.sha ?? null),
+  };
+}
+
+/** What the spec says is not settled yet, so that a version carries on the one that it had. */
+export function isSpecOpen({ spec, sharedSpec }: UnitState): boolean {
+  return sharedSpec.leading !== undefined && spec?.sha !== sharedSpec.leading;
+}
+
+export function isSameContents(one: UnitContent, other: UnitContent | undefined): boolean {
+  return other !== undefined && one.specSha === other.specSha && isSameValue(one.files, other.files);
+}
+
+export function isVersion({ manifest, specSha }: Head, content: UnitContent | undefined): boolean {
+  return isSameContents({ files: manifest, specSha }, content);
+}
+
+/** Undefined for one that nothing can be told by. */
+export function usableBase(stored: unknown): ComponentBase | undefined {
+  const isUsable = isRecord(stored) && Number.isFinite(stored.baseVersion) && isRecord(stored.files);
+  return isUsable ? (stored as unknown as ComponentBase) : undefined;
+}
+
+/** `differences` are the files that are not kept here as the version has them; null stands for none. */
+export function makeBase(
+  { version, manifest }: Head,
+  specSha: string | null | undefined,
+  differences: ReadonlyMap<string, string | null> = new Map(),
+): ComponentBase {
+  const base: ComponentBase = { baseVersion: version, files: manifest };
+  if (specSha !== undefined) base.specSha = specSha;
+  if (differences.size > 0) {
+    const here = Object.entries(manifest).map(([key, sha]) => [key, differences.has(key) ? differences.get(key) : sha]);
+    base.here = Object.fromEntries(here.filter(([, sha]) => sha !== null));
+  }
+  return base;
+}
+
+export function headOf({ currentVersion, currentManifest, currentSpecSha }: ServerHead): Head {
+  return { version: currentVersion, manifest: currentManifest, specSha: currentSpecSha };
+}
+
+export function conflictOf(head: Head): ServerHead {
+  return { currentVersion: head.version, currentManifest: head.manifest, currentSpecSha: head.specSha };
+}

@@ -1,0 +1,248 @@
+/** Sends and fetches the versions of single units, and remembers what this copy and the cloud have agreed on. */
+import type { ComponentSyncResult, PushOutcome } from '../../../common/sync/components.ts';
+import { withLineFeeds } from '../../../common/text/line-ends.ts';
+import { ownMember } from '../../../common/values/records.ts';
+import { blobSha } from '../../cloud/blobs.ts';
+import type { ComponentBase, UnitContent, UnitNote } from '../state/sync-file.ts';
+import type { UnitPassOptions } from './pass-options.ts';
+import { fetchComponentFiles, findOwnVersion, mergeWithHead } from './unit-clash.ts';
+import { holds, isSameAs, type Reading } from './unit-content.ts';
+import {
+  conflictOf,
+  contentHere,
+  decide,
+  type Head,
+  headOf,
+  isSameContents,
+  isSpecOpen,
+  makeBase,
+  specLanding,
+  type UnitState,
+} from './unit-decision.ts';
+import { requireSpec, sendVersion, specProblem, toVersion } from './unit-version.ts';
+
+export interface PassMemory {
+  baseOf(name: string): ComponentBase | undefined;
+  noteOf(name: string): UnitNote | undefined;
+  note(name: string, note: UnitNote): void;
+  agree(name: string, base: ComponentBase): void;
+  /** Null for a spec that was decided for here: the versions of other platforms have yet to get it. */
+  noteTakenSpec(file: string, sha: string | null): void;
+  /** The unit as it is by now. */
+  look(name: string, head: Head): Promise<UnitState>;
+}
+
+type Texts = Readonly<Record<string, string | null>>;
+type LandingNote = NonNullable<UnitNote['landing']>;
+
+/** A head that moves on each time is left to the next pass. */
+const MAX_ATTEMPTS = 4;
+
+/** The clashes that were looked into, and the version that this copy's is based on. A look costs many requests. */
+const examined = new Map<string, { content: string; baseVersion: number }>();
+
+export class UnitExchange {
+  readonly #options: UnitPassOptions;
+  readonly #result: ComponentSyncResult;
+  readonly #memory: PassMemory;
+
+  constructor(options: UnitPassOptions, result: ComponentSyncResult, memory: PassMemory) {
+    this.#options = options;
+    this.#result = result;
+    this.#memory = memory;
+  }
+
+  async settle(unit: UnitState, decision = decide(unit), attempt = 1): Promise<void> {
+    if (decision === 'push') await this.#push(unit, attempt);
+    else if (decision === 'clash') await this.#clash(unit, attempt);
+    else if (decision === 'take' && (await this.take(unit))) {
+      this.#result.pulled.push({ name: unit.name, version: (unit.head as Head).version });
+    } else this.#result.unchanged.push(unit.name);
+  }
+
+  /** Brings the head here, with some texts in place of its own. Answers whether that has changed anything. */
+  async take(unit: UnitState, texts: Texts = {}, isDecided = false): Promise<boolean> {
+    const { library, copies, transport } = this.#options;
+    const { files, specs } = library;
+    const { name, here, spec } = unit;
+    const base = this.#memory.baseOf(name);
+    const head = unit.head as Head;
+    const { isWritten, specSha } = specLanding(unit);
+    const landing = landingOf(unit);
+    if (!landing && Object.keys(texts).length === 0) {
+      this.#memory.agree(name, makeBase(head, specSha));
+      return false;
+    }
+    const { version, unreadable } = await this.#download(unit, texts);
+    const yaml = isWritten && head.specSha !== null ? await transport.download(head.specSha) : null;
+    if (yaml !== null) requireSpec(name, yaml);
+    if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note(name, { landing });
+
+    const inCloud = new Set([base?.files, base?.here, head.manifest].flatMap((known) => Object.values(known ?? {})));
+    const isInCloud = (sha: string) => inCloud.has(sha) || [base?.specSha, head.specSha].includes(sha);
+    const landed = await files.write(name, version, { expected: here ?? undefined, copies, isInCloud });
+    // Somebody saves it just now; the next pass looks again.
+    if (!landed.isWritten) return false;
+    let agreedSpec = specSha;
+    if (specs && yaml !== null) {
+      const file = await specs.write(name, yaml, { expected: spec?.sha ?? null, copies, isInCloud });
+      if (file === null) agreedSpec = undefined;
+      else this.#memory.noteTakenSpec(file, isDecided ? null : blobSha(withLineFeeds(yaml)));
+    }
+    this.#memory.agree(name, makeBase(head, agreedSpec, new Map([...landed.differences, ...unreadable])));
+    return true;
+  }
+
+  /** Puts a version in place of whatever the unit holds here. */
+  async replaceBy(unit: UnitState): Promise<void> {
+    const replaced = withSpecFrom(unit, unit.spec?.sha ?? null);
+    const isThere = landingOf(replaced) === undefined;
+    if ((await this.take(replaced, {}, true)) || isThere) return;
+    throw new Error(`${unit.name} was saved just now, so it was left as it is. Look at it, then try again.`);
+  }
+
+  /** Lets the files here follow the head, which the next push then replaces. A spec that only others changed is taken. */
+  async keepOver(unit: UnitState): Promise<void> {
+    const { copies, transport, library } = this.#options;
+    const { name, spec, base } = unit;
+    const head = unit.head as Head;
+    const { specSha } = head;
+    const { isWritten } = specLanding(unit);
+    if (library.specs && isWritten && specSha !== null) {
+      const yaml = await transport.download(specSha);
+      const expected = spec?.sha ?? null;
+      const file = await library.specs.write(name, yaml, {
+        expected,
+        copies,
+        isInCloud: (sha) => sha === base?.specSha,
+      });
+      if (file !== null) this.#memory.noteTakenSpec(file, null);
+    }
+    this.#memory.agree(name, makeBase(head, library.specs && specSha));
+  }
+
+  /** Sends what was merged with a version of the branch that this one was cut from. */
+  async pushMerged(unit: UnitState, lineageParent: number): Promise<PushOutcome> {
+    const { library, transport, summary } = this.#options;
+    const { name, base } = unit;
+    const version = toVersion(library.files.read(name), await this.#specToSend(unit));
+    if (Object.keys(version.manifest).length === 0) throw new Error(`Component ${name} has no local files to push.`);
+    const problem = version.yaml === null ? null : specProblem(name, version.yaml);
+    if (problem !== null) throw new Error(problem);
+    const parentVersion = base?.baseVersion ?? 0;
+    const outcome = await sendVersion(transport, name, version, { parentVersion, summary, lineageParent });
+    if (outcome.ok) {
+      const { manifest, specSha } = version;
+      this.#memory.agree(name, makeBase({ version: outcome.version, manifest, specSha }, library.specs && specSha));
+    }
+    return outcome;
+  }
+
+  /** After a crash a file may be the old one, the new one, or edited since. */
+  async finishLanding(name: string, { from, version, files: manifest, specSha }: LandingNote): Promise<void> {
+    const unit = await this.#memory.look(name, { version, manifest, specSha });
+    const here = unit.here as Reading;
+    const keys = [...new Set([...here.keys(), ...Object.keys(manifest), ...Object.keys(from.files)])];
+    const sides = (key: string) => [ownMember(from.files, key), ownMember(manifest, key)];
+    const edited = keys.filter((key) => {
+      const reading = here.get(key);
+      return reading ? !sides(key).some((sha) => holds(reading, sha)) : !sides(key).includes(undefined);
+    });
+    // Whether an edit was made on top of the old or the new text, nobody knows: it has to meet the new one.
+    if (edited.some((key) => sides(key)[0] !== sides(key)[1])) return;
+    const kept = Object.fromEntries(edited.map((key) => [key, null]));
+    await this.take(withSpecFrom(unit, from.specSha), kept);
+  }
+
+  /** The texts of the head that differ from those here. */
+  async #download({ head, here }: UnitState, texts: Texts) {
+    const { manifest } = head as Head;
+    const missing = Object.entries(manifest).filter(
+      ([key, sha]) => !Object.hasOwn(texts, key) && !holds(here?.get(key), sha),
+    );
+    const found = await fetchComponentFiles(Object.fromEntries(missing), this.#options.transport);
+    // Bytes that are no text would be garbled.
+    const garbled = missing.filter(([key, sha]) => blobSha(ownMember(found, key) ?? '') !== sha).map(([key]) => key);
+    const asHere = [...Object.keys(manifest), ...garbled].map((key) => [key, null] as const);
+    const version: Texts = { ...Object.fromEntries(asHere), ...texts, ...without(found, garbled) };
+    return { version, unreadable: garbled.map((key) => [key, here?.get(key)?.sha ?? null] as const) };
+  }
+
+  async #specToSend(unit: UnitState): Promise<string | null> {
+    const { library, transport } = this.#options;
+    if (!isSpecOpen(unit)) return (await library.specs?.read(unit.name)) ?? null;
+    const specSha = unit.head?.specSha ?? null;
+    return specSha && transport.download(specSha);
+  }
+
+  async #push(unit: UnitState, attempt: number): Promise<void> {
+    const { library, platform, summary, transport } = this.#options;
+    const { files, specs } = library;
+    const { name, base } = unit;
+    const version = toVersion(files.read(name), await this.#specToSend(unit));
+    const content: UnitContent = { files: version.manifest, specSha: version.specSha };
+    // It is being changed just now, or removed file by file.
+    if (!isSameContents(content, contentHere(unit)) || Object.keys(content.files).length === 0) {
+      this.#result.unchanged.push(name);
+      return;
+    }
+    const message = version.yaml === null ? null : specProblem(name, version.yaml);
+    if (message !== null) {
+      this.#result.invalidSpecs = [...(this.#result.invalidSpecs ?? []), { name, platform, message }];
+      return;
+    }
+    if (!isSameContents(content, this.#memory.noteOf(name)?.pushed)) this.#memory.note(name, { pushed: content });
+    const outcome = await sendVersion(transport, name, version, { parentVersion: base?.baseVersion ?? 0, summary });
+    if (!outcome.ok) {
+      return this.settle({ ...unit, head: headOf(outcome.conflict) }, undefined, attempt + 1);
+    }
+    const head = { version: outcome.version, manifest: content.files, specSha: content.specSha };
+    this.#memory.agree(name, makeBase(head, specs && content.specSha));
+    this.#result.pushed.push({ name, version: outcome.version, bump: outcome.bump, platform });
+  }
+
+  async #clash(unit: UnitState, attempt: number): Promise<void> {
+    const { index, library, transport, platform } = this.#options;
+    const { name } = unit;
+    const head = unit.head as Head;
+    const place = JSON.stringify([index.filePath, index.branch, index.platform, name]);
+    const content = JSON.stringify([head.version, contentHere(unit)]);
+    let baseVersion = unit.base?.baseVersion ?? 0;
+    const known = examined.get(place);
+    if (known?.content === content) baseVersion = known.baseVersion;
+    else if (attempt <= MAX_ATTEMPTS) {
+      const own = await findOwnVersion(unit, this.#memory.noteOf(name)?.pushed, transport);
+      const based = own ? { ...unit, base: makeBase(own, own.specSha) } : unit;
+      if (own) {
+        baseVersion = own.version;
+        this.#memory.agree(name, based.base as ComponentBase);
+        if (decide(based) !== 'clash') return this.settle(based, undefined, attempt + 1);
+      }
+      const merged = await mergeWithHead(based, library.files, transport);
+      if (merged) {
+        await this.take(based, merged);
+        return this.settle(await this.#memory.look(name, head), undefined, attempt + 1);
+      }
+      examined.set(place, { content, baseVersion });
+    }
+    this.#result.conflicts.push({ name, base: baseVersion, conflict: conflictOf(head), platform });
+  }
+}
+
+/** What taking the head is going to write; undefined for nothing. */
+export function landingOf(unit: UnitState): LandingNote | undefined {
+  const { head, here } = unit;
+  if (!head || (here && isSameAs(here, head.manifest) && !specLanding(unit).isWritten)) return undefined;
+  const { version, manifest: files, specSha } = head;
+  return { version, files, specSha, from: contentHere(unit) };
+}
+
+/** The unit as if its spec had been agreed on, so that the head's takes its place. */
+function withSpecFrom(unit: UnitState, specSha: string | null): UnitState {
+  const isReplaced = unit.head?.specSha != null;
+  return isReplaced ? { ...unit, base: { baseVersion: 0, files: {}, ...unit.base, specSha } } : unit;
+}
+
+function without<Value>(record: Record<string, Value>, keys: readonly string[]): Record<string, Value> {
+  return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)));
+}

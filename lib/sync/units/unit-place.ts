@@ -1,0 +1,198 @@
+/**
+ * A unit's place on the disk. Whatever its kind, it is read, put in place and removed here: as a mirror of a version,
+ * through the turns of its files, and without touching what no version can hold.
+ */
+import { lstatSync, readdirSync } from 'node:fs';
+import { rm, rmdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
+import { requireInside } from '../../components/rendering-files.ts';
+import { inTurn, updateFiles } from '../../files/atomic-file.ts';
+import { throughGate } from '../../files/project-gate.ts';
+import type { ReplacedCopies } from '../state/replaced-copies.ts';
+import { contentOf, contentSize, type Reading, readingOf, readingOfText, type Travelling } from './unit-content.ts';
+import { foldersBetween, isBelow } from './unit-paths.ts';
+
+export interface UnitPlace {
+  name: string;
+  /** The keys are relative to it. */
+  folder: string;
+  /** Of the files that are the unit's, whatever they hold. */
+  keys(): string[];
+  /** Null for a file that would not be read here. Fails for a key that leads out of the unit. */
+  pathFor(key: string): string | null;
+  /** Whether a version that lacks this file means it to go. */
+  isDropped(key: string, version: readonly string[]): boolean;
+  /** Leaves out of a text what belongs to this machine only. */
+  travelling?: Travelling;
+  /** Gives a version's text what this machine's file has of its own. */
+  landing?: (text: string, here: string | null) => string;
+  /** Belongs to the unit alone, and goes when it is empty. */
+  ownsFolder: boolean;
+}
+
+/** Something that can't travel, for a reason that the user can mend. The other units go on. */
+export class LeftOutError extends Error {
+  override readonly name = 'LeftOutError';
+}
+
+/** How a version has landed. */
+export interface Landing {
+  /** False when somebody has changed the unit meanwhile: nothing was written. */
+  isWritten: boolean;
+  /** How files read here that differ from the version's; null for one that is not kept here. */
+  differences: Map<string, string | null>;
+}
+
+export interface LandingOptions {
+  projectRoot: string;
+  /** What the unit held when it was decided to write it. */
+  expected?: Reading | undefined;
+  copies: ReplacedCopies;
+  /** Whether the cloud has a content. Whatever it lacks is copied before it is replaced. */
+  isInCloud?: ((sha: string) => boolean) | undefined;
+}
+
+/** Beyond these, files are data and no design system's. */
+const MAX_FILES = 5000;
+const MAX_BYTES = 100 * 1024 * 1024;
+
+export function readUnit(place: UnitPlace): Reading {
+  const paths = place.keys().map((key) => [key, join(place.folder, key)] as const);
+  const sizes = paths.map(([, path]) => contentSize(path) ?? 0);
+  if (paths.length > MAX_FILES || sizes.reduce((sum, size) => sum + size, 0) > MAX_BYTES) {
+    throw new LeftOutError(
+      `${place.name} is not synced: it holds more than 5,000 files or 100 MiB. Keep such data outside, or name it in a .gitignore.`,
+    );
+  }
+  const readings = paths.map(([key, path]) => [key, readingOf(path, place.travelling)] as const);
+  return new Map(readings.flatMap(([key, reading]) => (reading ? [[key, reading]] : [])));
+}
+
+/** The texts as they travel. */
+export function readTexts(place: UnitPlace): Record<string, string> {
+  const texts = [...readUnit(place).keys()].map((key) => [key, contentOf(join(place.folder, key))] as const);
+  const { travelling = withLineFeeds } = place;
+  return Object.fromEntries(texts.flatMap(([key, text]) => (text === null ? [] : [[key, travelling(text)]])));
+}
+
+/** Makes the unit a mirror of a version. A text that is null stays as it is here. */
+export async function landUnit(
+  place: UnitPlace,
+  version: Readonly<Record<string, string | null>>,
+  { projectRoot, expected, copies, isInCloud = () => false }: LandingOptions,
+): Promise<Landing> {
+  const keys = Object.keys(version);
+  const spellings = new Set(keys.map(spelling));
+  if (spellings.size < keys.length) {
+    throw new LeftOutError(`${place.name} is left as it is: two of its files differ only in capital letters.`);
+  }
+  // All keys are looked at before the first file is touched.
+  const places = new Map(keys.map((key) => [key, place.pathFor(key)]));
+  const here = readUnit(place);
+  const unwritten: Landing = { isWritten: false, differences: new Map() };
+  if (expected && !isSameReading(here, expected)) return unwritten;
+
+  const differences = new Map<string, string | null>();
+  const writes = new Map<string, { key: string; text: string }>();
+  for (const [key, path] of places) {
+    const text = version[key] ?? null;
+    if (text === null) continue;
+    if (path === null || (!here.has(key) && isThere(path))) {
+      differences.set(key, null);
+      continue;
+    }
+    const sent = readingOfText(text, place.travelling);
+    if (sent.rawSha !== sent.sha) differences.set(key, sent.sha);
+    if (here.get(key)?.sha !== sent.sha) writes.set(path, { key, text });
+  }
+  const dropped = [...here.keys()].filter((key) => !places.has(key) && place.isDropped(key, keys));
+  const replaced = [...[...writes.values()].map(({ key }) => key), ...dropped].filter((key) => {
+    const { sha, rawSha } = here.get(key) ?? {};
+    return sha !== undefined && !isInCloud(sha) && !isInCloud(rawSha as string);
+  });
+
+  return throughGate(projectRoot, async () => {
+    for (const path of [...writes.keys(), ...dropped.map((key) => join(place.folder, key))]) {
+      await requireInside(projectRoot, path);
+    }
+    for (const key of replaced) await copies.keep(join(place.folder, key));
+    // Where "Button.tsx" and "button.tsx" are one file, the old name has to go before the new one comes.
+    const renamed = dropped.filter((key) => spellings.has(spelling(key)));
+    for (const key of renamed) await dropFile(place, key, here);
+    let isWritten = true;
+    await updateFiles([...writes.keys()], (current) => {
+      const texts = [...writes].map(([path, { key, text }]) => ({ path, key, text, now: current.get(path) ?? null }));
+      isWritten = texts.every(({ key, now }) => shaOf(place, now) === here.get(key)?.sha);
+      if (!isWritten) return new Map();
+      const { landing = inSameLineEnds } = place;
+      return new Map(texts.map(({ path, text, now }) => [path, landing(text, now)]));
+    });
+    if (!isWritten) return unwritten;
+    for (const key of dropped) if (!renamed.includes(key)) await dropFile(place, key, here);
+    await removeEmptyFolders(place, dropped, false);
+    return { isWritten, differences };
+  });
+}
+
+/** Only what travels goes, and the folders that this leaves empty. */
+export async function removeUnit(
+  place: UnitPlace,
+  { projectRoot, copies, isInCloud = () => false }: Omit<LandingOptions, 'expected'>,
+): Promise<void> {
+  const here = readUnit(place);
+  await throughGate(projectRoot, async () => {
+    for (const [key, { sha, rawSha }] of here) {
+      const path = join(place.folder, key);
+      await requireInside(projectRoot, path);
+      if (!isInCloud(sha) && !isInCloud(rawSha)) await copies.keep(path);
+      await dropFile(place, key, here);
+    }
+    await removeEmptyFolders(place, [...here.keys()], place.ownsFolder);
+  });
+}
+
+/** The names in a folder; none for one that can't be read. */
+export function entriesOf(folder: string) {
+  try {
+    return readdirSync(folder, { withFileTypes: true });
+  } catch {
+    return [];
+  }
+}
+
+/** What the disks of macOS and Windows take for one name. */
+export function spelling(name: string): string {
+  return name.normalize('NFC').toLowerCase();
+}
+
+function isSameReading(one: Reading, other: Reading): boolean {
+  return one.size === other.size && [...one].every(([key, { sha }]) => other.get(key)?.sha === sha);
+}
+
+/** A file that was edited since stays, and is then one that this copy has added. */
+function dropFile(place: UnitPlace, key: string, here: Reading): Promise<void> {
+  const path = join(place.folder, key);
+  return inTurn(path, async () => {
+    if (readingOf(path, place.travelling)?.sha === here.get(key)?.sha) await rm(path, { force: true });
+  });
+}
+
+async function removeEmptyFolders({ folder }: UnitPlace, dropped: string[], withOwn: boolean): Promise<void> {
+  const parents = dropped.map((key) => dirname(join(folder, key))).filter((path) => isBelow(folder, path));
+  const below = [...new Set(parents.flatMap((path) => foldersBetween(folder, path)))];
+  const deepestFirst = below.sort((one, other) => other.length - one.length);
+  for (const path of withOwn ? [...deepestFirst, folder] : deepestFirst) await rmdir(path).catch(() => {});
+}
+
+function shaOf({ travelling }: UnitPlace, text: string | null): string | undefined {
+  return text === null ? undefined : readingOfText(text, travelling).sha;
+}
+
+function inSameLineEnds(text: string, here: string | null): string {
+  return here === null ? text : inLineEndsOf(here, withLineFeeds(text));
+}
+
+function isThere(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+}

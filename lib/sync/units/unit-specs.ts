@@ -1,0 +1,104 @@
+/** The specs that travel beside the versions of components and recipes. The libraries of all platforms share them. */
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { COMPONENT_SPEC_ENDING, componentSpecFile, recipeSpecFile } from '../../../common/components/component-spec.ts';
+import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
+import { componentLocation, isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
+import { withLineFeeds } from '../../../common/text/line-ends.ts';
+import { isSpecInUse } from '../../components/component-deletion.ts';
+import { componentIdOf, readImplementationMetadata } from '../../components/component-metadata.ts';
+import {
+  assertAddressableComponentName,
+  componentMetadataPath,
+  isAddressableComponentName,
+} from '../../components/component-paths.ts';
+import { requireInside } from '../../components/rendering-files.ts';
+import { findSpecFile, readSpecIndex, type SpecIndex } from '../../components/spec-files.ts';
+import { replaceSpec } from '../../components/spec-store.ts';
+import { inTurn } from '../../files/atomic-file.ts';
+import type { ReplacedCopies } from '../state/replaced-copies.ts';
+import { contentOf, type FileReading, readingOf, readingOfText } from './unit-content.ts';
+
+export interface FoundSpec extends FileReading {
+  /** In the folder of the specs, with "/". */
+  file: string;
+}
+
+export interface SpecFiles {
+  /** Null for a unit that has no spec here. */
+  look(name: string): Promise<FoundSpec | null>;
+  /** The text as it travels. */
+  read(name: string): Promise<string | null>;
+  /** Answers the file, or null when it no longer holds what was expected and stays. */
+  write(name: string, yaml: string, options: SpecWrite): Promise<string | null>;
+  /** After its component's files. One that another component still follows stays. */
+  remove(name: string, options: Omit<SpecWrite, 'expected'>): Promise<void>;
+}
+
+export interface SpecWrite {
+  /** What the file held when it was decided to write it; null for none. */
+  expected: string | null;
+  copies: ReplacedCopies;
+  isInCloud?: (sha: string) => boolean;
+}
+
+export interface SpecPlaces {
+  projectRoot: string;
+  specsDir: string;
+  /** Of the library whose components are asked about: their records may name another spec than their names do. */
+  componentsDir: string;
+  conventions: PlatformConventions;
+}
+
+export function fileSpecs({ projectRoot, specsDir, componentsDir, conventions }: SpecPlaces): SpecFiles {
+  let index: Promise<SpecIndex> | undefined;
+
+  const fileOf = async (name: string): Promise<string | null> => {
+    const { dirName, isRecipe } = componentLocation(name);
+    if (isInfrastructureSyncName(name) || !isAddressableComponentName(dirName)) return null;
+    if (isRecipe) return `recipes/${recipeSpecFile(dirName)}`;
+    index ??= readSpecIndex(specsDir);
+    const specs = await index;
+    if (specs.files.has(componentSpecFile(dirName)) || specs.files.size === 0) return componentSpecFile(dirName);
+    const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, dirName));
+    return findSpecFile(specs, dirName, componentIdOf(record, dirName)) ?? componentSpecFile(dirName);
+  };
+
+  return {
+    look: async (name) => {
+      const file = await fileOf(name);
+      const reading = file && readingOf(join(specsDir, file));
+      return reading ? { file, ...reading } : null;
+    },
+    read: async (name) => {
+      const file = await fileOf(name);
+      const text = file && contentOf(join(specsDir, file));
+      return typeof text === 'string' ? withLineFeeds(text) : null;
+    },
+    write: async (name, yaml, { expected, copies, isInCloud = () => false }) => {
+      assertAddressableComponentName(componentLocation(name).dirName);
+      const file = await fileOf(name);
+      if (file === null) return null;
+      const path = join(specsDir, file);
+      if (expected !== null && !isInCloud(expected)) await copies.keep(path);
+      const shaOf = (text: string | null) => (text === null ? null : readingOfText(text).sha);
+      const isWritten = await replaceSpec(projectRoot, path, yaml, (now) => shaOf(now) === expected);
+      index = undefined;
+      return isWritten ? file : null;
+    },
+    remove: async (name, { copies, isInCloud = () => false }) => {
+      assertAddressableComponentName(componentLocation(name).dirName);
+      const file = await fileOf(name);
+      const isShared = file?.endsWith(COMPONENT_SPEC_ENDING) && (await isSpecInUse(projectRoot, specsDir, file));
+      if (file === null || isShared) return;
+      const path = join(specsDir, file);
+      await requireInside(projectRoot, path);
+      await inTurn(specsDir, async () => {
+        const reading = readingOf(path);
+        if (reading && !isInCloud(reading.sha)) await copies.keep(path);
+        await rm(path, { force: true });
+      });
+      index = undefined;
+    },
+  };
+}

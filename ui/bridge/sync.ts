@@ -1,0 +1,29 @@
+import { type ConflictResolution, sync } from '../../common/contract/sync.ts';
+import type { Manifest } from '../../common/sync/components.ts';
+import { client } from './client.ts';
+
+const ofUnit = (name: string, platform: string | undefined) => ({ name, ...(platform !== undefined && { platform }) });
+
+export const syncComponents = client(sync.syncComponents);
+/** Answers where the copies lie of what was replaced, if anything was. */
+export const resolveComponentConflict = client(
+  sync.resolveComponentConflict,
+  (resolution: ConflictResolution) => resolution,
+  (reply) => reply.replacedIn,
+);
+export const fetchComponentFiles = client(sync.fetchComponentFiles, (manifest: Manifest) => ({ manifest }));
+export const listRemotePlatforms = client(sync.listRemotePlatforms);
+export const retirePlatform = client(sync.retirePlatform, (id: string) => ({ id }));
+export const fetchComponentHistory = client(sync.fetchComponentHistory, ofUnit);
+export const fetchComponentVersionFiles = client(
+  sync.fetchComponentVersionFiles,
+  (name: string, version: number, platform?: string) => ({ ...ofUnit(name, platform), version }),
+);
+export const revertComponentVersion = client(
+  sync.revertComponentVersion,
+  (name: string, version: number, expectedHead: number, platform?: string) => ({
+    ...ofUnit(name, platform),
+    version,
+    expectedHead,
+  }),
+);
