@@ -1,13 +1,22 @@
+import { randomUUID } from 'node:crypto';
 import { resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
 const page = (name: string) => resolve(import.meta.dirname, 'ui', name);
 
-export default defineConfig({
+/** The development server puts scripts of its own into the page. */
+const nonce = randomUUID();
+
+export default defineConfig(({ command }) => ({
   root: 'ui',
   base: './',
   plugins: [react()],
+  // As in releases, where the page server says so.
+  ...(command === 'serve' && {
+    html: { cspNonce: nonce },
+    server: { headers: { 'Content-Security-Policy': `script-src 'self' 'nonce-${nonce}'; object-src 'none'` } },
+  }),
   build: {
     outDir: '../dist',
     emptyOutDir: true,
@@ -15,4 +24,4 @@ export default defineConfig({
     // Whole paths: the development server looks for them from its own root.
     rollupOptions: { input: { index: page('index.html'), splash: page('splash.html') } },
   },
-});
+}));

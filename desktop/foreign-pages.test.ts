@@ -18,6 +18,7 @@ const FOREIGN_PAGE = `<!doctype html>
 <a id="link" href="http://pressed.test/" target="_blank">link</a>
 <button id="windows" onclick="for (const name of ['first', 'second']) window.open('http://' + name + '.test/')">open</button>
 <button id="replace" onclick="top.location = 'about:blank'">replace</button>
+<a id="save" download="wanted.txt" href="data:,a">save</a>
 <input id="field">
 <script>
   const add = (name, properties) => document.body.appendChild(Object.assign(document.createElement(name), properties));
@@ -26,6 +27,8 @@ const FOREIGN_PAGE = `<!doctype html>
   add('a', { href: unasked, target: '_blank' }).click();
   add('form', { action: unasked, target: '_blank' }).submit();
   add('iframe', {}).contentWindow.open(unasked);
+  const save = (turn) => add('a', { href: 'data:,' + turn, download: 'unasked.txt' }).click();
+  for (let turn = 0; turn < 10; turn++) setTimeout(save, turn * 100, turn);
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Y', ctrlKey: true, shiftKey: true, bubbles: true }));
   dispatchEvent(new CustomEvent('corvalen:open', { detail: { address: unasked, target: '_blank' } }));
   const ways = Object.getOwnPropertyNames(window).filter((name) => /playwright|corvalen/i.test(name));
@@ -95,6 +98,32 @@ test('a foreign page opens nothing and presses no key by itself, but its user do
   await foreign().locator('#field').press('Control+Shift+Y');
   await expect.poll(() => chosen.mock.calls, soon).toHaveLength(1);
   expect(page.context().pages()).toHaveLength(1);
+});
+
+test('a foreign page asks where to save only what its user has clicked for', async () => {
+  await expect.poll(() => page.frame('foreign')?.title(), soon).toBe('tried');
+  const { desk } = window as DesktopWindow;
+  // A click elsewhere in the window is none for this frame.
+  await page.mouse.click(5, 5);
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(desk.isBusy).toBe(false);
+  await foreign().locator('#save').click();
+  await expect
+    .poll(() => desk.frame?.evaluate('[...document.querySelectorAll("input")].map(({ value }) => value)'), soon)
+    .toContain('wanted.txt');
+});
+
+test('an element that a text has brought into the interface runs no script', async () => {
+  await page.evaluate(() => {
+    const element = document.createElement('div');
+    element.innerHTML = '<img src="x:" onerror="document.title = 1">';
+    const script = document.createElement('script');
+    script.textContent = 'document.title = 2';
+    const foreign = Object.assign(document.createElement('script'), { src: document.querySelector('iframe')?.src });
+    document.body.append(element, script, foreign);
+  });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(await page.title()).toBe('Interface');
 });
 
 test('the interface comes back when a foreign page replaces it', async () => {

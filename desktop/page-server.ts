@@ -88,6 +88,9 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   };
 }
 
+/** Whatever finds its way into a page of the interface as text stays text. Pictures, styles and frames come from anywhere. */
+const OWN_SCRIPTS_ONLY = "script-src 'self'; object-src 'none'; base-uri 'self'";
+
 export const bridgePath = (secret: string) => BRIDGE_PATH + secret;
 
 async function serve(options: PageServerOptions, request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -110,7 +113,12 @@ async function serve(options: PageServerOptions, request: IncomingMessage, respo
   // build names after their content can't have changed.
   const caching = /\/assets\/[^/]+-[\w-]{8}\.\w+$/.test(request.url ?? '') ? 'max-age=31536000, immutable' : 'no-cache';
   const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`;
-  const headers = { 'Cache-Control': caching, ETag: tag, 'X-Content-Type-Options': 'nosniff' };
+  const headers = {
+    'Cache-Control': caching,
+    ETag: tag,
+    'X-Content-Type-Options': 'nosniff',
+    'Content-Security-Policy': OWN_SCRIPTS_ONLY,
+  };
   if (request.headers['if-none-match'] === tag) {
     response.writeHead(304, headers).end();
     return;

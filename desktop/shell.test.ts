@@ -48,12 +48,14 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => storybook.listen(0, '127.0.0.1', resolve));
   const frame = `http://localhost:${(storybook.address() as AddressInfo).port}/`;
   writeFileSync(
+    join(root, 'pages', 'page.js'),
+    `window.atStart = typeof loomDesk;
+    window.early = [];
+    loomDesk.onStream('storybook', ({ message }) => early.push(message));`,
+  );
+  writeFileSync(
     join(root, 'pages', 'index.html'),
-    `<!doctype html><title>Page</title><script>
-      window.atStart = typeof loomDesk;
-      window.early = [];
-      loomDesk.onStream('storybook', ({ message }) => early.push(message));
-    </script>
+    `<!doctype html><title>Page</title><script src="page.js"></script>
     <input id="field" value="some text">
     <a id="web" href="http://web.test/">web</a> <a id="new" target="_blank" href="https://new.test/">new</a>
     <a id="mail" href="mailto:a@b.test">mail</a> <a id="file" target="_blank" href="file:///etc/passwd">file</a>

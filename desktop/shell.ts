@@ -122,7 +122,9 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     window.onClosed(() => {
       if (channel) channels.delete(channel.secret);
     });
-    keepDownloads(window.page, (suggestedName) => pickSavePath({ title: 'Save', suggestedName }, window));
+    keepDownloads(window.page, window.downloads, (suggestedName) =>
+      pickSavePath({ title: 'Save', suggestedName }, window),
+    );
     return window;
   };
 

@@ -9,7 +9,7 @@ import { NavigationGuard } from './navigation-guard.ts';
 import { PageFrames } from './page-frames.ts';
 import type { BridgeSetting, FrameReport } from './page-protocol.ts';
 import { injectedScript } from './page-source.ts';
-import { watchFrames } from './page-watch.ts';
+import { DownloadGestures, watchFrames } from './page-watch.ts';
 import { PageZoom } from './page-zoom.ts';
 import { WindowFrame, type WindowState } from './window-frame.ts';
 
@@ -37,6 +37,7 @@ export class DesktopWindow implements ShellWindow {
   private readonly frame: WindowFrame | null;
   private readonly guard: NavigationGuard;
   readonly pageFrames: PageFrames;
+  readonly downloads: DownloadGestures;
   private readonly surroundings: WindowSurroundings;
   pageNumber = 0;
   private hasPage = false;
@@ -59,9 +60,11 @@ export class DesktopWindow implements ShellWindow {
     if (!frame) await page.setViewportSize({ width: options.width, height: options.height });
     await session.send('Page.enable');
     let window: DesktopWindow | null = null;
-    const pageFrames = await PageFrames.follow(page, session, (own) =>
-      watchFrames(own, surroundings, (report) => window && surroundings.onReport(window, report)),
-    );
+    const downloads = new DownloadGestures();
+    const pageFrames = await PageFrames.follow(page, session, (own) => {
+      downloads.follow(own);
+      return watchFrames(own, surroundings, (report) => window && surroundings.onReport(window, report));
+    });
     const mainFrameId = pageFrames.main.id;
     const guard = await NavigationGuard.install(session, mainFrameId);
     if (options.bridge) {
@@ -72,7 +75,16 @@ export class DesktopWindow implements ShellWindow {
     }
     const desk = await DeskLayer.install(page, session, pageFrames, { deskAddress, hasMenu });
     const zoom = new PageZoom(page, session, frame ? null : options);
-    const created = new DesktopWindow(page, session, { channel, frame, guard, pageFrames, desk, zoom, surroundings });
+    const created = new DesktopWindow(page, session, {
+      channel,
+      frame,
+      guard,
+      pageFrames,
+      downloads,
+      desk,
+      zoom,
+      surroundings,
+    });
     session.on('Page.lifecycleEvent', ({ name, frameId }) => {
       if (name === 'firstPaint' && frameId === mainFrameId && created.hasPage) created.ready.call();
     });
@@ -89,6 +101,7 @@ export class DesktopWindow implements ShellWindow {
       frame: WindowFrame | null;
       guard: NavigationGuard;
       pageFrames: PageFrames;
+      downloads: DownloadGestures;
       desk: DeskLayer;
       zoom: PageZoom;
       surroundings: WindowSurroundings;
@@ -100,6 +113,7 @@ export class DesktopWindow implements ShellWindow {
     this.frame = parts.frame;
     this.guard = parts.guard;
     this.pageFrames = parts.pageFrames;
+    this.downloads = parts.downloads;
     this.desk = parts.desk;
     this.zoom = parts.zoom;
     this.surroundings = parts.surroundings;

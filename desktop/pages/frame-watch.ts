@@ -37,6 +37,23 @@ export function watchFrame({ binding, openRequest, origin, isPackaged, isMac }: 
     };
     window.addEventListener(type, allowAgain, { capture: true, passive: true });
   }
+  /** When the user last did something in this frame that no download has followed yet. */
+  let lastPress = Number.NEGATIVE_INFINITY;
+  for (const type of ['pointerdown', 'keydown', 'click'] as const) {
+    const notePress = (event: Event) => {
+      if (event.isTrusted) lastPress = performance.now();
+    };
+    window.addEventListener(type, notePress, { capture: true, passive: true });
+  }
+  /** The shell asks it, in this world. */
+  Object.assign(window, {
+    corvalenTakesDownload: () => {
+      const isWanted = isInterface || performance.now() - lastPress < GESTURE_MS;
+      lastPress = Number.NEGATIVE_INFINITY;
+      return isWanted;
+    },
+  });
+
   /** Foreign pages get one window for each thing that the user does in them. */
   const openOutside = (address: string, isPressed: boolean) => {
     const isWanted = navigator.userActivation.isActive && performance.now() - lastOpened > GESTURE_MS;
