@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { startPlugins } from '../../e2e/harness/plugins.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
@@ -26,6 +26,17 @@ test.each([
   await writeSettings({ provider, apiKey: 'k', baseUrl: `${baseUrl}//` });
   expect(await fetchModels()).toEqual({ data: [{ id: 'm' }], more: true });
   expect(server.received).toMatchObject([{ path: '/v1/models', headers }]);
+});
+
+test.each(['anthropic', 'openai'])('the key of %s goes to no other host than its own', async (provider) => {
+  const other = await new StandInServer().on('GET', /./, () => answer).start();
+  onTestFinished(() => other.stop());
+  await writeSettings({ provider, apiKey: 'k', baseUrl });
+  server.on('GET', '/v1/models', () => ({ status: 308, headers: { location: `${other.address}/v1/models` } }));
+  await expect(fetchModels()).rejects.toThrow(`leads on to ${other.address}, which gets no key.`);
+  expect(other.received).toEqual([]);
+  server.on('GET', '/v1/models', () => ({ status: 308, headers: { location: '/v2/models' } }));
+  expect(await fetchModels()).toMatchObject({ data: [{ id: 'm' }] });
 });
 
 test.each<[body: unknown, outcome: unknown]>([

@@ -2,6 +2,7 @@ import { isPluginProvider, type ModelList } from '../../common/account/settings.
 import { parsedJson } from '../../common/text/json-text.ts';
 import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { isRecord } from '../../common/values/records.ts';
+import { readUpTo } from '../files/limited-body.ts';
 import { getPluginAIProviderModels, resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
@@ -9,6 +10,8 @@ import { formatProviderError } from './provider-errors.ts';
 import { ANTHROPIC_VERSION, USER_AGENT } from './provider-http.ts';
 
 const LIMIT_MS = 15_000;
+const MAX_BYTES = 10 * 1024 * 1024;
+const MOST_HOPS = 5;
 
 /** The models of the provider in effect. */
 export async function fetchModels(): Promise<ModelList> {
@@ -42,11 +45,10 @@ async function requestModels(baseUrl: string, headers: Record<string, string>): 
   let body: string;
   try {
     const { address, authorization } = withoutCredentials(`${withoutTrailingSlashes(baseUrl)}/models`);
-    response = await fetch(address, {
-      headers: { ...USER_AGENT, ...authorization, ...sendableHeaders(headers) },
-      signal: AbortSignal.timeout(LIMIT_MS),
-    });
-    body = await response.text();
+    response = await askOwnHost(address, { ...USER_AGENT, ...authorization, ...sendableHeaders(headers) });
+    const bytes = await readUpTo(MAX_BYTES, response);
+    if (bytes === null) throw new Error('the answer is larger than any list of models');
+    body = bytes.toString();
   } catch (error) {
     throw new Error(`Failed to fetch models: ${reasonOf(error as Error)}`);
   }
@@ -54,6 +56,25 @@ async function requestModels(baseUrl: string, headers: Record<string, string>): 
     throw new Error(formatProviderError(response.status, body, Object.fromEntries(response.headers)).message);
   }
   return modelsIn(body);
+}
+
+/** `fetch` by itself takes a key along to wherever the provider's host redirects. */
+async function askOwnHost(address: string, headers: Record<string, string>): Promise<Response> {
+  const signal = AbortSignal.timeout(LIMIT_MS);
+  let at = new URL(address);
+  for (let hop = 0; hop < MOST_HOPS; hop++) {
+    const response = await fetch(at, { headers, signal, redirect: 'manual' });
+    const location = response.status >= 300 && response.status < 400 && response.headers.get('location');
+    if (!location) return response;
+    const next = new URL(location, at);
+    if (next.host !== at.host || (at.protocol === 'https:' && next.protocol !== 'https:')) {
+      throw new Error(
+        `${at.host} leads on to ${next.origin}, which gets no key. If that is your provider's address, enter it in Settings`,
+      );
+    }
+    at = next;
+  }
+  throw new Error(`${at.host} only leads from one address to the next`);
 }
 
 /** `fetch` refuses an address with a password in it, and repeats it in its error. */

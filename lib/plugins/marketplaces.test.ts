@@ -100,6 +100,20 @@ test('a change of the list leaves alone what others have changed in it', async (
   expect(await save([DEFAULT_PLUGIN_MARKETPLACE_URL, a], base)).toEqual([DEFAULT_PLUGIN_MARKETPLACE_URL, c, d]);
 });
 
+test('a catalogue without end is left where it gets too large', async () => {
+  await startPlugins({}, { pluginMarketplaceUrls: [OWN] });
+  let sent = 0;
+  const endless = new ReadableStream({
+    pull(controller) {
+      sent += 1;
+      controller.enqueue(new Uint8Array(1024 * 1024).fill(32));
+    },
+  });
+  const { marketplaces } = await listPluginMarketplaces(web({ [OWN]: new Response(endless) }));
+  expect(marketplaces[1]).toMatchObject({ error: 'The catalogue is larger than 5 MB, so it was not read.' });
+  expect(sent).toBeLessThan(10);
+});
+
 test('a plugin is installed from its catalogue, over https alone', async () => {
   const home = await startPlugins({});
   const archive = await zipOf(home.at('acme.zip'), { 'plugin.json': { ...ACME, id: 'acme-2' } });

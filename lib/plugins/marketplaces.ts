@@ -12,6 +12,7 @@ import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import type { HttpClient } from '../account/control-plane.ts';
+import { readUpTo } from '../files/limited-body.ts';
 import { readSettings, updateSettings } from '../settings/settings-store.ts';
 import { inTemporaryFolder, isPlainName } from './archive-install.ts';
 import { installPluginFromZip } from './plugin-install.ts';
@@ -20,6 +21,7 @@ import { MAX_ARCHIVE_BYTES } from './secure-archive.ts';
 
 export const DEFAULT_PLUGIN_MARKETPLACE_URL = 'https://corvalen.app/marketplace/plugins.json';
 
+const MAX_CATALOGUE_BYTES = 5 * 1024 * 1024;
 const CATALOGUE_LIMIT_MS = 30_000;
 const DOWNLOAD_LIMIT_MS = 10 * 60_000;
 const CONFIG_TYPES = ['string', 'password', 'number', 'boolean'] as const;
@@ -87,7 +89,9 @@ async function fetchPluginMarketplace(address: string, http: HttpClient): Promis
   const sourceUrl = httpsAddress(address);
   const response = await get(sourceUrl, CATALOGUE_LIMIT_MS, http);
   if (!response.ok) throw new Error(`Marketplace returned ${response.status} ${response.statusText}`);
-  const catalogue: unknown = await response.json();
+  const text = await readUpTo(MAX_CATALOGUE_BYTES, response);
+  if (text === null) throw new Error('The catalogue is larger than 5 MB, so it was not read.');
+  const catalogue: unknown = JSON.parse(text.toString());
   if (!isRecord(catalogue) || !Array.isArray(catalogue.plugins)) {
     throw new Error('Marketplace JSON must include a plugins array.');
   }

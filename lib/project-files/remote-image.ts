@@ -1,5 +1,6 @@
 import type { ImageMediaType } from '../../common/project/project-files.ts';
 import { imageTypeOf } from '../../common/values/image-types.ts';
+import { readUpTo } from '../files/limited-body.ts';
 
 const MEBIBYTE = 1024 * 1024;
 const MAX_BYTES = 10 * MEBIBYTE;
@@ -59,7 +60,9 @@ async function readImage(response: Response, url: string): Promise<RemoteImage> 
   const declared = Number(response.headers.get('content-length'));
   if (declared > MAX_BYTES) throw tooLarge(declared);
 
-  const data = await readBody(response);
+  const data = await readUpTo(MAX_BYTES, response);
+  // The rest may never end, so nobody knows its size.
+  if (data === null) throw new Error('The image is larger than the 10MB limit.');
   if (data.length === 0) throw new Error('The server returned an empty response.');
   const mediaType = imageTypeOf(data);
   if (!mediaType) {
@@ -69,18 +72,6 @@ async function readImage(response: Response, url: string): Promise<RemoteImage> 
     );
   }
   return { mediaType, data };
-}
-
-async function readBody(response: Response): Promise<Buffer> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of response.body ?? []) {
-    size += chunk.length;
-    // The rest may never end.
-    if (size > MAX_BYTES) throw new Error('The image is larger than the 10MB limit.');
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks);
 }
 
 function tooLarge(bytes: number): Error {
