@@ -3,8 +3,11 @@
  * the middle of a pass, and how their users decide about conflicts. The clock is the test's own.
  */
 import { readFile, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
+import { componentSpecFile, recipeSpecFile } from '../../common/components/component-spec.ts';
 import type { ComponentConflict, ComponentSyncResult } from '../../common/sync/components.ts';
+import { componentLocation } from '../../common/sync/unit-names.ts';
+import { withLineFeeds } from '../../common/text/line-ends.ts';
 import type { HttpClient } from '../../lib/account/control-plane.ts';
 import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
 import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
@@ -26,7 +29,7 @@ export function randomFrom(seed: number): Random {
 }
 
 const HOUR = 60 * 60_000;
-const COMPONENTS = ['Button', 'Card', 'Dialog', 'Field'];
+const COMPONENTS = ['Button', 'Card', 'Dialog', 'recipe:Checkout'];
 const LIBRARY_FILES = ['package.json', '.storybook/main.ts', 'src/reset.css'];
 
 export class RandomStudio {
@@ -55,8 +58,9 @@ export class RandomStudio {
     const random = this.#random;
     const platform = this.#pick(this.#platforms);
     const library = `platforms/${platform}/ds-lib`;
-    const component = this.#pick(COMPONENTS);
-    const folder = `${library}/src/components/${component}`;
+    const { dirName: component, isRecipe } = componentLocation(this.#pick(COMPONENTS));
+    const folder = `${library}/src/${isRecipe ? 'recipes' : 'components'}/${component}`;
+    const spec = isRecipe ? `specs/recipes/${recipeSpecFile(component)}` : `specs/${componentSpecFile(component)}`;
     const mark = `${this.name}${this.#marked++}`;
     const add = async (path: string, comment: (mark: string) => string) => {
       const text = await readFile(this.folder.at(path), 'utf8').catch(() => '');
@@ -66,21 +70,22 @@ export class RandomStudio {
     };
     const isThere = (await this.folder.files(folder)).length > 0;
     if (!isThere) {
+      await add(`${folder}/${component}.tsx`, (own) => `// ${own}`);
+      if (isRecipe) return `${this.name} creates the recipe ${component} for ${platform}`;
       const barrel = `${library}/src/index.ts`;
       const line = `export * from './components/${component}';\n`;
       const text = await readFile(this.folder.at(barrel), 'utf8').catch(() => '');
       const lines = [...new Set([...text.split(/(?<=\n)/), line])].sort();
       await this.folder.lay({ [barrel]: lines.join('') });
-      await add(`${folder}/${component}.tsx`, (own) => `// ${own}`);
       return `${this.name} creates ${component} for ${platform}`;
     }
-    switch (random(8)) {
+    switch (random(9)) {
       case 0:
         return add(`${folder}/icons/add.ts`, (own) => `// ${own}`);
       case 1:
         return add(`${folder}/${component}.css`, (own) => `/* ${own} */`);
       case 2:
-        return add(`specs/${component.toLowerCase()}.spec.yaml`, (own) => `${own}: true`);
+        return add(spec, (own) => `${own}: true`);
       case 3:
         return add(`${library}/${this.#pick(LIBRARY_FILES)}`, (own) => `// ${own}`);
       case 4: {
@@ -91,9 +96,31 @@ export class RandomStudio {
         await rm(this.folder.at(styles), { force: true });
         return `${this.name} removes the styles of ${component} for ${platform}`;
       }
+      case 5: {
+        // As an editor on Windows saves it.
+        const text = await this.folder.text(`${folder}/${component}.tsx`).catch(() => '');
+        await this.folder.lay({ [`${folder}/${component}.tsx`]: text.replace(/\r?\n/g, '\r\n') });
+        return `${this.name} gives ${component} for ${platform} other line ends`;
+      }
       default:
         return add(`${folder}/${component}.tsx`, (own) => `// ${own}`);
     }
+  }
+
+  /** As a git pull does: the other one's component as it is there, with its spec. */
+  async pullFrom(other: RandomStudio): Promise<string> {
+    const folder = `platforms/${this.#pick(this.#platforms)}/ds-lib/src/components/${this.#pick(COMPONENTS)}`;
+    const spec = `specs/${componentSpecFile(basename(folder))}`;
+    const [own, theirs] = await Promise.all([this, other].map((studio) => studio.#texts()));
+    const isMeant = (path: string) => path.startsWith(`${folder}/`) || path === spec;
+    const texts = [...(theirs as Map<string, string>)].filter(([path]) => isMeant(path));
+    const isEdited = [...(own as Map<string, string>)].some(
+      ([path, text]) => isMeant(path) && this.#isMarkedSince((theirs as Map<string, string>).get(path), text),
+    );
+    // Git refuses to write over what isn't committed.
+    if (isEdited || texts.length === 0) return `${this.name} pulls nothing`;
+    await this.folder.lay(Object.fromEntries(texts));
+    return `${this.name} pulls ${folder} of ${other.name} with git`;
   }
 
   /** Null for a pass that didn't come to its end. */
@@ -120,9 +147,10 @@ export class RandomStudio {
     return `${this.name} takes ${resolution} for ${name} (${platform}) at v${version}`;
   }
 
-  /** All that travels, by path. */
+  /** All that travels, by path, whatever the line ends. */
   async files(): Promise<Record<string, string>> {
-    return Object.fromEntries([...(await this.#texts())].filter(([path]) => !path.startsWith('.corvalen/')));
+    const texts = [...(await this.#texts())].filter(([path]) => !path.startsWith('.corvalen/'));
+    return Object.fromEntries(texts.map(([path, text]) => [path, withLineFeeds(text)]));
   }
 
   /** The texts of all files, the replaced ones included. */
@@ -233,7 +261,9 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
   while (clock < HOUR) {
     clock += random(120_000);
     const studio = studios[random(2)] as RandomStudio;
-    if (random(3) > 0) course.log.push(await studio.edit());
+    const other = studios.find((one) => one !== studio) as RandomStudio;
+    if (random(12) === 0) course.log.push(await studio.pullFrom(other));
+    else if (random(3) > 0) course.log.push(await studio.edit());
     else if (random(5) > 0) await pass(studio, true);
     else await Promise.all(studios.map((one) => pass(one, true)));
   }

@@ -1,0 +1,80 @@
+import { beforeEach, expect, test } from 'vitest';
+import { freshCloud } from '../e2e/harness/cloud.ts';
+import { freshHome, freshProject, type Project } from '../e2e/harness/project.ts';
+import { writeSettings } from '../lib/settings/settings-store.ts';
+import { SyncIndex } from '../lib/sync/sync-state.ts';
+import { type CloudProject, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
+import type { CloudServer } from '../stand-ins/cloud/cloud-server.ts';
+import { registerComponentSyncHandlers } from './sync.ts';
+
+const services = new Map(registerComponentSyncHandlers().map(({ operation, handler }) => [operation.name, handler]));
+const ask = async (name: string, argument?: unknown) => services.get(name)?.(argument);
+
+let cloud: CloudServer;
+let project: CloudProject;
+let folder: Project;
+beforeEach(async () => {
+  await freshHome();
+  cloud = await freshCloud();
+  project = cloud.addProject({ slug: 'northwind-ui' });
+  folder = await freshProject({
+    'corvalen.yml': `cloud: { project: ${project.uuid} }`,
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    'platforms/react/ds-lib/src/components/Button/Button.tsx': 'mine',
+  });
+  const corvalenSessionToken = cloud.openStudio('Mira Okafor');
+  await writeSettings({ controlPlaneUrl: cloud.address, projectRoot: folder.root, corvalenSessionToken });
+});
+
+test('a decision waits for the pass under way', async () => {
+  const { version, manifest } = writeUnit(project, 'Button', { 'Button.tsx': 'theirs' });
+  let release = () => {};
+  const held = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  const reached = new Promise<void>((resolve) => {
+    cloud.hinder('GET /components', async (answer) => {
+      resolve();
+      await held;
+      return answer();
+    });
+  });
+  const pass = ask('syncComponents');
+  await reached;
+  const before = cloud.plane.received.length;
+  const resolution = { name: 'Button', version, manifest, resolution: 'theirs', platform: 'react' };
+  const decision = ask('resolveComponentConflict', resolution);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(cloud.plane.received.length).toBe(before);
+  release();
+  expect(await pass).toMatchObject({ conflicts: [{ name: 'Button', base: 0 }] });
+  expect(await decision).toEqual({ ok: true, replacedIn: expect.stringMatching(/^\.corvalen\/replaced\//) });
+  expect(await folder.text('platforms/react/ds-lib/src/components/Button/Button.tsx')).toBe('theirs');
+});
+
+test('the versions of a unit can be looked at and brought back', async () => {
+  const history = (name: string) => ask('fetchComponentHistory', { name });
+  expect(await history('Button')).toEqual({ name: 'Button', version: 0, manifest: {}, specSha: null, history: [] });
+  for (const text of ['one', 'two']) writeUnit(project, 'Button', { 'Button.tsx': text });
+  expect(await history('Button')).toMatchObject({ version: 2, history: [{ version: 2 }, { version: 1 }] });
+  expect(await ask('fetchComponentVersionFiles', { name: 'Button', version: 1 })).toMatchObject({
+    version: 1,
+    headVersion: 2,
+    files: { 'Button.tsx': 'one' },
+  });
+  const revert = { name: 'Button', version: 1, expectedHead: 2 };
+  expect(await ask('revertComponentVersion', revert)).toEqual({ ok: true, version: 3, revertedFrom: 1 });
+  expect(await ask('revertComponentVersion', revert)).toMatchObject({ ok: false, conflict: { currentVersion: 3 } });
+});
+
+test('a library that is taken off the cloud is forgotten here, too', async () => {
+  for (const id of ['Vue', '']) await expect(ask('retirePlatform', { id })).rejects.toThrow('Invalid platform id');
+  expect(cloud.plane.received).toEqual([]);
+  project.defaultPlatform = 'react';
+  writeUnit(project, 'Button', { 'Button.tsx': 'vue' }, { platform: 'vue' });
+  await ask('syncComponents');
+  expect(await ask('listRemotePlatforms')).toMatchObject({ platforms: ['vue', 'react'], defaultPlatform: 'react' });
+  expect(await ask('retirePlatform', { id: 'vue' })).toEqual({ removed: 1 });
+  const renderings = new SyncIndex(folder.at('.corvalen/sync.json')).readFile()?.branches.main?.renderings ?? {};
+  expect(Object.keys(renderings)).toEqual(['react']);
+});
