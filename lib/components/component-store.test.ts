@@ -200,6 +200,18 @@ describe('writing', () => {
     expect((await readdir(project.root)).sort()).toEqual(['linked', 'platforms']);
   });
 
+  test('what a link out of the project leads to is not read as a part of it', async () => {
+    const outside = await freshProject({ key: 'secret' });
+    await lay({}, { [`${COMPONENTS}/Button/Button.css`]: 'a' });
+    await symlink(outside.at('key'), project.at(`${COMPONENTS}/Button/Button.tsx`));
+    const refusal = 'Button.tsx is a link to a place outside of the project';
+    await expect(readComponent(project.root, 'Button')).rejects.toThrow(refusal);
+    await expect(readComponentFrom(project.root, 'react', 'Button')).rejects.toThrow(refusal);
+    await project.lay({ 'specs/other.json': '' });
+    await symlink(outside.at('key'), project.at('specs/card.spec.yaml'));
+    expect(await readComponent(project.root, 'Card')).toMatchObject({ spec: '' });
+  });
+
   test('a components folder beside the library is a place like any other, and an absolute one lies in the library', async () => {
     await lay({ paths: { componentsDir: '../../../packages/ui' }, output: { indexExport: true } });
     expect(await write('Button')).toBe(project.at('packages/ui/Button'));

@@ -23,6 +23,7 @@ import {
   renderingFiles,
   requireInside,
   requireOwnFiles,
+  requireOwnTexts,
   saveInside,
   textPaths,
 } from './rendering-files.ts';
@@ -36,6 +37,7 @@ export async function listComponents(projectRoot: string): Promise<string[]> {
 export async function readComponent(projectRoot: string, name: string): Promise<ComponentFiles> {
   const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
   const files = renderingFiles(conventions, componentsDir, name);
+  await requireOwnTexts(projectRoot, Object.values(textPaths(files)));
   const componentId = componentIdOf(await readImplementationMetadata(files.record), name);
   const [texts, spec] = await Promise.all([
     readRenderingTexts(files),

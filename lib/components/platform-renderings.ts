@@ -12,7 +12,14 @@ import { platformLabel, sourceDirsOrNull } from '../platforms/platform-summary.t
 import { collectExtraComponentFiles, listComponentsIn } from './component-listing.ts';
 import { componentIdOf, readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
 import { componentMetadataPath } from './component-paths.ts';
-import { readRenderingTexts, readText, recordRendering, renderingFiles } from './rendering-files.ts';
+import {
+  readRenderingTexts,
+  readText,
+  recordRendering,
+  renderingFiles,
+  requireOwnTexts,
+  textPaths,
+} from './rendering-files.ts';
 import { findSpecFile, readSpecForComponent, readSpecIndex } from './spec-files.ts';
 
 /** Records that a rendering follows the current spec; answers its folder. */
@@ -32,6 +39,7 @@ export async function recordComponentConformanceForPlatform(
 export async function readComponentFrom(projectRoot: string, platform: string, name: string): Promise<RenderingSource> {
   const { conventions, componentsDir, text } = await namedPlatform(projectRoot, platform);
   const files = renderingFiles(conventions, componentsDir, name);
+  await requireOwnTexts(projectRoot, Object.values(textPaths(files)));
   const metadata = await readImplementationMetadata(files.record);
   const componentId = componentIdOf(metadata, name);
   const known = [files.source, files.style, files.stories, files.template, files.schema];

@@ -9,7 +9,7 @@ import { throughGate } from '../files/project-gate.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
-import { readText, renderingFiles, requireOwnFiles, saveInside } from './rendering-files.ts';
+import { readText, renderingFiles, requireOwnFiles, requireOwnTexts, saveInside } from './rendering-files.ts';
 
 export async function listRecipes(projectRoot: string): Promise<string[]> {
   const { conventions, recipesDir } = await requireActivePlatform(projectRoot);
@@ -18,6 +18,7 @@ export async function listRecipes(projectRoot: string): Promise<string[]> {
 
 export async function readRecipeFiles(projectRoot: string, name: string): Promise<RecipeFiles> {
   const { paths } = await placesOf(projectRoot, name);
+  await requireOwnTexts(projectRoot, Object.values(paths));
   const [tsx, css, stories, spec] = await Promise.all([paths.tsx, paths.css, paths.stories, paths.spec].map(readText));
   return { name, tsx, css, stories, spec } as RecipeFiles;
 }

@@ -11,6 +11,7 @@ import type { Saved } from '../../common/values/saved.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { saveTexts } from '../files/save-texts.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { requireReadable } from '../permissions/file-access.ts';
 import { flatComponentFiles } from './component-listing.ts';
 import { nextComponentId, readImplementationMetadata, writeImplementationMetadata } from './component-metadata.ts';
 import {
@@ -109,6 +110,11 @@ export async function readRenderingTexts(files: RenderingFiles): Promise<Compone
   const paths = Object.entries(textPaths(files));
   const texts = paths.map(async ([kind, path]) => [kind, await readText(path)]);
   return Object.fromEntries(await Promise.all(texts));
+}
+
+/** For whatever the agent gets to see: a link among the files may lead to anything on this machine. */
+export async function requireOwnTexts(projectRoot: string, paths: readonly (string | null)[]): Promise<void> {
+  await Promise.all(paths.map((path) => path && requireReadable(projectRoot, path, basename(path))));
 }
 
 /** Empty when the file is missing or unreadable, or when the platform has none. */

@@ -1,7 +1,8 @@
 /** Where the spec of a component lies, however each platform spells the component. */
 import { readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { COMPONENT_SPEC_ENDING, componentSpecFile, specSpelling } from '../../common/components/component-spec.ts';
+import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { isAddressableComponentName } from './component-paths.ts';
 
 /** The specs of a project, read once to find those of many components. */
@@ -26,14 +27,15 @@ export async function specPathForWriting(specsDir: string, name: string, compone
   return (await resolveSpecPath(specsDir, name, componentId)) ?? join(specsDir, componentSpecFile(name));
 }
 
-/** Empty when there is none, or none that can be read. */
+/** Empty when there is none, or none that can be read: a link out of the project leads to none of its specs. */
 export async function readSpecForComponent(
   specsDir: string,
   name: string,
   componentId?: string | null,
 ): Promise<string> {
   const path = await resolveSpecPath(specsDir, name, componentId);
-  return path === null ? '' : readFile(path, 'utf8').catch(() => '');
+  if (path === null || (await resolveInsideThroughLinks(path, dirname(specsDir))) === null) return '';
+  return readFile(path, 'utf8').catch(() => '');
 }
 
 export async function readSpecIndex(specsDir: string): Promise<SpecIndex> {
