@@ -3,7 +3,7 @@
 import { formatYamlProblems, validateYaml } from '../../../common/text/yaml-validation.ts';
 import { listExportedComponents } from '../generated-code/exported-components.ts';
 import { componentText, readConventions, recipeText, recipeTexts, rememberComponent } from './component-files.ts';
-import { changedMeanwhile, knownOf, remember, rememberWritten } from './known-files.ts';
+import { baseOfText, baseOfTexts, refusedWrite, remember, rememberWritten } from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import { summarizeSpec } from './spec-summary.ts';
 import { refused, tool } from './tool.ts';
@@ -120,9 +120,9 @@ export const writeComponent = tool({
     // The service takes an empty one for none.
     const [style, storyFile] = [css || undefined, stories || undefined];
     const texts = { tsx, css: style, stories: storyFile, template: template || undefined, schema: schema || undefined };
-    // What the model never saw, it means to replace.
-    const saved = await services.writeComponentFiles({ name, ...texts, base: knownOf(context, thing) ?? {} });
-    if (!saved.ok) return refused(changedMeanwhile(thing, saved.clashes));
+    const base = baseOfTexts(context, thing, ['tsx', 'css', 'stories', 'template', 'schema']);
+    const saved = await services.writeComponentFiles({ name, ...texts, base });
+    if (!saved.ok) return refused(refusedWrite(context, thing, saved.clashes));
     const news = rememberWritten(context, thing, texts, saved.now);
     callbacks.onComponentWritten?.(name, tsx, css, stories);
     return `Component written to ${saved.path}${news && `.${news}`}`;
@@ -164,8 +164,9 @@ export const writeRecipe = tool({
     }
     const thing = ['recipe', name] as const;
     const texts = { tsx, css, stories, spec };
-    const saved = await services.writeRecipeFiles({ name, ...texts, base: knownOf(context, thing) ?? {} });
-    if (!saved.ok) return refused(changedMeanwhile(thing, saved.clashes));
+    const base = baseOfTexts(context, thing, ['tsx', 'css', 'stories', 'spec']);
+    const saved = await services.writeRecipeFiles({ name, ...texts, base });
+    if (!saved.ok) return refused(refusedWrite(context, thing, saved.clashes));
     const news = rememberWritten(context, thing, texts, saved.now);
     callbacks.onRecipeWritten?.(name, tsx, css ?? '', stories, spec);
     return `Recipe written to ${saved.path}. Recipe spec written to ${saved.specPath}.${news}`;
@@ -212,9 +213,8 @@ export const updateSpec = tool({
       const report = formatYamlProblems(`The spec for "${name}"`, problems);
       return refused(`${report}\nNothing was saved. Fix the YAML and call update_spec again.`);
     }
-    const known = knownOf(context, ['spec', name]) as string | undefined;
-    const saved = await services.writeSpec(name, yaml, known);
-    if (!saved.ok) return refused(`${changedMeanwhile(['spec', name])}\n${saved.clashes.join('\n')}`);
+    const saved = await services.writeSpec(name, yaml, baseOfText(context, ['spec', name]));
+    if (!saved.ok) return refused(`${refusedWrite(context, ['spec', name])}\n${saved.clashes.join('\n')}`);
     const inFile = saved.now ?? yaml;
     remember(context, ['spec', name], inFile);
     callbacks.onSpecUpdated?.(name, inFile);

@@ -2,7 +2,7 @@
 import { inLineEndsOf } from '../../../common/text/line-ends.ts';
 import { hostsIn } from '../../../common/text/web-addresses.ts';
 import { isRecord } from '../../../common/values/records.ts';
-import { changedMeanwhile, knownOf, remember, rememberChange } from './known-files.ts';
+import { baseOfText, knownOf, refusedWrite, remember, rememberChange } from './known-files.ts';
 import { imageBlock, refused, type ToolContext, textBlock, tool } from './tool.ts';
 import { flag, listOf, number, optional, record, saying, text, textOrNone } from './tool-input.ts';
 
@@ -75,16 +75,14 @@ export const writeFile = tool({
         `Error: you have read ${path} only in part. Nothing was written. Change it with patch_file, or read the rest first, from offset ${beginning.end}.`,
       );
     }
-    // What it never saw, it means to replace.
-    const saved = await context.services.writeFile(
-      path,
-      content,
-      knownOf(context, thing) as string | undefined,
-      context.callbacks.signal,
-    );
+    const { services, callbacks } = context;
+    // For the service an empty file is no change to one that isn't there.
+    const isNewAndEmpty = content === '' && (await services.readFile(path).catch(() => null)) === null;
+    const base = isNewAndEmpty ? undefined : baseOfText(context, thing);
+    const saved = await services.writeFile(path, content, base, callbacks.signal);
     const inFile = saved.now ?? content;
     // Also where the model only repeats what it once read.
-    if (!saved.ok || inFile !== inLineEndsOf(inFile, content)) return refused(changedMeanwhile(thing));
+    if (!saved.ok || inFile !== inLineEndsOf(inFile, content)) return refused(refusedWrite(context, thing));
     remember(context, thing, inFile);
     return `File written: ${saved.path}`;
   },

@@ -44,6 +44,30 @@ it.each([
   expect(await project.text(path)).toBe('three');
 });
 
+it.each([
+  ['component "Button" (tsx)', CODE, 'read_component', 'write_component', { name: 'Button', tsx: 'three' }],
+  ['file "notes.md"', `${LIBRARY}/notes.md`, 'read_file', 'write_file', { path: 'notes.md', content: 'three' }],
+  ['file "notes.md"', `${LIBRARY}/notes.md`, 'read_file', 'write_file', { path: 'notes.md', content: '' }],
+  ['spec "Button"', SPEC, 'read_component', 'update_spec', { name: 'Button', yaml: 'name: Button\nnote: b\n' }],
+])('replaces no %s unread', async (what, path, read, write, input) => {
+  const before = await project.text(path);
+  expect(await run(write, input)).toContain(`Error: there is a ${what} already, and you haven't read it.`);
+  expect(await project.text(path)).toBe(before);
+  await run(read, input);
+  await run(write, input);
+  expect(await project.text(path)).not.toBe(before);
+});
+
+it('writes what is new without having read anything', async () => {
+  await run('write_component', { name: 'Card', tsx: 'one' });
+  await run('write_component', { name: 'Card', tsx: 'two', css: 'a' });
+  await run('write_file', { path: 'empty.md', content: '' });
+  await run('update_spec', { name: 'Card', yaml: 'name: Card\n' });
+  expect(await project.text(`${LIBRARY}/src/components/Card/Card.tsx`)).toBe('two');
+  expect(await project.text(`${LIBRARY}/empty.md`)).toBe('');
+  expect(await project.text('specs/card.spec.yaml')).toBe('name: Card\n');
+});
+
 it('adds its change to a spec that others have changed, unless they changed the same', async () => {
   await run('read_component', { name: 'Button' });
   await project.lay({ [SPEC]: 'name: Button\nnote: theirs\n' });

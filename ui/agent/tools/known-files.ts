@@ -58,6 +58,34 @@ export function rememberWritten(
     : ` Others have changed its ${theirs.join(', ')} since you last read it, and that stays. Read it before you build on it.`;
 }
 
+/**
+ * What the model's text of a file is made from. What it never saw it takes for not being there: whatever is there after
+ * all is then refused, and not replaced unread.
+ */
+export function baseOfText(context: Remembering, thing: KnownThing): string | undefined {
+  return (knownOf(context, thing) as string | undefined) ?? (context.callbacks.known && '');
+}
+
+/** As `baseOfText`, for files that belong together. */
+export function baseOfTexts<Kind extends string>(
+  context: Remembering,
+  thing: KnownThing,
+  kinds: readonly Kind[],
+): Partial<Record<Kind, string>> {
+  const unseen = context.callbacks.known ? Object.fromEntries(kinds.map((kind) => [kind, ''])) : {};
+  return { ...unseen, ...(knownOf(context, thing) as object | undefined) } as Partial<Record<Kind, string>>;
+}
+
+/** Why nothing was written: there is something else than the model builds on. */
+export function refusedWrite(context: Remembering, thing: KnownThing, places: string[] = []): string {
+  const known = knownOf(context, thing);
+  const isSeen = isRecord(known) ? places.some((place) => known[place]) : known !== undefined;
+  if (isSeen) return changedMeanwhile(thing, places);
+  const [kind, name] = thing;
+  const where = places.length > 0 ? ` (${places.join(', ')})` : '';
+  return `Error: there is a ${kind} "${name}"${where} already, and you haven't read it. Nothing was written. Read it first, and make your change in what it holds.`;
+}
+
 export function changedMeanwhile([kind, name]: KnownThing, places: string[] = []): string {
   const where = places.length > 0 ? ` (${places.join(', ')})` : '';
   return `Error: somebody else has changed the ${kind} "${name}"${where} since you last read it. Nothing was written. Read it again and make your change in what it holds now.`;
