@@ -1,11 +1,12 @@
-import { cp, mkdtemp, rm, symlink } from 'node:fs/promises';
+import { cp, mkdtemp, rm, stat, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest';
 import { tokenPathToCssVar } from '../common/tokens/token-names.ts';
 import { flattenTokens } from '../common/tokens/token-tree.ts';
-import { execNpm, execNpx } from '../lib/process/spawn-utils.ts';
+import { execNode, execNpm, execNpx } from '../lib/process/spawn-utils.ts';
+import { ensureFontBuildScript } from '../lib/tokens/font-support.ts';
 import { buildImportProposal } from '../lib/tokens/import-proposal.ts';
 import { writeStyleDictionaryConfig } from '../lib/tokens/library-configuration.ts';
 import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from '../lib/tokens/token-build.ts';
@@ -215,6 +216,113 @@ test("a brand's value replaces the shared one at the same path, whatever the lay
   expect(await variables(project)).toContain("  --accent: #0000ff;\n  --font-body: 'Open Sans', Arial, sans-serif;\n");
 });
 
+test('an open page never meets a half-written stylesheet, nor a new one that says the same', async () => {
+  const project = await projectWith({
+    'corvalen.yml': 'tokens: { modes: { contexts: [light, dark] } }',
+    'tokens/default/semantic.dark.tokens.json': { color: { primary: { $value: '{color.red}' } } },
+  });
+  const library = project.at('platforms/react/ds-lib');
+  await writeStyleDictionaryConfig(library, '');
+  await ensureFontBuildScript(library);
+  const builds = {
+    studio: () => runStyleDictionaryBuild(project.root),
+    library: async () => {
+      await execNpx(['style-dictionary', 'build', '-c', 'style-dictionary.config.js'], { cwd: library });
+      await execNode(['scripts/build-font-assets.mjs'], { cwd: library });
+    },
+  };
+  /** A file that is written over keeps its number; one that takes its place has another. */
+  const numbers = async () =>
+    Promise.all(
+      ['variables.css', 'fonts.css'].map(async (name) => (await stat(join(library, 'src/tokens', name))).ino),
+    );
+  await builds.studio();
+  for (const [name, build] of Object.entries(builds)) {
+    const before = await numbers();
+    await build();
+    expect(await numbers(), name).toEqual(before);
+    await project.lay({
+      'tokens/default/primitive.tokens.json': {
+        ...TOKENS['tokens/default/primitive.tokens.json'],
+        fontFamily: { body: { $value: name } },
+      },
+    });
+    await build();
+    const after = await numbers();
+    expect(
+      after.map((number, index) => number === before[index]),
+      name,
+    ).toEqual([false, false]);
+    expect(await variables(project)).toContain(`--font-family-body: ${name};`);
+    expect(await variables(project)).toContain("[data-theme='dark']");
+  }
+  expect(await project.files('platforms/react/ds-lib/src')).toEqual(
+    ['fonts.css', 'variables.css', 'variables.dark.css'].map((name) => `tokens/${name}`),
+  );
+});
+
+test('what design tools export becomes what CSS knows', async () => {
+  const shadow = { x: '0', y: 4, blur: '8', spread: '-1', color: '{color.red}', type: 'dropShadow' };
+  const curve = { x1: 0.4, y1: 0, x2: 0.2, y2: 1 };
+  const stops = [
+    { position: 0, color: '{color.red}' },
+    { position: 1, color: '#ffffff' },
+  ];
+  const tokens: Record<string, [type: string, value: unknown, css: string]> = {
+    card: ['boxShadow', shadow, '0 4px 8px -1px var(--color-red)'],
+    inner: [
+      'boxShadow',
+      [shadow, { ...shadow, type: 'innerShadow' }],
+      '0 4px 8px -1px var(--color-red), inset 0 4px 8px -1px var(--color-red)',
+    ],
+    glow: [
+      'custom-shadow',
+      { shadowType: 'innerShadow', radius: 10, color: '#000', offsetX: 0, offsetY: 2, spread: 0 },
+      'inset 0 2px 10px 0 #000',
+    ],
+    ease: ['other', curve, 'cubic-bezier(0.4, 0, 0.2, 1)'],
+    fade: [
+      'custom-transition',
+      { duration: { value: 200, unit: 'ms' }, easingFunction: curve },
+      '200ms cubic-bezier(0.4, 0, 0.2, 1)',
+    ],
+    sky: [
+      'custom-gradient',
+      { gradientType: 'linear', rotation: 90, stops },
+      'linear-gradient(90deg, var(--color-red) 0%, #ffffff 100%)',
+    ],
+    sun: ['gradient', { gradientType: 'radial', stops }, 'radial-gradient(var(--color-red) 0%, #ffffff 100%)'],
+    title: [
+      'typography',
+      { fontFamily: 'Open Sans', fontWeight: 'Semi Bold', fontSize: '16', lineHeight: '24', textCase: 'none' },
+      "600 16px/24px 'Open Sans'",
+    ],
+    strong: ['fontWeights', 'Extra Bold', '800'],
+    half: ['sizing', '{size.body} * 0.5', 'calc(var(--size-body) * 0.5)'],
+    fluid: ['dimension', 'auto', 'auto'],
+  };
+  const project = await projectWith({
+    'tokens/default/component.tokens.json': {
+      ...Object.fromEntries(Object.entries(tokens).map(([name, [$type, $value]]) => [name, { $type, $value }])),
+      // As Style Dictionary itself writes its tokens.
+      edited: { $type: 'color', $value: '#ff0000', original: { $value: '#0000ff' }, name: 'other', path: ['x'] },
+      gap: { $type: 'spacing', $value: '16' },
+      wide: { $type: 'dimension', $value: 16 },
+      none: { $type: 'dimension', $value: 0 },
+    },
+  });
+  expect(await rebuildTokensAllPlatforms(project.root)).toBe(
+    [
+      'Warning: sizes have no unit, such as px or rem. Add it to these tokens:',
+      '  gap, written as 16',
+      '  wide, written as 16rem',
+    ].join('\n'),
+  );
+  const css = await variables(project);
+  for (const [name, [, , value]] of Object.entries(tokens)) expect(css).toContain(`  --${name}: ${value};\n`);
+  expect(css).toContain('  --edited: #ff0000;\n');
+});
+
 test('values of several parts are written whole, without a type too, or left out by name', async () => {
   const shadow = { color: '#000', offsetX: '1px', offsetY: '2px', blur: { value: 3, unit: 'px' } };
   const project = await projectWith({
@@ -325,11 +433,19 @@ test("a library's own configuration that knows no modes keeps the default values
     'tokens/default/semantic.dark.tokens.json': { color: { primary: { $value: '#000000' } } },
   });
   const config = 'platforms/react/ds-lib/style-dictionary.config.js';
-  await project.lay({ [config]: (await project.text(config)).replace('process.env.SD_MODE ??', '') });
+  const present = await project.text(config);
+  const withoutModes = present.replace('process.env.SD_MODE ??', '');
+  // The second writes into the library whatever it is told.
+  for (const text of [withoutModes, withoutModes.replaceAll('SD_OUTPUT_DIR', 'ELSEWHERE')]) {
+    await project.lay({ [config]: text, 'platforms/react/ds-lib/src/tokens/variables.css': '' });
+    await runStyleDictionaryBuild(project.root);
+    const css = await variables(project);
+    expect(css).toContain('--color-primary: var(--color-blue-60)');
+    expect(css).not.toContain('dark');
+  }
+  await project.lay({ [config]: present.replaceAll('SD_OUTPUT_DIR', 'ELSEWHERE') });
   await runStyleDictionaryBuild(project.root);
-  const css = await variables(project);
-  expect(css).toContain('--color-primary: var(--color-blue-60)');
-  expect(css).not.toContain('dark');
+  expect(await variables(project)).toContain("[data-theme='dark']");
 });
 
 test('a library without Style Dictionary gets nothing installed behind its back', async () => {

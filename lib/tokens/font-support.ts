@@ -10,10 +10,9 @@ import { isFolder } from '../files/folders.ts';
 import { InvalidJsonError, passOverInvalidJson, readJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
+import { FONT_BUILD_SCRIPT } from './library-configuration.ts';
 
 export const FONT_CONFIG_FILENAME = 'fonts.json';
-/** Tells a font script that Corvalen wrote, and may replace, from the project's own. */
-export const FONT_BUILD_SCRIPT_MARKER = 'Generated from tokens/<brand>/fonts.json.';
 
 /** The script that libraries carry: the one place that knows how fonts.css is written. */
 interface FontScript {
@@ -28,7 +27,7 @@ interface FontAssets {
   files: { path: string; source: string; asset: string }[];
 }
 
-const SCRIPT_PATH = resolveTemplatePath('platforms', 'build-font-assets.mjs');
+const SCRIPT_PATH = resolveTemplatePath('platforms', FONT_BUILD_SCRIPT);
 const fontScript = (): Promise<FontScript> => import(pathToFileURL(SCRIPT_PATH).href);
 
 export function createDefaultFontConfig(): FontConfig {
@@ -106,8 +105,5 @@ export async function buildFontArtifacts(
 /** Gives a library the script that writes its fonts without Corvalen. */
 export async function ensureFontBuildScript(libraryDir: string, prefix = ''): Promise<void> {
   const script = await readFile(SCRIPT_PATH, 'utf8');
-  await writeFileAtomic(
-    join(libraryDir, 'scripts', 'build-font-assets.mjs'),
-    renderStyleDictionaryConfig(script, prefix),
-  );
+  await writeFileAtomic(join(libraryDir, 'scripts', FONT_BUILD_SCRIPT), renderStyleDictionaryConfig(script, prefix));
 }

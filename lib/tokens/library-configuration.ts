@@ -3,10 +3,13 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { renderStyleDictionaryConfig } from '../../common/tokens/css-prefix.ts';
-import { readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
+import { readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 
 export const STYLE_DICTIONARY_CONFIG = 'style-dictionary.config.js';
+export const FONT_BUILD_SCRIPT = 'build-font-assets.mjs';
+/** Tells a font script that Corvalen wrote, and may replace, from the project's own. */
+export const FONT_BUILD_SCRIPT_MARKER = 'Generated from tokens/<brand>/fonts.json.';
 
 /** SHA-256 of every text that the template has had, the present one last. */
 export const TEMPLATE_HASHES = [
@@ -18,6 +21,7 @@ export const TEMPLATE_HASHES = [
   'de316e3f1e8ce81337cae9055071cbca88d8fe0677f1ad6004aa4a66ea70f2e4',
   '61c3ce176a9a9424cd7fd8419ef3dad4cd3347e6219665928095f9add9a7b406',
   'e6a7eaed5254da62e2788bf2a76280b50da410e53f6585958f091d1c03f62e70',
+  'a7e8c7a3531a9916eb389eb821e44950df78227d4cc75f77ab685c8c2db43b85',
 ];
 
 const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;
@@ -40,6 +44,20 @@ export async function renewStyleDictionaryConfig(libraryDir: string, hashes = TE
   if (!hashes.slice(0, -1).includes(hash)) return;
   const renewed = (await template()).replaceAll('{{cssPrefix}}', () => prefix);
   await writeFileAtomic(path, inLineEndsOf(text, renewed));
+}
+
+/** Gives a library the present script for its fonts. The script itself says that changes in it are lost. */
+export async function renewFontBuildScript(libraryDir: string): Promise<void> {
+  const script = await readFile(resolveTemplatePath('platforms', FONT_BUILD_SCRIPT), 'utf8');
+  await updateFile(join(libraryDir, 'scripts', FONT_BUILD_SCRIPT), (text) => {
+    if (!text?.includes(FONT_BUILD_SCRIPT_MARKER)) return null;
+    const [prefix = ''] = BAKED_PREFIX.exec(text) ?? [];
+    const renewed = inLineEndsOf(
+      text,
+      script.replaceAll('{{cssPrefix}}', () => prefix),
+    );
+    return renewed === text ? null : renewed;
+  });
 }
 
 export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');

@@ -1,28 +1,26 @@
 import { existsSync } from 'node:fs';
-import { readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setTimeout } from 'node:timers/promises';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { tokenPathToCssVar } from '../../common/tokens/token-names.ts';
 import { findNameClashes, formatNameClashes } from '../../common/tokens/token-places.ts';
 import { flattenTokens, referenceTarget } from '../../common/tokens/token-tree.ts';
-import { inTurn, readTextFile, writeFileAtomic } from '../files/atomic-file.ts';
+import { inTurn } from '../files/atomic-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { declaredLibraryRoot, isScaffoldedLibraryDir } from '../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
-import { directoryBelow, layerIds, stagedFileName, tokenFilePath } from '../layout/token-paths.ts';
+import { layerIds, stagedFileName, tokenFilePath } from '../layout/token-paths.ts';
 import type { ProcessOutput } from '../process/run-process.ts';
 import { writeBrandResolver } from './build/brand-resolver.ts';
 import { type BuildInput, composeBuildInput } from './build/build-input.ts';
 import { runConfiguredTokenBuild } from './build/configured-build.ts';
+import { buildStylesheets } from './build/library-stylesheets.ts';
 import { formatOrphanWarning } from './build/mode-overlay.ts';
-import { composeModeStylesheet } from './build/mode-stylesheet.ts';
-import { formatLeftOut, leftOutTokens, runStyleDictionary } from './build/style-dictionary.ts';
+import { warningsIn } from './build/style-dictionary.ts';
 import { buildFontArtifacts } from './font-support.ts';
-import { renewStyleDictionaryConfig, STYLE_DICTIONARY_CONFIG } from './library-configuration.ts';
+import { renewFontBuildScript, renewStyleDictionaryConfig, STYLE_DICTIONARY_CONFIG } from './library-configuration.ts';
 import { readTokenDocumentLeniently } from './read-document.ts';
 
 /**
@@ -55,7 +53,7 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
     if (failures.length > 0) throw new Error(failures.join('\n\n'));
     if (!input) return NO_LIBRARY;
     const built = outcomes.flat().filter((outcome) => typeof outcome !== 'string');
-    return inParagraphs((await input).warning, formatLeftOut(built.flatMap(({ stderr }) => leftOutTokens(stderr))));
+    return inParagraphs((await input).warning, ...warningsIn(built.map(({ stderr }) => stderr)));
   });
 }
 
@@ -84,9 +82,6 @@ export function runStyleDictionaryBuild(
     return buildLibrary(await prepareInput(layout, builtBrand), library);
   });
 }
-
-/** Vite passes over a change within 50 ms of the one before: its Storybook would go on without the modes. */
-const WATCHER_PAUSE = 100;
 
 type PreparedInput = BuildInput & { warning: string | null };
 
@@ -136,46 +131,11 @@ const inParagraphs = (...texts: (string | null)[]) => texts.filter(Boolean).join
 async function buildLibrary(input: PreparedInput, libraryDir: string): Promise<ProcessOutput> {
   const { layout, dir, warning } = input;
   await renewStyleDictionaryConfig(libraryDir);
+  await renewFontBuildScript(libraryDir);
   const { stdout, stderr } = await buildStylesheets(input, libraryDir);
   const shared = layout.layers.find((layer) => layer.shared);
   await buildFontArtifacts(dir, libraryDir, stagedFileName(shared?.id ?? 'primitive'), layout.cssPrefix);
   return { stdout, stderr: [stderr, warning].filter(Boolean).join('\n') };
-}
-
-/** Writes variables.css and each mode's own stylesheet, and folds these into it. */
-async function buildStylesheets({ layout, dir, modes }: BuildInput, libraryDir: string): Promise<ProcessOutput> {
-  const stylesheets = join(libraryDir, 'src', 'tokens');
-  const composed = join(stylesheets, 'variables.css');
-  const outputs = modes.map(({ mode }) => directoryBelow(stylesheets, `variables.${mode}.css`));
-  const former = await Promise.all(
-    [composed, ...outputs].map(async (path) => [path, await readTextFile(path)] as const),
-  );
-  await Promise.all(outputs.map((path) => rm(path, { force: true })));
-
-  const changed = modes.filter(({ changes }) => changes > 0);
-  const runs = await Promise.allSettled([
-    runStyleDictionary(layout, libraryDir, dir),
-    ...changed.map((mode) => runStyleDictionary(layout, libraryDir, mode.dir, mode.mode)),
-  ]);
-  const failed = runs.findIndex((run) => run.status === 'rejected');
-  if (failed !== -1) {
-    // The other runs have written theirs: a library with new tokens and no modes would be worse than the old one.
-    await Promise.all(former.map(([path, text]) => text !== null && writeFileAtomic(path, text)));
-    const { reason } = runs[failed] as PromiseRejectedResult;
-    const mode = changed[failed - 1]?.mode;
-    throw mode === undefined ? reason : new Error(`In the mode "${mode}": ${reason.message}`, { cause: reason });
-  }
-  let [output] = runs.flatMap((run) => (run.status === 'fulfilled' ? [run.value] : []));
-
-  const texts = await Promise.all(outputs.map(readTextFile));
-  const built = modes.flatMap(({ mode }, index) => (texts[index] ? [{ mode, css: texts[index] }] : []));
-  // A configuration that knows no modes has written theirs over the default one.
-  if (built.length < changed.length) output = await runStyleDictionary(layout, libraryDir, dir);
-  if (built.length > 0) {
-    await setTimeout(Math.max(0, (await stat(composed)).mtimeMs + WATCHER_PAUSE - Date.now()));
-    await writeFileAtomic(composed, composeModeStylesheet(layout, await readFile(composed, 'utf8'), built));
-  }
-  return output as ProcessOutput;
 }
 
 function isConfigured(libraryDir: string): boolean {

@@ -6,7 +6,7 @@
  * SD_PREFIX     prefix of the custom properties; empty for none
  */
 import { realpathSync } from 'node:fs';
-import { access, copyFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { access, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 
 const HEADER = '/* Generated from tokens/<brand>/fonts.json. */';
@@ -54,17 +54,33 @@ export async function readFontAssets({ brandDir, stackDocument, prefix }) {
   return { css: [HEADER, '', ...(lines.length > 0 ? lines : [':root {}', ''])].join('\n'), files };
 }
 
-/** Replaces what an earlier build left. */
+/**
+ * Replaces what an earlier build left. A page that is open in Storybook reads each file as soon as it changes, so that
+ * they appear as a whole, and only when they are others.
+ */
 export async function writeFontAssets(outputDir, { css, files }) {
   await Promise.all(files.map(({ source }) => access(source)));
   const fonts = join(outputDir, 'fonts');
-  await rm(fonts, { recursive: true, force: true });
   await mkdir(fonts, { recursive: true });
+  const kept = new Set(files.map(({ asset }) => join(fonts, asset)));
+  for (const entry of await readdir(fonts, { recursive: true, withFileTypes: true })) {
+    const path = join(entry.parentPath, entry.name);
+    if (!entry.isDirectory() && !kept.has(path)) await rm(path);
+  }
   for (const { source, asset } of files) {
     await mkdir(dirname(join(fonts, asset)), { recursive: true });
-    await copyFile(source, join(fonts, asset));
+    await replaceFile(join(fonts, asset), await readFile(source));
   }
-  await writeFile(join(outputDir, 'fonts.css'), css);
+  await replaceFile(join(outputDir, 'fonts.css'), Buffer.from(css));
+}
+
+async function replaceFile(path, content) {
+  const former = await readFile(path).catch(() => null);
+  if (former?.equals(content)) return;
+  // A font that is gone may have left a folder of this name.
+  if (former === null) await rm(path, { recursive: true, force: true });
+  await writeFile(`${path}.new`, content);
+  await rename(`${path}.new`, path);
 }
 
 /** Drops what names no font; numbers count as text. */

@@ -5,22 +5,42 @@
  * SD_PREFIX         prefix of the custom properties; empty for none
  * SD_MODE           writes variables.<mode>.css with only what this mode changes
  * SD_MODE_SELECTOR  where that mode applies
+ * SD_OUTPUT_DIR     folder for the stylesheet instead of src/tokens
  */
-import { appendFileSync, existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 
-const STYLESHEET = 'src/tokens/variables.css';
 const brandDir = process.env.SD_BRAND_DIR || '../../../tokens/default';
 const prefix = process.env.SD_PREFIX ?? '{{cssPrefix}}';
 const mode = process.env.SD_MODE ?? '';
 const modeSelector = process.env.SD_MODE_SELECTOR || `[data-theme='${mode}']`;
 
-/**
- * Corvalen's own builds name their documents and add the other modes' rules to the stylesheet. Any other build renews
- * the default mode's values and keeps those rules: all that follows the first one.
- */
+const outputDir = process.env.SD_OUTPUT_DIR;
+const stylesheet = mode ? `variables.${mode}.css` : 'variables.css';
+
+/** Corvalen's own builds name their documents. */
 const documents = process.env.CORVALEN_TOKEN_DOCUMENTS?.split(',').filter(Boolean);
-const otherModes =
-  documents || !existsSync(STYLESHEET) ? '' : readFileSync(STYLESHEET, 'utf8').replace(/^[\s\S]*?^}\s*$/m, '').trim();
+
+/**
+ * Style Dictionary empties a file before it fills it. A page that is open in Storybook could read it in between and
+ * stay without tokens, so that the stylesheet is written beside the old one and takes its place as a whole.
+ */
+const UNFINISHED = '.new';
+
+function putInPlace() {
+  const path = `src/tokens/${stylesheet}`;
+  // Without a single token there is none.
+  if (!existsSync(path + UNFINISHED)) return;
+  const former = existsSync(path) ? readFileSync(path, 'utf8') : '';
+  // Corvalen adds the other modes' rules. They follow the first one, whose values are renewed here.
+  const otherModes = mode || documents ? '' : former.replace(/^[\s\S]*?^}\s*$/m, '').trim();
+  const text = readFileSync(path + UNFINISHED, 'utf8') + (otherModes && `\n${otherModes}\n`);
+  if (text === former) {
+    rmSync(path + UNFINISHED);
+  } else {
+    writeFileSync(path + UNFINISHED, text);
+    renameSync(path + UNFINISHED, path);
+  }
+}
 
 /** In the order of the layers where it is known: of two tokens at one path, the later document's counts. */
 function sources() {
@@ -76,16 +96,68 @@ function withOwnTypes(tree, inherited, path = '') {
   const $type = tree.$type ?? inherited ?? types.get(path);
   if (Object.hasOwn(tree, '$value')) {
     types.set(path, $type);
+    // Style Dictionary's own output, as some publish it, repeats each token as it was before: that would count here.
+    const { original, ...token } = tree;
     // The description becomes a comment of the stylesheet and must not end it.
     const $description = tree.$description && String(tree.$description).replaceAll('*/', '* /');
-    const $value = typeof tree.$value === 'object' ? new Whole(tree.$value) : tree.$value;
-    const told = $type ?? typeOf(tree.$value);
-    return { ...tree, $value, ...(told && { $type: told }), ...($description && { $description }) };
+    const { value, type = $type } = inFormat(tree.$value, $type);
+    const $value = typeof value === 'object' ? new Whole(value) : value;
+    return { ...token, $value, ...(type && { $type: type }), ...($description && { $description }) };
   }
   // A list is a group too, whose keys are numbers.
   const isGroup = (value) => typeof value === 'object' && value !== null;
   const children = Object.entries(tree).filter(([key, value]) => !key.startsWith('$') && isGroup(value));
   return Object.fromEntries(children.map(([key, value]) => [key, withOwnTypes(value, $type, `${path}.${key}`)]));
+}
+
+/** How design tools export values of several parts, and how the format has them. */
+const EXPORTED = [
+  {
+    type: 'shadow',
+    tells: (value) => 'color' in value && ('x' in value || 'shadowType' in value),
+    read: ({ x, y, radius, type, shadowType, ...parts }) => ({
+      ...{ offsetX: x, offsetY: y, blur: radius, ...parts },
+      inset: /inner|inset/i.test(type ?? shadowType),
+    }),
+  },
+  { type: 'cubicBezier', tells: (value) => 'x1' in value, read: ({ x1, y1, x2, y2 }) => [x1, y1, x2, y2] },
+  {
+    type: 'transition',
+    tells: (value) => 'easingFunction' in value,
+    read: ({ easingFunction, ...parts }) => ({ ...parts, timingFunction: easingFunction }),
+  },
+];
+const LENGTHS = new Set(['offsetX', 'offsetY', 'blur', 'spread', 'width', 'fontSize']);
+const WEIGHTS = ['thin', 'extralight', 'light', 'regular', 'medium', 'semibold', 'bold', 'extrabold', 'black'];
+
+/** Types whose numbers mean nothing without a unit, by the names that the format and design tools have for them. */
+const HAS_UNIT =
+  /^(dimension|length|spac(e|ing)|siz(e|ing)|border-?(radius|width)|font-?sizes?|letter-?spacing|paragraph(spacing|indent)|duration|time)$/i;
+
+/** A value in the format's own terms, and its type when the value alone tells it. */
+function inFormat(value, type = '') {
+  // Design tools reckon by themselves.
+  if (HAS_UNIT.test(type) && /^[^(]*\S\s+[-+*/]\s+\S/.test(value)) return { value: `calc(${value})` };
+  if (/^font-?weights?$/i.test(type)) return { value: partInFormat('fontWeight', value) };
+  if (Array.isArray(value)) {
+    const parts = value.map(inFormat);
+    return { value: parts.map((part) => part.value), type: parts[0]?.type };
+  }
+  if (!isObject(value) || 'unit' in value || 'colorSpace' in value) return { value, type: typeOf(value) };
+  const exported = EXPORTED.find(({ tells }) => tells(value));
+  const read = exported ? exported.read(value) : value;
+  if (Array.isArray(read)) return { value: read, type: exported.type };
+  const parts = Object.entries(read).map(([key, part]) => [key, partInFormat(key, part)]);
+  return { value: Object.fromEntries(parts), type: exported?.type ?? typeOf(read) };
+}
+
+/** Design tools write plain numbers for pixels, and the names that a font gives its weights. */
+function partInFormat(key, part) {
+  // A text's line height can be a number of its own, but not such a large one.
+  if (isPlainNumber(part) && (LENGTHS.has(key) || (key === 'lineHeight' && part > 4))) return `${part}px`;
+  if (key === 'lineHeight' && part === 'AUTO') return 'normal';
+  const weight = WEIGHTS.indexOf(String(part).toLowerCase().replace(/italic|[^a-z]/g, ''));
+  return key === 'fontWeight' && weight !== -1 ? (weight + 1) * 100 : inFormat(part).value;
 }
 
 const TELLING_PARTS = {
@@ -96,15 +168,15 @@ const TELLING_PARTS = {
   fontSize: 'typography',
   fontFamily: 'typography',
   position: 'gradient',
+  stops: 'gradient',
   style: 'border',
 };
 
-/** What a value of several parts is when its document doesn't say. */
+/** What a value of several parts is, whether its document says so or not. */
 function typeOf(value) {
-  const part = Array.isArray(value) ? value[0] : value;
-  if (!isObject(part)) return undefined;
-  if ('unit' in part) return ['ms', 's'].includes(part.unit) ? 'duration' : 'dimension';
-  return TELLING_PARTS[Object.keys(TELLING_PARTS).find((key) => key in part)];
+  if (!isObject(value)) return undefined;
+  if ('unit' in value) return ['ms', 's'].includes(value.unit) ? 'duration' : 'dimension';
+  return TELLING_PARTS[Object.keys(TELLING_PARTS).find((key) => key in value)];
 }
 
 /** The parts in CSS's order, for types that Style Dictionary writes with "undefined" or "[object Object]" in them. */
@@ -114,6 +186,12 @@ const PARTS = {
 };
 
 function inWords(value, type) {
+  if (type === 'gradient' && value.stops) {
+    // Only a design tool's export tells the kind of gradient and its angle.
+    const { gradientType = 'linear', rotation = 180, stops } = value;
+    const angle = { linear: `${rotation}deg, `, angular: `from ${rotation}deg, ` }[gradientType] ?? '';
+    return `${{ angular: 'conic' }[gradientType] ?? gradientType}-gradient(${angle}${inWords(stops, type)})`;
+  }
   // Some write a whole list as one name, which would be quoted as such.
   if (type === 'fontFamily') return [value].flat().flatMap((name) => (name.split ? name.split(/\s*,\s*/) : name));
   const parts = PARTS[type];
@@ -137,16 +215,25 @@ function isOtherSpelling({ path, original }) {
   return target !== undefined && customProperty(target.trim()) === customProperty(path.join('.'));
 }
 
-const leftOut = new Set();
+const isPlainNumber = (value) => /^-?[\d.]+$/.test(value) && Number(value) !== 0;
+
+const told = new Set();
+
+/** Style Dictionary asks more than once. Corvalen reads these lines. */
+function tell(sentence) {
+  if (!told.has(sentence)) console.warn(sentence);
+  told.add(sentence);
+}
 
 /** CSS has no form for a record of an unknown kind. */
-function canBeWritten({ $value, path }) {
-  if (![$value].flat().some(isObject)) return true;
+function canBeWritten({ $value, $type, path, original }) {
   const name = path.join('.');
-  // Style Dictionary asks more than once.
-  if (!leftOut.has(name)) console.warn(`Left out, since CSS has no form for its value: ${name}`);
-  leftOut.add(name);
-  return false;
+  if ([$value].flat().some(isObject)) {
+    tell(`Left out, since CSS has no form for its value: ${name}`);
+    return false;
+  }
+  if (HAS_UNIT.test($type) && isPlainNumber(original.$value)) tell(`Has no unit: ${name}, written as ${$value}`);
+  return true;
 }
 
 /**
@@ -181,12 +268,16 @@ export default {
   usesDtcg: true,
   log: { warnings: 'warn' },
   hooks: {
-    actions: {
-      'keep-other-modes': { do: () => appendFileSync(STYLESHEET, `\n${otherModes}\n`), undo: () => {} },
-    },
+    actions: { 'put-in-place': { do: putInPlace, undo: () => {} } },
     parsers: { 'token-document': { pattern: /\.tokens\.json$/, parser: readDocument } },
     preprocessors: { 'composite-references': linkComposites },
     transforms: {
+      // Style Dictionary's own fails on words that CSS knows, such as "auto".
+      'size/rem': {
+        type: 'value',
+        filter: ({ $type }) => $type === 'dimension' || $type === 'fontSize',
+        transform: ({ $value }) => (isPlainNumber($value) ? `${$value}rem` : partInWords($value)),
+      },
       'name/custom-property': { type: 'name', transform: (token) => customProperty(token.path.join('.')) },
     },
   },
@@ -197,11 +288,11 @@ export default {
       transformGroup: 'css',
       transforms: ['name/custom-property'],
       ...(prefix && { prefix }),
-      buildPath: 'src/tokens/',
-      actions: otherModes ? ['keep-other-modes'] : [],
+      buildPath: `${outputDir ?? 'src/tokens'}/`,
+      actions: outputDir ? [] : ['put-in-place'],
       files: [
         {
-          destination: mode ? `variables.${mode}.css` : 'variables.css',
+          destination: outputDir ? stylesheet : stylesheet + UNFINISHED,
           format: 'css/variables',
           filter: (token) =>
             (!mode || token.$extensions?.['com.corvalen']?.mode === mode) && !isOtherSpelling(token) && canBeWritten(token),

@@ -97,7 +97,6 @@ describe('the folder that a build reads', () => {
         group: { $value: 1 },
         gone: { a: { $value: 1 } },
       },
-      'tokens/default/semantic.sepia.tokens.json': '{',
     });
     const { dir, modes } = await inputOf(project, 'default');
     expect(dir).toBe('tokens/.build/default');
@@ -114,6 +113,12 @@ describe('the folder that a build reads', () => {
       group: { kept: { $value: 1 } },
     });
     expect(await project.json('tokens/.build/default/modes/sepia/primitive.tokens.json')).toEqual(RED);
+
+    // Such as the marks that git leaves in a file; the mode must not go out of the stylesheet.
+    await project.lay({ 'tokens/default/semantic.sepia.tokens.json': '<<<<<<< HEAD\n{}' });
+    await expect(inputOf(project, 'default')).rejects.toThrow(
+      `Token overlay "semantic" for mode "sepia" at ${project.at('tokens/default/semantic.sepia.tokens.json')} is not valid JSON`,
+    );
   });
 
   it('misses no token that another layer has, where the layers have one file for a mode', async () => {

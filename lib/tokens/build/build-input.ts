@@ -15,7 +15,7 @@ import {
   tokenFilePath,
 } from '../../layout/token-paths.ts';
 import { FONT_CONFIG_FILENAME } from '../font-support.ts';
-import { isDtcgDocument, readTokenDocument, readTokenDocumentLeniently } from '../read-document.ts';
+import { isDtcgDocument, readTokenDocument } from '../read-document.ts';
 import { mergeLegacyPrimitivesIntoShared } from './legacy-palette.ts';
 import { applyModeOverlay, type ModeOrphan, type OverlaidTree } from './mode-overlay.ts';
 
@@ -71,10 +71,11 @@ async function composeModeBuildDir(layout: TokenLayout, brand: string, mode: str
   await emptyFolder(layout, dir);
   const overlaid: (OverlaidTree & { layer: string; overlayPath: string | null })[] = [];
   for (const layer of layerIds(layout)) {
-    const base = await readTokenDocumentLeniently(tokenFilePath(layout, brand, layer) as string);
+    const base = await readTokenDocument(tokenFilePath(layout, brand, layer) as string, `Token layer "${layer}"`);
     if (!base) continue;
     const overlayPath = modeFilePath(layout, brand, layer, mode);
-    const overlay = overlayPath && (await readTokenDocumentLeniently(overlayPath));
+    const overlay =
+      overlayPath && (await readTokenDocument(overlayPath, `Token overlay "${layer}" for mode "${mode}"`));
     const merged = applyModeOverlay(base, overlay || {}, mode);
     overlaid.push({ ...merged, layer, overlayPath });
     await writeJson(join(dir, stagedFileName(layer)), merged.tree);

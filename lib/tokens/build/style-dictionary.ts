@@ -16,12 +16,20 @@ const MAX_OUTPUT = 2 * 1024 * 1024;
 const MAX_ERROR_LINES = 12;
 const MAX_NAMED = 20;
 
-/** Runs a library's own Style Dictionary on a folder of token documents; with a mode, for that mode's tokens only. */
+interface Run {
+  /** Holds the token documents. */
+  dir: string;
+  /** For the tokens only that this mode changes. */
+  mode?: string;
+  /** Where the stylesheet is written; src/tokens when absent. */
+  outputDir?: string;
+}
+
+/** Runs a library's own Style Dictionary. */
 export async function runStyleDictionary(
   layout: TokenLayout,
   libraryDir: string,
-  inputDir: string,
-  mode?: string,
+  { dir, mode, outputDir }: Run,
 ): Promise<ProcessOutput> {
   const options = {
     cwd: libraryDir,
@@ -32,10 +40,11 @@ export async function runStyleDictionary(
       FORCE_COLOR: '0',
       // Without it the library's configuration takes the documents by name, not by layer, and keeps old rules for modes.
       CORVALEN_TOKEN_DOCUMENTS: layerIds(layout).map(stagedFileName).join(),
-      SD_BRAND_DIR: portableRelative(libraryDir, inputDir),
+      SD_BRAND_DIR: portableRelative(libraryDir, dir),
       SD_PREFIX: layout.cssPrefix,
       SD_MODE: mode,
       SD_MODE_SELECTOR: mode === undefined ? undefined : modeSelector(layout, mode),
+      SD_OUTPUT_DIR: outputDir,
     },
   };
   const tool = await installedTool(libraryDir);
@@ -51,23 +60,28 @@ export async function runStyleDictionary(
   });
 }
 
-/** The tokens that a library's configuration says it left out of the stylesheet. */
-export function leftOutTokens(stderr: string): string[] {
-  return [...stderr.matchAll(/^Left out, since CSS has no form for its value: (.+)$/gm)].map(
-    ([, path]) => path as string,
-  );
-}
+/** What libraries' configurations say of single tokens. */
+const REMARKS = [
+  {
+    line: /^Left out, since CSS has no form for its value: (.+)$/gm,
+    warning: 'Warning: tokens are missing from the stylesheets, since CSS has no form for their values:',
+  },
+  {
+    line: /^Has no unit: (.+)$/gm,
+    warning: 'Warning: sizes have no unit, such as px or rem. Add it to these tokens:',
+  },
+];
 
-/** Null when there is nothing to warn of. */
-export function formatLeftOut(paths: string[]): string | null {
-  const names = [...new Set(paths)];
-  if (names.length === 0) return null;
-  const more = names.splice(MAX_NAMED).length;
-  return [
-    'Warning: tokens are missing from the stylesheets, since CSS has no form for their values:',
-    ...names.map((name) => `  ${name}`),
-    ...(more > 0 ? [`  … and ${more} more`] : []),
-  ].join('\n');
+/** What the builds' output gives reason to warn of, each kind by itself. */
+export function warningsIn(outputs: string[]): string[] {
+  return REMARKS.flatMap(({ line, warning }) => {
+    const names = [
+      ...new Set(outputs.flatMap((output) => [...output.matchAll(line)].map(([, name]) => name as string))),
+    ];
+    const more = names.splice(MAX_NAMED).length;
+    const list = [...names, ...(more > 0 ? [`… and ${more} more`] : [])];
+    return list.length > 0 ? [[warning, ...list.map((name) => `  ${name}`)].join('\n')] : [];
+  });
 }
 
 /**

@@ -1,5 +1,5 @@
 import { importFigmaVariables } from './figma-token-import.ts';
-import { changeTokens, guardLayer } from './token-writes.ts';
+import { changeTokens, guardLayer, withWarning } from './token-writes.ts';
 import { tool } from './tool.ts';
 import { optional, text } from './tool-input.ts';
 
@@ -23,11 +23,11 @@ export const importFigmaTokens = tool({
     await guardLayer('primitive', context);
     const variables = await context.services.extractFigmaVariables(url || undefined);
     let report = '';
-    await changeTokens((current, { cssPrefix }) => {
+    const { warning } = await changeTokens((current, { cssPrefix }) => {
       const imported = importFigmaVariables(variables, current, cssPrefix);
       report = imported.report;
       return imported.changes;
     }, context);
-    return report;
+    return withWarning(report, warning);
   },
 });

@@ -20,6 +20,10 @@ const LAYERS = {
   'tokens/default/component.tokens.json': { button: { face: { $value: '{color.brand.main}' } } },
 };
 
+/** What each build warns of here, as a part of the answer. */
+const NO_LIBRARY =
+  "\n\nNo stylesheet was written, since no component library takes this project's tokens. Set up a platform, or name the project's own build as tokens.build in corvalen.yml.";
+
 let project: Project;
 const onTokensChanged = vi.fn();
 
@@ -36,8 +40,7 @@ const write = (path: string, value = '{color.blue}', layer = 'semantic') =>
 
 it('writes, reads and deletes tokens on disk', async () => {
   expect(await write('color.focus')).toEqual({
-    content:
-      'Token "color.focus" written to semantic layer and rebuilt successfully. Its custom property is --color-focus.',
+    content: `Token "color.focus" written to semantic layer and rebuilt successfully. Its custom property is --color-focus.${NO_LIBRARY}`,
   });
   expect(JSON.parse(String((await run('read_token_files', { layer: 'semantic' })).content))).toEqual({
     color: { brand: LAYERS[SEMANTIC]?.color.brand, focus: token('{color.blue}') },
@@ -106,7 +109,7 @@ it('keeps the tokens of a system that gets a new theme', async () => {
   // A new palette takes the old one's place, where the semantic layer has no use for the old one.
   const palette = { color: { blue: token('#00c'), white: token('#fff'), sand: token('#eed') } };
   expect((await run('write_token_layer', { layer: 'primitive', content: palette }, 'generate')).content).toBe(
-    'Wrote entire primitive layer and rebuilt successfully.',
+    `Wrote entire primitive layer and rebuilt successfully.${NO_LIBRARY}`,
   );
   expect(await project.json(PRIMITIVE)).toEqual(palette);
 });
@@ -125,7 +128,7 @@ it('keeps the tokens that a layer leaves out, and names who still uses a deleted
   const chip = { $description: 'Small labels', face: token('{color.surface}'), edge: token('{radius.sm}') };
   const content = { chip, button: { $description: 'Buttons' } };
   expect((await run('write_token_layer', { layer: 'component', content })).content).toBe(
-    'Wrote these tokens of the component layer and rebuilt successfully. All others are as they were.\nTheir custom properties: --chip-face, --chip-edge',
+    `Wrote these tokens of the component layer and rebuilt successfully. All others are as they were.\nTheir custom properties: --chip-face, --chip-edge${NO_LIBRARY}`,
   );
   expect(await project.json(COMPONENT)).toEqual({
     ...before,
@@ -137,7 +140,7 @@ it('keeps the tokens that a layer leaves out, and names who still uses a deleted
   await project.lay({ 'platforms/react/ds-lib/src/components/Chip/Chip.css': css });
   await project.lay({ 'platforms/react/ds-lib/src/components/Chip/Chip.tsx': 'export const Chip = () => null;' });
   expect((await run('delete_token', { layer: 'component', path: 'chip' })).content).toBe(
-    'Token "chip" deleted from component layer and rebuilt successfully.\nStill used by the component Chip. Give them another token.',
+    `Token "chip" deleted from component layer and rebuilt successfully.\nStill used by the component Chip. Give them another token.${NO_LIBRARY}`,
   );
   expect(Object.keys(await project.json(COMPONENT))).toEqual(Object.keys(before));
 });
@@ -227,7 +230,7 @@ Use these in your component CSS:
 - \`var(--color-figma-surface-base)\` ← Surface / Base (#ffffff)
 - \`var(--spacing-figma-space-1)\` ← Space/1 (16)
 - \`var(--spacing-figma-space-1-5)\` ← Space/1.5 (24)
-- \`var(--spacing-figma-space-1-5-2)\` ← space 1.5 (24)`);
+- \`var(--spacing-figma-space-1-5-2)\` ← space 1.5 (24)${NO_LIBRARY}`);
   const described = { $type: 'dimension', $description: 'Figma: Space/1.5' };
   expect((await project.json(PRIMITIVE)).figma.spacing['space-1-5']).toEqual({ $value: '24px', ...described });
   expect((await project.json(SEMANTIC)).spacing.figma['space-1-5']).toEqual({

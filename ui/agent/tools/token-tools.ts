@@ -1,4 +1,4 @@
-import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
+import { type TokenLayers, tokenLayersOf } from '../../../common/tokens/token-layers.ts';
 import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { preflightTokenLayers, tokenModeOf } from '../../../common/tokens/token-preflight.ts';
 import { flattenTokens, getByDotPath } from '../../../common/tokens/token-tree.ts';
@@ -6,7 +6,7 @@ import { remember } from './known-files.ts';
 import { tokenListForPrompt } from './token-catalogue.ts';
 import { changesOfContent, changesOfWrites } from './token-content.ts';
 import { usersOf } from './token-users.ts';
-import { baseOf, changeTokens, guardLayer, type TokenWrite } from './token-writes.ts';
+import { baseOf, changeTokens, guardLayer, type TokenWrite, withWarning } from './token-writes.ts';
 import { failedOutcome, Refusal, refused, type ToolContext, type ToolOutcome, tool } from './tool.ts';
 import { anyRecord, oneOf, optional, record, text, textOrNumber } from './tool-input.ts';
 
@@ -79,8 +79,9 @@ export const writeToken = tool({
   makesTokens: true,
   failure: 'Error writing token: ',
   run: async ({ layer, path, token }, context) => {
-    const nameOf = await writeAll([{ layer, path, token }], context);
-    return `Token "${path}" written to ${layer} layer and rebuilt successfully. ${nameOf(path)}`;
+    const { nameOf, warning } = await writeAll([{ layer, path, token }], context);
+    const done = `Token "${path}" written to ${layer} layer and rebuilt successfully. ${nameOf(path)}`;
+    return withWarning(done, warning);
   },
 });
 
@@ -91,21 +92,24 @@ export async function writeTokenBatch(writes: readonly TokenWrite[], context: To
       throw new Error('all writes in a batch must target the same token layer.');
     }
     if (writes.length === 0) return [];
-    const nameOf = await writeAll(writes, context);
-    return writes.map(({ layer, path }) => ({
-      content: `Token "${path}" written to ${layer} layer in batched token update and rebuilt successfully. ${nameOf(path)}`,
-    }));
+    const { nameOf, warning } = await writeAll(writes, context);
+    return writes.map(({ layer, path }, index) => {
+      const done = `Token "${path}" written to ${layer} layer in batched token update and rebuilt successfully. ${nameOf(path)}`;
+      return { content: index === writes.length - 1 ? withWarning(done, warning) : done };
+    });
   } catch (reason) {
     return writes.map(() => failedOutcome('Error writing token batch: ', reason));
   }
 }
 
-/** Answers the sentence that says how a stylesheet names a token. */
-async function writeAll(writes: readonly TokenWrite[], context: ToolContext): Promise<(path: string) => string> {
+/** `nameOf` gives the sentence that says how a stylesheet names a token. */
+async function writeAll(writes: readonly TokenWrite[], context: ToolContext) {
   const { layer } = writes[0] as TokenWrite;
   await guardLayer(layer, context);
-  const { layout } = await changeTokens((current) => changesOfWrites(writes, baseOf(layer, current, context)), context);
-  return (path) => `Its custom property is ${tokenPathToCssVar(path, layout.cssPrefix)}.`;
+  const change = (current: TokenLayers) => changesOfWrites(writes, baseOf(layer, current, context));
+  const { layout, warning } = await changeTokens(change, context);
+  const nameOf = (path: string) => `Its custom property is ${tokenPathToCssVar(path, layout.cssPrefix)}.`;
+  return { nameOf, warning };
 }
 
 export const deleteToken = tool({
@@ -130,10 +134,11 @@ export const deleteToken = tool({
       return [{ layer, path, value: null, before: getByDotPath(baseOf(layer, current, context), path) ?? present }];
     }, context);
     const users = await usersOf(gone, changed, context.services);
-    return [
+    const done = [
       `Token "${path}" deleted from ${layer} layer and rebuilt successfully.`,
       ...(users.length > 0 ? [`Still used by ${users.join(', ')}. Give them another token.`] : []),
-    ].join('\n');
+    ];
+    return withWarning(done.join('\n'), changed.warning);
   },
 });
 
@@ -153,15 +158,16 @@ export const writeTokenLayer = tool({
   run: async ({ layer, content }, context) => {
     await guardLayer(layer, context);
     const replaces = tokenModeOf(context.callbacks) === 'generate';
-    const { layout } = await changeTokens(
+    const { layout, warning } = await changeTokens(
       (current) => changesOfContent(layer, content, baseOf(layer, current, context), replaces),
       context,
     );
-    if (replaces) return `Wrote entire ${layer} layer and rebuilt successfully.`;
+    if (replaces) return withWarning(`Wrote entire ${layer} layer and rebuilt successfully.`, warning);
     const names = flattenTokens(content).map(({ path }) => tokenPathToCssVar(path, layout.cssPrefix));
     const more = names.length > MAX_NAMES ? ` and ${names.length - MAX_NAMES} more` : '';
-    return `Wrote these tokens of the ${layer} layer and rebuilt successfully. All others are as they were.
+    const done = `Wrote these tokens of the ${layer} layer and rebuilt successfully. All others are as they were.
 Their custom properties: ${names.slice(0, MAX_NAMES).join(', ')}${more}`;
+    return withWarning(done, warning);
   },
 });
 
@@ -179,6 +185,6 @@ export const rebuildTokens = tool({
     if (report) throw new Error(`Preflight validation failed.\n${report}`);
     const { warning } = await services.rebuildTokens();
     callbacks.onTokensChanged?.();
-    return ['Token build completed successfully.', warning].filter(Boolean).join('\n\n');
+    return withWarning('Token build completed successfully.', warning);
   },
 });

@@ -21,6 +21,13 @@ export interface ChangedTokens {
   layers: TokenLayers;
   overlays: Record<string, Record<string, TokenDocument>>;
   layout: TokenLayoutSummary;
+  /** What the build of them warns of, though it succeeded. */
+  warning?: string;
+}
+
+/** The answer of a tool whose change is built. */
+export function withWarning(done: string, warning?: string): string {
+  return warning ? `${done}\n\n${warning}` : done;
 }
 
 export async function guardLayer(layer: string, { services, callbacks }: ToolContext): Promise<void> {
@@ -41,10 +48,10 @@ export async function changeTokens(
   const saved = await services.saveTokens({ changes, tokenMode: tokenModeOf(callbacks) });
   if (!saved.ok) throw new Refusal(changedMeanwhile(['token layer', changes[0]?.layer ?? ''], saved.clashes));
   for (const [layer, made] of Map.groupBy(changes, ({ layer }) => layer)) rememberChanges(context, layer, made);
-  await services.rebuildTokens();
+  const { warning } = await services.rebuildTokens();
   callbacks.onTokensChanged?.();
   const { layers, overlays = {} } = saved.now;
-  return { layers: tokenLayersOf({ layers, layout: files.layout }), overlays, layout: files.layout };
+  return { layers: tokenLayersOf({ layers, layout: files.layout }), overlays, layout: files.layout, warning };
 }
 
 /** The service would only say where there is no place. */
