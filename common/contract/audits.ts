@@ -5,6 +5,8 @@ import { filled, optional, record, saying, text } from './shapes.ts';
 interface AuditRequest {
   auditId: string;
   args?: AuditArguments;
+  /** The name by which `stopCommand` ends it. */
+  stopAs?: string;
 }
 
 export const audits = family({
@@ -13,6 +15,7 @@ export const audits = family({
     record<AuditRequest>({
       auditId: saying('Missing auditId', filled),
       args: optional(record<AuditArguments>({ componentName: optional(text) })),
+      stopAs: optional(text),
     }),
   ),
 });

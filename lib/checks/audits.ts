@@ -4,19 +4,15 @@ import { effectiveAudits } from '../../common/checks/platform-audits.ts';
 import { renderNameTemplate } from '../../common/components/component-names.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
-import type { PlatformContext } from '../layout/platform-context.ts';
 import { requireApproval } from '../permissions/approved-commands.ts';
 import { platformCommands } from '../permissions/project-commands.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { runProcess } from '../process/run-process.ts';
 import { captured, MOST_OUTPUT, TIME_LIMIT_MS } from './captured-run.ts';
-import { runStorybookTests } from './storybook-tests.ts';
+import { type CheckContext, runStorybookTests } from './storybook-tests.ts';
 
-export interface AuditContext {
+export interface AuditContext extends CheckContext {
   projectRoot: string;
-  platform: PlatformContext;
-  /** An installed browser, for when the one that the library's tests ask for can't be had. */
-  standInBrowser: string | null;
 }
 
 /** Runs an audit of the platform. What a check finds, and one that breaks, are results; only a wrong request fails. */
@@ -26,7 +22,7 @@ export async function runAudit(auditId: string, args: AuditArguments, context: A
   const runner = isRecord(audit.runner) ? audit.runner : {};
   switch (runner.type) {
     case 'vitest-storybook':
-      return runStorybookTests(runner, args.componentName, context.platform, context.standInBrowser);
+      return runStorybookTests(runner, args.componentName, context);
     case 'shell':
       await requireApproval(
         context.projectRoot,
@@ -41,7 +37,7 @@ export async function runAudit(auditId: string, args: AuditArguments, context: A
 async function runCommand(
   runner: Record<string, unknown>,
   { componentName }: AuditArguments,
-  { projectRoot }: AuditContext,
+  { projectRoot, signal }: AuditContext,
 ): Promise<CommandAudit> {
   const command = String(runner.command ?? '');
   // YAML reads `[--port, 3000]` as a text and a number.
@@ -51,7 +47,9 @@ async function runCommand(
   if (cwd === null) throw new Error(`Audit cwd escapes project root: ${runner.cwd}`);
   const timeout = typeof runner.timeout === 'number' && runner.timeout > 0 ? runner.timeout : TIME_LIMIT_MS;
   const env = { ...getBundledEnv(), FORCE_COLOR: '0' };
-  const { output, stopped } = await captured(runProcess(command, args, { cwd, timeout, maxBuffer: MOST_OUTPUT, env }));
+  const { output, stopped } = await captured(
+    runProcess(command, args, { cwd, timeout, maxBuffer: MOST_OUTPUT, env, ...(signal && { signal }) }),
+  );
   return {
     runnerType: 'shell',
     command,

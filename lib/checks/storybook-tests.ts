@@ -23,12 +23,20 @@ import { captured, MOST_OUTPUT, TIME_LIMIT_MS } from './captured-run.ts';
 const REPORT_START = '{"numTotal';
 const LONGEST_OUTPUT = 5000;
 
+export interface CheckContext {
+  platform: PlatformContext;
+  /** An installed browser, for when the one that the library's tests ask for can't be had. */
+  standInBrowser: string | null;
+  /** Ends the check, and all that it has started. */
+  signal?: AbortSignal | undefined;
+}
+
 export async function runStorybookTests(
   runner: Record<string, unknown>,
   componentName: string | undefined,
-  { conventions, componentsDir, dsLibDir }: PlatformContext,
-  standInBrowser: string | null,
+  { platform, standInBrowser, signal }: CheckContext,
 ): Promise<TestRunnerAudit> {
+  const { conventions, componentsDir, dsLibDir } = platform;
   if (!componentName) throw new Error('vitest-storybook audit requires componentName');
   const fileName = renderNameTemplate(String(runner.filter ?? ''), componentCodeName(conventions, componentName));
   const file = join(componentDirFor(conventions, componentsDir, componentName), fileName);
@@ -46,6 +54,7 @@ export async function runStorybookTests(
       cwd: dsLibDir,
       timeout: TIME_LIMIT_MS,
       maxBuffer: MOST_OUTPUT,
+      ...(signal && { signal }),
       env: {
         ...process.env,
         ...INSTALLED_ONLY,

@@ -1,5 +1,9 @@
 import type { AuditArguments } from '../../common/checks/audits.ts';
 import { audits } from '../../common/contract/audits.ts';
 import { client } from './client.ts';
+import { untilAborted } from './stopping.ts';
 
-export const runAudit = client(audits.runAudit, (auditId: string, args: AuditArguments) => ({ auditId, args }));
+const run = client(audits.runAudit);
+/** Ends with the signal. */
+export const runAudit = (auditId: string, args: AuditArguments, signal?: AbortSignal) =>
+  untilAborted(signal, (stopAs) => run({ auditId, args, ...(stopAs && { stopAs }) }));

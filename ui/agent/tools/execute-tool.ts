@@ -20,7 +20,7 @@ export async function executeTool(
 ): Promise<ToolOutcome> {
   if (callbacks.offeredTools?.has(name) === false) return unknownTool(name);
   if (name.includes(PLUGIN_SEPARATOR)) return callPluginTool(name, input, services);
-  if (callbacks.auditIds?.has(name)) return runAudit(name, input, services);
+  if (callbacks.auditIds?.has(name)) return runAudit(name, input, services, callbacks.signal);
   return findTool(name)?.call(input, { services, callbacks }) ?? unknownTool(name);
 }
 
@@ -35,10 +35,15 @@ async function callPluginTool(name: string, input: Record<string, unknown>, serv
   }
 }
 
-async function runAudit(id: string, input: Record<string, unknown>, services: ToolServices): Promise<ToolOutcome> {
+async function runAudit(
+  id: string,
+  input: Record<string, unknown>,
+  services: ToolServices,
+  signal?: AbortSignal,
+): Promise<ToolOutcome> {
   const componentName = [input.componentName, input.name].find((value) => typeof value === 'string');
   try {
-    return { content: formatAuditResult(id, await services.runAudit(id, { componentName })) };
+    return { content: formatAuditResult(id, await services.runAudit(id, { componentName }, signal)) };
   } catch (reason) {
     return failedOutcome(`Error running audit "${id}": `, reason);
   }
