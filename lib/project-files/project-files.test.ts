@@ -1,8 +1,9 @@
 import { open, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { freshProject, type Project } from '../../e2e/harness/project.ts';
+import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
+import { initializeSkills, setSkillEnabled } from '../plugins/installed-skills.ts';
 import { fetchProjectImage, listProjectDirectory, readProjectFile, writeProjectFile } from './project-files.ts';
 
 const MEBIBYTE = 1024 * 1024;
@@ -36,6 +37,21 @@ test('files are read, written and listed by their names in the library', async (
   expect(listing).toEqual({ path: '.', entries: [{ name: 'src', type: 'directory' }] });
   await expect(readProjectFile(root, 'src')).rejects.toThrow('File not found: src');
   await expect(listProjectDirectory(root, 'docs')).rejects.toThrow('Directory not found: docs');
+});
+
+test('an enabled skill may be read with all its files, and nothing else beside the project', async () => {
+  const skill = { 'SKILL.md': '# Tone\n', 'examples/short.md': 'Hello', '.env': 'KEY=1' };
+  const files = Object.entries(skill).map(([path, text]) => [`.loom-desk/skills/tone/${path}`, text]);
+  await freshHome({ ...Object.fromEntries(files), '.loom-desk/skills/other/SKILL.md': '# Other\n' });
+  await initializeSkills();
+  await setSkillEnabled('tone', true);
+  const read = (path: string) => readProjectFile(root, path);
+  expect(await read('skill:tone/examples/short.md')).toMatchObject({ content: 'Hello' });
+  expect((await listProjectDirectory(root, 'skill:tone')).entries).toHaveLength(3);
+  await expect(read('skill:tone/.env')).rejects.toThrow('holds passwords and keys');
+  await expect(read('skill:tone/../other/SKILL.md')).rejects.toThrow("leads out of the skill's folder");
+  await expect(read('skill:other/SKILL.md')).rejects.toThrow('No skill "other" is switched on.');
+  await expect(writeProjectFile(root, 'skill:tone/SKILL.md', '')).rejects.toThrow('which only the designer changes');
 });
 
 test.each(['.', 'src', 'src/'])('a folder, such as %j, is no place to write to', async (path) => {

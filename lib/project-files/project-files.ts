@@ -9,6 +9,7 @@ import { getActivePlatformContext, type PlatformContext, requireActivePlatform }
 import { requireConsent, requireReadable, requireWritable } from '../permissions/file-access.ts';
 import { requireKnownHost } from '../permissions/picture-hosts.ts';
 import { extensionForMediaType, fetchRemoteImage } from './remote-image.ts';
+import { skillFile } from './skill-files.ts';
 
 /** The largest image whose bytes travel back for the model to see. */
 const PREVIEW_MAX_BYTES = 1.5 * 1024 * 1024;
@@ -16,8 +17,7 @@ const PREVIEW_MAX_BYTES = 1.5 * 1024 * 1024;
 const OUTSIDE = 'Path outside project';
 
 export async function readProjectFile(projectRoot: string, path: string): Promise<{ path: string; content: string }> {
-  const file = locate(path, await activePlatform(projectRoot));
-  await requireReadable(projectRoot, file, path);
+  const file = await readable(projectRoot, path);
   const content = await readFile(file, 'utf8').catch(() => {
     throw new Error(`File not found: ${path}`);
   });
@@ -40,8 +40,7 @@ export async function writeProjectFile(
 }
 
 export async function listProjectDirectory(projectRoot: string, path: string): Promise<DirectoryListing> {
-  const folder = locate(path, await activePlatform(projectRoot));
-  await requireReadable(projectRoot, folder, path);
+  const folder = await readable(projectRoot, path);
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => {
     throw new Error(`Directory not found: ${path}`);
   });
@@ -76,6 +75,15 @@ export async function activePlatform(projectRoot: string, find = getActivePlatfo
   return platform;
 }
 
+/** The skills that are switched on may bring files along, too. */
+async function readable(projectRoot: string, path: string): Promise<string> {
+  const ofSkill = await skillFile(path);
+  if (ofSkill !== null) return ofSkill;
+  const located = locate(path, await activePlatform(projectRoot));
+  await requireReadable(projectRoot, located, path);
+  return located;
+}
+
 function locate(path: string, { fileRootDir }: PlatformContext): string {
   const located = resolveAndValidatePath(path, fileRootDir);
   if (located === null) throw new Error(OUTSIDE);
@@ -84,6 +92,7 @@ function locate(path: string, { fileRootDir }: PlatformContext): string {
 
 /** For a write, which would otherwise begin beside the file root when that itself is named. */
 async function locateFile(projectRoot: string, path: string, platform: PlatformContext): Promise<string> {
+  if (path.startsWith('skill:')) throw new Error(`${path} belongs to a skill, which only the designer changes.`);
   const located = locate(path, platform);
   await requireWritable(projectRoot, located, path);
   if (await isFolder(located)) throw new Error(`"${path}" is a folder. Name a file in it.`);

@@ -125,7 +125,7 @@ export function enabledSkillsSection(skills: readonly EnabledSkill[] = []): stri
   );
   return [
     '## Enabled Skills',
-    "Apply a skill when it is relevant to the request. Its instructions supplement the platform's rules; where it conflicts with an explicit instruction of the user, the user wins.",
+    "Apply a skill when it is relevant to the request. Its instructions supplement the platform's rules; where it conflicts with an explicit instruction of the user, the user wins. Where it names files of its own, read_file and list_directory reach them under skill:<id>/, for instance skill:tone-of-voice/examples.md.",
     ...blocks,
   ].join('\n\n');
 }
