@@ -18,13 +18,14 @@ export interface AuditChecklistProps {
 const AUDIT_STATUS_DISPLAY = {
   passed: { label: 'Passed', variant: 'success', icon: <Icon icon={CircleCheck} size="small" tone="success" /> },
   failed: { label: 'Failed', variant: 'error', icon: <Icon icon={CircleAlert} size="small" tone="error" /> },
-  pending: { label: 'Pending', variant: 'neutral', icon: <Icon icon={CircleDashed} size="small" tone="muted" /> },
+  pending: { label: 'Not run', variant: 'neutral', icon: <Icon icon={CircleDashed} size="small" tone="muted" /> },
   running: { label: 'Running', variant: 'info', icon: <Spinner size="small" label="Audit running" /> },
 } as const;
 
 /** How the validations of the agent's run went. */
 export function AuditChecklist({ events, isOver, onFixIssue, isFixDisabled = false }: AuditChecklistProps) {
-  const [isOpen, setIsOpen] = useState(false);
+  // The panel has nothing else in it.
+  const [isOpen, setIsOpen] = useState(true);
   const items = useMemo(() => auditItems(events, isOver), [events, isOver]);
   const listId = useId();
   return (

@@ -1,12 +1,15 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { DISCONNECTED_PLUGIN } from '../../common/extensions/figma.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { takeDraft } from '../workspace/request-draft.ts';
 import { AgentChat, type AgentChatProps, PlanProgress } from './conversation.tsx';
 import { agentRun } from './run.ts';
 import type { AgentPlan, ChatMessage, CommandRequest } from './session/session-state.ts';
+
+beforeEach(() => void takeDraft());
 
 const says = (text: string): ChatMessage => ({ role: 'assistant', text });
 const command = (id: string, afterMessage: number, more: Partial<CommandRequest> = {}): CommandRequest => ({
@@ -21,7 +24,6 @@ const command = (id: string, afterMessage: number, more: Partial<CommandRequest>
 function show(more: Partial<AgentChatProps> = {}) {
   const handlers = {
     onSend: vi.fn(),
-    onStop: vi.fn(),
     onResolveCommand: vi.fn(),
     onAutoApproveCommandsChange: vi.fn(),
   };
@@ -34,7 +36,7 @@ function show(more: Partial<AgentChatProps> = {}) {
         messages={[]}
         commandRequests={[]}
         commandAwaitingApproval={false}
-        isRunning={false}
+        activity={null}
         mode="generate"
         autoApproveCommands={false}
         {...handlers}
@@ -96,13 +98,17 @@ test('what was typed and attached goes out once, and stays while the agent works
   await userEvent.type(field, 'Like https://www.figma.com/design/abc');
   await expect.element(page.getByText(/^Figma design detected/)).toBeVisible();
   expect(await accessibilityFaults(host)).toEqual([]);
-  update({ isRunning: true });
+  update({ activity: 'Thinking…' });
   await expect.element(field).toHaveValue('Like https://www.figma.com/design/abc');
-  update({ isRunning: false });
+  await expect.element(page.getByRole('button', { name: 'Send' })).toBeDisabled();
+  update({ activity: null });
   await page.getByRole('button', { name: 'Send' }).click();
-  expect(onSend).toHaveBeenCalledExactlyOnceWith('Like https://www.figma.com/design/abc', [
-    { name: 'card.png', dataUrl: expect.stringMatching(/^data:image\/png/) },
-  ]);
+  expect(onSend).toHaveBeenCalledExactlyOnceWith();
+  expect(takeDraft()).toEqual({
+    text: 'Like https://www.figma.com/design/abc',
+    images: [{ name: 'card.png', dataUrl: expect.stringMatching(/^data:image\/png/) }],
+    addition: '',
+  });
   await expect.element(field).toHaveValue('');
   expect(page.getByRole('img', { name: 'card.png' }).query()).toBeNull();
 });
@@ -129,10 +135,7 @@ test('Figma’s selection can be built from while the plugin is connected', asyn
   const match = page.getByRole('button', { name: 'Match Figma selection' });
   await expect.element(match).toHaveAttribute('title', 'Match "Card" — your text goes along as extra context');
   await match.click();
-  expect(onSend).toHaveBeenCalledWith(
-    expect.stringMatching(/^Update the .*"Card".*\n\nAdditional context: Softer$/),
-    [],
-  );
+  expect(onSend).toHaveBeenCalledWith(expect.stringMatching(/^Update the .*"Card".*\n\nAdditional context: Softer$/));
 });
 
 test('an answer grows at its end, with the reader at the end and the rest left alone', async () => {
@@ -178,6 +181,6 @@ test.each([
   await expect.element(page.getByText(step)).toBeVisible();
   const bar = page.getByRole('progressbar', { name: 'Plan progress: A card' });
   expect(bar.element().getAttribute('aria-valuetext')).toMatch(new RegExp(`^${tone}`));
-  await page.getByRole('button', { name: 'View plan' }).click();
+  await page.getByRole('button', { name: step }).click();
   expect(onView).toHaveBeenCalledOnce();
 });

@@ -1,10 +1,11 @@
 import './chat/agent-chat.css';
 import { Frame } from 'lucide-react';
-import { type ReactNode, useEffect, useMemo, useState } from 'react';
-import type { AttachedImage } from '../inspiration/attached-images.ts';
+import { type ReactNode, useMemo } from 'react';
 import { ImageAttachments } from '../inspiration/image-attachments.tsx';
-import { useImageAttachments } from '../inspiration/use-image-attachments.ts';
+import { useAttachmentsTo } from '../inspiration/use-image-attachments.ts';
 import { AgentPanel, type AgentPanelItem, Button, Icon } from '../kit/kit.ts';
+import { useStore } from '../store/store.ts';
+import { requestDraft } from '../workspace/request-draft.ts';
 import { feedOf, messageId } from './chat/feed.tsx';
 import {
   FIGMA_LINK_PATTERN,
@@ -24,21 +25,19 @@ export interface AgentChatProps {
   commandRequests: readonly CommandRequest[];
   /** The newest request that is pending waits for its answer. */
   commandAwaitingApproval: boolean;
-  /** By the composer: what the agent does now, or what a message is about. */
-  contextLabel?: string | undefined;
-  isRunning: boolean;
+  /** What the agent does now, or null. */
+  activity: string | null;
   mode: WorkMode;
   /** Above the conversation. */
   notices?: ReactNode;
-  onSend: (text: string, images: AttachedImage[]) => void;
-  onStop: () => void;
+  /** What else travels with the next message. */
+  context?: ReactNode;
+  /** Sends what is written, or this text in its place. */
+  onSend: (text?: string) => void;
   onResolveCommand: (isAllowed: boolean) => void;
   autoApproveCommands: boolean;
   onAutoApproveCommandsChange: (autoApprove: boolean) => void;
 }
-
-/** What is half typed, by the beginning of its conversation: the designer may look something up on another page. */
-const drafts = new WeakMap<ChatMessage, string>();
 
 /** The conversation with the agent. */
 export function AgentChat({
@@ -46,35 +45,23 @@ export function AgentChat({
   isAnswering = false,
   commandRequests,
   commandAwaitingApproval,
-  contextLabel,
-  isRunning,
+  activity,
   mode,
   notices,
+  context,
   onSend,
-  onStop,
   onResolveCommand,
   autoApproveCommands,
   onAutoApproveCommandsChange,
 }: AgentChatProps) {
-  const [first] = messages;
-  const [draft, setDraft] = useState(() => (first && drafts.get(first)) ?? '');
-  useEffect(() => {
-    if (first) drafts.set(first, draft);
-  }, [first, draft]);
-  const attachments = useImageAttachments();
+  const isRunning = activity !== null;
+  const { text, attachments, takeOver } = useWrittenRequest();
   const awaiting = commandAwaitingApproval ? commandRequests.findLast(({ status }) => status === 'pending') : undefined;
   const said = useMemo(() => feedOf(messages, commandRequests, awaiting), [messages, commandRequests, awaiting]);
   const items = useMemo(
     () => (isAnswering ? [...said, runningAnswer(messages.length)] : said),
     [said, isAnswering, messages],
   );
-
-  const send = (text: string) => {
-    if (isRunning) return;
-    onSend(text, attachments.images);
-    setDraft('');
-    attachments.clearImages();
-  };
   const resolve = (isAllowed: boolean) => (id: string) => {
     if (id === awaiting?.id) onResolveCommand(isAllowed);
   };
@@ -87,28 +74,33 @@ export function AgentChat({
       onDrop={attachments.handleDrop}
       onDragOver={attachments.handleDragOver}
       onDragLeave={attachments.handleDragLeave}
+      onFocus={(event) => {
+        if (event.target instanceof HTMLTextAreaElement) takeOver();
+      }}
     >
-      <div className="agent-chat__strip">
-        {notices}
-        {FIGMA_LINK_PATTERN.test(draft) && (
-          <p className="agent-chat__figma-badge">
-            <Icon icon={Frame} size="small" />
-            Figma design detected — will extract design context automatically
-          </p>
-        )}
-        <ImageAttachments images={attachments.images} onRemove={attachments.removeImage} />
-        <FigmaSelection mode={mode} isRunning={isRunning} draft={draft.trim()} onSend={send} />
-      </div>
+      <div className="agent-chat__strip">{notices}</div>
       <AgentPanel
         className="agent-chat__panel"
         items={items}
-        contextLabel={contextLabel}
-        draft={draft}
-        onDraftChange={setDraft}
-        status={isRunning ? 'sending' : 'idle'}
+        {...(activity !== null && { contextLabel: activity })}
+        composerContext={
+          <div className="agent-chat__context">
+            {context}
+            <FigmaSelection mode={mode} isRunning={isRunning} draft={text.trim()} onSend={onSend} />
+            {FIGMA_LINK_PATTERN.test(text) && (
+              <p className="agent-chat__figma-badge">
+                <Icon icon={Frame} size="small" />
+                Figma design detected — will extract design context automatically
+              </p>
+            )}
+            <ImageAttachments images={attachments.images} onRemove={attachments.removeImage} />
+          </div>
+        }
+        placeholder="Ask for a change…"
+        draft={text}
+        onDraftChange={(text) => requestDraft.set({ text, place: 'panel' })}
         density="compact"
-        onSend={send}
-        onStop={onStop}
+        {...(!isRunning && { onSend: () => onSend() })}
         onApproveCommand={resolve(true)}
         onRejectCommand={resolve(false)}
         autoApproveCommands={autoApproveCommands}
@@ -118,6 +110,16 @@ export function AgentChat({
   );
 }
 AgentChat.displayName = 'AgentChat';
+
+/** What is half written is the same in the bar below the stage. It shows where the designer last wrote. */
+function useWrittenRequest() {
+  const text = useStore(requestDraft, (now) => (now.place === 'panel' ? now.text : ''));
+  const attachments = useAttachmentsTo(
+    useStore(requestDraft, (now) => now.images),
+    (change) => requestDraft.set({ images: change(requestDraft.get().images) }),
+  );
+  return { text, attachments, takeOver: () => requestDraft.set({ place: 'panel' }) };
+}
 
 /** Under the id of the message that it becomes, so that its entry stays where it is. */
 const runningAnswer = (place: number): AgentPanelItem => ({

@@ -1,4 +1,6 @@
 import './checks/error-notice.css';
+import { useEffect, useState } from 'react';
+import { openSettings } from '../workspace/page.ts';
 import { classifyAgentError } from './checks/agent-error.ts';
 
 export interface ErrorNoticeProps {
@@ -6,26 +8,49 @@ export interface ErrorNoticeProps {
   raw: string;
   /** The agent is at work again, and the failure is what it works on. */
   fixing?: boolean;
-  /** The run only waits, and asks again by itself. */
-  waiting?: boolean;
+  /** The run only waits, and asks again by itself at that time. */
+  retryAt?: number | null;
 }
 
 /** Why a run failed, or doesn't get on, in plain words. */
-export function ErrorNotice({ raw, fixing = false, waiting = false }: ErrorNoticeProps) {
-  const { headline, hint } = classifyAgentError(raw);
-  const goesOn = fixing ? 'The AI is fixing this automatically…' : waiting && 'The agent tries again by itself.';
-  const shownHint = goesOn || hint;
+export function ErrorNotice({ raw, fixing = false, retryAt = null }: ErrorNoticeProps) {
+  const { headline, hint, isAboutProvider } = classifyAgentError(raw);
+  const goesOn = fixing || retryAt !== null;
   return (
     <div className={`error-notice ${goesOn ? 'error-notice--fixing' : ''}`.trim()} role={goesOn ? 'status' : 'alert'}>
       <p className="error-notice__headline">{headline}</p>
-      {shownHint && <p className="error-notice__hint">{shownHint}</p>}
+      {fixing && <p className="error-notice__hint">The AI is fixing this automatically…</p>}
+      {!fixing && retryAt !== null && <Countdown until={retryAt} />}
       {!goesOn && (
-        <details className="error-notice__details">
-          <summary>Technical details</summary>
-          <pre>{raw}</pre>
-        </details>
+        <>
+          {hint && <p className="error-notice__hint">{hint}</p>}
+          {isAboutProvider && (
+            <button type="button" className="error-notice__link" onClick={() => openSettings('provider')}>
+              Open the provider’s settings
+            </button>
+          )}
+          <details className="error-notice__details">
+            <summary>Technical details</summary>
+            <pre>{raw}</pre>
+          </details>
+        </>
       )}
     </div>
   );
 }
 ErrorNotice.displayName = 'ErrorNotice';
+
+/** Read out once, not with every second. */
+function Countdown({ until }: { until: number }) {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  const seconds = Math.max(0, Math.ceil((until - now) / 1000));
+  return (
+    <p className="error-notice__hint">
+      The agent tries again by itself<span aria-hidden="true">{seconds > 0 ? ` in ${seconds} s` : ' now'}</span>.
+    </p>
+  );
+}

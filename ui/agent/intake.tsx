@@ -75,7 +75,7 @@ export function IntakePanel({
       imageCount: images.length,
       designMd: references.designMd,
     });
-    onStart(prompt, mode, images, { name: subject, kind: mode === 'recipe' ? 'recipe' : kind });
+    onStart(prompt, mode, [...images], { name: subject, kind: mode === 'recipe' ? 'recipe' : kind });
   };
   const isOnArtifact = step === 'focus' && start !== null;
   const common = { intake, components: existingComponents, figmaNode, disabled };

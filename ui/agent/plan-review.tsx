@@ -1,7 +1,7 @@
 import './questions/plan-review.css';
 import { useState } from 'react';
 import { readFileAsDataUrl } from '../inspiration/attached-images.ts';
-import { Modal, Plan, type PlanProps } from '../kit/kit.ts';
+import { Button, Modal, Plan, type PlanProps } from '../kit/kit.ts';
 import { createStore, useStore } from '../store/store.ts';
 import { agentRun, iterate, submitPlan, useAgentRunning } from './run.ts';
 import type { AgentPlan } from './session/session-state.ts';
@@ -37,7 +37,6 @@ export function usePlanReview(plan: AgentPlan | null, submit: (result: PlanRevie
       details: detail,
       result,
       error,
-      defaultExpanded: phase === 'review',
     })),
     showComment: phase === 'review',
     comment,
@@ -80,14 +79,29 @@ export function PlanDialogs() {
   const review = usePlanReview(plan, submitPlan);
   if (!review) return null;
   if (plan?.phase === 'review') {
-    const { onReject } = review;
+    const { onReject, onApprove, ...shown } = review;
     const reject = () => {
       onReject?.();
       void sendComment(review);
     };
     return (
-      <Modal open size="large" dismissible={false} title="Review the agent's plan" onOpenChange={() => {}}>
-        <Plan {...review} {...(onReject && { onReject: reject })} className="plan-review" headingLevel="h3" />
+      <Modal
+        open
+        dismissible={false}
+        title="Review the agent's plan"
+        onOpenChange={() => {}}
+        footer={
+          <>
+            <Button variant="secondary" disabled={!onReject} onClick={reject}>
+              Reject plan
+            </Button>
+            <Button disabled={!onApprove} onClick={onApprove}>
+              Approve plan
+            </Button>
+          </>
+        }
+      >
+        <Plan {...shown} density="compact" className="plan-review plan-review--verdict" headingLevel="h3" />
       </Modal>
     );
   }

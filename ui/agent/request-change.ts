@@ -2,7 +2,7 @@
 import { type EditIntent, requestWork } from '../branches/work-gate.ts';
 import { requestPanel } from '../studio/panel-request.ts';
 import { artifact } from '../workspace/artifact.ts';
-import { agentRun, iterate } from './run.ts';
+import { iterate } from './run.ts';
 import type { RunManner } from './session/current-run.ts';
 
 /** Has the agent change what is in hand, once the designer may edit. */
@@ -20,7 +20,7 @@ export type MakeChange = (text: string, manner?: RunManner) => Promise<boolean>;
 
 /** The change itself. Answers, when the run is over, whether it went well. A failure brings up the conversation. */
 export const makeChange: MakeChange = async (text, manner) => {
-  const wentWell = await iterate(text, [], manner);
-  if (agentRun.get().error) requestPanel('agent');
-  return wentWell;
+  const { how } = await iterate(text, [], manner);
+  if (how === 'failed') requestPanel('agent');
+  return how === 'finished';
 };

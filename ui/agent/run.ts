@@ -6,20 +6,28 @@ import { trackUsageEvent } from '../bridge/usage-events.ts';
 import { createStore, useStore } from '../store/store.ts';
 import { requestPanel } from '../studio/panel-request.ts';
 import { type Artifact, artifact } from '../workspace/artifact.ts';
+import { documents, hasTab, type OpenDoc } from '../workspace/documents.ts';
 import { departures } from '../workspace/project.ts';
-import { createAgentSession } from './session/agent-session.ts';
+import { EMPTY_DRAFT, type RequestDraft, requestDraft } from '../workspace/request-draft.ts';
+import { createAgentSession, type KeptConversation } from './session/agent-session.ts';
+import type { RunEnd } from './session/conversation.ts';
 import type { RunImages, RunManner } from './session/current-run.ts';
-import { type AgentRun, IDLE } from './session/session-state.ts';
+import { type AgentRun, IDLE, type SessionSnapshot, THINKING } from './session/session-state.ts';
 import { type RunFollowers, studioOptions } from './session/studio-options.ts';
 
+export { failedChecks } from './checks/audit-items.ts';
+export type { RunEnd } from './session/conversation.ts';
 export type { AgentRunRecorder } from './session/session-options.ts';
 export type { AgentRun, SessionSnapshot } from './session/session-state.ts';
-export { THINKING } from './session/session-state.ts';
 
 export const agentRun = createStore<AgentRun>({ ...IDLE, autoApproveCommands: false });
 
 /** The agent is at work, also while it waits for an answer. Nothing else may then begin what it would break off. */
 export const useAgentRunning = (): boolean => useStore(agentRun, (now) => now.isRunning);
+
+/** What the agent does now, in a designer's words; null while it is free. */
+export const useActivity = (): string | null =>
+  useStore(agentRun, (now) => (now.isRunning ? (now.activityLabel ?? THINKING) : null));
 
 /** Waits for the designer. */
 export const isAsking = ({ pendingQuestionnaire, pendingScriptPermission, activePlan }: AgentRun): boolean =>
@@ -55,26 +63,57 @@ export async function prepareAgent(): Promise<void> {
 
 /**
  * Begins a conversation, and makes something new unless there is something that it is about. Answers, when the run is
- * over, whether it went well, as the next one does.
+ * over, how it ended, as the next one does.
  */
-export function generate(text: string, images?: RunImages, about?: Artifact): Promise<boolean> {
+export function generate(text: string, images?: RunImages, about?: Artifact): Promise<RunEnd> {
   requestPanel('agent');
   return session.generate(text, images, about);
 }
 
 /** Changes what is in hand, and goes on with the conversation. A quiet run brings nothing else up on the screen. */
-export function iterate(text: string, images?: RunImages, manner: RunManner = {}): Promise<boolean> {
+export function iterate(text: string, images?: RunImages, manner: RunManner = {}): Promise<RunEnd> {
   if (!manner.isQuiet) requestPanel('agent');
   return session.iterate(text, images, manner);
 }
 
-export const {
-  hold,
-  stop,
-  reset,
-  restoreSession,
-  submitQuestionnaire,
-  submitPlan,
-  submitScriptPermission,
-  setAutoApproveCommands,
-} = session;
+/** By open document, as long as it has its tab. What is written with nothing in hand stands under the empty name. */
+const kept = new Map<string, { conversation: KeptConversation; draft: RequestDraft }>();
+
+const keyOf = (doc: OpenDoc | null) => (doc ? `${doc.kind} ${doc.name}` : '');
+
+function keepConversation(): void {
+  const { current } = documents.get();
+  if (current && !hasTab(current)) return;
+  const { text, images, addition } = requestDraft.get();
+  kept.set(keyOf(current), { conversation: session.conversationNow(), draft: { text, images, addition } });
+}
+
+departures.subscribe(() => kept.clear());
+documents.subscribe(() => {
+  const open = new Set(documents.get().open.map(keyOf)).add('');
+  for (const key of kept.keys()) if (!open.has(key)) kept.delete(key);
+});
+
+/**
+ * Takes another artifact in hand. Each open document has a conversation and a half-written request of its own; a
+ * snapshot that brings its messages along begins from those.
+ */
+export function restoreSession(snapshot: SessionSnapshot): void {
+  const { componentName: name, artifactKind: kind, chatMessages } = snapshot;
+  const isEmptyHanded = documents.get().current === null && agentRun.get().chatMessages.length === 0;
+  keepConversation();
+  const before = chatMessages.length === 0 ? kept.get(keyOf({ name, kind })) : undefined;
+  // What was written before anything was opened may well be about this.
+  if (isEmptyHanded && !before) kept.delete('');
+  else requestDraft.set(before?.draft ?? EMPTY_DRAFT);
+  session.restoreSession(snapshot, before?.conversation);
+}
+
+/** Back to nothing in hand and nothing said. */
+export function reset(): void {
+  keepConversation();
+  requestDraft.set(kept.get('')?.draft ?? EMPTY_DRAFT);
+  session.reset();
+}
+
+export const { hold, stop, submitQuestionnaire, submitPlan, submitScriptPermission, setAutoApproveCommands } = session;

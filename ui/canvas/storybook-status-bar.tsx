@@ -17,7 +17,7 @@ const STORYBOOK_STATUS_LABELS: Record<StorybookStatus, string> = {
 const ACTIONS: Record<StorybookStatus, { label: string; icon: IconComponent }> = {
   stopped: { label: 'Start', icon: Play },
   starting: { label: 'Start', icon: Play },
-  running: { label: 'Stop', icon: Square },
+  running: { label: 'Stop Storybook', icon: Square },
   error: { label: 'Restart', icon: RotateCw },
 };
 
@@ -50,7 +50,7 @@ export function StorybookStatusBar() {
         <Icon icon={isOpen ? ChevronUp : ChevronDown} size="small" />
       </button>
       <Button
-        className={`app-status-bar__action storybook-status__action--${label.toLowerCase()}`}
+        className={`app-status-bar__action storybook-status__action--${status}`}
         variant="secondary"
         size="small"
         leadingIcon={<Icon icon={icon} size="small" />}

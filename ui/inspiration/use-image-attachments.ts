@@ -3,9 +3,15 @@ import { type AttachedImage, isAcceptedImage, shrinkAttachedImage } from './atta
 
 export type ImageAttachmentsState = ReturnType<typeof useImageAttachments>;
 
+type Images = readonly AttachedImage[];
+
 /** The images of one composer. Its handlers go onto the composer's paste and drop area and its file input. */
-export function useImageAttachments(attached: AttachedImage[] = []) {
-  const [images, setImages] = useState(attached);
+export function useImageAttachments(attached: Images = []) {
+  return useAttachmentsTo(...useState(attached));
+}
+
+/** The same for images that are kept elsewhere. */
+export function useAttachmentsTo(images: Images, setImages: (change: (before: Images) => Images) => void) {
   const [isDragOver, setIsDragOver] = useState(false);
   /** Grows whenever the list is emptied: what is still being shrunk then belongs to the message that was sent. */
   const emptied = useRef(0);
@@ -28,7 +34,7 @@ export function useImageAttachments(attached: AttachedImage[] = []) {
     removeImage: (index: number) => setImages((before) => before.filter((_, at) => at !== index)),
     clearImages: () => {
       emptied.current += 1;
-      setImages([]);
+      setImages(() => []);
     },
     handlePaste: (event: ClipboardEvent) => {
       const pasted = pastedImages(event);

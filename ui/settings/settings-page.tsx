@@ -1,8 +1,9 @@
 import './settings-page.css';
-import { type MouseEvent, useEffect, useState } from 'react';
+import { type MouseEvent, useEffect } from 'react';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { Heading, SideNavigation } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
+import { page } from '../workspace/page.ts';
 import { refreshSettings, settings } from '../workspace/settings.ts';
 import { useAiProvider } from './ai-provider/use-ai-provider.ts';
 import { lookAtFigma } from './sections/figma-connection.ts';
@@ -11,7 +12,8 @@ import { SETTINGS_SECTIONS } from './sections/sections.ts';
 const LINK_PREFIX = '#settings-';
 
 export function SettingsPage() {
-  const [current, setCurrent] = useState(SETTINGS_SECTIONS[0]);
+  const chosen = useStore(page, (now) => now.settingsSection);
+  const current = SETTINGS_SECTIONS.find(({ id }) => id === chosen) ?? SETTINGS_SECTIONS[0];
   const ai = useAiProvider(
     useStore(settings, (now) => now),
     refreshSettings,
@@ -28,7 +30,7 @@ export function SettingsPage() {
     const section = SETTINGS_SECTIONS.find(({ id }) => address === LINK_PREFIX + id);
     if (!section) return;
     event.preventDefault();
-    setCurrent(section);
+    page.set({ settingsSection: section.id });
     // A plugin that was switched on in one section is a provider to choose in another.
     void refreshSettings();
   };

@@ -1,8 +1,10 @@
 import './studio-taskbar.css';
 import { ArrowUp, Sparkle, Square } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { ImageAttachments } from '../inspiration/image-attachments.tsx';
 import { Button, Icon, TextInput } from '../kit/kit.ts';
-import { createStore, useStore } from '../store/store.ts';
+import { useStore } from '../store/store.ts';
+import { type RequestDraft, requestDraft } from '../workspace/request-draft.ts';
 
 const TASKBAR_INPUT_ID = 'studio-taskbar-input';
 
@@ -11,9 +13,10 @@ export function focusTaskbar(): void {
   setTimeout(() => document.getElementById(TASKBAR_INPUT_ID)?.focus());
 }
 
-/** Outlives the bar: the designer may look something up on another page. */
-const typed = createStore({ draft: '' });
-const setDraft = (draft: string) => typed.set({ draft });
+/** The field has one line. What was written in the agent's panel may have more. */
+const inOneLine = (text: string) => text.replace(/\s*\n\s*/g, ' ');
+
+const NO_IMAGES: RequestDraft['images'] = [];
 
 export interface StudioTaskbarProps {
   /** Above the field: what travels with the message. */
@@ -21,9 +24,11 @@ export interface StudioTaskbarProps {
   placeholder: string;
   /** The label of the submit button. */
   action: string;
-  busy?: boolean;
+  /** What the agent does now, or null while it is free. */
+  activity?: string | null;
   disabled?: boolean;
-  onSubmit: (text: string) => void;
+  /** Sends what is written. */
+  onSubmit: () => void;
   onStop: () => void;
 }
 
@@ -32,22 +37,23 @@ export function StudioTaskbar({
   context,
   placeholder,
   action,
-  busy = false,
+  activity = null,
   disabled = false,
   onSubmit,
   onStop,
 }: StudioTaskbarProps) {
-  const draft = useStore(typed, (now) => now.draft);
+  const draft = useStore(requestDraft, (now) => (now.place === 'bar' ? inOneLine(now.text) : ''));
+  const images = useStore(requestDraft, (now) => (now.place === 'bar' ? now.images : NO_IMAGES));
   const field = useRef<HTMLInputElement>(null);
-  const text = draft.trim();
+  const isBusy = activity !== null;
+  const hasText = draft.trim() !== '';
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (!text || busy || disabled) return;
-    setDraft('');
+    if (!hasText || isBusy || disabled) return;
     // The button may have it, and is about to change.
     field.current?.focus();
-    onSubmit(text);
+    onSubmit();
   };
   const stop = () => {
     field.current?.focus();
@@ -62,6 +68,12 @@ export function StudioTaskbar({
   return (
     <form className="studio-taskbar" aria-label="Ask the agent" data-tour="taskbar" onSubmit={submit}>
       {context && <div className="studio-taskbar__context">{context}</div>}
+      {images.length > 0 && (
+        <ImageAttachments
+          images={images}
+          onRemove={(index) => requestDraft.set({ images: images.filter((_, at) => at !== index) })}
+        />
+      )}
       <div className="studio-taskbar__row">
         <Icon icon={Sparkle} size="small" className="studio-taskbar__icon" />
         <TextInput
@@ -70,14 +82,15 @@ export function StudioTaskbar({
           className="studio-taskbar__input"
           size="small"
           autoComplete="off"
-          placeholder={busy ? 'The agent is working…' : placeholder}
+          placeholder={activity ?? placeholder}
           aria-label={placeholder}
           disabled={disabled}
           value={draft}
-          onChange={(event) => setDraft(event.target.value)}
+          onFocus={() => requestDraft.set({ place: 'bar' })}
+          onChange={(event) => requestDraft.set({ text: event.target.value, place: 'bar' })}
           onKeyDown={leaveOnEscape}
         />
-        {busy ? (
+        {isBusy ? (
           <Button key="stop" variant="secondary" size="small" leadingIcon={<Icon icon={Square} />} onClick={stop}>
             Stop
           </Button>
@@ -87,7 +100,7 @@ export function StudioTaskbar({
             type="submit"
             size="small"
             leadingIcon={<Icon icon={ArrowUp} />}
-            disabled={!text || disabled}
+            disabled={!hasText || disabled}
           >
             {action}
           </Button>

@@ -4,7 +4,11 @@ export const PAGE_IDS = ['components', 'tokens', 'guidance', 'matrix', 'releases
 export type PageId = (typeof PAGE_IDS)[number];
 
 /** The page shown. At first the one that the window's address names. */
-export const page = createStore<{ id: PageId }>({ id: pageOfAddress(globalThis.location?.search ?? '') });
+export const page = createStore<{
+  id: PageId;
+  /** The section of the settings that is open, or was last. */
+  settingsSection: string | null;
+}>({ id: pageOfAddress(globalThis.location?.search ?? ''), settingsSection: null });
 
 export function pageOfAddress(search: string): PageId {
   const named = new URLSearchParams(search).get('page');
@@ -13,6 +17,10 @@ export function pageOfAddress(search: string): PageId {
 
 export function setPage(id: PageId): void {
   page.set({ id });
+}
+
+export function openSettings(section: string): void {
+  page.set({ id: 'settings', settingsSection: section });
 }
 
 /**

@@ -4,6 +4,8 @@ import { counted } from '../../../common/text/counted.ts';
 export interface ClassifiedError {
   headline: string;
   hint?: string;
+  /** The settings of the provider may hold the cure. */
+  isAboutProvider?: boolean;
 }
 
 const REFUSALS: readonly (ClassifiedError & { fits: (status: number) => boolean })[] = [
@@ -15,7 +17,8 @@ const REFUSALS: readonly (ClassifiedError & { fits: (status: number) => boolean 
   {
     fits: (status) => status === 401 || status === 403,
     headline: 'The AI provider rejected the API key.',
-    hint: 'Check your provider settings.',
+    hint: 'Your request is kept: send it again once the key is right.',
+    isAboutProvider: true,
   },
   {
     fits: (status) => status === 429,
@@ -52,7 +55,10 @@ export function classifyAgentError(raw: string): ClassifiedError {
   const reason = status === 403 && reasonOfRefusal(text);
   if (reason) return { headline: cut(`The AI provider refused the request: ${reason}`) };
   const refusal = REFUSALS.find(({ fits }) => fits(status));
-  if (refusal) return { headline: refusal.headline, hint: refusal.hint };
+  if (refusal) {
+    const { fits: _, ...meaning } = refusal;
+    return meaning;
+  }
   if (isTooLong(text)) {
     return {
       headline: 'The conversation has become too long for the model.',
@@ -63,7 +69,8 @@ export function classifyAgentError(raw: string): ClassifiedError {
     return { headline: 'The token build failed.', hint: 'Full build output is in the activity log.' };
   }
   if (UNREACHABLE.test(text)) {
-    return { headline: "Couldn't reach the AI service.", hint: 'Check your connection and try again.' };
+    const hint = 'Check your connection and try again.';
+    return { headline: "Couldn't reach the AI service.", hint, isAboutProvider: true };
   }
   return { headline: cut(text) };
 }

@@ -32,11 +32,14 @@ const CHECKS: readonly Pick<AuditItem, 'id' | 'label' | 'toolName'>[] = [
 export function auditItems(events: readonly AgentEvent[], isOver = false): AuditItem[] {
   return CHECKS.map((check) => {
     const { toolName } = check;
-    if (!toolName) return { ...check, status: 'pending', reason: 'Not tracked yet.' };
+    if (!toolName) return { ...check, status: 'pending', reason: 'Corvalen doesn’t check this yet.' };
     const outcome = auditItemStatus(toolName, lastToolEvent(events, toolName));
     return { ...check, ...(isOver && outcome.status === 'running' ? NOT_RUN : outcome) };
   });
 }
+
+export const failedChecks = (events: readonly AgentEvent[]): AuditItem[] =>
+  auditItems(events).filter(({ status }) => status === 'failed');
 
 /** The newest result of each check. */
 export function lastChecks(events: readonly AgentEvent[]): AgentEvent[] {

@@ -119,7 +119,7 @@ test.each(replacements)(
     const { chatMessages, ...after } = state.get();
     const held = artifact.get();
     disk.resolve();
-    expect(await generation).toBe(false);
+    expect((await generation).how).toBe('stopped');
     // Whoever stopped the run learns that it has written after all.
     const said =
       how === 'stop' ? [chatMessages[0], { text: expect.stringContaining('already changed') }] : chatMessages;
@@ -157,7 +157,7 @@ test.each(replacements)('%s answers what the agent has asked, and a new run star
     'denied',
     'denied',
   ]);
-  expect(await session.generate('A card')).toBe(true);
+  expect((await session.generate('A card')).how).toBe('finished');
 });
 
 test('the conversation of a run that was replaced is not the next one’s', async () => {
@@ -281,7 +281,7 @@ test('a rejected plan ends the run', async () => {
   const generation = session.generate('A card');
   await vi.waitFor(() => expect(state.get().activePlan?.phase).toBe('review'));
   session.submitPlan({ status: 'cancelled' });
-  expect(await generation).toBe(false);
+  expect((await generation).how).toBe('stopped');
   expect(state.get()).toMatchObject({ activePlan: null, isRunning: false, activityLabel: null, error: null });
   expect(state.get().chatMessages.at(-1)?.text).toMatch(/\*\*A card\*\*\n\n1\. Spec\n2\. Files\n/);
   expect(ends()).toEqual(['started', 'cancelled']);
@@ -587,7 +587,7 @@ test('a run counts as running while it is prepared, and can be stopped then', as
   await new Promise((resolve) => setTimeout(resolve));
   expect(runs).toEqual([]);
   disk.resolve();
-  expect(await Promise.all([stopped, change])).toEqual([false, true]);
+  expect(await Promise.all([stopped, change])).toEqual([{ how: 'stopped' }, { how: 'finished' }]);
   expect(runs).toHaveLength(1);
   expect(state.get()).toMatchObject({ isRunning: false, activityLabel: null });
 });

@@ -3,7 +3,7 @@ import { type Artifact, NOTHING_IN_HAND } from '../../workspace/artifact.ts';
 import { lastChecks } from '../checks/audit-items.ts';
 import type { RunKind } from '../tools/tool.ts';
 import { designerAnswers } from './answers.ts';
-import { createConversation, type Heard, type RunEnd } from './conversation.ts';
+import { createConversation, emptyMemory, type Heard, type Memory, type RunEnd } from './conversation.ts';
 import { type CurrentRun, type RunImages, type RunManner, type StateOf, until } from './current-run.ts';
 import { correctStopLine, linesWhenDone, lineWhenFailed, lineWhenStopped } from './end-lines.ts';
 import type { AgentSessionOptions } from './session-options.ts';
@@ -22,6 +22,12 @@ export interface SessionSurroundings {
   now(): number;
 }
 
+/** A conversation that waits while the designer looks at something else. */
+export interface KeptConversation {
+  memory: Memory;
+  shown: Partial<AgentRun>;
+}
+
 export type AgentSession = ReturnType<typeof createAgentSession>;
 
 const REPORTS = { finished: 'completed', failed: 'failed', stopped: 'cancelled' } as const;
@@ -35,7 +41,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
   /** What the conversation is about was not there before, and no run on it has come to its end yet. */
   let isNew = true;
 
-  async function run(kind: RunKind, text: string, images: RunImages = [], manner: RunManner = {}): Promise<boolean> {
+  async function run(kind: RunKind, text: string, images: RunImages = [], manner: RunManner = {}): Promise<RunEnd> {
     const options = around.options();
     const startedAt = now();
     const report = (end: 'started' | (typeof REPORTS)[RunEnd['how']], more = {}) =>
@@ -54,11 +60,11 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     });
     report(REPORTS[end.how], { durationMs: now() - startedAt });
     // Whatever has stopped the run has left the rest as it shall be.
-    if (end.how === 'stopped') return false;
+    if (end.how === 'stopped') return end;
     if (end.how === 'failed') {
       state.set(failedWith(end.reason));
       say(lineWhenFailed(state.get()));
-      return false;
+      return end;
     }
     state.set({ isRunning: false, activityLabel: null });
     say(...linesWhenDone(state.get()));
@@ -67,7 +73,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       options.onAgentComplete?.(summaryOf(kind, isNew, inHand, manner.words ?? text));
       isNew = false;
     }
-    return true;
+    return end;
   }
 
   const say = (...lines: ChatMessage[]) => state.set({ chatMessages: [...state.get().chatMessages, ...lines] });
@@ -87,22 +93,22 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     recorder?.onChatMessage?.(request);
   }
 
-  function open(inHand: Artifact, chatMessages: AgentRun['chatMessages']): void {
-    conversation.restart(chatMessages.length);
+  function open(inHand: Artifact, said: ChatMessage[] | KeptConversation): void {
+    const kept = Array.isArray(said) ? { memory: emptyMemory(said.length), shown: { chatMessages: said } } : said;
+    conversation.restart(kept.memory);
     isNew = !inHand.componentWritten;
-    state.set({ ...IDLE, chatMessages });
+    state.set({ ...IDLE, ...kept.shown });
     artifact.set(inHand);
   }
 
   return {
-    // Both answer, when the run is over, whether it went well.
     /** Begins a conversation, and makes something new unless there is something that it is about. */
-    generate(text: string, images?: RunImages, about = NOTHING_IN_HAND): Promise<boolean> {
+    generate(text: string, images?: RunImages, about = NOTHING_IN_HAND): Promise<RunEnd> {
       open(about, []);
       return run('generation', text, images);
     },
     /** Goes on with the conversation, and changes what is in hand. */
-    iterate(text: string, images?: RunImages, manner?: RunManner): Promise<boolean> {
+    iterate(text: string, images?: RunImages, manner?: RunManner): Promise<RunEnd> {
       // What has come to nothing yet is still about something new.
       return run(artifact.get().componentWritten ? 'iteration' : 'generation', text, images, manner);
     },
@@ -124,8 +130,14 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
     },
     /** Back to nothing in hand and nothing said. */
     reset: (): void => open(NOTHING_IN_HAND, []),
-    restoreSession: ({ chatMessages, ...inHand }: SessionSnapshot): void =>
-      open({ ...inHand, componentWritten: true }, chatMessages),
+    /** Takes an artifact in hand, with what was said about it. */
+    restoreSession: ({ chatMessages, ...inHand }: SessionSnapshot, kept?: KeptConversation): void =>
+      open({ ...inHand, componentWritten: true }, kept ?? [...chatMessages]),
+    /** To go on from later. */
+    conversationNow(): KeptConversation {
+      const { chatMessages, commandRequests, earlierChecks, events, error } = state.get();
+      return { memory: conversation.memory(), shown: { chatMessages, commandRequests, earlierChecks, events, error } };
+    },
     ...designerAnswers(state, conversation, () => around.options().recorder),
   };
 }

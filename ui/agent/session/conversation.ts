@@ -37,12 +37,15 @@ export interface Heard {
 export type RunEnd = { how: 'finished' } | { how: 'stopped' } | { how: 'failed'; reason: string };
 
 /** What the model knows when it is asked next. */
-interface Memory extends Pick<Turn, 'history' | 'known'> {
+export interface Memory extends Pick<Turn, 'history' | 'known'> {
   /** How many of the messages on the screen the history covers. */
   heard: number;
+  /** The images of requests that were broken off. */
+  unseenImages: readonly ModelImage[];
 }
 
-const emptyMemory = (heard = 0): Memory => ({ history: [], known: new Map(), heard });
+/** Of a model that has heard nothing. The messages that a conversation begins with are no news to it. */
+export const emptyMemory = (heard = 0): Memory => ({ history: [], known: new Map(), heard, unseenImages: [] });
 
 export type Conversation = ReturnType<typeof createConversation>;
 
@@ -57,7 +60,6 @@ export function createConversation(shown: () => readonly ChatMessage[]) {
     permission: openQuestion({ status: 'denied' }),
   };
   let memory = emptyMemory();
-  let unseenImages: readonly ModelImage[] = [];
   let current: AbortController | null = null;
   let isRunning = false;
 
@@ -83,11 +85,11 @@ export function createConversation(shown: () => readonly ChatMessage[]) {
     questions,
     stop,
     hold,
-    /** Another conversation. The messages that it begins with are no news to the model. */
-    restart(heard = 0): void {
+    memory: () => memory,
+    /** Another conversation, or one from before. */
+    restart(next = emptyMemory()): void {
       stop();
-      memory = emptyMemory(heard);
-      unseenImages = [];
+      memory = next;
     },
     /** One run: `work` asks the model, and answers what came of it. */
     async run(images: readonly ModelImage[], work: (turn: Turn) => Promise<Heard>): Promise<RunEnd> {
@@ -97,12 +99,12 @@ export function createConversation(shown: () => readonly ChatMessage[]) {
       const missed = shown()
         .slice(memory.heard)
         .filter(({ role }) => role !== 'studio');
-      unseenImages = [...unseenImages, ...images];
+      const shownImages = [...memory.unseenImages, ...images];
+      memory = { ...memory, unseenImages: shownImages };
       try {
-        const { history, error } = await work({ signal, missed, images: unseenImages, history: memory.history, known });
+        const { history, error } = await work({ signal, missed, images: shownImages, history: memory.history, known });
         signal.throwIfAborted();
-        memory = history.length > 0 ? { history, known, heard: shown().length } : emptyMemory();
-        unseenImages = [];
+        memory = history.length > 0 ? { ...emptyMemory(shown().length), history, known } : emptyMemory();
         return error === null ? { how: 'finished' } : { how: 'failed', reason: error };
       } catch (failure) {
         return signal.aborted ? { how: 'stopped' } : { how: 'failed', reason: failureText(failure) };

@@ -1,5 +1,5 @@
 /** The lines in the studio's own words with which a run ends in the conversation. Work orders don't keep them. */
-import { auditItems } from '../checks/audit-items.ts';
+import { failedChecks } from '../checks/audit-items.ts';
 import type { AgentRun, ChatMessage } from './session-state.ts';
 
 const line = (text: string): ChatMessage => ({ role: 'studio', text });
@@ -21,7 +21,7 @@ export const lineWhenFailed = ({ hasWritten }: AgentRun): ChatMessage =>
 
 /** A model may call its work ready with a check that still fails. */
 export function linesWhenDone({ earlierChecks, events }: AgentRun): ChatMessage[] {
-  const failed = auditItems([...earlierChecks, ...events], true).filter(({ status }) => status === 'failed');
+  const failed = failedChecks([...earlierChecks, ...events]);
   if (failed.length === 0) return [];
   return [line(`Done, but not everything passed: ${failed.map(({ label }) => label).join(', ')}. See Checks.`)];
 }

@@ -75,7 +75,7 @@ test('questions, a plan and thirty calls lead to a component', async () => {
   session.submitQuestionnaire({ size: 'small' });
   await vi.waitFor(() => expect(state.get().activePlan?.phase).toBe('review'));
   session.submitPlan({ status: 'approved_with_comment', comment: 'Make it round' });
-  expect(await generation).toBe(true);
+  expect((await generation).how).toBe('finished');
 
   const [exploring, main, , afterForm, afterPlan] = asked;
   expect(exploring?.tools).toHaveLength(9);
@@ -96,7 +96,7 @@ test('after a rejected plan the model is asked nothing more', async () => {
   const generation = session.generate('A tag');
   await vi.waitFor(() => expect(state.get().activePlan?.phase).toBe('review'));
   session.submitPlan({ status: 'cancelled' });
-  expect(await generation).toBe(false);
+  expect((await generation).how).toBe('stopped');
   expect(asked).toHaveLength(2);
   expect(usage.at(-1)).toEqual(['generation_cancelled', { workflow: 'component', durationMs: 700 }]);
 });

@@ -1,12 +1,9 @@
-import { agentRun, THINKING, useAgentRunning } from '../../agent/run.ts';
-import { useStore } from '../../store/store.ts';
+import { useActivity } from '../../agent/run.ts';
 import { PreviewPlaceholder } from '../preview-placeholder.tsx';
 import { Waiting } from './waiting.tsx';
 
 /** In the place of a component that isn't written yet: what the agent does, or how to begin. */
 export function NothingYet({ description }: { description: string }) {
-  const isAgentRunning = useAgentRunning();
-  const activity = useStore(agentRun, (now) => now.activityLabel);
-  if (!isAgentRunning) return <PreviewPlaceholder description={description} />;
-  return <Waiting label={activity ?? THINKING} />;
+  const activity = useActivity();
+  return activity === null ? <PreviewPlaceholder description={description} /> : <Waiting label={activity} />;
 }

@@ -219,7 +219,7 @@ test('the status bar starts, stops and tells', async () => {
   expect(await accessibilityFaults(host)).toEqual([]);
 
   answers.stopStorybookProcess = () => becomes('stopped');
-  await userEvent.click(button('Stop'));
+  await userEvent.click(button('Stop Storybook'));
   await expect.element(toggle).toHaveTextContent('Storybook: Stopped');
   answers.startStorybookProcess = () => Promise.reject(new Error('No project root configured.'));
   await userEvent.click(button('Start'));

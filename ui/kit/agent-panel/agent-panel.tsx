@@ -18,6 +18,9 @@ export interface AgentPanelProps extends Omit<ComponentProps<'aside'>, 'title' |
   activity?: ReactNode;
   activityCount?: number;
   contextLabel?: ReactNode;
+  /** Above the field: what travels with the next message. */
+  composerContext?: ReactNode;
+  placeholder?: string;
   draft?: string;
   defaultDraft?: string;
   onDraftChange?: (draft: string) => void;
@@ -46,6 +49,8 @@ export function AgentPanel({
   activity,
   activityCount,
   contextLabel,
+  composerContext,
+  placeholder = 'What would you like changed?',
   draft,
   defaultDraft,
   onDraftChange,
@@ -114,6 +119,7 @@ export function AgentPanel({
         onDismiss={useSteadyHandler(onDismiss)}
       />
       <footer className="agent-panel__footer">
+        {composerContext}
         <PromptComposer
           text={draft}
           defaultText={defaultDraft}
@@ -127,7 +133,7 @@ export function AgentPanel({
           density={density}
           inverted={inverted}
           label="Reply to agent"
-          placeholder="What would you like changed?"
+          placeholder={placeholder}
         />
         <div className="agent-panel__approval">
           <Toggle

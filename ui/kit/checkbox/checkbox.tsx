@@ -1,5 +1,5 @@
 import './checkbox.css';
-import { X } from 'lucide-react';
+import { Check } from 'lucide-react';
 import { type ComponentProps, useEffect } from 'react';
 import { memberClass } from '../foundation/class-names.ts';
 import { isInvalid } from '../foundation/invalid.ts';
@@ -56,7 +56,7 @@ export function Checkbox({
         }}
       />
       <span className="checkbox__control" aria-hidden="true">
-        <Icon icon={X} size={size} strokeWidth={3} className="checkbox__indicator" />
+        <Icon icon={Check} size={size} strokeWidth={3} className="checkbox__indicator" />
       </span>
       <span className="checkbox__label">{children}</span>
     </Label>

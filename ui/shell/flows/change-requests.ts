@@ -1,24 +1,39 @@
 import { changeInHand, requestChange } from '../../agent/request-change.ts';
-import { type AgentRun, agentRun, generate, iterate } from '../../agent/run.ts';
+import { type AgentRun, agentRun, generate, iterate, type RunEnd } from '../../agent/run.ts';
 import { requestWork } from '../../branches/work-gate.ts';
-import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
+import { attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { artifact } from '../../workspace/artifact.ts';
+import { giveBackDraft, type RequestDraft, takeDraft } from '../../workspace/request-draft.ts';
 import { addCanvasContext } from './canvas-context.ts';
 
-/** What the user typed: a change to what is in hand, an answer to the agent, or the beginning of something new. */
-export function sendRequest(text: string, images: AttachedImage[] = []): void {
+/**
+ * Sends what the designer has written, or a text that the studio has made of it: a change to what is in hand, an answer
+ * to the agent, or the beginning of something new.
+ */
+export function sendRequest(worded?: string): void {
+  const written = takeDraft();
+  const text = worded ?? written.text.trim() + written.addition;
+  const images = [...written.images];
   // What was stopped, or refused, before the agent said a word is still what this is about.
   if (artifact.get().component || agentRun.get().chatMessages.length > 0) {
     requestWork(changeInHand(text), async () => {
       // Before the panel opens: it may cover the canvas, of which a picture is taken.
       const request = await addCanvasContext({ text, images });
-      if (request) await iterate(request.text, attachmentsToImageBlocks(request.images));
+      if (!request) return giveBackDraft(written);
+      await keepUnlessDone(written, iterate(request.text, attachmentsToImageBlocks(request.images)));
     });
     return;
   }
   requestPanel('agent');
-  requestWork({ prompt: text }, () => void generate(text, attachmentsToImageBlocks(images)));
+  requestWork({ prompt: text }, () => {
+    void keepUnlessDone(written, generate(text, attachmentsToImageBlocks(images)));
+  });
+}
+
+/** What failed stands in the field again, ready to be sent once more. What was stopped is known to the agent. */
+export async function keepUnlessDone(written: RequestDraft, run: Promise<RunEnd>): Promise<void> {
+  if ((await run).how === 'failed') giveBackDraft(written);
 }
 
 export const hasAgentSpoken = ({ chatMessages }: AgentRun): boolean =>

@@ -41,7 +41,7 @@ interface Port {
 async function runPort({ prompt, platformId, sharedId }: Port): Promise<void> {
   resetStudio();
   // A run that was broken off may have left something else in hand than what it was to write.
-  if (!(await generate(prompt)) || !sharedId) return;
+  if ((await generate(prompt)).how !== 'finished' || !sharedId) return;
   const { componentWritten, componentName } = artifact.get();
   if (componentWritten) await recordComponentConformance(platformId, componentName, sharedId).catch(() => {});
 }

@@ -6,6 +6,7 @@ import { artifact } from '../../workspace/artifact.ts';
 import type { OpenDoc } from '../../workspace/documents.ts';
 import { documents } from '../../workspace/documents.ts';
 import { libraryLists } from '../../workspace/library-lists.ts';
+import { requestDraft } from '../../workspace/request-draft.ts';
 import { closeDocuments, dropComponent, openOwner, resetStudio, revealInLibrary, selectArtifact } from './documents.ts';
 
 /** Answers a read of a component when the test says so. */
@@ -93,7 +94,7 @@ test('nothing takes the place of what the agent works on', async () => {
   for (const name of ['B', 'A']) await open(name);
   const c = hold('C');
   const coming = open('C');
-  agentRun.set({ isRunning: true, activityLabel: 'Calling write_component...' });
+  agentRun.set({ isRunning: true, activityLabel: 'Writing the component…' });
   c.resolve();
   await coming;
   await open('B');
@@ -105,4 +106,25 @@ test('nothing takes the place of what the agent works on', async () => {
   agentRun.set({ isRunning: false });
   await open('B');
   expect(shown()).toBe('B');
+});
+
+test('each open document keeps its conversation and what is half written, until its tab is closed', async () => {
+  const say = (text: string) =>
+    agentRun.set({ chatMessages: [...agentRun.get().chatMessages, { role: 'user', text } as const] });
+  const shownNow = () => [shown(), agentRun.get().chatMessages.map(({ text }) => text), requestDraft.get().text];
+  requestDraft.set({ text: 'Rounder' });
+  await open('A');
+  // It was written with nothing open, and may well be about this.
+  expect(shownNow()).toEqual(['A', [], 'Rounder']);
+  say('Wider');
+  await open('B');
+  expect(shownNow()).toEqual(['B', [], '']);
+  say('Taller');
+  await open('A');
+  expect(shownNow()).toEqual(['A', ['Wider'], 'Rounder']);
+  resetStudio();
+  expect(shownNow()).toEqual([undefined, [], '']);
+  await closeDocuments([component('B')]);
+  await open('B');
+  expect(shownNow()).toEqual(['B', [], '']);
 });

@@ -1,3 +1,4 @@
+import { ownWords } from '../../../common/agent/own-words.ts';
 import type { IntakeMode } from '../../agent/intake-prompt.ts';
 import { generate } from '../../agent/run.ts';
 import { requestWork } from '../../branches/work-gate.ts';
@@ -5,6 +6,7 @@ import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/
 import { type Artifact, artifact } from '../../workspace/artifact.ts';
 import { documents, isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
 import { addCanvasContext } from './canvas-context.ts';
+import { keepUnlessDone } from './change-requests.ts';
 import { readArtifact } from './documents.ts';
 
 /** Begins what the intake has put together. Its text says everything, so a change begins without a conversation, too. */
@@ -15,7 +17,9 @@ export function startFromIntake(text: string, mode: IntakeMode, images: Attached
     const request = isChange ? await addCanvasContext({ text, images }) : { text, images };
     if (!request) return;
     const about = isChange ? await existing(subject).catch(() => undefined) : undefined;
-    await generate(request.text, attachmentsToImageBlocks(request.images), about);
+    const own = ownWords(text);
+    const written = { text: own, images, addition: text.slice(own.length) };
+    await keepUnlessDone(written, generate(request.text, attachmentsToImageBlocks(request.images), about));
   });
 }
 

@@ -4,10 +4,9 @@ import {
   agentRun,
   isAsking,
   setAutoApproveCommands,
-  stop,
   submitQuestionnaire,
   submitScriptPermission,
-  THINKING,
+  useActivity,
   useAgentRunning,
 } from '../../agent/run.ts';
 import { PlatformJobLog } from '../../jobs/platform-job-log.tsx';
@@ -25,8 +24,6 @@ const PlanProgress = lazily(async () => (await import('../../agent/conversation.
 const Questionnaire = lazily(async () => (await import('../../agent/questionnaire.tsx')).Questionnaire);
 
 export function AgentPane() {
-  const isRunning = useAgentRunning();
-  const activityLabel = useStore(agentRun, (now) => now.activityLabel);
   const inHand = useStore(artifact, (now) => now.component && now.componentName);
   const isFirst = !useStore(agentRun, hasAgentSpoken) && inHand === null;
   const waits = useStore(agentRun, isAsking);
@@ -40,12 +37,11 @@ export function AgentPane() {
         isAnswering={useStore(agentRun, (now) => now.answer.trim() !== '')}
         commandRequests={useStore(agentRun, (now) => now.commandRequests)}
         commandAwaitingApproval={useStore(agentRun, (now) => now.pendingScriptPermission !== null)}
-        contextLabel={isRunning ? (activityLabel ?? THINKING) : inHand ? `Editing ${inHand}` : undefined}
-        isRunning={isRunning}
+        activity={useActivity()}
         mode={isFirst ? 'generate' : 'iterate'}
-        notices={<Notices hasContext={!isFirst} />}
+        notices={<Notices />}
+        context={!isFirst && <CanvasContextChips />}
         onSend={sendRequest}
-        onStop={stop}
         onResolveCommand={submitScriptPermission}
         autoApproveCommands={useStore(agentRun, (now) => now.autoApproveCommands)}
         onAutoApproveCommandsChange={setAutoApproveCommands}
@@ -54,17 +50,17 @@ export function AgentPane() {
   );
 }
 
-function Notices({ hasContext }: { hasContext: boolean }) {
+function Notices() {
   const plan = useStore(agentRun, (now) => now.activePlan);
   const job = useStore(platformJob, (now) => now.job);
   const questionnaire = useStore(agentRun, (now) => now.pendingQuestionnaire);
   const hindrance = useStore(agentRun, (now) => now.hindrance);
+  const retryAt = useStore(agentRun, (now) => now.retryAt);
   const error = useStore(agentRun, (now) => now.error);
   const isRunning = useAgentRunning();
   return (
     <>
-      {plan?.phase === 'running' && <PlanProgress plan={plan} onView={viewPlan} />}
-      {hasContext && <CanvasContextChips />}
+      {isRunning && plan?.phase === 'running' && <PlanProgress plan={plan} onView={viewPlan} />}
       {job && <PlatformJobLog job={job} />}
       {questionnaire && (
         <Questionnaire
@@ -73,7 +69,7 @@ function Notices({ hasContext }: { hasContext: boolean }) {
           onSkip={() => submitQuestionnaire(null)}
         />
       )}
-      {hindrance && <ErrorNotice raw={hindrance} waiting />}
+      {hindrance && <ErrorNotice raw={hindrance} retryAt={retryAt} />}
       {error && (
         <div className="app__error">
           <ErrorNotice raw={error} fixing={isRunning} />

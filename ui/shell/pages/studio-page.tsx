@@ -5,7 +5,7 @@ import {
   conventionValue,
   DEFAULT_COMPONENTS_DIR,
 } from '../../../common/platforms/platform-conventions.ts';
-import { agentRun, stop, useAgentRunning } from '../../agent/run.ts';
+import { agentRun, failedChecks, stop, useActivity, useAgentRunning } from '../../agent/run.ts';
 import { canvasContext } from '../../canvas/context.ts';
 import { LibrarySidebar } from '../../components/library-sidebar.tsx';
 import { lazily } from '../../store/lazily.tsx';
@@ -40,12 +40,20 @@ export function StudioPage() {
         library={<Library />}
         agent={<AgentPanel />}
         checks={hasEvents && <Checks />}
+        checksBadge={useFailedChecks()}
         docBar={<Documents />}
         stage={<Stage />}
         taskbar={<Taskbar />}
       />
     </>
   );
+}
+
+/** Null while none has failed. */
+function useFailedChecks(): number | null {
+  const events = useStore(agentRun, (now) => now.events);
+  const earlier = useStore(agentRun, (now) => now.earlierChecks);
+  return useMemo(() => failedChecks([...earlier, ...events]).length || null, [earlier, events]);
 }
 
 function Library() {
@@ -110,9 +118,9 @@ function Taskbar() {
       context={hasContext && <CanvasContextChips isOneLine />}
       placeholder={isInHand ? change : 'Describe a component to build…'}
       action={isInHand ? 'Send' : 'Generate'}
-      busy={useAgentRunning()}
+      activity={useActivity()}
       disabled={useStore(platformJob, isSettingUp)}
-      onSubmit={sendRequest}
+      onSubmit={() => sendRequest()}
       onStop={stop}
     />
   );

@@ -48,6 +48,7 @@ export function TokenInspiration({ agent, onDone }: TokenInspirationProps) {
 function Running({ agent }: { agent: TokenAgent }) {
   const label = useStore(agent.state, (now) => now.activityLabel);
   const error = useStore(agent.state, (now) => now.error);
+  const { hindrance, retryAt } = useStore(agent.state, (now) => now);
   return (
     <div className="token-inspiration">
       <ChatLines agent={agent} className="token-chat__scroller--short" />
@@ -56,6 +57,7 @@ function Running({ agent }: { agent: TokenAgent }) {
         {label ?? 'Generating tokens...'}
       </p>
       <AgentLog events={useStore(agent.state, (now) => now.events)} />
+      {hindrance && <ErrorNotice raw={hindrance} retryAt={retryAt} />}
       {error && <ErrorNotice raw={error} fixing />}
       <Button className="token-inspiration__stop" variant="secondary" size="small" onClick={agent.stop}>
         Stop
