@@ -68,6 +68,7 @@ test('what is pinned on the canvas is fixed, reviewed and reverted, and a reques
   const { width = 0, height = 0 } = (await tag.boundingBox()) ?? {};
   await tag.click({ position: { x: width - 4, y: height - 4 } });
   const bar = page.getByRole('form', { name: 'Ask the agent' });
+  await bar.getByRole('textbox').focus();
   await bar.getByRole('button', { name: '.tag', exact: true }).waitFor();
   await bar.getByRole('button', { name: 'Story: Plain' }).click();
   model.script.push({ text: 'It is calmer.' });
