@@ -20,7 +20,9 @@ export function returnStashed(repository: Repository, id: string, apart = false)
         if (!left.ok) return left;
       }
       if (await bringBack(repository, id)) return { ok: true };
-      return refused('These changes don’t fit onto the files as they are: both have changed the same.');
+      return refused(
+        'These changes don’t fit onto the files as they are, since both have changed the same. They can come back on a new branch.',
+      );
     }),
   );
 }

@@ -5,9 +5,11 @@ import {
   type GitCommitted,
   type GitHubStatus,
   type GitMode,
+  type GitRefusal,
   type GitStatus,
   type GitSwitched,
   type PullRequestOpened,
+  type SecretFilesChoice,
 } from '../../common/project/git.ts';
 import {
   gitBranches,
@@ -27,7 +29,11 @@ import {
   gitPublishToGitHub,
   gitPull,
   gitPush,
+  gitPutFilesBack,
+  gitRemoveStaleLock,
+  gitReturnStashed,
   gitRevert,
+  gitSetAuthor,
   gitStatus,
 } from '../bridge/git.ts';
 import { createStore, createTurns } from '../store/store.ts';
@@ -48,7 +54,9 @@ export interface GitState extends GitStatus {
   panelOpen: boolean;
 }
 
-const NO_PROJECT = { ...DEFAULT_GIT_STATE, branches: [], mode: null, active: false };
+/** A status names them only while there are any. */
+const NOTHING_OPEN = { stashed: undefined, interrupted: undefined };
+const NO_PROJECT = { ...NOTHING_OPEN, ...DEFAULT_GIT_STATE, branches: [], mode: null, active: false };
 
 export const gitState = createStore<GitState>({ ...NO_PROJECT, github: null, panelOpen: false });
 
@@ -90,11 +98,11 @@ export async function refresh(): Promise<void> {
   if (!project.get().root) return take(NO_PROJECT);
   try {
     const [status, { mode }] = await Promise.all([gitStatus(), gitProjectModeGet()]);
-    take({ ...status, mode });
+    take({ ...NOTHING_OPEN, ...status, mode });
     const { branches } = status.initialized ? await gitBranches() : { branches: [] };
     take({ branches });
   } catch {
-    take(DEFAULT_GIT_STATE);
+    take({ ...NOTHING_OPEN, ...DEFAULT_GIT_STATE });
   }
 }
 
@@ -122,8 +130,12 @@ export async function initRepo(): Promise<void> {
   accepted(reply, 'Could not initialize git');
 }
 
-export async function commitChanges(message: string): Promise<GitCommitted & { ok: true }> {
-  const reply = accepted(await gitCommit(message), 'Could not commit changes');
+/** Without `secretFiles`, a new file that may hold a secret refuses the commit. */
+export async function commitChanges(
+  message: string,
+  secretFiles?: SecretFilesChoice,
+): Promise<GitCommitted & { ok: true }> {
+  const reply = accepted(await gitCommit(message, secretFiles), 'Could not commit changes');
   await refresh();
   return reply;
 }
@@ -138,6 +150,12 @@ export const switchGitBranch = (branch: string, options?: { stash?: boolean }): 
 /** Back to the default branch. The merged one goes, unless it has commits that were never pushed. */
 export const finishMergedGitBranch = (branch: string, options?: { stash?: boolean }): Promise<GitSwitched> =>
   thenReadFiles(gitFinishMerged(branch, options));
+/** Changes that were put aside; `apart`, on a branch of their own. */
+export const returnStashed = (id: string, apart?: boolean): Promise<GitAnswer> =>
+  thenReadFiles(gitReturnStashed(id, apart));
+export const putFilesBack = (): Promise<GitAnswer> => thenReadFiles(gitPutFilesBack());
+export const removeStaleLock = gitRemoveStaleLock;
+export const setAuthor = gitSetAuthor;
 export const openPullRequest = (title: string, body: string, draft: boolean): Promise<PullRequestOpened> =>
   thenRefresh(gitCreatePullRequest({ title, body, draft }));
 
@@ -186,7 +204,17 @@ async function thenRefresh<Reply>(action: Promise<Reply>): Promise<Reply> {
   return reply;
 }
 
-function accepted<Details>(reply: GitAnswer<Details>, otherwise: string): { ok: true } & Details {
-  if (!reply.ok) throw new Error(reply.error || otherwise);
-  return reply;
+/** With what the designer can do about it. */
+export class GitRefused extends Error {
+  readonly refusal: GitRefusal;
+
+  constructor(refusal: GitRefusal, otherwise: string) {
+    super(refusal.error || otherwise);
+    this.refusal = refusal;
+  }
+}
+
+function accepted<Reply extends GitAnswer>(reply: Reply, otherwise: string): Extract<Reply, { ok: true }> {
+  if (!reply.ok) throw new GitRefused(reply, otherwise);
+  return reply as Extract<Reply, { ok: true }>;
 }

@@ -198,6 +198,69 @@ test('a commit that took nothing is no success', async () => {
   await expect.element(panel.getByLabelText('Commit message')).toHaveValue('Change');
 });
 
+test('what a commit needs is asked for in the panel, and then it is made', async () => {
+  repository = { ...repository, dirty: true, changedFiles: ['api/'] };
+  const requests: object[] = [];
+  let isKnown = false;
+  answers.gitSetAuthor = (author: object) => {
+    requests.push(author);
+    isKnown = true;
+    return { ok: true };
+  };
+  answers.gitCommit = (request: { secretFiles?: string }) => {
+    requests.push(request);
+    if (!request.secretFiles) return { ok: false, error: 'No', secrets: ['api/.env'] };
+    return isKnown ? { ok: true, sha: 'abc', message: '' } : { ok: false, error: 'No', needsAuthor: true };
+  };
+  const host = await openPanel();
+  await panel.getByLabelText('Commit message').fill('API');
+  await button('Commit').click();
+  await expect.element(panel.getByRole('alert')).toMatchTextContent('A new file may hold passwords or keys');
+  await button('Commit without it').click();
+  await panel.getByLabelText('Your name').fill('Ada');
+  await panel.getByLabelText('Your e-mail address').fill('ada@example.org');
+  expect(await accessibilityFaults(host)).toEqual([]);
+  await button('Save and commit').click();
+  await message('Changes committed.');
+  expect(requests).toEqual([
+    { message: 'API' },
+    { message: 'API', secretFiles: 'leave out' },
+    { name: 'Ada', email: 'ada@example.org' },
+    { message: 'API', secretFiles: 'leave out' },
+  ]);
+});
+
+test('changes that were put aside are named for as long as they wait, and a broken switch holds every commit', async () => {
+  const stashed = [{ id: 'abc', branch: 'main', date: new Date().toISOString(), files: 802 }];
+  repository = {
+    ...repository,
+    dirty: true,
+    changedFiles: ['a'],
+    stashed,
+    interrupted: 'The way to main was interrupted.',
+  };
+  answers.gitPutFilesBack = () => {
+    const { interrupted, ...whole } = repository;
+    repository = { ...whole, dirty: false, changedFiles: [] };
+    return { ok: true };
+  };
+  answers.gitReturnStashed = ({ id }: { id: string }) => {
+    const { stashed, ...others } = repository;
+    repository = others;
+    return id === 'abc' ? { ok: true } : { ok: false, error: id };
+  };
+  const host = await openPanel();
+  await panel.getByLabelText('Commit message').fill('Half');
+  await expect.element(button('Commit')).toBeDisabled();
+  expect(await accessibilityFaults(host)).toEqual([]);
+  await button('Put the files back').click();
+  await message('Working tree is clean.');
+  await message('802 changed files of main were put aside just now and wait here.');
+  await button('Bring back').click();
+  await message('802 changed files came back.');
+  await expect.element(button('Bring back')).not.toBeInTheDocument();
+});
+
 test('a failure brings back the panel that was closed meanwhile', async () => {
   const push = Promise.withResolvers<object>();
   answers.gitPush = () => push.promise;

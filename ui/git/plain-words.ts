@@ -9,10 +9,8 @@ interface Meaning {
 const MEANINGS: Meaning[] = [
   {
     said: /tell me who you are|auto-detect email/i,
-    means: `Git signs every commit with a name, and doesn’t know yours yet. Type these two lines into a terminal once, with your own name and address, then try again:
-
-git config --global user.name "Your Name"
-git config --global user.email "you@example.com"`,
+    means:
+      'Git signs every commit with a name, and doesn’t know yours yet. Press “Commit” in the git panel: it asks for your name.',
     isAll: true,
   },
   {
@@ -71,6 +69,11 @@ git config --global user.email "you@example.com"`,
     said: /gpg failed to sign/,
     means:
       'This repository signs its commits, and the program that does it can’t ask for its password here. Commit once in a terminal, then try again.',
+  },
+  {
+    said: /git-lfs.*(not found|no such file)|configured for git lfs/i,
+    means:
+      'This project keeps its large files with Git LFS, which isn’t installed on this computer. Install it from git-lfs.com, then try again.',
   },
   { said: /index\.lock/, means: 'Another program is using this repository right now. Try again in a moment.' },
 ];

@@ -22,7 +22,7 @@ const actions: Record<string, Action> = {
   },
   async commit({ message }, { services, callbacks }) {
     if (!message) return refused('Error: message is required for commit');
-    const commit = await services.gitCommit(message);
+    const commit = await services.gitCommit(message, 'leave out');
     callbacks.onGitChanged?.();
     if (!commit.ok) return refused(`Git commit failed: ${commit.error || 'unknown error'}`);
     return commit.sha ? `Committed: ${commit.sha} — ${commit.message}` : 'Nothing to commit — working tree is clean.';

@@ -6,10 +6,13 @@ import { commitChanges, gitState, revertLast } from '../git-state.ts';
 import { ChangedFiles } from './changed-files.tsx';
 import { drafts } from './drafts.ts';
 import { runGitAction } from './git-work.ts';
+import { Help } from './help.tsx';
 import { History } from './history.tsx';
+import { WaitingChanges } from './waiting-changes.tsx';
 
 export function ChangesSection({ isBlocked }: { isBlocked: boolean }) {
   const files = useStore(gitState, (now) => now.changedFiles);
+  const isInterrupted = useStore(gitState, (now) => now.interrupted !== undefined);
   return (
     <section className="git-panel__section">
       <h3 className="git-panel__heading">
@@ -18,8 +21,10 @@ export function ChangesSection({ isBlocked }: { isBlocked: boolean }) {
           {files.length}
         </Badge>
       </h3>
+      <WaitingChanges isBlocked={isBlocked} />
       {files.length > 0 ? <ChangedFiles files={files} /> : <p className="git-panel__text">Working tree is clean.</p>}
-      <Commit isBlocked={isBlocked} isClean={files.length === 0} />
+      <Commit isBlocked={isBlocked} isPossible={files.length > 0 && !isInterrupted} />
+      <Help isBlocked={isBlocked} />
       <History>
         <Button
           size="small"
@@ -36,13 +41,13 @@ export function ChangesSection({ isBlocked }: { isBlocked: boolean }) {
   );
 }
 
-function Commit({ isBlocked, isClean }: { isBlocked: boolean; isClean: boolean }) {
+function Commit({ isBlocked, isPossible }: { isBlocked: boolean; isPossible: boolean }) {
   const message = useStore(drafts, (now) => now.commitMessage);
   const commit = async (event: FormEvent) => {
     event.preventDefault();
     await runGitAction(
-      async () => {
-        const { sha } = await commitChanges(message.trim());
+      async (secretFiles) => {
+        const { sha } = await commitChanges(message.trim(), secretFiles);
         if (sha) drafts.set({ commitMessage: '' });
         else if (gitState.get().dirty) throw new Error('This project keeps the changed files out of its commits.');
         else throw new Error('There were no changes left.');
@@ -61,7 +66,7 @@ function Commit({ isBlocked, isClean }: { isBlocked: boolean; isClean: boolean }
         disabled={isBlocked}
         onChange={(event) => drafts.set({ commitMessage: event.currentTarget.value })}
       />
-      <Button size="small" type="submit" disabled={isBlocked || isClean || message.trim() === ''}>
+      <Button size="small" type="submit" disabled={isBlocked || !isPossible || message.trim() === ''}>
         Commit
       </Button>
     </form>

@@ -1,5 +1,6 @@
+import type { GitAnswer, GitRefusal, SecretFilesChoice } from '../../../common/project/git.ts';
 import { createStore } from '../../store/store.ts';
-import { finishMergedGitBranch, gitState, setPanelOpen, switchGitBranch } from '../git-state.ts';
+import { finishMergedGitBranch, GitRefused, gitState, setPanelOpen, switchGitBranch } from '../git-state.ts';
 import { inPlainWords } from '../plain-words.ts';
 
 /** What the panel does and says. It outlives the panel, which may be closed while git is at work. */
@@ -9,7 +10,14 @@ interface GitWork {
   notice: string | null;
   /** The change that uncommitted work is in the way of: the designer decides. */
   question: BranchChange | null;
+  /** What the designer can do about a refusal. */
+  help: GitHelp | null;
 }
+
+/** `after` does that first and then tries the action again; `again` only tries it. */
+export type GitHelp =
+  | { about: 'author' | 'lock'; after: (remedy: () => Promise<GitAnswer>) => Promise<boolean> }
+  | { about: 'secrets'; files: string[]; again: (choice: SecretFilesChoice) => Promise<boolean> };
 
 interface BranchChange {
   branch: string;
@@ -17,12 +25,15 @@ interface BranchChange {
   merged?: string | undefined;
 }
 
-interface Outcome extends Partial<Omit<GitWork, 'busy'>> {
+interface Outcome extends Partial<Omit<GitWork, 'busy' | 'help'>> {
+  refusal?: Refusal | undefined;
   /** The designer has to hear of it, as of every failure. */
   isNews?: boolean;
 }
 
-const SILENCE = { error: null, notice: null, question: null };
+type Refusal = GitRefusal & { secrets?: string[] };
+
+const SILENCE = { error: null, notice: null, question: null, help: null };
 
 export const gitWork = createStore<GitWork>({ busy: false, ...SILENCE });
 
@@ -31,36 +42,51 @@ export function forgetMessages(): void {
   gitWork.set(SILENCE);
 }
 
+/** Some actions have nothing to answer. */
+type GitAction = (secretFiles?: SecretFilesChoice) => Promise<unknown>;
+
 /**
  * Runs one action and says how it went: `success`, or why it failed. `failure` stands before that where git's words, or
  * those of a project's own checks, wouldn't tell what became of the work. Answers whether it went well.
  */
 export function runGitAction(
-  // biome-ignore lint/suspicious/noConfusingVoidType: some actions have nothing to answer
-  action: () => Promise<{ ok?: boolean; error?: string; url?: string; viaBrowser?: boolean } | void>,
+  action: GitAction,
   success: string | null = null,
   failure?: string,
+  secretFiles?: SecretFilesChoice,
 ): Promise<boolean> {
-  return work(failure, async () => {
-    const { ok, error, url, viaBrowser } = (await action()) ?? {};
-    if (ok === false) return { error: error || 'The git operation failed.' };
+  const again = (choice = secretFiles) => runGitAction(action, success, failure, choice);
+  return work(failure, again, async () => {
+    const reply = ((await action(secretFiles)) ?? {}) as Partial<Refusal> & { url?: string; viaBrowser?: boolean };
+    if (reply.ok === false) return { error: reply.error || 'The git operation failed.', refusal: reply as Refusal };
+    const { url, viaBrowser } = reply;
     if (!url) return { notice: success };
     window.open(url, '_blank', 'noopener,noreferrer');
     return { notice: viaBrowser ? 'Finish opening the pull request in your browser.' : 'Pull request opened.' };
   });
 }
 
-export const changeBranch = (change: BranchChange): Promise<boolean> => work(undefined, () => leave(change, false));
+export const changeBranch = (change: BranchChange): Promise<boolean> =>
+  work(
+    undefined,
+    () => changeBranch(change),
+    () => leave(change, false),
+  );
 
 /** For changes that are in the way: they move along. */
-export const stashAndSwitch = (change: BranchChange): Promise<boolean> => work(undefined, () => leave(change, true));
+export const stashAndSwitch = (change: BranchChange): Promise<boolean> =>
+  work(
+    undefined,
+    () => stashAndSwitch(change),
+    () => leave(change, true),
+  );
 
 async function leave({ branch, merged }: BranchChange, stash: boolean): Promise<Outcome> {
   const { branch: home } = gitState.get();
   const reply = await (merged ? finishMergedGitBranch(merged, { stash }) : switchGitBranch(branch, { stash }));
   if (!reply.ok) {
     if (reply.dirty && !stash) return { question: { branch, merged } };
-    return { error: reply.error || 'Could not switch branch.' };
+    return { error: reply.error || 'Could not switch branch.', refusal: reply };
   }
   if (reply.stashKept) return { notice: stash ? keptFor(home, branch) : keptAt(branch), isNews: true };
   if (reply.stashReturned) return { notice: 'The changes that you had left on this branch are back.' };
@@ -68,13 +94,34 @@ async function leave({ branch, merged }: BranchChange, stash: boolean): Promise<
   return { notice: stash ? 'Switched branches and restored your stashed changes.' : null };
 }
 
-async function work(failure: string | undefined, action: () => Promise<Outcome>): Promise<boolean> {
+async function work(
+  failure: string | undefined,
+  again: (choice?: SecretFilesChoice) => Promise<boolean>,
+  action: () => Promise<Outcome>,
+): Promise<boolean> {
   gitWork.set({ busy: true, ...SILENCE });
-  const { isNews, ...outcome } = await action().catch((reason: Error): Outcome => ({ error: reason.message }));
-  const error = outcome.error ? [failure, inPlainWords(outcome.error)].filter(Boolean).join('\n') : null;
-  gitWork.set({ busy: false, ...outcome, error });
-  if (error || outcome.question || isNews) setPanelOpen(true);
-  return !error && !outcome.question;
+  const { isNews, refusal, ...outcome } = await action().catch(
+    (reason: Error): Outcome => ({
+      error: reason.message,
+      refusal: reason instanceof GitRefused ? reason.refusal : undefined,
+    }),
+  );
+  const help = refusal ? helpWith(refusal, again) : null;
+  // The help says what is the matter.
+  const error = outcome.error && !help ? [failure, inPlainWords(outcome.error)].filter(Boolean).join('\n') : null;
+  gitWork.set({ busy: false, ...outcome, error, help });
+  if (error || help || outcome.question || isNews) setPanelOpen(true);
+  return !error && !help && !outcome.question;
+}
+
+function helpWith(
+  { needsAuthor, hasStaleLock, secrets }: Refusal,
+  again: (choice?: SecretFilesChoice) => Promise<boolean>,
+): GitHelp | null {
+  if (secrets) return { about: 'secrets', files: secrets, again };
+  if (!needsAuthor && !hasStaleLock) return null;
+  const after = async (remedy: () => Promise<GitAnswer>) => (await runGitAction(remedy)) && again();
+  return { about: needsAuthor ? 'author' : 'lock', after };
 }
 
 function keptFor(home: string, branch: string): string {

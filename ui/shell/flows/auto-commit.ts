@@ -17,7 +17,7 @@ export async function commitRun(summary: string): Promise<void> {
     // Refused, the work stays where it is.
     await createGitBranch(branchFor(summary.slice(NEW_WORK.length)));
   }
-  await commitChanges(summary);
+  await commitChanges(summary, 'leave out');
 }
 
 const branchFor = (work: string) => `component/${work.toLowerCase().replace(/[^a-z0-9]+/g, '-')}`;
