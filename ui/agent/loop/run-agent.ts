@@ -58,7 +58,7 @@ export const APPLICATION: Surroundings = { services: toolServices, now: Date.now
 const MAX_AGENT_TURNS = 250;
 
 const TRUNCATED_CALL =
-  'Error: your response hit the maximum output token limit, so this tool call arrived truncated and was NOT executed. Produce smaller outputs and try again: one file per tool call, patch_component instead of rewriting whole files, and no large inline assets (put big SVG markup into a file of its own with write_file and reference it from the TSX).';
+  'Error: your response hit the maximum output token limit, so this tool call arrived truncated and was NOT executed. Produce smaller outputs and try again: one file per tool call, one write_token call per token, patch_component instead of rewriting whole files, and no large inline assets (put big SVG markup into a file of its own with write_file and reference it from the TSX).';
 
 /**
  * Works until the model has nothing left to do and answers the whole conversation, also after a failure, which comes
