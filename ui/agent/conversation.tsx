@@ -2,10 +2,10 @@ import './chat/agent-chat.css';
 import { Frame } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 import { ImageAttachments } from '../inspiration/image-attachments.tsx';
-import { useAttachmentsTo } from '../inspiration/use-image-attachments.ts';
 import { AgentPanel, type AgentPanelItem, Button, Icon } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { requestDraft } from '../workspace/request-draft.ts';
+import { useDraftImages } from './chat/draft-images.ts';
 import { feedOf, messageId } from './chat/feed.tsx';
 import {
   FIGMA_LINK_PATTERN,
@@ -114,10 +114,7 @@ AgentChat.displayName = 'AgentChat';
 /** What is half written is the same in the bar below the stage. It shows where the designer last wrote. */
 function useWrittenRequest() {
   const text = useStore(requestDraft, (now) => (now.place === 'panel' ? now.text : ''));
-  const attachments = useAttachmentsTo(
-    useStore(requestDraft, (now) => now.images),
-    (change) => requestDraft.set({ images: change(requestDraft.get().images) }),
-  );
+  const attachments = useDraftImages();
   return { text, attachments, takeOver: () => requestDraft.set({ place: 'panel' }) };
 }
 

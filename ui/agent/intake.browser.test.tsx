@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { takeDraft } from '../workspace/request-draft.ts';
 import { IntakePanel, type IntakePanelProps } from './intake.tsx';
 
 /** Without a model: every question to it fails at once. */
@@ -79,6 +80,8 @@ test('a component is described, shown and begun, also without a model', async ()
     [{ name: 'look.png', dataUrl: expect.any(String) }],
     { name: 'Tooltip', kind: 'component' },
   );
+  // A request that is typed elsewhere instead takes the image along.
+  expect(takeDraft().images).toMatchObject([{ name: 'look.png' }]);
 });
 
 test('an artifact that is opened begins with its change, which can be declined', async () => {

@@ -56,7 +56,7 @@ export function IntakePanel({
   const { step, mode, subject } = useStore(intake.state, (now) => now);
   const figmaNode = useFigmaSelection();
   const body = useRef<HTMLDivElement>(null);
-  useStart(intake, start, references.clear);
+  useStart(intake, start, references.removeDesignMd);
   useFocusOnNewStep(body, step);
   useEffect(() => intake.cancel, [intake]);
 
@@ -164,14 +164,14 @@ function useFigmaSelection(): string | undefined {
 }
 
 /** Begins anew whenever there is another artifact to begin with, or none any more. */
-function useStart(intake: Intake, start: IntakeStart | null, clearReferences: () => void): void {
+function useStart(intake: Intake, start: IntakeStart | null, removeDesignMd: () => void): void {
   const key = start && `${start.mode} ${start.kind} ${start.component}`;
   const opened = useRef(key);
   useEffect(() => {
     if (opened.current === key) return;
     opened.current = key;
     intake.open(start);
-    if (start) clearReferences();
+    if (start) removeDesignMd();
   });
 }
 

@@ -10,14 +10,14 @@ import {
 import { DesignMdPreview } from '../../inspiration/design-md-preview.tsx';
 import { ImageAttachments } from '../../inspiration/image-attachments.tsx';
 import { ImageInput } from '../../inspiration/image-input.tsx';
-import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
 import { Button, Icon } from '../../kit/kit.ts';
+import { useDraftImages } from '../chat/draft-images.ts';
 
 export type References = ReturnType<typeof useReferences>;
 
 /** What shows how the work has to look: images, and a DESIGN.md for this work alone. */
 export function useReferences() {
-  const images = useImageAttachments();
+  const images = useDraftImages();
   const [designMd, setDesignMd] = useState<DesignMdFile | null>(null);
   const [error, setError] = useState<string | null>(null);
 
@@ -35,9 +35,8 @@ export function useReferences() {
     designMd,
     error,
     attachDesignMd,
-    removeDesignMd: () => setDesignMd(null),
-    clear: () => {
-      images.clearImages();
+    /** The images stay with whatever is asked next. */
+    removeDesignMd: () => {
       setDesignMd(null);
       setError(null);
     },

@@ -5,6 +5,7 @@ import { requestWork } from '../../branches/work-gate.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { type Artifact, artifact } from '../../workspace/artifact.ts';
 import { documents, isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
+import { requestDraft } from '../../workspace/request-draft.ts';
 import { addCanvasContext } from './canvas-context.ts';
 import { keepUnlessDone } from './change-requests.ts';
 import { readArtifact } from './documents.ts';
@@ -17,6 +18,7 @@ export function startFromIntake(text: string, mode: IntakeMode, images: Attached
     const request = isChange ? await addCanvasContext({ text, images }) : { text, images };
     if (!request) return;
     const about = isChange ? await existing(subject).catch(() => undefined) : undefined;
+    requestDraft.set({ images: [] });
     const own = ownWords(text);
     const written = { text: own, images, addition: text.slice(own.length) };
     await keepUnlessDone(written, generate(request.text, attachmentsToImageBlocks(request.images), about));
