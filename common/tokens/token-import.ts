@@ -70,6 +70,14 @@ export interface TokenConfigDryRun {
   tokensRead: number;
   /** References that lead to none of these tokens. */
   danglingReferences: string[];
+  /** What the project holds beside them. */
+  leftOut: LeftOutDocument[];
+}
+
+export interface LeftOutDocument {
+  file: string;
+  /** Of the tokens that no other document has. */
+  tokenCount: number;
 }
 
 export interface CssPrefixInference {

@@ -195,6 +195,36 @@ it('takes folders of folders for one tree where they need each other, and no dar
   });
 });
 
+it('takes a nested tree whole also where a part of it would do, and names what it leaves out', async () => {
+  await project.lay({
+    'ui/package.json': {},
+    'ui/src/brand/acme/color.tokens.json': { color: { red: token('#f00'), blue: token('#00f') } },
+    'ui/src/brand/acme/size.tokens.json': { size: { s: token('1px'), m: token('2px') } },
+    'ui/src/community/text.tokens.json': { text: { color: token('{color.red}') } },
+    'ui/src/components/card/tokens.json': { card: { gap: token('{size.s}') } },
+    'ui/examples/demo.tokens.json': { demo: token('1px') },
+    'mail/header.tokens.json': { header: token('1px'), footer: token('{header}') },
+  });
+  const [best] = (await buildImportProposal(project.root)).proposals;
+  expect(best?.config.tokens).toEqual({
+    dir: 'ui/src',
+    brandDir: '',
+    layers: [
+      { id: 'brand/acme/color' },
+      { id: 'brand/acme/size' },
+      { id: 'community/text' },
+      { id: 'components/card', file: 'components/card/tokens.json' },
+    ],
+  });
+  expect(best?.dryRun).toMatchObject({
+    tokensRead: 6,
+    leftOut: [
+      { file: 'mail/header.tokens.json', tokenCount: 2 },
+      { file: 'ui/examples/demo.tokens.json', tokenCount: 1 },
+    ],
+  });
+});
+
 it('takes folders without a token in common for kinds of tokens, also where file names repeat', async () => {
   await project.lay({
     'src/color/font.tokens.json': { color: { font: token('#111') } },

@@ -16,6 +16,7 @@ import { withoutAlternatives } from './discovery/alternative-documents.ts';
 import { dryRunConfig } from './discovery/config-dry-run.ts';
 import { detectCssPrefix } from './discovery/css-prefix-inference.ts';
 import { collectTokenPaths } from './discovery/imported-tokens.ts';
+import { type FoundDocument, findDocuments } from './discovery/left-out.ts';
 import { proposeConfigForCandidate, renderCorvalenYaml } from './discovery/proposed-config.ts';
 import {
   DEFAULT_SCAN_LIMITS,
@@ -47,10 +48,11 @@ export async function buildImportProposal(root: string, options: ProposalOptions
   const builtInDir = current.tokensRead > 0 ? 'tokens' : null;
   const found = candidatesFromScan(scan, builtInDir).slice(0, MAX_PROPOSALS);
   const candidates = (await soundestFirst(root, scan, found, builtInDir)).slice(0, MAX_PROPOSALS);
+  const documents = await findDocuments(root, scan);
   const [proposals, existingConfig] = await Promise.all([
     Promise.all(
       candidates.map((candidate, rank) =>
-        propose(root, candidate, scan, rank === 0 ? options : { ...options, selectScript: null }),
+        propose(root, candidate, { scan, documents }, rank === 0 ? options : { ...options, selectScript: null }),
       ),
     ),
     readFile(join(root, CORVALEN_CONFIG_FILENAME), 'utf8').catch(() => null),
@@ -69,7 +71,7 @@ export async function buildImportProposal(root: string, options: ProposalOptions
 async function propose(
   root: string,
   found: TokenTreeCandidate,
-  scan: TokenTreeScan,
+  { scan, documents }: { scan: TokenTreeScan; documents: FoundDocument[] },
   { docsUrl, selectScript }: ProposalOptions,
 ): Promise<TokenConfigProposal> {
   const { candidate, notes, modes, layerIds } = await withoutAlternatives(root, found);
@@ -83,7 +85,7 @@ async function propose(
     modes,
     layerIds,
   });
-  const dryRun = await dryRunConfig(root, config, candidate.brands);
+  const dryRun = await dryRunConfig(root, config, candidate.brands, documents);
   return {
     candidate,
     config,

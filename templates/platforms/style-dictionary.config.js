@@ -232,7 +232,9 @@ function canBeWritten({ $value, $type, path, original }) {
     tell(`Left out, since CSS has no form for its value: ${name}`);
     return false;
   }
-  if (HAS_UNIT.test($type) && isPlainNumber(original.$value)) tell(`Has no unit: ${name}, written as ${$value}`);
+  // "float" is a design tool's word for any number.
+  const needsUnit = HAS_UNIT.test($type) || (($type ?? 'float') === 'float' && path.some((key) => HAS_UNIT.test(key)));
+  if (needsUnit && isPlainNumber(original.$value)) tell(`Has no unit: ${name}, written as ${$value}`);
   return true;
 }
 

@@ -96,12 +96,13 @@ function isOverrideOf(document: TreeDocument, all: TreeDocument[]): boolean {
 function defaultFirst(group: TreeDocument[]): TreeDocument[] {
   const words = group.map((document) => nameOf(document).split(/[-_./ ]/));
   const isTelling = (word: string) => !words.every((one) => one.includes(word));
-  const rank = (document: TreeDocument) =>
-    nameOf(document)
+  const rank = (document: TreeDocument) => {
+    const telling = nameOf(document)
       .split(/[-_./ ]/)
-      .some((word) => isTelling(word) && USUAL_DEFAULT.test(word))
-      ? 0
-      : 1;
+      .filter(isTelling);
+    if (telling.some((word) => USUAL_DEFAULT.test(word))) return 0;
+    return telling.some((word) => USUAL_THEME.test(word)) ? 2 : 1;
+  };
   return [...group].sort(
     (a, b) => rank(a) - rank(b) || a.file.length - b.file.length || (nameOf(a) < nameOf(b) ? -1 : 1),
   );
@@ -131,6 +132,8 @@ function chooseModes(groups: Group[], documents: TreeDocument[], { layerFiles, s
 /** Where one pattern can't name them all, each way to name some. */
 function nameModes({ kept, others }: Group, taken: Set<string>): (Group & { naming: FileNaming })[] {
   const nameAll = (documents: TreeDocument[]) => {
+    // One that is called `tokens.json` has no name of its own for a pattern.
+    if ([kept, ...documents].some(({ file }) => !file.endsWith(TOKEN_FILE_SUFFIX))) return [];
     const naming = modeNaming(nameOf(kept), documents.map(nameOf), taken);
     return naming ? [{ kept, others: documents, naming }] : [];
   };

@@ -13,12 +13,18 @@ import { parseJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
-import { tokenFilePath } from '../../layout/token-paths.ts';
+import { modeFilePath, overlayModes, tokenFilePath } from '../../layout/token-paths.ts';
 import type { ImportedToken } from './imported-tokens.ts';
+import { type FoundDocument, leftOutOf } from './left-out.ts';
 import { contentOf, danglingReferences, tokensOf } from './tree-documents.ts';
 
 /** Reads a project as it would read with a proposed config. Never fails and writes nothing. */
-export async function dryRunConfig(root: string, config: ProposedConfig, brands: string[]): Promise<TokenConfigDryRun> {
+export async function dryRunConfig(
+  root: string,
+  config: ProposedConfig,
+  brands: string[],
+  found: FoundDocument[],
+): Promise<TokenConfigDryRun> {
   const layout = resolveTokenLayout(root, { ...config }, { configPath: join(root, CORVALEN_CONFIG_FILENAME) });
   const shown = layout.fixedBrands ?? (brands.length > 0 ? brands : [layout.preferredBrand]);
   const brandRead = shown.find((brand) => brand === layout.preferredBrand) ?? shown[0] ?? layout.preferredBrand;
@@ -45,6 +51,7 @@ export async function dryRunConfig(root: string, config: ProposedConfig, brands:
     notes: [...layout.notes, ...documents.flatMap(({ note }) => note ?? [])],
     tokensRead: layers.reduce((sum, layer) => sum + layer.tokenCount, 0),
     danglingReferences: danglingReferences(documents.map(({ tokens }) => contentOf(tokens))),
+    leftOut: leftOutOf(found, new Set(documentPaths(layout, shown).map(relative))),
   };
 }
 
@@ -85,6 +92,17 @@ function noteOnTokenSets(document: unknown, file: string): string | undefined {
   const sets = isRecord($metadata) && Array.isArray($metadata.tokenSetOrder) ? $metadata.tokenSetOrder.length : 0;
   if (sets < 2) return undefined;
   return `${file} holds ${sets} token sets of a design tool. Export each set to a document of its own, or their references lead nowhere.`;
+}
+
+/** Every document that the layout reads for any of the brands. */
+function documentPaths(layout: TokenLayout, brands: string[]): string[] {
+  const paths = brands.flatMap((brand) =>
+    layout.layers.flatMap((layer) => [
+      documentPath(layout, layer, brand),
+      ...overlayModes(layout).map((mode) => modeFilePath(layout, brand, layer.id, mode)),
+    ]),
+  );
+  return paths.filter((path) => typeof path === 'string');
 }
 
 /** The layer's document, or why it has none: a resolver may name files outside the project. */

@@ -39,9 +39,8 @@ export function proposeConfigForCandidate(candidate: TokenTreeCandidate, extras:
   };
 }
 
-function layerNames(file: string, id?: string): { id: string; file?: string } {
-  const usual = file.slice(0, -TOKEN_FILE_SUFFIX.length);
-  return id === undefined || id === usual ? { id: usual } : { id, file };
+function layerNames(file: string, id = file.slice(0, -TOKEN_FILE_SUFFIX.length)): { id: string; file?: string } {
+  return file === id + TOKEN_FILE_SUFFIX ? { id } : { id, file };
 }
 
 export function pickDefaultBrand(brands: string[]): string {

@@ -18,6 +18,8 @@ export const TOKEN_FILE_SUFFIX = '.tokens.json';
 export interface DirectoryFindings {
   dir: string;
   tokenDocs: string[];
+  /** Named after tokens too, but in a way that no layer's file is found by. */
+  otherDocs: string[];
   resolver: boolean;
   children: string[];
 }
@@ -58,7 +60,7 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
     scan.entriesScanned += entries.length;
     if (scan.entriesScanned > limits.maxEntries) scan.truncated = true;
 
-    const findings: DirectoryFindings = { dir, tokenDocs: [], resolver: false, children: [] };
+    const findings: DirectoryFindings = { dir, tokenDocs: [], otherDocs: [], resolver: false, children: [] };
     for (const entry of entries) {
       const path = childPath(dir, entry.name);
       if (entry.isDirectory()) {
@@ -69,6 +71,7 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
       } else if (entry.isFile()) {
         if (isTokenDocument(entry.name)) findings.tokenDocs.push(entry.name);
         else if (entry.name === 'resolver.json') findings.resolver = true;
+        else if (/tokens?\.json$/i.test(entry.name)) findings.otherDocs.push(entry.name);
         else if (entry.name.endsWith('.css')) {
           if (scan.cssFiles.length < limits.maxCssFiles) scan.cssFiles.push(path);
           else scan.truncated = true;
@@ -76,7 +79,8 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
       }
     }
     findings.tokenDocs.sort();
-    if (findings.tokenDocs.length > 0 || findings.resolver || findings.children.length > 0) {
+    const { tokenDocs, otherDocs, resolver, children } = findings;
+    if (tokenDocs.length > 0 || otherDocs.length > 0 || resolver || children.length > 0) {
       scan.directories.push(findings);
     }
   }

@@ -15,10 +15,19 @@ export async function soundestFirst(
   );
   const [best] = candidates;
   if (!best) return [];
-  const isPart = faults.get(best) === BROKEN_REFERENCES || (await hasNoBrands(root, best, scan));
-  const whole = isPart ? await findWholeTree(root, scan, best.dir, builtInDir) : null;
+  const whole = await wholeAround(root, best, scan, builtInDir);
   const others = candidates.filter(({ dir, shape }) => dir !== whole?.dir || shape !== whole.shape);
   return [...(whole ? [whole] : []), ...others.sort((a, b) => (faults.get(a) ?? 0) - (faults.get(b) ?? 0))];
+}
+
+/** Null also for a system of several brands: a flat tree would mix them. */
+async function wholeAround(root: string, part: TokenTreeCandidate, scan: TokenTreeScan, builtInDir: string | null) {
+  if (part.hasResolver) return null;
+  // Read as one brand, most of such a tree would be missing.
+  if (await hasNoBrands(root, part, scan)) return findWholeTree(root, scan, { ...part, documents: [] }, builtInDir);
+  const documents = await readTreeDocuments(root, part);
+  if (part.brands.length > 1 && danglingReferences(documents).length === 0) return null;
+  return findWholeTree(root, scan, { ...part, documents }, builtInDir);
 }
 
 const BROKEN_REFERENCES = 1;

@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { childPath, type TokenTreeScan } from './scan-token-trees.ts';
 import { orderLayerFiles, scoreCandidate } from './tree-candidates.ts';
@@ -6,38 +8,69 @@ import { danglingReferences, readTreeDocuments, type TreeDocument } from './tree
 /** More layers than that are no tree that anyone could edit here. */
 const MAX_DOCUMENTS = 300;
 
+/** Of the references. A tree with more that lead nowhere is not whole, but with a few its owner has made mistakes. */
+const MOST_DANGLING = 0.1;
+
+/** Documents of these are there to show or to try something. */
+const BESIDE_THE_TREE = /(^|\/)(__\w+__|tests?|fixtures?|examples?|demos?|docs?|stories)\//i;
+
 /**
  * Many systems sort their documents into folders of folders. Such a tree is whole only with all of them: answers the
- * one at `dir`, or else around it, whose references all lead to tokens of its own.
+ * largest one around a part of it that leaves no more references without their token, or null when the part is all.
  */
 export async function findWholeTree(
   root: string,
   scan: TokenTreeScan,
-  dir: string,
+  part: Pick<TokenTreeCandidate, 'dir'> & { documents: TreeDocument[] },
   builtInDir: string | null,
 ): Promise<TokenTreeCandidate | null> {
-  const documents = scan.directories
-    .flatMap((one) => one.tokenDocs.map((name) => childPath(one.dir, name)))
+  const all = scan.directories
+    .flatMap(({ dir, tokenDocs, otherDocs }) =>
+      [...tokenDocs, ...otherDocs.filter((name) => name === 'tokens.json')].map((name) => childPath(dir, name)),
+    )
     .filter((path) => builtInDir === null || !path.startsWith(`${builtInDir}/`));
-  for (const top of selfAndParents(dir)) {
+  let whole: TokenTreeCandidate | null = null;
+  let best = sizeOf(part.documents);
+  for (const top of selfAndParents(part.dir)) {
     const inside = top === '' ? '' : `${top}/`;
-    const files = documents.filter((path) => path.startsWith(inside)).map((path) => path.slice(inside.length));
-    if (files.length > MAX_DOCUMENTS) return null;
-    if (!files.some((file) => file.includes('/'))) continue;
-    const tree = { dir: top, shape: 'flat' as const, brands: [], layerFiles: orderLayerFiles(files) };
-    const read = await readTreeDocuments(root, tree);
-    if (danglingReferences(read).length > 0) continue;
-    const candidate = {
-      ...tree,
-      layerFiles: referredFirst(read),
-      sharedFiles: [],
-      sharedOwner: null,
-      hasResolver: false,
-      documentCount: files.length,
-    };
-    return { ...candidate, score: scoreCandidate(candidate) };
+    const files = all
+      .filter((path) => path.startsWith(inside))
+      .map((path) => path.slice(inside.length))
+      // Such a layer bears the name of its folder.
+      .filter((path) => path !== 'tokens.json' && !BESIDE_THE_TREE.test(path));
+    if (files.length > MAX_DOCUMENTS) break;
+    const read = await readTreeDocuments(root, {
+      dir: top,
+      shape: 'flat',
+      brands: [],
+      layerFiles: orderLayerFiles(files),
+    });
+    const size = sizeOf(read);
+    const isBetter = size.dangling < best.dangling || (size.dangling === best.dangling && size.tokens > best.tokens);
+    if (isBetter && files.some((file) => file.includes('/'))) {
+      best = size;
+      const tree = { dir: top, shape: 'flat' as const, brands: [], layerFiles: referredFirst(read) };
+      const candidate = {
+        ...tree,
+        sharedFiles: [],
+        sharedOwner: null,
+        hasResolver: false,
+        documentCount: files.length,
+      };
+      whole = { ...candidate, score: scoreCandidate(candidate) };
+    }
+    // What lies around a package is another system's.
+    if (best.dangling === 0 && existsSync(join(root, top, 'package.json'))) break;
   }
-  return null;
+  return best.dangling <= best.references * MOST_DANGLING ? whole : null;
+}
+
+function sizeOf(documents: TreeDocument[]) {
+  return {
+    tokens: new Set(documents.flatMap(({ paths }) => [...paths])).size,
+    references: new Set(documents.flatMap(({ references }) => [...references])).size,
+    dangling: documents.length > 0 ? danglingReferences(documents).length : Number.POSITIVE_INFINITY,
+  };
 }
 
 /** Names tell little of the cascade in such trees, so that each document follows those that it refers to. */

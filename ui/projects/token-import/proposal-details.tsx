@@ -1,6 +1,6 @@
 import { FolderTree, TriangleAlert } from 'lucide-react';
 import { counted } from '../../../common/text/counted.ts';
-import type { TokenConfigProposal, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
+import type { LeftOutDocument, TokenConfigProposal, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { Alert, Badge, Icon } from '../../kit/kit.ts';
 import { LayerTable } from './layer-table.tsx';
 import { ProposalFacts } from './proposal-facts.tsx';
@@ -8,7 +8,8 @@ import { ProposalFacts } from './proposal-facts.tsx';
 /** What Corvalen would read with a proposed configuration, and the file itself. */
 export function ProposalDetails({ proposal }: { proposal: TokenConfigProposal }) {
   const { candidate, dryRun, yaml } = proposal;
-  const { layers, tokensRead, danglingReferences, notes } = dryRun;
+  const { layers, tokensRead, danglingReferences, leftOut, notes } = dryRun;
+  const missing = leftOut.reduce((sum, { tokenCount }) => sum + tokenCount, 0);
   return (
     <>
       <p className="token-import__found">
@@ -27,10 +28,12 @@ export function ProposalDetails({ proposal }: { proposal: TokenConfigProposal })
           open the project and write the file by hand.
         </Alert>
       ) : (
-        <Alert variant="success">
-          Read <strong>{tokensRead}</strong> tokens across{' '}
+        <Alert variant={missing > 0 ? 'warning' : 'success'}>
+          Read <strong>{tokensRead}</strong>
+          {missing > 0 && ` of ${tokensRead + missing}`} tokens across{' '}
           <strong>{layers.filter(({ exists }) => exists).length}</strong> of {layers.length} layers.
           {notes.length > 0 && ` ${counted(notes.length, 'note')} below.`}
+          {missing > 0 && <LeftOut documents={leftOut} />}
         </Alert>
       )}
       {danglingReferences.length > 0 && (
@@ -59,6 +62,27 @@ export function ProposalDetails({ proposal }: { proposal: TokenConfigProposal })
         </h2>
         <pre className="token-import__yaml">{yaml}</pre>
       </section>
+    </>
+  );
+}
+
+/** Most projects leave out none or a few; one with two systems may leave out hundreds. */
+const MAX_NAMED = 5;
+
+function LeftOut({ documents }: { documents: LeftOutDocument[] }) {
+  const named = documents.toSorted((one, other) => other.tokenCount - one.tokenCount).slice(0, MAX_NAMED);
+  const more = documents.length - named.length;
+  return (
+    <>
+      {' This configuration leaves out:'}
+      <ul className="token-import__left-out">
+        {named.map(({ file, tokenCount }) => (
+          <li key={file}>
+            {counted(tokenCount, 'token')} in <code>{file}</code>
+          </li>
+        ))}
+        {more > 0 && <li>and {counted(more, 'more document')}</li>}
+      </ul>
     </>
   );
 }

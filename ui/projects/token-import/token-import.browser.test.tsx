@@ -24,6 +24,7 @@ const proposalFor = (dir: string, brands: string[], tokensRead: number) =>
       notes: [],
       tokensRead,
       danglingReferences: [],
+      leftOut: [],
     },
     cssPrefix: { prefix: '', builtCss: [], matched: 12 },
     build: { build: null, reason: 'No script builds tokens.' },
@@ -63,6 +64,21 @@ test('writes what is shown for the chosen tree; a refusal leaves the other way o
   expect(opened.onWritten).not.toHaveBeenCalled();
   await userEvent.click(button('Open without a config'));
   expect(opened.onSkip).toHaveBeenCalledOnce();
+});
+
+test('what a configuration leaves out is counted and named', async () => {
+  const part = proposalFor('src', [], 25);
+  part.dryRun.leftOut = [
+    { file: 'theme/role.tokens.json', tokenCount: 1 },
+    { file: 'theme/text.tokens.json', tokenCount: 55 },
+  ];
+  draw({ proposals: [part] });
+  await expect.element(page.getByText(/^Read 25 of 81 tokens/)).toBeVisible();
+  const listed = page.getByRole('alert').getByRole('listitem').elements();
+  expect(listed.map((one) => one.textContent)).toEqual([
+    '55 tokens in theme/text.tokens.json',
+    '1 token in theme/role.tokens.json',
+  ]);
 });
 
 test('a project that could not be opened after the write can be opened with a second press', async () => {

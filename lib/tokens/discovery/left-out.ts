@@ -1,0 +1,38 @@
+import { join } from 'node:path';
+import type { LeftOutDocument } from '../../../common/tokens/token-import.ts';
+import { readJsonLeniently } from '../../files/json-file.ts';
+import { childPath, type TokenTreeScan } from './scan-token-trees.ts';
+import { tokensOf } from './tree-documents.ts';
+
+/** Of the documents that are opened only to say what they hold. */
+const MAX_DOCUMENTS = 1000;
+
+export interface FoundDocument {
+  /** Relative to the project root, with "/". */
+  file: string;
+  paths: Set<string>;
+}
+
+/** Every document with tokens in a project, also those whose names no layer can have. */
+export async function findDocuments(root: string, scan: TokenTreeScan): Promise<FoundDocument[]> {
+  const files = scan.directories.flatMap((one) =>
+    [...one.tokenDocs, ...one.otherDocs].map((name) => childPath(one.dir, name)),
+  );
+  const documents = await Promise.all(
+    files.slice(0, MAX_DOCUMENTS).map(async (file) => {
+      const tokens = tokensOf(await readJsonLeniently(join(root, file)));
+      return { file, paths: new Set(tokens.map(({ path }) => path)) };
+    }),
+  );
+  return documents.filter(({ paths }) => paths.size > 0);
+}
+
+/** The tokens that only documents have which a configuration doesn't read, each counted once. */
+export function leftOutOf(documents: FoundDocument[], read: ReadonlySet<string>): LeftOutDocument[] {
+  const known = new Set(documents.filter(({ file }) => read.has(file)).flatMap(({ paths }) => [...paths]));
+  return documents.flatMap(({ file, paths }) => {
+    const missing = [...paths].filter((path) => !known.has(path));
+    for (const path of missing) known.add(path);
+    return missing.length > 0 ? [{ file, tokenCount: missing.length }] : [];
+  });
+}
