@@ -77,6 +77,12 @@ describe('the layout of a project', () => {
     expect(modeMediaQuery(layout, 'high-contrast')).toBeNull();
   });
 
+  it("names a folder of tokens that isn't there", () => {
+    expect(layoutOf({ dir: 'desing' }).notes).toEqual([
+      "corvalen.yml looks for the tokens in desing, which isn't there. Correct tokens.dir.",
+    ]);
+  });
+
   it('says why a mode axis cannot be had', () => {
     const layout = layoutOf({ modes: { contexts: ['light', 'dark'], layers: ['primitive', 'brand'] } });
     expect(layout.modes).toBeNull();

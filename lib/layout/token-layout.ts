@@ -45,6 +45,8 @@ export function resolveTokenLayout(
 
   const dir = filledText(tokens.dir);
   const baseDir = resolve(projectRoot, dir ?? DEFAULT_TOKENS_DIR);
+  if (dir !== null && !existsSync(baseDir))
+    notes.push(`corvalen.yml looks for the tokens in ${dir}, which isn't there. Correct tokens.dir.`);
   const resolver = readResolver(baseDir, tokens, notes);
   notes.push(...(resolver?.notes ?? []));
 

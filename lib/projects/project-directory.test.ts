@@ -17,7 +17,7 @@ it.each([
     'tokens: { dir: design }',
     ['valid', 'exists', 'hasTokens', 'hasPlatforms', 'hasBrandsJson', 'tokensConfigured'],
   ],
-  ['a configuration that names a missing folder', ['tokens'], 'tokens: { dir: design }', ['exists']],
+  ['a configuration that names a missing folder', ['tokens'], 'tokens: { dir: design }', ['exists', 'hasBrandsJson']],
   ['a configuration that cannot be read', ['tokens'], 'tokens: [', ['valid', 'exists', 'hasTokens', 'hasBrandsJson']],
 ])('recognises %s', async (_, folders, config, expected) => {
   const { root } = await freshProject({

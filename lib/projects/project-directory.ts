@@ -23,6 +23,7 @@ export async function validateProjectDirectory(
   const hasTokens = existsSync(layout.baseDir);
   const hasPlatforms = existsSync(join(directory, 'platforms'));
   const hasSpecs = existsSync(join(directory, 'specs'));
+  const isUnreadable = readCorvalenConfig(directory).fault !== null;
   const tokensConfigured = hasTokens && layout.configPath !== null;
   return {
     valid: hasTokens || hasPlatforms || hasSpecs,
@@ -30,9 +31,8 @@ export async function validateProjectDirectory(
     hasTokens,
     hasPlatforms,
     hasSpecs,
-    // While nobody can tell where the tokens lie, their page is the place that says why.
-    hasBrandsJson:
-      tokensConfigured || existsSync(layout.brandsManifestPath) || readCorvalenConfig(directory).fault !== null,
+    // While the tokens can't be found where they are said to lie, their page is the place that says why.
+    hasBrandsJson: layout.hostOwned || existsSync(layout.brandsManifestPath) || isUnreadable || tokensConfigured,
     tokensConfigured,
     tokensDir: layout.baseDir,
     tokenLayers: layerIds(layout),

@@ -22,7 +22,8 @@ const project = { valid: true, tokensConfigured: false };
 const proposal = { recommended: true };
 
 test.each([
-  ['no project', { valid: false }, proposal, 'needs-confirm'],
+  ['no project', { valid: false }, { recommended: false }, 'needs-confirm'],
+  ['nothing but tokens, in a place of their own', { valid: false }, proposal, 'needs-token-import'],
   ['a token tree that nothing points to', project, proposal, 'needs-token-import'],
   ['tokens in their usual place', project, { recommended: false }, 'opened'],
   ['a search for tokens that fails', project, new Error('EACCES'), 'opened'],

@@ -27,11 +27,8 @@ export function createProjectOpening(reload: () => void) {
     tokensConfigured: boolean,
     signal?: AbortSignal,
   ): Promise<OpenOutcome> {
-    if (!tokensConfigured) {
-      // The project opens without its tokens too, so a search that fails keeps nobody out.
-      const proposal = await proposeTokenConfig(folder).catch(() => null);
-      if (proposal?.recommended) return { status: 'needs-token-import', dir: folder, proposal };
-    }
+    const question = tokensConfigured ? null : await askAboutTokens(folder);
+    if (question) return question;
     signal?.throwIfAborted();
     await commitProjectOpen(folder);
     return { status: 'opened' };
@@ -45,9 +42,17 @@ export function createProjectOpening(reload: () => void) {
     const { valid, exists, tokensConfigured } = await validateProjectDirectory(folder);
     if (exists === false)
       throw new Error(`${folder} can't be reached. Put it back or connect its disk, then try again.`);
-    return valid ? openValidatedProject(folder, tokensConfigured, signal) : { status: 'needs-confirm', dir: folder };
+    if (valid) return openValidatedProject(folder, tokensConfigured, signal);
+    // Tokens make a design system of a folder, wherever they lie in it.
+    return (await askAboutTokens(folder)) ?? { status: 'needs-confirm', dir: folder };
   }
   return { commitProjectOpen, openValidatedProject, openProjectDirectory };
+}
+
+async function askAboutTokens(folder: string): Promise<PendingOpen | null> {
+  // A project opens without its tokens too, so a search that fails keeps nobody out.
+  const proposal = await proposeTokenConfig(folder).catch(() => null);
+  return proposal?.recommended ? { status: 'needs-token-import', dir: folder, proposal } : null;
 }
 
 export const { commitProjectOpen, openValidatedProject, openProjectDirectory } = createProjectOpening(() =>
