@@ -21,3 +21,30 @@ export interface ScopedTokenOp {
   layer: string;
   op: TokenOp;
 }
+
+/** Whether every copy can hold a token at the path. Names that begin with "$" are no tokens'. */
+export function canTravel(path: string): boolean {
+  return !path.split('.').some((key) => /^(\$.*|__proto__|)$/.test(key));
+}
+
+/** How a pass over a branch's tokens ended. */
+export interface TokenSyncResult {
+  /** Operations that the cloud didn't have before. */
+  pushed: number;
+  /** Everything that was heard, what was sent from here included. */
+  pulled: number;
+  /** The documents that were changed on the disk. */
+  written: { brand: string; layer: string }[];
+  /** How many operations came for layers that this project doesn't declare. They are kept for when it does. */
+  unrepresentable: { layer: string; ops: number }[];
+}
+
+/** How a pass ended that also took the documents which travel as whole texts. */
+export interface TokenSyncReply extends TokenSyncResult {
+  /** Those of them that were written here, by their paths in the project. */
+  texts: string[];
+  /** Why not everything that was changed here is in the cloud, in sentences. Left out where it is. */
+  failures?: string[];
+  /** Where the copies lie of what was replaced though the cloud didn't have it, as a path in the project. */
+  replacedIn?: string;
+}

@@ -16,6 +16,8 @@ export interface CloudProject {
   defaultPlatform: string | null;
   blobs: Map<string, Buffer>;
   branches: Map<string, CloudBranch>;
+  /** How many token operations the branches have got together. */
+  tokenOpCount: number;
 }
 
 export interface CloudBranch {
@@ -27,6 +29,34 @@ export interface CloudBranch {
   isProtected: boolean;
   /** By platform, and there by name. Before platforms have names all lie under the empty one. */
   units: Map<string, Map<string, CloudUnit>>;
+  /** In the order in which they came, those of the branch that it was cut from first. */
+  tokenOps: StoredTokenOp[];
+  config: CloudText;
+  guidance: CloudText;
+}
+
+export interface StoredTokenOp {
+  /** Of all operations of the project, whichever their branch is. */
+  number: number;
+  op: SentTokenOp;
+}
+
+/** As it travels. */
+export interface SentTokenOp {
+  brand: string;
+  layer: string;
+  path: string;
+  op: 'set' | 'del';
+  value: Record<string, unknown> | null;
+  hlc: string;
+}
+
+/** A document that is kept whole. */
+export interface CloudText {
+  yaml: string | null;
+  version: number;
+  /** What came with the text: the layout of its tokens, or its summary. */
+  about: unknown;
 }
 
 export interface CloudUnit {
@@ -60,12 +90,27 @@ export function newProject(given: Partial<CloudProject> & { slug: string }): Clo
     defaultPlatform: null,
     blobs: new Map(),
     branches: new Map([['main', newBranch('main')]]),
+    tokenOpCount: 0,
     ...given,
   };
 }
 
 export function newBranch(name: string, base: string | null = null): CloudBranch {
-  return { name, base, status: 'open', isProtected: false, units: new Map() };
+  const none: CloudText = { yaml: null, version: 0, about: null };
+  const texts = { config: none, guidance: none };
+  return { name, base, status: 'open', isProtected: false, units: new Map(), tokenOps: [], ...texts };
+}
+
+/** A new branch with all that its base holds. */
+export function cutBranch(project: CloudProject, name: string, base = 'main'): CloudBranch {
+  const { units, tokenOps, config, guidance } = branchOf(project, base);
+  const heads = [...units].map(([platform, own]) => {
+    const cut = [...own].map(([unit, { head }]) => [unit, { head, versions: head ? [head] : [] }] as const);
+    return [platform, new Map(cut)] as const;
+  });
+  const branch = { ...newBranch(name, base), units: new Map(heads), tokenOps: [...tokenOps], config, guidance };
+  project.branches.set(name, branch);
+  return branch;
 }
 
 /** Deletes a project's content and creates the project again under the same key. */

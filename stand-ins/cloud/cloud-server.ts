@@ -120,7 +120,7 @@ export class CloudServer {
     return this.projects.find((project) => project.team === team && [project.uuid, project.slug].includes(key));
   }
 
-  #onPath(route: string, branchPart: string, answer: CloudRoute, { query = [], sendsBytes = false }: Taken): void {
+  #onPath(route: string, branchPart: string, answer: CloudRoute, takes: Taken): void {
     const path = patternOf(route, `/api/projects/([^/]+)${branchPart}`);
     const find = (team: string, request: ReceivedRequest, [key = '', ...rest]: string[]): Answer => {
       const project = this.findProject(team, key);
@@ -135,7 +135,7 @@ export class CloudServer {
     this.on(
       route,
       (request, names) =>
-        misfit(request, query, sendsBytes) ??
+        misfit(request, takes) ??
         this.plane.signedIn(({ slug }) => {
           try {
             return find(slug, request, names);
@@ -151,6 +151,8 @@ export class CloudServer {
 interface Taken {
   /** The queries that the route knows. */
   query?: string[];
+  /** These may also be empty. */
+  mayBeEmpty?: boolean;
   /** Its answer is a file's. */
   sendsBytes?: boolean;
 }
@@ -182,8 +184,12 @@ export function exactly<Body extends object>(
   return body as Body;
 }
 
-function misfit({ headers, query, bytes }: ReceivedRequest, known: string[], sendsBytes: boolean): Answer | null {
-  const unknown = Object.entries(query).filter(([name, value]) => !known.includes(name) || value === '');
+function misfit(
+  { headers, query, bytes }: ReceivedRequest,
+  { query: known = [], mayBeEmpty = false, sendsBytes = false }: Taken,
+): Answer | null {
+  const isKnown = ([name, value]: [string, string]) => known.includes(name) && (mayBeEmpty || value !== '');
+  const unknown = Object.entries(query).filter((entry) => !isKnown(entry));
   if (unknown.length > 0) return refusal(422, 'invalid', `This route takes no ${unknown.join()}.`);
   if (!sendsBytes && headers.accept !== 'application/json') return refusal(406, 'invalid', 'Only JSON is sent here.');
   const isJson = headers['content-type'] === 'application/json';

@@ -5,9 +5,19 @@ import { serveComponents } from './components.ts';
 import { servePlatforms } from './platforms.ts';
 import { serveProjects } from './projects.ts';
 import { servePublications } from './publications.ts';
+import { serveTexts } from './texts.ts';
+import { serveTokenOperations } from './token-operations.ts';
 
 /** One for each kind of thing that the cloud keeps. A new one joins by a line here. */
-const KINDS = [serveProjects, serveBlobs, servePlatforms, serveComponents, servePublications];
+const KINDS = [
+  serveProjects,
+  serveBlobs,
+  servePlatforms,
+  serveComponents,
+  servePublications,
+  serveTokenOperations,
+  serveTexts,
+];
 
 /** Gives a control plane its cloud. */
 export function withCloud(plane: ControlPlane = controlPlane()): CloudServer {

@@ -1,0 +1,104 @@
+/** The operations on single tokens that the cloud keeps of each branch, in the order in which they came. */
+import { decodeHlc, encodeHlc } from '../../common/sync/clock.ts';
+import { canTravel, type Hlc, type ScopedTokenOp } from '../../common/sync/token-operations.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isTokenLeaf } from '../../common/tokens/token-tree.ts';
+import { isRecord } from '../../common/values/records.ts';
+import type { HttpClient } from '../account/control-plane.ts';
+import { askProject, branchPath, projectIdOf, type TransportConfig } from './project-requests.ts';
+
+export interface PulledTokenOps {
+  ops: ScopedTokenOp[];
+  /** Where the next pull begins; empty when the cloud named none. */
+  cursor: string;
+  /** Of the project that answered; older servers name none. */
+  projectId: string | undefined;
+  /** What can't be meant as an operation, in words for the log. */
+  unreadable: string[];
+}
+
+/** What a sync needs of one branch. */
+export interface TokenTransport {
+  push(ops: readonly ScopedTokenOp[]): Promise<{ stored: number }>;
+  pull(since: string): Promise<PulledTokenOps>;
+}
+
+/** `onProject` hears which project answers each pull, and may end the work by failing. */
+export function makeTokenTransport(
+  config: TransportConfig,
+  onProject: (projectId: string | undefined) => void = () => {},
+  http?: HttpClient,
+): TokenTransport {
+  return {
+    push: (ops) => pushTokenOps(config, ops, http),
+    pull: async (since) => {
+      const pulled = await pullTokenOps(config, since, http);
+      onProject(pulled.projectId);
+      return pulled;
+    },
+  };
+}
+
+/** The cloud stores an operation once, however often it is sent. */
+export async function pushTokenOps(
+  config: TransportConfig,
+  ops: readonly ScopedTokenOp[],
+  http?: HttpClient,
+): Promise<{ stored: number; cursor?: string }> {
+  if (ops.length === 0) return { stored: 0 };
+  const body = { ops: ops.map(toWire) };
+  const fields = await askProject(config, opsPath(config), { body, failure: 'Pushing token ops failed' }, http);
+  return { stored: Number(fields.stored ?? 0), cursor: String(fields.cursor ?? '') };
+}
+
+/** Everything that has come since the cursor; from the start for an empty one. */
+export async function pullTokenOps(config: TransportConfig, since: string, http?: HttpClient): Promise<PulledTokenOps> {
+  const failure = 'Pulling token ops failed';
+  const pulled: PulledTokenOps = { ops: [], cursor: since, projectId: undefined, unreadable: [] };
+  for (let hasMore = true; hasMore; ) {
+    const path = `${opsPath(config)}?since=${encodeURIComponent(pulled.cursor)}`;
+    const fields = await askProject(config, path, { failure, hidesReason: true }, http);
+    if (!Array.isArray(fields.ops)) throw new Error(`${failure}: the cloud sent no list.`);
+    for (const sent of fields.ops) {
+      const op = fromWire(sent);
+      if (op) pulled.ops.push(op);
+      else pulled.unreadable.push(JSON.stringify(sent).slice(0, 200));
+    }
+    const cursor = filledText(fields.cursor) ?? '';
+    hasMore = fields.has_more === true;
+    if (hasMore && cursor === pulled.cursor) throw new Error(`${failure}: the cloud sends the same again and again.`);
+    pulled.cursor = cursor;
+    pulled.projectId = projectIdOf(fields) ?? pulled.projectId;
+  }
+  return pulled;
+}
+
+const opsPath = (config: TransportConfig) => branchPath(config, 'token-ops');
+
+function toWire({ brand, layer, op: { path, value, hlc } }: ScopedTokenOp) {
+  return { brand, layer, path, op: value === null ? 'del' : 'set', value, hlc: encodeHlc(hlc) };
+}
+
+/** Null for what no studio can have meant: taken over, it would fail this pass and every later one. */
+function fromWire(sent: unknown): ScopedTokenOp | null {
+  if (!isRecord(sent)) return null;
+  const brand = filledText(sent.brand);
+  const layer = filledText(sent.layer);
+  const path = filledText(sent.path);
+  const hlc = clockOf(sent.hlc);
+  if (brand === null || layer === null || path === null || hlc === null || !canTravel(path)) return null;
+  if (sent.op === 'del') return { brand, layer, op: { path, value: null, hlc } };
+  return isTokenLeaf(sent.value) ? { brand, layer, op: { path, value: sent.value, hlc } } : null;
+}
+
+/** A clock that ran away would take all others with it. */
+const LATEST = Date.UTC(5000, 0);
+
+function clockOf(text: unknown): Hlc | null {
+  try {
+    const clock = decodeHlc(String(text));
+    return clock.millis < LATEST ? clock : null;
+  } catch {
+    return null;
+  }
+}
