@@ -83,6 +83,19 @@ export function modeMediaQuery(layout: TokenLayout, mode: string): string | null
   return layout.modes?.css.mediaQuery && COLOR_SCHEME_MODES.includes(mode) ? `(prefers-color-scheme: ${mode})` : null;
 }
 
+/**
+ * Matches the root element while nobody has chosen a mode there, so that a choice always wins over the system's
+ * preference. Null when the modes' selector gives no way to tell.
+ */
+export function modeMediaGuard(layout: TokenLayout): string | null {
+  if (!layout.modes) return null;
+  const { selector } = layout.modes.css;
+  const attribute = /^\[\s*([\w-]+)\s*=\s*(["']?)\{mode\}\2\s*\]$/.exec(selector)?.[1];
+  if (attribute) return `:root:not([${attribute}])`;
+  if (!/^\.[\w-]*\{mode\}[\w-]*$/.test(selector)) return null;
+  return `:root${layout.modes.contexts.map((mode) => `:not(${modeSelector(layout, mode)})`).join('')}`;
+}
+
 /** The file name of a layer's copy in a build's input; a "/" in the id opens no folder. */
 export function stagedFileName(layerId: string): string {
   return `${encodeURIComponent(layerId)}.tokens.json`;

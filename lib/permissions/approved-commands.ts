@@ -40,6 +40,11 @@ export async function mayRun(projectRoot: string, commands: ProjectCommand[]): P
   return isAllowed;
 }
 
+/** Whether all of these may run already. Asks nobody. */
+export async function areApproved(projectRoot: string, commands: ProjectCommand[]): Promise<boolean> {
+  return (await notApproved(projectRoot, commands.map(permitOf))).length === 0;
+}
+
 /** As `mayRun`, for a command without which the work can't go on. */
 export async function requireApproval(projectRoot: string, commands: ProjectCommand[]): Promise<void> {
   if (await mayRun(projectRoot, commands)) return;

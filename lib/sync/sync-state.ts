@@ -11,9 +11,11 @@ import { ownMember } from '../../common/values/records.ts';
 import { getOrCreateInstallId } from '../account/terms.ts';
 import { readSettings } from '../settings/settings-store.ts';
 import {
+  type BranchNotes,
   type BranchSlice,
   type ComponentBases,
   emptySlice,
+  type KnownTokenOp,
   readSyncFile,
   SCHEMA_VERSION,
   type SyncFile,
@@ -26,7 +28,7 @@ export interface SyncState {
   nodeId: string;
   hlc: Hlc;
   cursor: string;
-  ops: ScopedTokenOp[];
+  ops: KnownTokenOp[];
   outbox: ScopedTokenOp[];
   components: ComponentBases;
   /** Whose library the branch's history from before platforms had names holds. */
@@ -85,8 +87,11 @@ export class SyncIndex {
     return { schemaVersion: SCHEMA_VERSION, nodeId, hlc, cursor, ops, outbox, components, platform };
   }
 
-  /** Keeps what else the file holds as it is by now: other branches, and the bases of other platforms. */
-  save({ nodeId, hlc, cursor, ops, outbox, components, platform }: SyncState): void {
+  /**
+   * Keeps what else the file holds as it is by now: other branches, and the bases of other platforms. What is noted with
+   * the state is there exactly when the state is.
+   */
+  save({ nodeId, hlc, cursor, ops, outbox, components, platform }: SyncState, noted?: BranchNotes): void {
     const fresh = { branch: this.branch ?? DEFAULT_BRANCH, branches: {} };
     const file: SyncFile = { ...(this.readFile() ?? fresh), schemaVersion: SCHEMA_VERSION, nodeId, hlc };
     const { renderings, platform: recorded, configVersion, guidanceVersion } = this.#slice(file);
@@ -99,7 +104,9 @@ export class SyncIndex {
       configVersion,
       guidanceVersion,
     };
-    this.writeFile({ ...this.#withSlice(file, slice), home: this.#home ?? file.home });
+    const branch = this.activeBranch(file);
+    const notes = noted && { ...file.notes, [branch]: { ...ownMember(file.notes, branch), ...noted } };
+    this.writeFile({ ...this.#withSlice(file, slice), home: this.#home ?? file.home, ...(notes && { notes }) });
   }
 
   /** That the files on disk belong to. */

@@ -142,7 +142,7 @@ describe('what comes from elsewhere', () => {
     ] as const) {
       await project.lay({ [PRIMITIVE]: text });
       for (const path of met) await add(path);
-      await changeTokens(tokenLayout, 'default', [], { order: [{ layer: 'primitive', paths }] });
+      await changeTokens(tokenLayout, 'default', [], { order: () => [{ layer: 'primitive', paths }] });
       ends.push(await project.text(PRIMITIVE));
     }
     expect(new Set(ends).size).toBe(1);

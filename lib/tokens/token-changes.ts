@@ -67,8 +67,11 @@ function faultReport(next: TokenLayers, read: TokenLayers, tokenMode: TokenMode 
 export interface ChangeOptions {
   /** Fails for what may not be written. Without it the changes are taken as they are, as a teammate's have to be. */
   check?: (next: TokenDocuments, read: TokenDocuments) => void;
-  /** Tokens that stand in this order behind all others of their groups, so that two copies end with the same text. */
-  order?: readonly (DocumentPlace & { paths: readonly string[] })[];
+  /**
+   * Tokens that stand in this order behind all others of their groups, so that two copies end with the same text. Asked
+   * for after the changes.
+   */
+  order?: () => readonly (DocumentPlace & { paths: readonly string[] })[];
 }
 
 /**
@@ -81,12 +84,13 @@ export function changeTokens(
   changes:
     | readonly TokenChange[]
     | ((read: TokenDocuments) => readonly TokenChange[] | Promise<readonly TokenChange[]>),
-  { check, order = [] }: ChangeOptions = {},
+  { check, order: orderOf = () => [] }: ChangeOptions = {},
 ): Promise<Saved<TokenDocuments>> {
   return inTurn(layout.baseDir, async () => {
     const { layers, overlays = {} } = await readBrandDocuments(layout, brand);
     const read = { base: new Map(layerIds(layout).map((id) => [id, layers[id] ?? {}])), overlays };
     const wanted = typeof changes === 'function' ? await changes(read) : changes;
+    const order = orderOf();
     const pathOf = (place: DocumentPlace) => documentPath(layout, brand, place);
     const places = new Map([...wanted, ...order].map(({ layer, mode }) => [pathOf({ layer, mode }), { layer, mode }]));
     const { documents, lost, clashes } = applyChanges(read, describeLayout(layout), wanted);

@@ -23,11 +23,17 @@ export interface ComponentBase {
 /** Bases by the names of their units. */
 export type ComponentBases = Record<string, ComponentBase>;
 
+export interface KnownTokenOp extends ScopedTokenOp {
+  /** The token came after its document was first shared. */
+  isAdded?: boolean;
+}
+
 /** One branch's line of history. */
 export interface BranchSlice {
   /** Of the token operations; empty from the start. */
   cursor: string;
-  ops: ScopedTokenOp[];
+  /** The last one on each token that the cloud has sent. */
+  ops: KnownTokenOp[];
   /** Operations that the cloud hasn't confirmed. */
   outbox: ScopedTokenOp[];
   renderings: Record<string, ComponentBases>;
@@ -60,9 +66,19 @@ export interface BranchNotes {
   /** By platform and unit, as the bases are. */
   units?: Record<string, Record<string, UnitNote>>;
   /** What is being written into token documents, and what stood there. */
-  tokenWrites?: { brand: string; layer: string; path: string; from: TokenOp['value']; to: TokenOp['value'] }[];
-  /** Whose operations the cursor has passed while the project didn't declare them. */
-  skippedLayers?: string[];
+  tokenWrites?: TokenWrite[] | undefined;
+  /** The token documents that are in step, by brand and layer, with the groups that held nothing when they came in. */
+  tokenDocuments?: Record<string, string[]>;
+  /** Of each text that is kept whole: the hash of what stood here when the cloud and this copy last agreed. */
+  texts?: Record<string, string>;
+}
+
+export interface TokenWrite {
+  brand: string;
+  layer: string;
+  path: string;
+  from: TokenOp['value'];
+  to: TokenOp['value'];
 }
 
 export interface UnitNote {

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
+import { modeMediaGuard } from '../../layout/token-paths.ts';
 import { formatOrphanWarning } from './mode-overlay.ts';
-import { composeModeStylesheet, cssDeclarationsOf, modeMediaGuard } from './mode-stylesheet.ts';
+import { composeModeStylesheet, cssDeclarationsOf } from './mode-stylesheet.ts';
 
 const layoutWith = (modes: object) => resolveTokenLayout('/project', { tokens: { modes } });
 const BASE = '/* Built. */\n\n:root {\n  --a: 1;\n}\n';

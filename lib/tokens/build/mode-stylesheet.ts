@@ -1,5 +1,5 @@
 import { COLOR_SCHEME_MODES, type TokenLayout } from '../../../common/tokens/token-layout.ts';
-import { modeMediaQuery, modeSelector } from '../../layout/token-paths.ts';
+import { modeMediaGuard, modeMediaQuery, modeSelector } from '../../layout/token-paths.ts';
 
 export interface ModeStylesheet {
   mode: string;
@@ -40,17 +40,4 @@ export function cssDeclarationsOf(stylesheet: string): string {
   const text = stylesheet.replace(/^\s*\/\*[\s\S]*?\*\/\s*/, '');
   const body = /^[^{]*\{([\s\S]*)\}\s*$/.exec(text)?.[1] ?? text;
   return body.replace(/^[\r\n]+/, '').trimEnd();
-}
-
-/**
- * Matches the root element while nobody has chosen a mode there, so that a choice always wins over the system's
- * preference. Null when the modes' selector gives no way to tell.
- */
-export function modeMediaGuard(layout: TokenLayout): string | null {
-  if (!layout.modes) return null;
-  const { selector } = layout.modes.css;
-  const attribute = /^\[\s*([\w-]+)\s*=\s*(["']?)\{mode\}\2\s*\]$/.exec(selector)?.[1];
-  if (attribute) return `:root:not([${attribute}])`;
-  if (!/^\.[\w-]*\{mode\}[\w-]*$/.test(selector)) return null;
-  return `:root${layout.modes.contexts.map((mode) => `:not(${modeSelector(layout, mode)})`).join('')}`;
 }

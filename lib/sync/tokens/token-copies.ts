@@ -1,0 +1,125 @@
+/** The token documents of one branch, as they are kept between two passes. */
+import { randomUUID } from 'node:crypto';
+import { compareHlc, localTick, receiveTick } from '../../../common/sync/clock.ts';
+import type { Hlc, ScopedTokenOp } from '../../../common/sync/token-operations.ts';
+import { ownMember } from '../../../common/values/records.ts';
+import type { SyncScope } from '../../layout/sync-documents.ts';
+import type { BranchNotes, KnownTokenOp, TokenWrite } from '../state/sync-file.ts';
+import { branchNotes } from '../state/sync-notes.ts';
+import type { SyncIndex, SyncState } from '../sync-state.ts';
+import { type Difference, findMadeAgain } from './document-changes.ts';
+import { TokenCopy } from './token-copy.ts';
+import { TokenCrdt } from './token-register.ts';
+
+export class TokenCopies {
+  readonly #index: SyncIndex;
+  readonly #now: () => number;
+  readonly #state: SyncState;
+  readonly #takenUp: BranchNotes['tokenDocuments'];
+  readonly #copies = new Map<string, TokenCopy>();
+  /** Edits that are found late go by what their maker knew, not by what was heard meanwhile. */
+  #edited: Hlc;
+  #heard: Hlc | undefined;
+  #isSaved = true;
+  #writes: TokenWrite[];
+
+  constructor(index: SyncIndex, now: () => number) {
+    this.#index = index;
+    this.#now = now;
+    this.#state = index.load(randomUUID);
+    this.#edited = this.#state.hlc;
+    const { tokenDocuments, tokenWrites = [] } = branchNotes(index);
+    const known = Map.groupBy(this.#state.ops, nameOf);
+    // A state from before this was noted has taken up every document that it knows.
+    this.#takenUp = tokenDocuments ?? Object.fromEntries([...known.keys()].map((name) => [name, []]));
+    for (const ops of known.values()) this.#open(ops[0] as KnownTokenOp, ops);
+    for (const { op, ...scope } of this.#state.outbox) this.of(scope).unheard.push(op);
+    for (const { path, from, to, ...scope } of tokenWrites) this.of(scope).resume(path, { from, to });
+    this.#writes = tokenWrites;
+  }
+
+  get cursor(): string {
+    return this.#state.cursor;
+  }
+
+  get all(): TokenCopy[] {
+    return [...this.#copies.values()];
+  }
+
+  of(scope: SyncScope): TokenCopy {
+    return this.#copies.get(nameOf(scope)) ?? this.#open(scope);
+  }
+
+  takeUp(copy: TokenCopy): void {
+    copy.takeUp(this.#state.nodeId);
+    this.#isSaved = false;
+  }
+
+  /** The document isn't among the project's any more. Should it come back, it may be an older one. */
+  leave(copy: TokenCopy): void {
+    if (copy.placeholders) this.#isSaved = false;
+    copy.placeholders = undefined;
+  }
+
+  /** What was done to a document here. Each operation has a time of its own. */
+  edit(copy: TokenCopy, edits: readonly Difference[]): void {
+    const now = this.#now();
+    const set = edits.flatMap(({ path, value }) => (value === null ? [] : [path]));
+    const again = findMadeAgain(copy.document ?? {}, set, copy.known());
+    for (const { path, value } of edits.flatMap((edit) =>
+      again.has(edit.path) ? [{ ...edit, value: null }, edit] : [edit],
+    )) {
+      this.#edited = localTick(this.#edited, now);
+      copy.unheard.push({ path, value, hlc: this.#edited });
+    }
+    if (copy.noteOrder() || edits.length > 0) this.#isSaved = false;
+  }
+
+  /** What the cloud has sent, all of it up to the cursor. */
+  hear(ops: readonly ScopedTokenOp[], cursor: string): void {
+    for (const own of Map.groupBy(ops, nameOf).values()) {
+      this.of(own[0] as ScopedTokenOp).hear(own.map(({ op }) => op));
+    }
+    for (const { hlc } of ops.map(({ op }) => op)) {
+      if (!this.#heard || compareHlc(hlc, this.#heard) > 0) this.#heard = hlc;
+    }
+    if (ops.length === 0 && ['', this.cursor].includes(cursor)) return;
+    this.#state.cursor = cursor || this.cursor;
+    this.#isSaved = false;
+  }
+
+  /** What is being put into the files from here on; an empty list once it is there. */
+  noteWrites(writes: TokenWrite[]): void {
+    if (writes.length + this.#writes.length > 0) this.#isSaved = false;
+    this.#writes = writes;
+  }
+
+  save(): void {
+    if (this.#isSaved) return;
+    const isBehind = this.#heard && compareHlc(this.#heard, this.#edited) > 0;
+    this.#state.hlc = isBehind ? receiveTick(this.#edited, this.#heard as Hlc, this.#now()) : this.#edited;
+    this.#state.ops = this.all.flatMap(({ scope, heard }) =>
+      [...heard.registers].map(([path, { value, hlc, isAdded }]) => ({
+        ...scope,
+        op: { path, value, hlc },
+        ...(isAdded && { isAdded }),
+      })),
+    );
+    this.#state.outbox = this.all.flatMap((copy) => copy.unheard.map((op) => copy.scoped(op)));
+    const takenUp = this.all.flatMap(({ scope, placeholders }) =>
+      placeholders ? [[nameOf(scope), placeholders] as const] : [],
+    );
+    this.#index.save(this.#state, { tokenDocuments: Object.fromEntries(takenUp), tokenWrites: this.#writes });
+    this.#isSaved = true;
+  }
+
+  #open({ brand, layer }: SyncScope, ops: readonly KnownTokenOp[] = []): TokenCopy {
+    const registers = ops.map(({ op: { path, ...op }, isAdded = false }) => [path, { ...op, isAdded }] as const);
+    const copy = new TokenCopy({ brand, layer }, new TokenCrdt(registers));
+    copy.placeholders = ownMember(this.#takenUp, nameOf(copy.scope));
+    this.#copies.set(nameOf(copy.scope), copy);
+    return copy;
+  }
+}
+
+const nameOf = ({ brand, layer }: SyncScope) => `${brand}/${layer}`;

@@ -1,0 +1,90 @@
+/**
+ * Brings the token documents of a branch in step with the cloud, token by token. What was changed here is kept with its
+ * time before anything is asked of the network, and what was heard before it is written: no crash and no cut network makes
+ * an edit newer than it is, or takes a teammate's for one that was made here.
+ */
+import { isInitial } from '../../../common/sync/clock.ts';
+import type { ScopedTokenOp, TokenSyncResult } from '../../../common/sync/token-operations.ts';
+import type { TokenTransport } from '../../cloud/token-operations.ts';
+import { requireReadableConfig } from '../../layout/corvalen-config.ts';
+import { syncLayerIds } from '../../layout/sync-documents.ts';
+import type { ReplacedCopies } from '../state/replaced-copies.ts';
+import type { SyncIndex } from '../sync-state.ts';
+import { pushTokens } from './push-tokens.ts';
+import { TokenCopies } from './token-copies.ts';
+import { findTokenPlaces, type TokenPlaces } from './token-scopes.ts';
+import { writeCopies } from './write-copies.ts';
+
+export interface TokenPassOptions {
+  projectRoot: string;
+  /** Of the branch. */
+  index: SyncIndex;
+  transport: TokenTransport;
+  replaced: ReplacedCopies;
+  now?: (() => number) | undefined;
+}
+
+export interface TokenPassEnd extends TokenSyncResult {
+  /** Why not everything that was changed here is in the cloud. It is kept and sent again. */
+  unsent: Error | null;
+}
+
+export async function runTokenSync(options: TokenPassOptions): Promise<TokenPassEnd> {
+  const { projectRoot, index, transport, replaced, now = Date.now } = options;
+  requireReadableConfig(projectRoot);
+  const places = await findTokenPlaces(projectRoot);
+  const copies = new TokenCopies(index, now);
+  await takeUpEdits(copies, places);
+  copies.save();
+
+  const heard: ScopedTokenOp[] = [];
+  const pull = async () => {
+    for (const op of await hear(copies, transport)) heard.push(op);
+  };
+  const outgoing = () => copies.all.flatMap((copy) => (copy.place ? copy.unheard.map((op) => copy.scoped(op)) : []));
+  // The cloud knows most of what a new copy holds, which then needs no sending.
+  const isNew = outgoing().some(({ op }) => isInitial(op.hlc));
+  if (isNew) await pull();
+  const sent = outgoing();
+  const { stored, unsent } = await send(copies, transport, sent);
+  if (!isNew || sent.length > 0) await pull();
+
+  const written = await writeCopies(copies, places, replaced);
+  copies.save();
+  return { pushed: stored, pulled: heard.length, written, unrepresentable: undeclared(heard, places), unsent };
+}
+
+async function takeUpEdits(copies: TokenCopies, { listed, find }: TokenPlaces): Promise<void> {
+  for (const place of listed) copies.of(place).isListed = true;
+  for (const copy of copies.all) {
+    copy.place = await find(copy.scope);
+    if (!copy.isListed) {
+      copies.leave(copy);
+      continue;
+    }
+    await copy.read();
+    if (copy.placeholders) copies.edit(copy, copy.edits());
+    else copies.takeUp(copy);
+  }
+}
+
+async function hear(copies: TokenCopies, transport: TokenTransport): Promise<ScopedTokenOp[]> {
+  const { ops, cursor, unreadable } = await transport.pull(copies.cursor);
+  if (unreadable.length > 0) console.warn(`[token-sync] ignored what is no token operation: ${unreadable.join(', ')}`);
+  copies.hear(ops, cursor);
+  return ops;
+}
+
+async function send(copies: TokenCopies, transport: TokenTransport, ops: ScopedTokenOp[]) {
+  if (ops.length === 0) return { stored: 0, unsent: null };
+  const { stored, refused, failure } = await pushTokens(transport, ops);
+  for (const { op } of refused) copies.of(op).giveUpIfOutdated(op.op);
+  const reasons = refused.map(({ op, reason }) => `The cloud refused the change of "${op.op.path}": ${reason}`);
+  return { stored, unsent: failure ?? (reasons.length > 0 ? new Error(reasons.join('\n')) : null) };
+}
+
+function undeclared(ops: ScopedTokenOp[], { layout }: TokenPlaces): TokenSyncResult['unrepresentable'] {
+  const declared = new Set(syncLayerIds(layout));
+  const others = ops.filter(({ layer }) => !declared.has(layer));
+  return [...Map.groupBy(others, ({ layer }) => layer)].map(([layer, own]) => ({ layer, ops: own.length }));
+}

@@ -1,0 +1,62 @@
+import { updateBrandsManifest } from '../../layout/brands-manifest.ts';
+import type { SyncScope } from '../../layout/sync-documents.ts';
+import { changeTokens } from '../../tokens/token-changes.ts';
+import type { ReplacedCopies } from '../state/replaced-copies.ts';
+import type { TokenWrite } from '../state/sync-file.ts';
+import { sharedTokens } from './document-changes.ts';
+import type { TokenCopies } from './token-copies.ts';
+import type { TokenCopy } from './token-copy.ts';
+import type { TokenPlace, TokenPlaces } from './token-scopes.ts';
+
+type PlacedCopy = TokenCopy & { place: TokenPlace };
+
+/**
+ * Puts what is known into the documents that lack it, and answers which they were. What others save meanwhile joins in:
+ * each brand's files are read once more when nobody else writes them.
+ */
+export async function writeCopies(
+  copies: TokenCopies,
+  { layout, find }: TokenPlaces,
+  replaced: ReplacedCopies,
+): Promise<SyncScope[]> {
+  // The cloud may have told of documents that nobody knew here.
+  for (const copy of copies.all) copy.place ??= await find(copy.scope);
+  const isBehind = (copy: TokenCopy): copy is PlacedCopy => {
+    // A brand that was deleted here comes back only with a change, and never among brands that the layout fixes.
+    const isWanted = copy.isListed || (copy.isNews && layout.fixedBrands === null);
+    return copy.place !== null && isWanted && (copy.changes().length > 0 || !copy.isInOrder());
+  };
+  const behind = Map.groupBy(copies.all.filter(isBehind), ({ scope }) => scope.brand);
+  const writes = new Map([...behind].map(([brand, own]) => [brand, own.flatMap(writesOf)]));
+
+  for (const [brand, own] of behind) {
+    const changes = async () => {
+      for (const copy of own) {
+        copies.edit(copy, await copy.readAgain());
+        if (copy.isUnsure && writesOf(copy).some(({ from }) => from !== null)) await replaced.keep(copy.place.path);
+      }
+      writes.set(brand, own.flatMap(writesOf));
+      if (own.some(({ isListed }) => !isListed)) {
+        await updateBrandsManifest(layout.brandsManifestPath, layout, ({ active, brands }) => ({
+          active,
+          brands: [...new Set([...brands, brand])],
+        }));
+      }
+      // From here on the next pass can tell what is half written from an edit.
+      copies.noteWrites([...writes.values()].flat());
+      copies.save();
+      return own.flatMap((copy) => copy.changes().map((change) => ({ ...copy.place.place, ...change })));
+    };
+    const order = () => own.map((copy) => ({ ...copy.place.place, paths: copy.order() }));
+    const saved = await changeTokens(layout, brand, changes, { order });
+    if (!saved.ok) throw new Error(`There is no place for ${saved.clashes.join(', ')} in the tokens of "${brand}".`);
+    writes.delete(brand);
+  }
+  copies.noteWrites([]);
+  return [...behind.values()].flat().map(({ scope }) => scope);
+}
+
+function writesOf(copy: TokenCopy): TokenWrite[] {
+  const present = sharedTokens(copy.document ?? {});
+  return copy.changes().map(({ path, value }) => ({ ...copy.scope, path, from: present.get(path) ?? null, to: value }));
+}
