@@ -8,11 +8,13 @@ import {
   revertComponentVersion,
 } from '../lib/cloud/components.ts';
 import { describeRemotePlatforms, retireRemotePlatform } from '../lib/cloud/platforms.ts';
+import { CORVALEN_CONFIG_FILENAME } from '../lib/layout/corvalen-config.ts';
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { fetchComponentFiles, resolveComponentConflict } from '../lib/sync/conflicts.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { openSyncIndex } from '../lib/sync/sync-state.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
+import { syncTokens } from '../lib/sync/token-sync.ts';
 import { type CloudContext, inCloudProject } from './in-cloud-project.ts';
 import { serve } from './serve.ts';
 
@@ -20,6 +22,15 @@ const SIGNED_OUT = 'Sign in to Corvalen to sync your design system.';
 
 export const registerComponentSyncHandlers = () =>
   serve(sync, {
+    syncTokens: inCloudProject(
+      SIGNED_OUT,
+      inSyncTurn(async ({ projectRoot, config }) => {
+        const result = await syncTokens(projectRoot, config);
+        // A question to the user, for which nobody else has to wait.
+        if (result.texts.includes(CORVALEN_CONFIG_FILENAME)) void askAboutProject(projectRoot);
+        return result;
+      }),
+    ),
     syncComponents: inCloudProject(
       SIGNED_OUT,
       inSyncTurn(async ({ projectRoot, config }) => {

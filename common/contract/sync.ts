@@ -6,6 +6,7 @@ import type {
   RemotePlatforms,
   RevertOutcome,
 } from '../sync/components.ts';
+import type { TokenSyncReply } from '../sync/token-operations.ts';
 import { family, operation, outside } from './operation.ts';
 import { filled, mapOf, nullable, number, oneOf, optional, platformId, record, text } from './shapes.ts';
 
@@ -31,6 +32,8 @@ const history = outside.fails('Version history is only available in the desktop 
 const unit = { name: filled, platform: optional(platformId) };
 
 export const sync = family({
+  /** `corvalen.yml` and the system guidance with it. */
+  syncTokens: operation<void, TokenSyncReply>(outside.fails('Token sync is only available in the desktop app.')),
   syncComponents: operation<void, ComponentSyncResult>(components),
   /** `replacedIn` is the folder, in the project, of what was replaced though the cloud didn't have it. */
   resolveComponentConflict: operation<ConflictResolution, { ok: true; replacedIn: string | null }>(

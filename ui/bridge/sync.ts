@@ -4,6 +4,7 @@ import { client } from './client.ts';
 
 const ofUnit = (name: string, platform: string | undefined) => ({ name, ...(platform !== undefined && { platform }) });
 
+export const syncTokens = client(sync.syncTokens);
 export const syncComponents = client(sync.syncComponents);
 /** Answers where the copies lie of what was replaced, if anything was. */
 export const resolveComponentConflict = client(

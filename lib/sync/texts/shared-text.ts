@@ -1,0 +1,122 @@
+/** Keeps a document that travels as a whole in step with the cloud. */
+import { createHash } from 'node:crypto';
+import { join } from 'node:path';
+import type { HttpClient } from '../../account/control-plane.ts';
+import type { TransportConfig } from '../../cloud/project-requests.ts';
+import { type CloudText, pullText, pushText, type TextKind } from '../../cloud/texts.ts';
+import { readTextFile, updateFile } from '../../files/atomic-file.ts';
+import type { ReplacedCopies } from '../state/replaced-copies.ts';
+import { branchNotes, noteOnBranch } from '../state/sync-notes.ts';
+import type { SyncIndex } from '../sync-state.ts';
+
+export interface SharedText {
+  kind: TextKind;
+  /** In the project's folder. */
+  file: string;
+  /** What the cloud wants to know of a text that it gets. */
+  about(projectRoot: string, text: string): Record<string, unknown>;
+  /** The cloud's text as this folder is to have it. Fails for one that nobody could read here. */
+  landed(text: string): string;
+}
+
+export interface TextPassOptions {
+  projectRoot: string;
+  /** With the branch. */
+  config: TransportConfig;
+  /** Of the branch. */
+  index: SyncIndex;
+  replaced: ReplacedCopies;
+  onProject: (projectId?: string) => void;
+  http?: HttpClient | undefined;
+}
+
+export interface TextPassEnd {
+  /** "pulled" when the file was written. */
+  action: 'noop' | 'pushed' | 'pulled';
+  /** The cloud's, with which this folder is in step. */
+  version: number;
+}
+
+/** Sends what was changed here. Once the cloud has moved on, its text takes the file's place, and an edited one is kept. */
+export async function syncText(shared: SharedText, options: TextPassOptions): Promise<TextPassEnd> {
+  const { projectRoot, config, http } = options;
+  const { local, remote, agreed } = await compare(shared, options);
+  if (local === remote.yaml) return agree(shared, options, agreed, { action: 'noop', version: remote.version }, local);
+  const mayFollow = agreed === remote.version || remote.yaml === null;
+  if (local === null || !mayFollow) return take(shared, options, agreed, local, remote);
+  const push = { yaml: local, baseVersion: remote.version, about: shared.about(projectRoot, local) };
+  const outcome = await pushText(config, shared.kind, push, http);
+  if ('conflict' in outcome) return take(shared, options, agreed, local, outcome.conflict);
+  return agree(shared, options, agreed, { action: 'pushed', version: outcome.version }, local);
+}
+
+/** Puts the branch's text into the folder and sends nothing. A branch without one leaves the file as it is. */
+export async function checkOutText(shared: SharedText, options: TextPassOptions): Promise<TextPassEnd> {
+  const { local, remote, agreed } = await compare(shared, options);
+  return take(shared, options, agreed, local, remote);
+}
+
+async function compare(shared: SharedText, { projectRoot, config, index, onProject, http }: TextPassOptions) {
+  const local = await readTextFile(join(projectRoot, shared.file));
+  const remote = await pullText(config, shared.kind, http);
+  onProject(remote.projectId);
+  return { local, remote, agreed: shared.kind === 'config' ? index.configVersion() : index.guidanceVersion() };
+}
+
+async function take(
+  shared: SharedText,
+  options: TextPassOptions,
+  agreed: number,
+  local: string | null,
+  { yaml, version }: CloudText,
+): Promise<TextPassEnd> {
+  const { projectRoot, index, replaced } = options;
+  if (yaml === null) return agree(shared, options, agreed, { action: 'noop', version }, null);
+  const unchanged: TextPassEnd = { action: 'noop', version: agreed };
+  let next: string;
+  try {
+    next = shared.landed(yaml);
+  } catch (error) {
+    // Whoever broke it has it still, and can mend it.
+    console.warn(
+      `[sync] the cloud's ${shared.file} was left there, since it can't be read: ${(error as Error).message}`,
+    );
+    return unchanged;
+  }
+  if (next === local) return agree(shared, options, agreed, { action: 'noop', version }, local);
+  const path = join(projectRoot, shared.file);
+  let isWritten = false;
+  await updateFile(path, async (current) => {
+    // Somebody has saved it meanwhile. The next pass decides.
+    if (current !== local) return null;
+    if (local !== null && !isInCloud(shared, index, local)) await replaced.keep(path);
+    isWritten = true;
+    return next;
+  });
+  return isWritten ? agree(shared, options, agreed, { action: 'pulled', version }, next) : unchanged;
+}
+
+/** Notes what the cloud and this folder have in common from now on. */
+function agree(
+  { kind }: SharedText,
+  { index }: TextPassOptions,
+  agreed: number,
+  end: TextPassEnd,
+  text: string | null,
+): TextPassEnd {
+  const { texts = {} } = branchNotes(index);
+  const hash = text === null ? '' : hashOf(text);
+  if (texts[kind] === hash && agreed === end.version) return end;
+  noteOnBranch(index, { texts: { ...texts, [kind]: hash } });
+  if (kind === 'config') index.setConfigVersion(end.version);
+  else index.setGuidanceVersion(end.version);
+  return end;
+}
+
+/** Whether the text is as some branch had it when it was last in step. */
+function isInCloud({ kind }: SharedText, index: SyncIndex, text: string): boolean {
+  const hash = hashOf(text);
+  return Object.values(index.readFile()?.notes ?? {}).some(({ texts }) => texts?.[kind] === hash);
+}
+
+const hashOf = (text: string) => createHash('sha256').update(text).digest('hex');

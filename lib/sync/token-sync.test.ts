@@ -1,0 +1,158 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { freshCloud } from '../../e2e/harness/cloud.ts';
+import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
+import {
+  type CloudBranch,
+  type CloudProject,
+  cutBranch,
+  recreateProject,
+} from '../../stand-ins/cloud/cloud-project.ts';
+import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts';
+import type { TransportConfig } from '../cloud/project-requests.ts';
+import { openSyncIndex } from './sync-state.ts';
+import { checkOutTexts, flushTokens, syncTokens } from './token-sync.ts';
+
+const CONFIG = 'corvalen.yml';
+const GUIDANCE = 'system-guidance.yaml';
+const PRIMITIVE = 'tokens/default/primitive.tokens.json';
+
+let cloud: CloudServer;
+let shared: CloudProject;
+let main: CloudBranch;
+
+beforeEach(async () => {
+  await freshHome();
+  cloud = await freshCloud();
+  shared = cloud.addProject({ slug: 'northwind-ui' });
+  main = shared.branches.get('main') as CloudBranch;
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+async function open(files: Record<string, string | object>): Promise<{ project: Project; config: TransportConfig }> {
+  const token = cloud.openStudio('Mira Okafor');
+  return {
+    project: await freshProject(files),
+    config: { controlPlaneUrl: cloud.address, token, projectKey: String(shared.uuid) },
+  };
+}
+
+test('a teammate gets the settings, the guidance and the tokens that they name', async () => {
+  const yaml =
+    'tokens:\n  layers: [{ id: palette, shared: true }, { id: role }]\n  modes: { contexts: [light, dark], layers: [role] }\n';
+  const mira = await open({
+    [CONFIG]: yaml,
+    [GUIDANCE]: 'intent: Calm\n',
+    'tokens/default/palette.tokens.json': { red: { $value: 'red' } },
+  });
+  await syncTokens(mira.project.root, mira.config);
+  expect(main.config).toEqual({
+    yaml,
+    version: 1,
+    about: {
+      cssPrefix: '',
+      defaultBrand: 'default',
+      layers: [
+        { id: 'palette', shared: true },
+        { id: 'role', shared: false },
+      ],
+      modes: {
+        selector: "[data-theme='{mode}']",
+        mediaQuery: true,
+        mediaGuard: ':root:not([data-theme])',
+        overlays: [{ id: 'role@dark', layer: 'role', mode: 'dark' }],
+      },
+    },
+  });
+  expect(main.guidance.about).toMatch(/^# System Guidance.*Calm/s);
+
+  const noor = await open({});
+  expect(await syncTokens(noor.project.root, noor.config)).toMatchObject({
+    texts: [CONFIG, GUIDANCE],
+    written: [{ layer: 'palette' }],
+  });
+  expect(await noor.project.text(CONFIG)).toBe(`${yaml}\ncloud:\n  project: ${shared.uuid}\n`);
+  expect(await noor.project.json('tokens/default/palette.tokens.json')).toEqual({ red: { $value: 'red' } });
+  // Only the link differs, and travels next.
+  await syncTokens(noor.project.root, noor.config);
+  expect(main.config).toMatchObject({ yaml: await noor.project.text(CONFIG), version: 2 });
+});
+
+test('an edited text that the team has changed meanwhile is kept beside theirs', async () => {
+  const mira = await open({ [GUIDANCE]: 'intent: Calm\n' });
+  const noor = await open({});
+  await syncTokens(mira.project.root, mira.config);
+  await syncTokens(noor.project.root, noor.config);
+  await noor.project.lay({ [GUIDANCE]: 'intent: Loud\n' });
+  await syncTokens(noor.project.root, noor.config);
+  await mira.project.lay({ [GUIDANCE]: 'intent: Mine\n' });
+  const { replacedIn } = await syncTokens(mira.project.root, mira.config);
+  expect(await mira.project.text(GUIDANCE)).toBe('intent: Loud\n');
+  expect(await mira.project.text(`${replacedIn}/${GUIDANCE}`)).toBe('intent: Mine\n');
+
+  // Whoever has only what the cloud had needs no copy.
+  await mira.project.lay({ [GUIDANCE]: 'intent: [\n' });
+  expect(await syncTokens(mira.project.root, mira.config)).not.toHaveProperty('failures');
+  expect(main.guidance).toEqual({ yaml: 'intent: [\n', version: 3, about: null });
+  await syncTokens(noor.project.root, noor.config);
+  expect(await noor.project.text(GUIDANCE)).toBe('intent: Loud\n');
+  await mira.project.lay({ [GUIDANCE]: 'intent: Mended\n' });
+  await syncTokens(mira.project.root, mira.config);
+  expect(await syncTokens(noor.project.root, noor.config)).not.toHaveProperty('replacedIn');
+  expect(await noor.project.text(GUIDANCE)).toBe('intent: Mended\n');
+});
+
+test('a text that is saved while the pass runs stays', async () => {
+  const mira = await open({ [CONFIG]: '# one\n' });
+  await syncTokens(mira.project.root, mira.config);
+  main.config = { ...main.config, yaml: '# theirs\n', version: 2 };
+  cloud.hinder(
+    'GET /config',
+    async (answer) => {
+      await mira.project.lay({ [CONFIG]: '# late\n' });
+      return answer();
+    },
+    { times: 1 },
+  );
+  await syncTokens(mira.project.root, mira.config);
+  expect(await mira.project.text(CONFIG)).toBe('# late\n');
+  const { replacedIn } = await syncTokens(mira.project.root, mira.config);
+  expect(await mira.project.text(CONFIG)).toMatch('# theirs');
+  expect(await mira.project.text(`${replacedIn}/${CONFIG}`)).toBe('# late\n');
+});
+
+test('tells what isn’t in the cloud, and fails where that is needed', async () => {
+  const { project, config } = await open({ [CONFIG]: '# one\n', [PRIMITIVE]: { red: { $value: 'red' } } });
+  main.isProtected = true;
+  const reason = '“main” takes changes only through a change request.';
+  expect(await syncTokens(project.root, config)).toMatchObject({ pushed: 0, failures: [reason] });
+  await expect(flushTokens(project.root, config)).rejects.toMatchObject({ code: 'branch_protected' });
+  main.isProtected = false;
+  cloud.hinder('GET /config', refuse(404));
+  cloud.hinder('GET /guidance', refuse(404));
+  expect(await syncTokens(project.root, config)).not.toHaveProperty('failures');
+  expect(await flushTokens(project.root, config)).toEqual({ tokensWritten: 0, layoutChanged: false });
+});
+
+test('a branch has texts of its own, which a checkout takes and never sends', async () => {
+  const { project, config } = await open({ [CONFIG]: '# one\n', [GUIDANCE]: 'intent: Calm\n' });
+  await syncTokens(project.root, config);
+  const draft = cutBranch(shared, 'draft');
+  draft.config = { yaml: '# draft\n', version: 5, about: null };
+  (await openSyncIndex(project.root)).setCurrentBranch('draft');
+  expect(await checkOutTexts(project.root, config)).toEqual({ layoutChanged: true });
+  expect(await project.text(CONFIG)).toMatch('# draft');
+  await project.lay({ [GUIDANCE]: 'intent: Draft\n' });
+  await syncTokens(project.root, config);
+  expect([draft.guidance.yaml, main.guidance.yaml]).toEqual(['intent: Draft\n', 'intent: Calm\n']);
+});
+
+test('a project that was created anew gets everything again', async () => {
+  const { project, config } = await open({ [CONFIG]: '# one\n', [PRIMITIVE]: { red: { $value: 'red' } } });
+  await syncTokens(project.root, config);
+  recreateProject(shared);
+  expect(await syncTokens(project.root, config)).toMatchObject({ pushed: 1, written: [] });
+  expect(shared.branches.get('main')).toMatchObject({
+    config: { yaml: '# one\n', version: 1 },
+    tokenOps: [{ op: { path: 'red' } }],
+  });
+});

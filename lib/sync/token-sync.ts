@@ -1,0 +1,149 @@
+/**
+ * Brings `corvalen.yml`, the system guidance and the tokens of a branch in step with the cloud, in this order: the first
+ * says which token documents there are.
+ */
+import { randomUUID } from 'node:crypto';
+import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
+import { type HttpClient, TransportError } from '../account/control-plane.ts';
+import { projectUuid, readCloudProjectLink } from '../cloud/project-link.ts';
+import type { TransportConfig } from '../cloud/project-requests.ts';
+import { TEXT_NAMES } from '../cloud/texts.ts';
+import { makeTokenTransport } from '../cloud/token-operations.ts';
+import { CORVALEN_CONFIG_FILENAME, requireReadableConfig } from '../layout/corvalen-config.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
+import { areApproved } from '../permissions/approved-commands.ts';
+import { tokenBuildCommands } from '../permissions/project-commands.ts';
+import { rebuildTokensAllPlatforms } from '../tokens/token-build.ts';
+import { makeProjectGuard, retryOnProjectChange } from './state/project-guard.ts';
+import { ReplacedCopies } from './state/replaced-copies.ts';
+import { openSyncIndex } from './sync-state.ts';
+import { configText, guidanceText } from './texts/project-texts.ts';
+import {
+  checkOutText,
+  type SharedText,
+  syncText,
+  type TextPassEnd,
+  type TextPassOptions,
+} from './texts/shared-text.ts';
+import { runTokenSync, type TokenPassEnd } from './tokens/token-pass.ts';
+
+export interface TokenSyncOptions {
+  http?: HttpClient | undefined;
+  now?: (() => number) | undefined;
+}
+
+/** A pass over the configured branch, or the one that the files belong to. Only the tokens' own failure fails it. */
+export async function syncTokens(
+  projectRoot: string,
+  config: TransportConfig,
+  options?: TokenSyncOptions,
+): Promise<TokenSyncReply> {
+  const scope = await openScope(projectRoot, config, options);
+  const failures: string[] = [];
+  const texts = await passOverTexts(scope, syncText, (name, error) => {
+    console.warn(`[token-sync] ${name} sync failed:`, error);
+    if (!isMissing(error)) failures.push(error.message);
+  });
+  const { unsent, ...result } = await passOverTokens(scope);
+  if (unsent) failures.push(unsent.message);
+  if (result.written.length > 0 || texts.includes(CORVALEN_CONFIG_FILENAME)) await rebuildStylesheets(projectRoot);
+  const { folder } = scope.replaced;
+  return {
+    ...result,
+    texts,
+    ...(failures.length > 0 && { failures: [...new Set(failures)] }),
+    ...(folder !== null && { replacedIn: folder }),
+  };
+}
+
+export interface FlushEnd {
+  tokensWritten: number;
+  /** The stylesheets may be out of date, though no token was written. */
+  layoutChanged: boolean;
+}
+
+/**
+ * For what goes on from the branch in the cloud: fails unless all that was changed here is there. Its caller rebuilds the
+ * stylesheets, once for everything.
+ */
+export async function flushTokens(
+  projectRoot: string,
+  config: TransportConfig,
+  options?: TokenSyncOptions,
+): Promise<FlushEnd> {
+  const scope = await openScope(projectRoot, config, options);
+  const texts = await passOverTexts(scope, syncText, passOverMissing);
+  const { unsent, written } = await passOverTokens(scope);
+  if (unsent) throw unsent;
+  return { tokensWritten: written.length, layoutChanged: texts.includes(CORVALEN_CONFIG_FILENAME) };
+}
+
+/** Puts the texts of a branch into the folder, before its tokens. Sends nothing. */
+export async function checkOutTexts(
+  projectRoot: string,
+  config: TransportConfig,
+  options?: TokenSyncOptions,
+): Promise<Pick<FlushEnd, 'layoutChanged'>> {
+  const scope = await openScope(projectRoot, config, options);
+  const texts = await passOverTexts(scope, checkOutText, passOverMissing);
+  return { layoutChanged: texts.includes(CORVALEN_CONFIG_FILENAME) };
+}
+
+/** After a pull. A failed build is told in the log alone: the next pass writes nothing, and so doesn't try again. */
+export async function rebuildStylesheets(projectRoot: string): Promise<void> {
+  const rebuild = () =>
+    rebuildTokensAllPlatforms(projectRoot).catch((error) => console.warn('[token-sync] token rebuild failed:', error));
+  // A teammate's build waits until the user has seen it, and nobody waits for that.
+  if (await areApproved(projectRoot, tokenBuildCommands(resolveTokenLayout(projectRoot)))) await rebuild();
+  else void rebuild();
+}
+
+type Scope = TextPassOptions & { now: (() => number) | undefined };
+
+async function openScope(
+  projectRoot: string,
+  config: TransportConfig,
+  { http, now }: TokenSyncOptions = {},
+): Promise<Scope> {
+  // Broken, it declares nothing: the tokens of its own layers would look deleted.
+  requireReadableConfig(projectRoot);
+  const opened = await openSyncIndex(projectRoot);
+  const branch = config.branch ?? opened.currentBranch();
+  const index = opened.scopedTo({ branch });
+  // There has to be a file in which can be noted which project answers.
+  if (!index.readFile()) index.save(index.load(randomUUID));
+  const onProject = makeProjectGuard(index);
+  const replaced = new ReplacedCopies(projectRoot, now);
+  return { projectRoot, config: { ...config, branch }, index, onProject, replaced, http, now };
+}
+
+/** Answers the files that were written. */
+async function passOverTexts(
+  scope: Scope,
+  pass: (text: SharedText, options: TextPassOptions) => Promise<TextPassEnd>,
+  onFailure: (name: string, error: Error) => void,
+): Promise<string[]> {
+  const link = projectUuid(scope.config.projectKey) ?? (await readCloudProjectLink(scope.projectRoot));
+  const written: string[] = [];
+  for (const text of [configText(link), guidanceText]) {
+    try {
+      const { action } = await retryOnProjectChange(() => pass(text, scope));
+      if (action === 'pulled') written.push(text.file);
+    } catch (error) {
+      onFailure(TEXT_NAMES[text.kind], error as Error);
+    }
+  }
+  return written;
+}
+
+function passOverTokens({ projectRoot, config, index, onProject, replaced, http, now }: Scope): Promise<TokenPassEnd> {
+  const transport = makeTokenTransport(config, onProject, http);
+  return retryOnProjectChange(() => runTokenSync({ projectRoot, index, transport, replaced, now }));
+}
+
+function passOverMissing(_: string, error: Error): void {
+  if (!isMissing(error)) throw error;
+}
+
+/** Older control planes keep no such documents, or none for branches. */
+const isMissing = (error: Error) => error instanceof TransportError && error.status === 404;
