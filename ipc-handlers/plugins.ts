@@ -7,6 +7,7 @@ import {
 } from '../lib/plugins/marketplaces.ts';
 import { installPluginDependencies, installPluginFromZip } from '../lib/plugins/plugin-install.ts';
 import { aggregateEnabledTools, callPluginTool } from '../lib/plugins/plugin-tools.ts';
+import { stoppable } from '../lib/process/stoppable.ts';
 import { pickArchive } from './pick-archive.ts';
 import { type Desktop, serve } from './serve.ts';
 
@@ -17,7 +18,7 @@ export const registerPluginHandlers = (desktop: Desktop) =>
     setPluginEnabled: ({ id, enabled }) => setPluginEnabled(id, enabled),
     setPluginConfig: ({ id, config }) => setPluginConfig(id, config),
     reloadPlugins,
-    callPluginTool: ({ name, input }) => callPluginTool(name, input),
+    callPluginTool: ({ name, input, stopAs }) => stoppable(stopAs, (signal) => callPluginTool(name, input, signal)),
     installPluginFromZip: async ({ path } = {}) => {
       const archive = path ?? (await pickArchive('Plugin', desktop));
       return archive ? installPluginFromZip(archive) : null;

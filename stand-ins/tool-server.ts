@@ -1,7 +1,7 @@
 /**
  * A plugin's server of tools, one message a line. It notes its process id in the file PIDS. What else it does is its
  * first argument: "silent" never answers, "broken" ends at once, "stubborn" ignores every request to end,
- * "refusing" answers with an error.
+ * "refusing" answers with an error. The tool "wait" never ends.
  */
 import { appendFileSync } from 'node:fs';
 import { createInterface } from 'node:readline';
@@ -42,7 +42,7 @@ const answers: Record<string, (params: { name: string; arguments: unknown }) => 
 createInterface({ input: process.stdin }).on('line', async (line) => {
   const { id, method, params } = JSON.parse(line);
   const answer = answers[method];
-  if (id === undefined || !answer || behaviour === 'silent') return;
+  if (id === undefined || !answer || behaviour === 'silent' || params?.name === 'wait') return;
   if (behaviour === 'refusing') {
     const error = { code: -32000, message: `The key ${KEY} is not valid` };
     process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, error })}\n`);

@@ -32,9 +32,10 @@ export const plugins = family({
   ),
   /** Reads the plugins folder afresh and starts every enabled plugin anew. */
   reloadPlugins: operation<void, PluginSummary[]>(outside.bridgeOnly),
-  callPluginTool: operation<{ name: string; input: Record<string, unknown> }, PluginToolResult>(
+  /** `stopAs` is the name by which `stopCommand` ends it. */
+  callPluginTool: operation<{ name: string; input: Record<string, unknown>; stopAs?: string }, PluginToolResult>(
     outside.bridgeOnly,
-    record({ name: text, input: anyRecord<Record<string, unknown>>() }),
+    record({ name: text, input: anyRecord<Record<string, unknown>>(), stopAs: optional(text) }),
   ),
   /** Without a path the user picks the archive; null when they pick none. */
   installPluginFromZip: operation<{ path?: string } | undefined, PluginInstallation | null>(

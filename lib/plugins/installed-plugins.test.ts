@@ -50,6 +50,11 @@ test('the agent gets the tools of a plugin, and its server the values that the u
   expect(await ask('acme__a__b', { words: 1 })).toEqual({ name: 'a__b', input: { words: 1 } });
   expect(await ask('acme__env')).toMatchObject({ KEY: 'k=', FLAG: '', NONE: '<>', FORCE_COLOR: '3' });
 
+  const stopping = new AbortController();
+  const waiting = callPluginTool('acme__wait', {}, stopping.signal);
+  setTimeout(() => stopping.abort(), 50);
+  await expect(waiting).rejects.toThrow('aborted');
+
   await setPluginConfig('acme', { token: 'x1', flag: false });
   expect(await ask('acme__env')).toMatchObject({ KEY: 'k=x1', FLAG: 'false' });
 

@@ -18,11 +18,15 @@ export function aggregateEnabledTools(): PluginTool[] {
     );
 }
 
-export async function callPluginTool(name: string, input: Record<string, unknown>): Promise<PluginToolResult> {
+export async function callPluginTool(
+  name: string,
+  input: Record<string, unknown>,
+  signal?: AbortSignal,
+): Promise<PluginToolResult> {
   const [id, tool] = offeredTool(name) ?? splitToolName(name);
   const plugin = requirePlugin(id);
   if (!plugin.connection) throw notConnected(plugin);
-  return plugin.connection.call(tool, input);
+  return plugin.connection.call(tool, input, signal);
 }
 
 /** "<plugin id>__<tool>", as far as a model takes that. */

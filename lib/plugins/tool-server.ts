@@ -28,7 +28,8 @@ export interface ServerProgram {
 /** A running server of tools that speaks the Model Context Protocol over its standard streams. */
 export interface ToolServer {
   tools: PluginServerTool[];
-  call(tool: string, input: Record<string, unknown>): Promise<PluginToolResult>;
+  /** The server is told when the signal ends the call. */
+  call(tool: string, input: Record<string, unknown>, signal?: AbortSignal): Promise<PluginToolResult>;
   /** Resolves with why the server ended by itself; never, when it was closed from here. */
   lost: Promise<string>;
   close(): Promise<void>;
@@ -82,10 +83,15 @@ export async function startToolServer(
       tools: Array.isArray(tools) ? tools.flatMap(toolOf) : [],
       lost,
       close,
-      call: async (name, input) => {
+      call: async (name, input, signal) => {
         // Read as it comes: a block that this library doesn't know may be one that the agent's model does.
         const question = { method: 'tools/call', params: { name, arguments: input } };
-        const limits = { timeout: CALL_LIMIT_MS, resetTimeoutOnProgress: true, onprogress: () => {} };
+        const limits = {
+          timeout: CALL_LIMIT_MS,
+          resetTimeoutOnProgress: true,
+          onprogress: () => {},
+          ...(signal && { signal }),
+        };
         const answer = await client.request(question, ResultSchema, limits).catch((error: Error) => {
           throw showable(error);
         });

@@ -1,16 +1,17 @@
 import { plugins } from '../../common/contract/plugins.ts';
 import type { PluginConfig } from '../../common/extensions/plugins.ts';
 import { client } from './client.ts';
+import { untilAborted } from './stopping.ts';
 
 export const listPlugins = client(plugins.listPlugins);
 export const listPluginTools = client(plugins.listPluginTools);
 export const setPluginEnabled = client(plugins.setPluginEnabled, (id: string, enabled: boolean) => ({ id, enabled }));
 export const setPluginConfig = client(plugins.setPluginConfig, (id: string, config: PluginConfig) => ({ id, config }));
 export const reloadPlugins = client(plugins.reloadPlugins);
-export const callPluginTool = client(plugins.callPluginTool, (name: string, input: Record<string, unknown>) => ({
-  name,
-  input,
-}));
+const callTool = client(plugins.callPluginTool);
+/** Ends with the signal. */
+export const callPluginTool = (name: string, input: Record<string, unknown>, signal?: AbortSignal) =>
+  untilAborted(signal, (stopAs) => callTool({ name, input, ...(stopAs && { stopAs }) }));
 export const installPluginFromZip = client(plugins.installPluginFromZip, (path?: string) =>
   path ? { path } : undefined,
 );

@@ -19,16 +19,21 @@ export async function executeTool(
   services: ToolServices = toolServices,
 ): Promise<ToolOutcome> {
   if (callbacks.offeredTools?.has(name) === false) return unknownTool(name);
-  if (name.includes(PLUGIN_SEPARATOR)) return callPluginTool(name, input, services);
+  if (name.includes(PLUGIN_SEPARATOR)) return callPluginTool(name, input, services, callbacks.signal);
   if (callbacks.auditIds?.has(name)) return runAudit(name, input, services, callbacks.signal);
   return findTool(name)?.call(input, { services, callbacks }) ?? unknownTool(name);
 }
 
 const unknownTool = (name: string) => refused(`Unknown tool: ${name}`);
 
-async function callPluginTool(name: string, input: Record<string, unknown>, services: ToolServices) {
+async function callPluginTool(
+  name: string,
+  input: Record<string, unknown>,
+  services: ToolServices,
+  signal?: AbortSignal,
+) {
   try {
-    const { content, isError } = await services.callPluginTool(name, input);
+    const { content, isError } = await services.callPluginTool(name, input, signal);
     return { content: pluginToolContent(content), is_error: isError === true };
   } catch (reason) {
     return failedOutcome('Plugin tool error: ', reason);
