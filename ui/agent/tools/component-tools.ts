@@ -91,7 +91,7 @@ export const writeComponent = tool({
   doing: 'Writing the component…',
   writes: true,
   description:
-    "Write a component's files, creating or overwriting its directory. `tsx` carries the main source file, whatever its real extension is. Only the files that you pass are written; those that you leave out stay as they are.",
+    "Write a component's files, creating or overwriting its directory. `tsx` carries the main source file, whatever its real extension is. Only the files that you pass are written; those that you leave out stay as they are. A component that exists already has to be read first.",
   input: {
     name: text(COMPONENT_NAME),
     tsx: text("The full source of the component (JS, TS or TSX, as the platform's conventions say)."),

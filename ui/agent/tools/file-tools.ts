@@ -60,7 +60,7 @@ export const writeFile = tool({
   doing: 'Writing a file…',
   writes: true,
   description:
-    "Write a file of the component library; missing parent directories are created. The path is relative to the library's root. For utility modules, barrel exports, shared types and configuration files. Write component files with write_component, which also keeps the index.ts barrel exports.",
+    "Write a file of the component library; missing parent directories are created, and a file that exists already has to be read first. The path is relative to the library's root. For utility modules, barrel exports, shared types and configuration files. Write component files with write_component, which also keeps the index.ts barrel exports.",
   input: {
     path: text('The file\'s path relative to the library root (e.g. "src/utils/class-names.ts").'),
     content: textOrNone('The content to write.'),
