@@ -32,7 +32,8 @@ const FOREIGN_PAGE = `<!doctype html>
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Y', ctrlKey: true, shiftKey: true, bubbles: true }));
   dispatchEvent(new CustomEvent('corvalen:open', { detail: { address: unasked, target: '_blank' } }));
   const ways = Object.getOwnPropertyNames(window).filter((name) => /playwright|corvalen/i.test(name));
-  document.title = 'tried ' + ways;
+  // Whatever it tries after a click counts as asked for.
+  setTimeout(() => (document.title = 'tried ' + ways), 1100);
 </script>`;
 
 let shell: DesktopShell;
