@@ -1,6 +1,6 @@
 import { guidance } from '../common/contract/guidance.ts';
 import { readGuidanceResult } from '../lib/guidance/guidance-summary.ts';
-import { readDesignMd, takePendingInspiration } from '../lib/guidance/inspiration-store.ts';
+import { dropPendingInspiration, readDesignMd, takePendingInspiration } from '../lib/guidance/inspiration-store.ts';
 import { deleteSystemGuidance, writeSystemGuidance } from '../lib/guidance/system-guidance.ts';
 import { inProject, ok, saveReply, serve } from './serve.ts';
 
@@ -13,4 +13,5 @@ export const registerGuidanceHandlers = () =>
     deleteSystemGuidance: inProject((projectRoot) => ok(deleteSystemGuidance(projectRoot))),
     readDesignMd: inProject(async (projectRoot) => ({ text: await readDesignMd(projectRoot) })),
     takePendingInspiration: inProject(takePendingInspiration),
+    dropPendingInspiration: inProject((projectRoot) => ok(dropPendingInspiration(projectRoot))),
   });

@@ -28,6 +28,8 @@ export const guidance = family({
       otherwise: () => ({ answer: { text: null } }),
     }),
   ),
-  /** What the project's first run is to start with. It is handed out once. */
+  /** What the project's first run is to start with. It is handed out once for as long as the studio runs. */
   takePendingInspiration: operation<void, PendingInspiration | null>(outside.answers(null)),
+  /** Until then, the next start of the studio offers it again. */
+  dropPendingInspiration: operation<void, { ok: true }>(outside.answers({ ok: true })),
 });

@@ -37,4 +37,6 @@ export interface ProjectInspiration {
 export interface PendingInspiration {
   prompt: string;
   images: ModelImage[];
+  /** The agent has begun with it before, and didn't succeed: the designer decides whether it tries again. */
+  hasBegun?: true;
 }

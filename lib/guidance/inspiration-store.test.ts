@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
 import {
   normalizePendingInspiration,
@@ -29,12 +29,23 @@ test('a first run takes eight images of the types that models read', () => {
   expect(normalizePendingInspiration({ prompt: ' ', images })).toBeNull();
 });
 
-test('a first run is handed out once, and a damaged one never again', async () => {
+test('a first run is handed out once, offered again after the next start until it has succeeded', async () => {
   const project = await freshProject();
   const { root } = project;
   const inspiration = { prompt: 'Calm', images: [] };
   await writePendingInspiration(root, inspiration);
   expect([await takePendingInspiration(root), await takePendingInspiration(root)]).toEqual([inspiration, null]);
+  vi.resetModules();
+  const next = await import('./inspiration-store.ts');
+  expect(await next.takePendingInspiration(root)).toEqual({ ...inspiration, hasBegun: true });
+  await next.dropPendingInspiration(root);
+  vi.resetModules();
+  expect(await (await import('./inspiration-store.ts')).takePendingInspiration(root)).toBeNull();
+});
+
+test('a damaged first run is gone for good', async () => {
+  const project = await freshProject();
+  const { root } = project;
   await project.lay({ '.corvalen/pending-inspiration.json': '{"prompt' });
   expect(await takePendingInspiration(root)).toBeNull();
   await expect(readdir(join(root, '.corvalen'))).resolves.toEqual([]);

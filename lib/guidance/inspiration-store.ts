@@ -28,21 +28,43 @@ export function normalizePendingInspiration(value: unknown): PendingInspiration 
   const prompt = isRecord(value) && filledText(value.prompt);
   if (!prompt) return null;
   const images = Array.isArray(value.images) ? value.images.filter(isImage) : [];
-  return { prompt, images: images.slice(0, MAX_IMAGES).map(({ media_type, data }) => ({ media_type, data })) };
+  return {
+    prompt,
+    images: images.slice(0, MAX_IMAGES).map(({ media_type, data }) => ({ media_type, data })),
+    ...(value.hasBegun === true && { hasBegun: true }),
+  };
 }
+
+/** The projects whose first run was handed out since the studio started. */
+const handedOut = new Set<string>();
 
 /** Hands the agent's first run over to the studio, which opens the project in a new page. */
 export async function writePendingInspiration(projectRoot: string, inspiration: PendingInspiration): Promise<void> {
+  handedOut.delete(projectRoot);
   await writeFileAtomic(pendingInspirationPath(projectRoot), JSON.stringify(inspiration));
 }
 
-/** The file goes before anybody looks at what it holds: the first run happens once at most. */
+/**
+ * Once for as long as the studio runs. The file stays until the run has succeeded, and says from here on that it has
+ * begun. A damaged one goes.
+ */
 export async function takePendingInspiration(projectRoot: string): Promise<PendingInspiration | null> {
-  const path = pendingInspirationPath(projectRoot);
-  const text = await readFile(path, 'utf8').catch(() => null);
+  if (handedOut.has(projectRoot)) return null;
+  const text = await readFile(pendingInspirationPath(projectRoot), 'utf8').catch(() => null);
   if (text === null) return null;
-  await rm(path, { force: true }).catch(() => {});
-  return normalizePendingInspiration(parsedJson(text));
+  const inspiration = normalizePendingInspiration(parsedJson(text));
+  if (!inspiration) {
+    await dropPendingInspiration(projectRoot);
+    return null;
+  }
+  await writePendingInspiration(projectRoot, { ...inspiration, hasBegun: true }).catch(() => {});
+  handedOut.add(projectRoot);
+  return inspiration;
+}
+
+/** The run has succeeded, or the designer doesn't want it any more. */
+export async function dropPendingInspiration(projectRoot: string): Promise<void> {
+  await rm(pendingInspirationPath(projectRoot), { force: true }).catch(() => {});
 }
 
 function pendingInspirationPath(projectRoot: string): string {

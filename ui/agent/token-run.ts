@@ -4,7 +4,7 @@ import type { Heard } from './session/conversation.ts';
 import type { Activity } from './session/session-state.ts';
 
 export { withMissed } from './prompts/requests.ts';
-export { createConversation, type Heard, type Turn } from './session/conversation.ts';
+export { createConversation, type Heard, type RunEnd, type Turn } from './session/conversation.ts';
 export { type Activity, type ChatMessage, THINKING } from './session/session-state.ts';
 export type { QuestionnaireAnswer, QuestionnaireRequest, QuestionnaireValue } from './tools/questions.ts';
 

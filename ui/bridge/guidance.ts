@@ -12,3 +12,4 @@ export const deleteSystemGuidance = client(guidance.deleteSystemGuidance, () => 
 const readDesignMdReply = client(guidance.readDesignMd);
 export const readDesignMd = async (): Promise<string | null> => (await readDesignMdReply()).text;
 export const takePendingInspiration = client(guidance.takePendingInspiration);
+export const dropPendingInspiration = client(guidance.dropPendingInspiration, () => undefined, nothing);

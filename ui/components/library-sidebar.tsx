@@ -86,11 +86,6 @@ export function LibrarySidebar({
         onLeave={() => sidebar.current?.querySelector<HTMLElement>('[data-row]')?.focus()}
         onHide={() => onCollapsedChange?.(true)}
       />
-      {locked !== null && (
-        <p className="library-sidebar__locked" role="status">
-          {locked}
-        </p>
-      )}
       {failure !== null && <ListingFailure reason={failure} onRetry={reload} />}
       {sections.length > 0 ? (
         <LibraryTree
@@ -111,7 +106,14 @@ export function LibrarySidebar({
           {components === null && failure === null && <Skeleton className="library-sidebar__waiting" lines={6} />}
         </div>
       )}
-      {components !== null && <LibraryCounts library={library} hasStories={stories !== null} />}
+      {/* Where nothing moves when it comes. */}
+      {locked !== null ? (
+        <p className="library-sidebar__foot" role="status">
+          {locked}
+        </p>
+      ) : (
+        components !== null && <LibraryCounts library={library} hasStories={stories !== null} />
+      )}
       {toDelete !== null && (
         <DeleteComponentDialog
           name={toDelete}

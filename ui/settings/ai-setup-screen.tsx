@@ -1,5 +1,7 @@
 import './ai-setup-screen.css';
 import { ArrowRight } from 'lucide-react';
+import { useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { Button, Heading, Icon, Logo } from '../kit/kit.ts';
 import { HostedOption } from './ai-setup/hosted-option.tsx';
 import { OwnKeyOption } from './ai-setup/own-key-option.tsx';
@@ -14,6 +16,7 @@ export interface AiSetupScreenProps {
 export function AiSetupScreen({ onDone }: AiSetupScreenProps) {
   const setup = useAiSetup(onDone);
   const { settings, form, isOwnKey, isBusy } = setup;
+  const option = useRef<HTMLDivElement>(null);
   return (
     <main className="onboarding app__gate app__appear">
       <div className="onboarding__content">
@@ -28,16 +31,22 @@ export function AiSetupScreen({ onDone }: AiSetupScreenProps) {
               : "First, let's sort out how you'll generate."}
           </p>
         </header>
-        {isOwnKey ? (
-          <OwnKeyOption settings={settings} form={form} />
-        ) : (
-          <HostedOption settings={settings} form={form} onConnect={setup.connectHosted} />
-        )}
+        <div ref={option}>
+          {isOwnKey ? (
+            <OwnKeyOption settings={settings} form={form} />
+          ) : (
+            <HostedOption settings={settings} form={form} onConnect={setup.connectHosted} />
+          )}
+        </div>
         <Button
           className="onboarding__switch"
           variant="ghost"
           size="small"
-          onClick={isOwnKey ? setup.useHosted : setup.useOwnKey}
+          onClick={() => {
+            flushSync(isOwnKey ? setup.useHosted : setup.useOwnKey);
+            // The button is now below what it has brought.
+            option.current?.querySelector<HTMLElement>('input:checked, input, button')?.focus();
+          }}
         >
           {isOwnKey ? 'Use Corvalen hosted AI instead' : "I'll use my own API key instead"}
         </Button>
@@ -52,7 +61,7 @@ export function AiSetupScreen({ onDone }: AiSetupScreenProps) {
             disabled={isBusy || !setup.canContinue}
             onClick={setup.complete}
           >
-            {isBusy ? 'Saving…' : 'Continue'}
+            {isBusy ? 'Saving…' : form.isKeyRefused ? 'Continue without a working key' : 'Continue'}
           </Button>
         </footer>
       </div>

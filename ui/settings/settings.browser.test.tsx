@@ -271,3 +271,24 @@ test('on the first run, the hosted AI is connected without a look at the form fo
   await expect.element(page.getByText('Hosted AI is connected.')).toBeVisible();
   await vi.waitFor(() => expect(headings).toEqual(['Welcome to Corvalen']));
 });
+
+test('a key that the provider refuses is never called configured, and a provider out of reach stops nobody', async () => {
+  const stored: Settings = { provider: 'anthropic', model: 'model-a' };
+  let reason = 'API error 401: invalid x-api-key';
+  serve(stored, { fetchModels: () => fail(reason) });
+  mount(<AiSetupScreen onDone={() => {}} />);
+  await button("I'll use my own API key instead").click();
+  await expect.element(page.getByRole('radio', { name: /^Anthropic/ })).toHaveFocus();
+  await page.getByLabelText('Anthropic API Key').fill('sk-old');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The provider refused this key');
+  await expect.element(page.getByText('Refused', { exact: true })).toBeVisible();
+  await expect.element(button('Continue without a working key')).toBeEnabled();
+  expect(await faults()).toEqual([]);
+
+  reason = 'Failed to fetch models: no answer within 15 s';
+  await button('Refresh model list').click();
+  await expect.element(page.getByText(reason)).toBeVisible();
+  await expect.element(page.getByText('Configured')).toBeVisible();
+  await expect.element(button('Continue')).toBeEnabled();
+});

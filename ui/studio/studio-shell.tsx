@@ -1,5 +1,6 @@
 import './studio-shell.css';
 import { type CSSProperties, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useStore } from '../store/store.ts';
 import { arrange, dockMode } from './layout/arrangement.ts';
 import { Dock, PinnedColumn } from './layout/columns.tsx';
@@ -13,6 +14,7 @@ import {
 } from './layout/studio-effects.ts';
 import { createStudioModel } from './layout/studio-model.ts';
 import type { PanelRequest } from './panel-request.ts';
+import { panelFrameId } from './panels/panel-frame.tsx';
 import { createPanelHosts } from './panels/panel-hosts.ts';
 import { usePanelRequest } from './panels/use-panel-request.ts';
 import type { StudioPanelId } from './panels.ts';
@@ -117,7 +119,11 @@ export function StudioShell({
           arrangement={arrangement}
           panels={state.panels}
           isAgentRunning={isAgentRunning}
-          onPress={studio.pressTab}
+          onPress={(id) => {
+            flushSync(() => studio.pressTab(id));
+            // It stands before its tab: the next stop of the Tab key would lead past it.
+            document.getElementById(panelFrameId(id))?.focus({ preventScroll: true });
+          }}
         />
       </div>
       <StudioPanel id="library">{library}</StudioPanel>

@@ -385,6 +385,27 @@ test.each([
   }
 });
 
+test('the list is one stop of the Tab key, and the arrows lead through it', async () => {
+  serve();
+  await open();
+  const stops = () =>
+    [...document.querySelectorAll<HTMLElement>('.token-rows button')].filter((one) => one.tabIndex === 0);
+  expect(stops()).toHaveLength(1);
+  stops()[0]?.focus();
+  const at = () => document.activeElement?.getAttribute('aria-label');
+  const first = at();
+  await userEvent.keyboard('{ArrowDown}');
+  const second = at();
+  expect(second).not.toBe(first);
+  await userEvent.keyboard('{ArrowRight}');
+  expect(at()).toMatch(/^Delete token/);
+  await userEvent.keyboard('{ArrowLeft}{ArrowUp}');
+  expect(at()).toBe(first);
+  await userEvent.keyboard('{End}{Tab}');
+  expect(document.activeElement?.closest('.token-rows')).toBeNull();
+  expect(stops()).toHaveLength(1);
+});
+
 test('what was asked for is still there after a run that was stopped', async () => {
   serve();
   const onFirstRun = vi.fn();

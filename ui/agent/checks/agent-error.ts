@@ -1,4 +1,5 @@
 import { saysNoCredit } from '../../../common/agent/account-credit.ts';
+import { errorStatus } from '../../../common/agent/error-status.ts';
 import { counted } from '../../../common/text/counted.ts';
 
 export interface ClassifiedError {
@@ -51,7 +52,7 @@ export function classifyAgentError(raw: string): ClassifiedError {
       hint: 'Add credit there, or choose another provider in Settings.',
     };
   }
-  const status = statusIn(text);
+  const status = errorStatus(text);
   const reason = status === 403 && reasonOfRefusal(text);
   if (reason) return { headline: cut(`The AI provider refused the request: ${reason}`) };
   const refusal = REFUSALS.find(({ fits }) => fits(status));
@@ -107,11 +108,4 @@ export function countIssueCodes(text: string): Map<string, number> {
   const counts = new Map<string, number>();
   for (const [, code = ''] of text.matchAll(/\[([a-z0-9_]+)\]/g)) counts.set(code, (counts.get(code) ?? 0) + 1);
   return counts;
-}
-
-/** The status of a refused request, 0 when the text names none. */
-function statusIn(text: string): number {
-  if (/request body too large/i.test(text)) return 413;
-  const match = /API error:? (?:Error )?(\d{3})|Error (\d{3}):|status (\d{3})/i.exec(text);
-  return Number(match?.slice(1).find(Boolean) ?? 0);
 }

@@ -17,7 +17,7 @@ export interface ModelFieldProps {
 
 /** A choice from the provider's models, or any name where they aren't known. */
 export function ModelField({ form, unchosen, unready }: ModelFieldProps) {
-  const { choice, entry, isReady, models, canListModels, change } = form;
+  const { choice, entry, isReady, isKeyRefused, models, canListModels, change } = form;
   const offered = canListModels ? models.ids : (entry.models ?? []);
   const example = entry.type === 'openai' ? 'gpt-4o' : CLAUDE_MODEL;
   return (
@@ -59,7 +59,7 @@ export function ModelField({ form, unchosen, unready }: ModelFieldProps) {
           onChange={(event) => change({ model: event.currentTarget.value })}
         />
       )}
-      {models.error && <Hint isError>{models.error}</Hint>}
+      {models.error && !isKeyRefused && <Hint isError>{models.error}</Hint>}
     </Field>
   );
 }

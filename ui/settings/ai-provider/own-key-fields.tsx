@@ -22,6 +22,10 @@ export function BaseUrlField({ form: { choice, change } }: { form: AiProviderFor
   );
 }
 
+const REFUSED = { variant: 'error', text: 'Refused' } as const;
+const CONFIGURED = { variant: 'success', text: 'Configured' } as const;
+const NOT_SET = { variant: 'warning', text: 'Not set' } as const;
+
 export interface ApiKeyFieldProps {
   form: AiProviderForm;
   onEnter: () => void;
@@ -29,13 +33,14 @@ export interface ApiKeyFieldProps {
   children?: ReactNode;
 }
 
-export function ApiKeyField({ form: { choice, isReady, change }, onEnter, children }: ApiKeyFieldProps) {
+export function ApiKeyField({ form, onEnter, children }: ApiKeyFieldProps) {
+  const { choice, isReady, isKeyRefused, change } = form;
   const isAnthropic = choice.provider === 'anthropic';
   return (
     <Field
       label={isAnthropic ? 'Anthropic API Key' : 'API Key'}
       controlId="settings-api-key"
-      state={isReady ? { variant: 'success', text: 'Configured' } : { variant: 'warning', text: 'Not set' }}
+      state={isKeyRefused ? REFUSED : isReady ? CONFIGURED : NOT_SET}
     >
       <div className="settings-page__row">
         <TextInput
@@ -43,6 +48,8 @@ export function ApiKeyField({ form: { choice, isReady, change }, onEnter, childr
           type="password"
           size="small"
           autoComplete="off"
+          invalid={isKeyRefused}
+          aria-describedby={isKeyRefused ? 'settings-api-key-refused' : undefined}
           value={choice.apiKey}
           placeholder={isReady ? 'Enter new key to replace existing' : isAnthropic ? 'sk-ant-...' : 'sk-...'}
           onChange={(event) => change({ apiKey: event.currentTarget.value })}
@@ -52,6 +59,11 @@ export function ApiKeyField({ form: { choice, isReady, change }, onEnter, childr
         />
         {children}
       </div>
+      {isKeyRefused && (
+        <p id="settings-api-key-refused" className="settings-page__hint settings-page__hint--error" role="alert">
+          The provider refused this key. Check that it is complete and still valid, or paste another one.
+        </p>
+      )}
     </Field>
   );
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { SettingsView } from '../../../common/account/settings.ts';
+import { isKeyRefused } from '../../../common/agent/error-status.ts';
 import { signInToCorvalen } from '../../account/sign-in.ts';
 import { signOutOfCorvalen } from '../../bridge/account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
@@ -12,6 +13,7 @@ import {
   type ProviderChoice,
   providerEntry,
   settingsFor,
+  usesOwnKey,
 } from './provider-choice.ts';
 import { useModelList } from './use-model-list.ts';
 
@@ -56,6 +58,8 @@ export function useAiProvider(
     entry: providerEntry(provider, settings),
     isReady: ready,
     models,
+    /** The provider has refused the key that is saved. One that can't be reached, or has no list, says nothing about it. */
+    isKeyRefused: usesOwnKey(provider) && models.error !== null && isKeyRefused(models.error),
     canListModels,
     isSaving: saving.isBusy,
     isSigningIn: signingIn.isBusy,

@@ -26,9 +26,9 @@ interface OwnKeyOptionProps {
 }
 
 export function OwnKeyOption({ settings, form }: OwnKeyOptionProps) {
-  const { choice, isReady, isSaving, models } = form;
+  const { choice, isReady, isKeyRefused, isSaving, models } = form;
   const answer = useRef<HTMLDivElement>(null);
-  const hasAnswer = form.isSaved && !models.isLoading;
+  const hasAnswer = form.isSaved && !models.isLoading && !isKeyRefused;
   // A key is only as good as the provider's answer to it, which may lie below the window's edge.
   useEffect(() => {
     if (hasAnswer) answer.current?.scrollIntoView({ block: 'nearest' });
@@ -55,8 +55,12 @@ export function OwnKeyOption({ settings, form }: OwnKeyOptionProps) {
       </RadioGroup>
       {choice.provider === 'openai' && <BaseUrlField form={form} />}
       <ApiKeyField form={form} onEnter={save}>
-        <Button variant="secondary" disabled={isSaving || !(hasTyped || isReady)} onClick={() => form.save()}>
-          {isSaving ? 'Saving…' : isReady && !hasTyped ? 'Saved' : 'Save key'}
+        <Button
+          variant="secondary"
+          disabled={isSaving || !(hasTyped || (isReady && !isKeyRefused))}
+          onClick={() => form.save()}
+        >
+          {isSaving ? 'Saving…' : isReady && !hasTyped && !isKeyRefused ? 'Saved' : 'Save key'}
         </Button>
       </ApiKeyField>
       <FailureLine>{form.error}</FailureLine>

@@ -49,7 +49,7 @@ export function useAiSetup(onDone: () => unknown) {
     form: { ...form, error: form.error ?? finishing.error },
     isOwnKey: usesOwnKey(form.choice.provider),
     isBusy: form.isSaving || finishing.isBusy,
-    canContinue: form.isReady && form.choice.model.trim() !== '',
+    canContinue: form.isReady && (form.isKeyRefused || form.choice.model.trim() !== ''),
     useOwnKey: () => {
       turn();
       form.choose(hasOwnProvider ? settings.provider : 'anthropic');

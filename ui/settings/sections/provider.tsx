@@ -47,7 +47,7 @@ function ProviderSection({ ai }: SectionProps) {
         <Button size="small" disabled={ai.isSaving} onClick={save}>
           {ai.isSaving ? 'Saving…' : 'Save changes'}
         </Button>
-        {ai.isSaved && <SuccessLine>Settings saved.</SuccessLine>}
+        {ai.isSaved && !ai.isKeyRefused && <SuccessLine>Settings saved.</SuccessLine>}
         <FailureLine>{ai.error}</FailureLine>
       </div>
     </Card>

@@ -29,6 +29,8 @@ export function PanelFrame({ id, hosts, isPinned, isFlashed, size, onTogglePin, 
   return (
     <section
       ref={frame}
+      id={panelFrameId(id)}
+      tabIndex={-1}
       className={`studio-panel ${isFlashed ? 'studio-panel--flash' : ''}`.trim()}
       aria-labelledby={headingId}
     >
@@ -63,6 +65,8 @@ export function PanelFrame({ id, hosts, isPinned, isFlashed, size, onTogglePin, 
     </section>
   );
 }
+
+export const panelFrameId = (id: StudioPanelId) => `studio-frame-${id}`;
 
 /** The button has a successor wherever the panel goes, which takes over the focus. */
 export const pinButtonId = (id: StudioPanelId) => `studio-pin-${id}`;

@@ -1,10 +1,12 @@
 import type { ModelImage } from '../../../common/agent/model-images.ts';
 import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
+import type { PendingInspiration } from '../../../common/project/project-scaffold.ts';
 import type { TokenMode } from '../../../common/tokens/token-preflight.ts';
 import {
   createConversation,
   type Heard,
   type QuestionnaireValue,
+  type RunEnd,
   runOnTokens,
   THINKING,
   type TokenRunOptions,
@@ -25,12 +27,14 @@ import {
 export interface TokenAgent {
   state: Store<TokenAgentState>;
   /** Begins a new conversation. */
-  generate(prompt: string, images?: readonly ModelImage[]): Promise<void>;
-  importFromFigma(variables: FigmaVariableMap): Promise<void>;
+  generate(prompt: string, images?: readonly ModelImage[]): Promise<RunEnd>;
+  /** Puts a request into the form, for the designer to send. */
+  offer(request: PendingInspiration): void;
+  importFromFigma(variables: FigmaVariableMap): Promise<RunEnd>;
   /** Goes on with the conversation. */
-  refine(text: string, images?: readonly ModelImage[]): Promise<void>;
+  refine(text: string, images?: readonly ModelImage[]): Promise<RunEnd>;
   /** Repairs the tokens until they build; `error` is why they don't. */
-  healBuild(error?: string): Promise<void>;
+  healBuild(error?: string): Promise<RunEnd>;
   stop(): void;
   reset(): void;
   /** Without answers the questions are skipped. */
@@ -108,7 +112,7 @@ export function createTokenAgent({
     images: readonly ModelImage[],
     prepare: () => Promise<Run>,
     isRepaired = false,
-  ): Promise<void> {
+  ): Promise<RunEnd> {
     const first = carryOut(prepare, images, isRepaired);
     state.set({
       ...{ isRunning: true, error: null, events: [], pendingQuestionnaire: null },
@@ -121,14 +125,21 @@ export function createTokenAgent({
       ({ end } = await carryOut(async () => ({ mode: 'repair', system: tokenRepairPrompt(), request }), [], false));
     }
     // Whatever has put an end to the run has left the rest as it shall be.
-    if (end.how === 'stopped') return;
-    state.set({ isRunning: false, activityLabel: null, ...(end.how === 'failed' && { error: end.reason }) });
+    if (end.how !== 'stopped') {
+      state.set({ isRunning: false, activityLabel: null, ...(end.how === 'failed' && { error: end.reason }) });
+    }
+    return end;
   }
 
   const withPalettes = async (request: string, images: readonly ModelImage[]) =>
     images.length > 0 ? request + (await measure(images)) : request;
 
-  function begin(prompt: string, images: readonly ModelImage[], system: () => string, mode: TokenMode): Promise<void> {
+  function begin(
+    prompt: string,
+    images: readonly ModelImage[],
+    system: () => string,
+    mode: TokenMode,
+  ): Promise<RunEnd> {
     conversation.restart();
     const text = prompt.trim();
     state.set({ ...INITIAL_TOKEN_AGENT_STATE, request: mode === 'generate' ? { prompt, images: [...images] } : null });
@@ -143,6 +154,7 @@ export function createTokenAgent({
   return {
     state,
     generate: (prompt, images = []) => begin(prompt, images, () => tokenGenerationPrompt(activeBrand()), 'generate'),
+    offer: ({ prompt, images }) => state.set({ ...INITIAL_TOKEN_AGENT_STATE, request: { prompt, images } }),
     importFromFigma: (variables) => begin(importRequest(variables), [], figmaTokenImportPrompt, 'import'),
     refine: (text, images = []) =>
       work(text || ONLY_IMAGES, images, async () => ({

@@ -1,26 +1,39 @@
 import './token-chat.css';
 import { ImagePlus, SendHorizontal } from 'lucide-react';
-import { type FormEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type FormEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { ErrorNotice } from '../../agent/error-notice.tsx';
 import { attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { ImageAttachments } from '../../inspiration/image-attachments.tsx';
 import { ImageInput } from '../../inspiration/image-input.tsx';
-import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
+import type { ImageAttachmentsState } from '../../inspiration/use-image-attachments.ts';
 import { Button, Icon, TextArea } from '../../kit/kit.ts';
 import { Markdown } from '../../markdown/markdown.tsx';
 import { useStore } from '../../store/store.ts';
 import { AgentLog } from './agent-log.tsx';
 import type { TokenAgent } from './token-agent.ts';
 
+/** What shall change next, as far as it is written. It outlives the run that it asks for. */
+export interface ChangeDraft {
+  text: string;
+  setText: (text: string) => void;
+  attachments: ImageAttachmentsState;
+}
+
+interface TokenChatProps {
+  agent: TokenAgent;
+  change: ChangeDraft;
+  onDone: () => void;
+}
+
 /** Once there are tokens: what was said, and what to change next. */
-export function TokenChat({ agent, onDone }: { agent: TokenAgent; onDone: () => void }) {
+export function TokenChat({ agent, change, onDone }: TokenChatProps) {
   const error = useStore(agent.state, (now) => now.error);
   return (
     <div className="token-inspiration">
       <ChatLines agent={agent} />
       <AgentLog events={useStore(agent.state, (now) => now.events)} />
       {error && <ErrorNotice raw={error} />}
-      <Composer agent={agent} onDone={onDone} />
+      <Composer agent={agent} change={change} onDone={onDone} />
     </div>
   );
 }
@@ -48,18 +61,21 @@ export function ChatLines({ agent, className = '' }: { agent: TokenAgent; classN
   );
 }
 
-function Composer({ agent, onDone }: { agent: TokenAgent; onDone: () => void }) {
-  const [draft, setDraft] = useState('');
-  const { images, clearImages, ...attachments } = useImageAttachments();
+function Composer({ agent, change, onDone }: TokenChatProps) {
+  const { text: draft, setText: setDraft } = change;
+  const { images, clearImages, ...attachments } = change.attachments;
   const input = useRef<HTMLInputElement>(null);
   const text = draft.trim();
   const isEmpty = !text && images.length === 0;
   const send = (event: FormEvent | KeyboardEvent) => {
     event.preventDefault();
     if (isEmpty) return;
-    void agent.refine(text, attachmentsToImageBlocks(images));
-    setDraft('');
-    clearImages();
+    // What fails stands here again, ready to be sent.
+    void agent.refine(text, attachmentsToImageBlocks(images)).then(({ how }) => {
+      if (how === 'failed') return;
+      setDraft('');
+      clearImages();
+    });
   };
   return (
     <form

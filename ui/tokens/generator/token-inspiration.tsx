@@ -1,5 +1,5 @@
 import './token-inspiration.css';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ErrorNotice } from '../../agent/error-notice.tsx';
 import { Questionnaire } from '../../agent/questionnaire.tsx';
 import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
@@ -29,20 +29,35 @@ export function TokenInspiration({ agent, onDone }: TokenInspirationProps) {
       name: `Image ${index + 1}`,
     })),
   );
-  if (questionnaire) {
-    return (
-      <div className="token-inspiration token-inspiration--scrolls token-inspiration--asks">
-        <Questionnaire
-          questionnaire={questionnaire}
-          onSubmit={agent.submitQuestionnaire}
-          onSkip={() => agent.submitQuestionnaire(null)}
-        />
-      </div>
-    );
-  }
-  if (isRunning) return <Running agent={agent} />;
-  if (hasGenerated) return <TokenChat agent={agent} onDone={onDone} />;
-  return <InspirationForm agent={agent} onDone={onDone} {...{ description, setDescription, attachments }} />;
+  const [text, setText] = useState('');
+  const change = { text, setText, attachments: useImageAttachments() };
+  const step = questionnaire ? 'questions' : isRunning ? 'run' : hasGenerated ? 'chat' : 'form';
+  const panel = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // What was pressed to get there is gone.
+    if (document.activeElement !== document.body) return;
+    const field = step === 'chat' ? panel.current?.querySelector('textarea') : null;
+    (field ?? panel.current)?.focus();
+  }, [step]);
+  return (
+    <div ref={panel} className="token-inspiration__step" tabIndex={-1}>
+      {questionnaire ? (
+        <div className="token-inspiration token-inspiration--scrolls token-inspiration--asks">
+          <Questionnaire
+            questionnaire={questionnaire}
+            onSubmit={agent.submitQuestionnaire}
+            onSkip={() => agent.submitQuestionnaire(null)}
+          />
+        </div>
+      ) : isRunning ? (
+        <Running agent={agent} />
+      ) : hasGenerated ? (
+        <TokenChat agent={agent} change={change} onDone={onDone} />
+      ) : (
+        <InspirationForm agent={agent} onDone={onDone} {...{ description, setDescription, attachments }} />
+      )}
+    </div>
+  );
 }
 
 function Running({ agent }: { agent: TokenAgent }) {

@@ -12,6 +12,7 @@ import {
 import type { FlatToken } from '../../../common/tokens/token-tree.ts';
 import { useViewWindow } from '../../kit/kit.ts';
 import { groupRows, HEAD_HEIGHT, ROW_HEIGHT, type RowGroup, topOfRow } from './row-groups.ts';
+import { rowOf, useRowKeys } from './row-keys.ts';
 
 interface TokenRowsProps {
   tokens: readonly FlatToken[];
@@ -36,17 +37,20 @@ export function TokenRows({ tokens, target, children }: TokenRowsProps) {
   }, [target]);
 
   useFocusKeeper(scroller, tokens, focused);
+  const inOrder = useMemo(() => groups.flatMap((group) => group.tokens), [groups]);
+  const onKeyDown = useRowKeys(scroller, inOrder, focused, setFocused);
 
   const isDrawn = ({ top, height, tokens }: RowGroup) =>
     (top < to && top + height > from) || tokens.some(({ path }) => path === focused);
   const end = groups.at(-1);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: only follows the focus of what is inside.
+    // biome-ignore lint/a11y/noStaticElementInteractions: follows the focus of what is inside, and hears its keys.
     <div
       ref={scroller}
       className="token-rows"
       onFocus={(event: FocusEvent) => setFocused(rowOf(event.target))}
       onBlur={() => setFocused(null)}
+      onKeyDown={onKeyDown}
     >
       <div className="token-rows__content" style={{ height: end ? end.top + end.height : 0 }}>
         {groups.filter(isDrawn).map(({ title, tokens, top, height }) => (
@@ -91,8 +95,4 @@ function useFocusKeeper(list: RefObject<HTMLElement | null>, tokens: readonly Fl
     const next = tokens[Math.min(place.current, tokens.length - 1)];
     list.current?.querySelector<HTMLElement>(`[data-path="${CSS.escape(next?.path ?? '')}"] button`)?.focus();
   }, [list, tokens, focused]);
-}
-
-function rowOf(element: Element): string | null {
-  return element.closest<HTMLElement>('.token-rows__row')?.dataset.path ?? null;
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { PendingInspiration } from '../../../common/project/project-scaffold.ts';
+import { dropPendingInspiration } from '../../bridge/guidance.ts';
 import { useStore } from '../../store/store.ts';
 import { departures } from '../../workspace/project.ts';
 import { createTokenAgent, type TokenAgent } from '../generator/token-agent.ts';
@@ -28,6 +29,8 @@ interface Surroundings {
 export function useGenerator({ editor, firstRun, onFirstRun, onChange }: Surroundings): Generator {
   const [opening, setOpening] = useState(0);
   const [isOpen, setIsOpen] = useState(false);
+  /** The look of a new project is being matched. */
+  const [isFirst, setIsFirst] = useState(false);
   const [agent] = useState(() =>
     createTokenAgent({
       activeBrand: () => editor.state.get().activeBrand,
@@ -57,7 +60,19 @@ export function useGenerator({ editor, firstRun, onFirstRun, onChange }: Surroun
   useEffect(() => {
     if (!firstRun || !isReady) return;
     onFirstRun?.();
-    open(() => void agent.generate(firstRun.prompt, firstRun.images));
+    setIsFirst(true);
+    open(() => {
+      if (firstRun.hasBegun) agent.offer(firstRun);
+      else void agent.generate(firstRun.prompt, firstRun.images);
+    });
   }, [firstRun, isReady]);
+
+  const hasSucceeded = useStore(agent.state, (now) => now.hasGenerated && !now.isRunning && now.error === null);
+  useEffect(() => {
+    // Whoever closes the form has thought better of it. Without an answer it is offered again, which does no harm.
+    if (!isFirst || (isOpen && !hasSucceeded)) return;
+    setIsFirst(false);
+    dropPendingInspiration().catch(() => {});
+  }, [isFirst, isOpen, hasSucceeded]);
   return { agent, isOpen, opening, open, close };
 }
