@@ -281,7 +281,7 @@ test('a key that the provider refuses is never called configured, and a provider
   await expect.element(page.getByRole('radio', { name: /^Anthropic/ })).toHaveFocus();
   await page.getByLabelText('Anthropic API Key').fill('sk-old');
   await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByRole('alert')).toHaveTextContent('The provider refused this key');
+  await expect.element(page.getByRole('alert')).toMatchTextContent(/^The provider refused this key/);
   await expect.element(page.getByText('Refused', { exact: true })).toBeVisible();
   await expect.element(button('Continue without a working key')).toBeEnabled();
   expect(await faults()).toEqual([]);
