@@ -4,6 +4,8 @@ import { expect, test } from 'vitest';
 import { parse } from 'yaml';
 import { STARTER_COMPONENT_PACKS, type Styling } from '../../common/project/project-scaffold.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
+import { publicComponentExports } from '../components/public-component-exports.ts';
+import { barrelSource } from '../platforms/library-package.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { configurePlatformStyling, seedStarterComponents, seedStarterTokens } from './starter-content.ts';
 
@@ -15,7 +17,10 @@ test.each<[Styling, string]>([
   ['css', 'acme'],
   ['scss', 'acme'],
 ])('starter components in %s with the prefix "%s" find their files and properties', async (styling, cssPrefix) => {
-  const project = await freshProject({ 'tokens/default/component.tokens.json': { button: { own: { $value: 1 } } } });
+  const project = await freshProject({
+    'tokens/default/component.tokens.json': { button: { own: { $value: 1 } } },
+    'platforms/react/ds-lib/src/index.ts': barrelSource([]),
+  });
   await seedStarterComponents(project.root, { platform: 'react', styling, starterComponents, cssPrefix });
 
   const files = await project.files(COMPONENTS);
@@ -28,6 +33,13 @@ test.each<[Styling, string]>([
   );
   expect(imported).toContain(`Button/Button.${styling}`);
   expect(imported.filter((path) => !existsSync(project.at(`${COMPONENTS}/${path}`)))).toEqual([]);
+
+  const index = 'platforms/react/ds-lib/src/index.ts';
+  expect([...(await project.text(index)).matchAll(/components\/(\w+)/g)].map(([, name]) => name)).toEqual(
+    starterComponents,
+  );
+  const exported = await publicComponentExports(project.at(index));
+  expect(exported.map((one) => one.name)).toEqual(expect.arrayContaining(starterComponents));
 
   const references = texts.join('\n').match(/var\(--[\w-]+/g) ?? [];
   const prefix = cssPrefix && `${cssPrefix}-`;

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { StarterTokenPack, Styling } from '../../common/project/project-scaffold.ts';
 import { prefixCssVarReferences } from '../../common/tokens/css-prefix.ts';
 import { isRecord } from '../../common/values/records.ts';
+import { publicBarrelPath } from '../components/library-barrel.ts';
 import { updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { readJson, readJsonLeniently, writeJson } from '../files/json-file.ts';
 import { setConfigValue } from '../layout/config-edit.ts';
@@ -43,12 +44,16 @@ export async function configurePlatformStyling(projectRoot: string, platform: st
   });
 }
 
-/** Adds component templates to the library, their specs to the project and their tokens to the default brand. */
+/**
+ * Adds component templates to a new library and to what its package exports, their specs to the project and their tokens
+ * to the default brand.
+ */
 export async function seedStarterComponents(
   projectRoot: string,
   { platform, styling, starterComponents, cssPrefix }: StarterChoice,
 ): Promise<void> {
-  const components = join(platformLibraryDir(join(projectRoot, 'platforms'), platform, {}), 'src', 'components');
+  const library = platformLibraryDir(join(projectRoot, 'platforms'), platform, {});
+  const components = join(library, 'src', 'components');
   const tokensPath = join(projectRoot, 'tokens', 'default', COMPONENT_TOKENS);
   const stored = await readJsonLeniently(tokensPath);
   let tokens: Record<string, unknown> = isRecord(stored) ? stored : EMPTY_TOKEN_DOCUMENT;
@@ -70,6 +75,8 @@ export async function seedStarterComponents(
     }
   }
   await writeJson(tokensPath, tokens);
+  const lines = starterComponents.map((name) => `export * from './components/${name}';\n`);
+  await updateFile(publicBarrelPath(library), (text) => (text ?? '').replace('export {};\n', '') + lines.join(''));
 }
 
 interface StarterChoice {
