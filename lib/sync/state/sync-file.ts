@@ -67,8 +67,8 @@ export interface BranchNotes {
   units?: Record<string, Record<string, UnitNote>>;
   /** What is being written into token documents, and what stood there. */
   tokenWrites?: TokenWrite[] | undefined;
-  /** The token documents that are in step, by brand and layer, with the groups that held nothing when they came in. */
-  tokenDocuments?: Record<string, string[]>;
+  /** The token documents of which every change counts as an edit, by brand and layer. */
+  tokenDocuments?: Record<string, { placeholders: string[]; stamp?: string | undefined }>;
   /** Of each text that is kept whole: the hash of what stood here when the cloud and this copy last agreed. */
   texts?: Record<string, string>;
 }

@@ -7,7 +7,8 @@ import type { SyncScope } from '../../layout/sync-documents.ts';
 import type { BranchNotes, KnownTokenOp, TokenWrite } from '../state/sync-file.ts';
 import { branchNotes } from '../state/sync-notes.ts';
 import type { SyncIndex, SyncState } from '../sync-state.ts';
-import { type Difference, findMadeAgain } from './document-changes.ts';
+import type { Difference } from './document-changes.ts';
+import { findMadeAgain } from './document-order.ts';
 import { TokenCopy } from './token-copy.ts';
 import { TokenCrdt } from './token-register.ts';
 
@@ -15,7 +16,7 @@ export class TokenCopies {
   readonly #index: SyncIndex;
   readonly #now: () => number;
   readonly #state: SyncState;
-  readonly #takenUp: BranchNotes['tokenDocuments'];
+  readonly #takenUp: NonNullable<BranchNotes['tokenDocuments']>;
   readonly #copies = new Map<string, TokenCopy>();
   /** Edits that are found late go by what their maker knew, not by what was heard meanwhile. */
   #edited: Hlc;
@@ -31,9 +32,11 @@ export class TokenCopies {
     const { tokenDocuments, tokenWrites = [] } = branchNotes(index);
     const known = Map.groupBy(this.#state.ops, nameOf);
     // A state from before this was noted has taken up every document that it knows.
-    this.#takenUp = tokenDocuments ?? Object.fromEntries([...known.keys()].map((name) => [name, []]));
+    this.#takenUp = tokenDocuments ?? Object.fromEntries([...known.keys()].map((name) => [name, { placeholders: [] }]));
     for (const ops of known.values()) this.#open(ops[0] as KnownTokenOp, ops);
-    for (const { op, ...scope } of this.#state.outbox) this.of(scope).unheard.push(op);
+    for (const own of Map.groupBy(this.#state.outbox, nameOf).values()) {
+      this.of(own[0] as ScopedTokenOp).edit(own.map(({ op }) => op));
+    }
     for (const { path, from, to, ...scope } of tokenWrites) this.of(scope).resume(path, { from, to });
     this.#writes = tokenWrites;
   }
@@ -65,14 +68,20 @@ export class TokenCopies {
   edit(copy: TokenCopy, edits: readonly Difference[]): void {
     const now = this.#now();
     const set = edits.flatMap(({ path, value }) => (value === null ? [] : [path]));
-    const again = findMadeAgain(copy.document ?? {}, set, copy.known());
-    for (const { path, value } of edits.flatMap((edit) =>
-      again.has(edit.path) ? [{ ...edit, value: null }, edit] : [edit],
-    )) {
+    const again = findMadeAgain(copy.tokens.keys(), set, copy.known);
+    const steps = edits.flatMap((edit) => (again.has(edit.path) ? [{ ...edit, value: null }, edit] : [edit]));
+    const ops = steps.map((edit) => {
       this.#edited = localTick(this.#edited, now);
-      copy.unheard.push({ path, value, hlc: this.#edited });
-    }
-    if (copy.noteOrder() || edits.length > 0) this.#isSaved = false;
+      return { ...edit, hlc: this.#edited };
+    });
+    copy.edit(ops);
+    if (copy.noteOrder() || ops.length > 0) this.#isSaved = false;
+  }
+
+  /** As `TokenCopy.rest`. */
+  rest(copy: TokenCopy): void {
+    copy.rest();
+    if (copy.stamp !== ownMember(this.#takenUp, nameOf(copy.scope))?.stamp) this.#isSaved = false;
   }
 
   /** What the cloud has sent, all of it up to the cursor. */
@@ -105,9 +114,9 @@ export class TokenCopies {
         ...(isAdded && { isAdded }),
       })),
     );
-    this.#state.outbox = this.all.flatMap((copy) => copy.unheard.map((op) => copy.scoped(op)));
-    const takenUp = this.all.flatMap(({ scope, placeholders }) =>
-      placeholders ? [[nameOf(scope), placeholders] as const] : [],
+    this.#state.outbox = this.all.flatMap(({ unheard }) => unheard);
+    const takenUp = this.all.flatMap(({ scope, placeholders, stamp }) =>
+      placeholders ? [[nameOf(scope), { placeholders, stamp }] as const] : [],
     );
     this.#index.save(this.#state, { tokenDocuments: Object.fromEntries(takenUp), tokenWrites: this.#writes });
     this.#isSaved = true;
@@ -116,7 +125,7 @@ export class TokenCopies {
   #open({ brand, layer }: SyncScope, ops: readonly KnownTokenOp[] = []): TokenCopy {
     const registers = ops.map(({ op: { path, ...op }, isAdded = false }) => [path, { ...op, isAdded }] as const);
     const copy = new TokenCopy({ brand, layer }, new TokenCrdt(registers));
-    copy.placeholders = ownMember(this.#takenUp, nameOf(copy.scope));
+    Object.assign(copy, ownMember(this.#takenUp, nameOf(copy.scope)));
     this.#copies.set(nameOf(copy.scope), copy);
     return copy;
   }

@@ -12,6 +12,7 @@ import type { ReplacedCopies } from '../state/replaced-copies.ts';
 import type { SyncIndex } from '../sync-state.ts';
 import { pushTokens } from './push-tokens.ts';
 import { TokenCopies } from './token-copies.ts';
+import type { TokenCopy } from './token-copy.ts';
 import { findTokenPlaces, type TokenPlaces } from './token-scopes.ts';
 import { writeCopies } from './write-copies.ts';
 
@@ -41,7 +42,7 @@ export async function runTokenSync(options: TokenPassOptions): Promise<TokenPass
   const pull = async () => {
     for (const op of await hear(copies, transport)) heard.push(op);
   };
-  const outgoing = () => copies.all.flatMap((copy) => (copy.place ? copy.unheard.map((op) => copy.scoped(op)) : []));
+  const outgoing = () => copies.all.flatMap(({ place, unheard }) => (place ? unheard : []));
   // The cloud knows most of what a new copy holds, which then needs no sending.
   const isNew = outgoing().some(({ op }) => isInitial(op.hlc));
   if (isNew) await pull();
@@ -58,19 +59,24 @@ async function takeUpEdits(copies: TokenCopies, { listed, find }: TokenPlaces): 
   for (const place of listed) copies.of(place).isListed = true;
   for (const copy of copies.all) {
     copy.place = await find(copy.scope);
-    if (!copy.isListed) {
-      copies.leave(copy);
-      continue;
-    }
-    await copy.read();
-    if (copy.placeholders) copies.edit(copy, copy.edits());
-    else copies.takeUp(copy);
+    if (!copy.isListed) copies.leave(copy);
+    else if (!(await copy.isUntouched())) await takeUp(copies, copy);
   }
+}
+
+async function takeUp(copies: TokenCopies, copy: TokenCopy): Promise<void> {
+  await copy.read();
+  if (copy.placeholders) copies.edit(copy, copy.edits());
+  else copies.takeUp(copy);
 }
 
 async function hear(copies: TokenCopies, transport: TokenTransport): Promise<ScopedTokenOp[]> {
   const { ops, cursor, unreadable } = await transport.pull(copies.cursor);
   if (unreadable.length > 0) console.warn(`[token-sync] ignored what is no token operation: ${unreadable.join(', ')}`);
+  // What was edited here is told by what was known until now.
+  for (const copy of new Set(ops.map((op) => copies.of(op)))) {
+    if (copy.isListed && !copy.isRead) await takeUp(copies, copy);
+  }
   copies.hear(ops, cursor);
   return ops;
 }

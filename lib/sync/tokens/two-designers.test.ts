@@ -13,7 +13,7 @@ const START = {
   'corvalen.yml': 'tokens:\n  modes: { contexts: [light, dark] }\n',
   [PRIMITIVE]: formatJson({
     color: { $type: 'color', blue: { $value: '#00f' }, red: { $value: '#f00' }, tan: { $value: 'tan' } },
-    size: { '1.5': { $value: 1.5 }, s: { $value: 1 }, l: { $value: 5 } },
+    size: { '1.5': { $value: 1.5 }, s: { $value: 'small' }, l: { $value: 'large' } },
   }),
   [DARK]: formatJson({ text: { $value: 'white' } }),
 };

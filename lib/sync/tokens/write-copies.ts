@@ -1,9 +1,9 @@
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { updateBrandsManifest } from '../../layout/brands-manifest.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import { changeTokens } from '../../tokens/token-changes.ts';
 import type { ReplacedCopies } from '../state/replaced-copies.ts';
 import type { TokenWrite } from '../state/sync-file.ts';
-import { sharedTokens } from './document-changes.ts';
 import type { TokenCopies } from './token-copies.ts';
 import type { TokenCopy } from './token-copy.ts';
 import type { TokenPlace, TokenPlaces } from './token-scopes.ts';
@@ -23,25 +23,28 @@ export async function writeCopies(
   for (const copy of copies.all) copy.place ??= await find(copy.scope);
   const isBehind = (copy: TokenCopy): copy is PlacedCopy => {
     // A brand that was deleted here comes back only with a change, and never among brands that the layout fixes.
-    const isWanted = copy.isListed || (copy.isNews && layout.fixedBrands === null);
+    const isWanted = copy.isListed ? copy.isRead : copy.isNews && layout.fixedBrands === null;
     return copy.place !== null && isWanted && (copy.changes().length > 0 || !copy.isInOrder());
   };
-  const behind = Map.groupBy(copies.all.filter(isBehind), ({ scope }) => scope.brand);
-  const writes = new Map([...behind].map(([brand, own]) => [brand, own.flatMap(writesOf)]));
+  const due = copies.all.filter(isBehind);
+  /** By brand. */
+  const writes = new Map<string, TokenWrite[]>();
+  const note = (brand: string, own: TokenCopy[]) =>
+    writes.set(
+      brand,
+      own.flatMap((copy) => copy.writes()),
+    );
+  const byBrand = Map.groupBy(due, ({ scope }) => scope.brand);
+  for (const [brand, own] of byBrand) note(brand, own);
 
-  for (const [brand, own] of behind) {
+  for (const [brand, own] of byBrand) {
     const changes = async () => {
       for (const copy of own) {
         copies.edit(copy, await copy.readAgain());
-        if (copy.isUnsure && writesOf(copy).some(({ from }) => from !== null)) await replaced.keep(copy.place.path);
+        if (copy.isUnsure && copy.writes().some(({ from }) => from !== null)) await replaced.keep(copy.place.path);
       }
-      writes.set(brand, own.flatMap(writesOf));
-      if (own.some(({ isListed }) => !isListed)) {
-        await updateBrandsManifest(layout.brandsManifestPath, layout, ({ active, brands }) => ({
-          active,
-          brands: [...new Set([...brands, brand])],
-        }));
-      }
+      note(brand, own);
+      if (own.some(({ isListed }) => !isListed)) await listBrand(layout, brand);
       // From here on the next pass can tell what is half written from an edit.
       copies.noteWrites([...writes.values()].flat());
       copies.save();
@@ -53,10 +56,13 @@ export async function writeCopies(
     writes.delete(brand);
   }
   copies.noteWrites([]);
-  return [...behind.values()].flat().map(({ scope }) => scope);
+  for (const copy of copies.all) if (copy.isRead && !due.includes(copy as PlacedCopy)) copies.rest(copy);
+  return due.map(({ scope }) => scope);
 }
 
-function writesOf(copy: TokenCopy): TokenWrite[] {
-  const present = sharedTokens(copy.document ?? {});
-  return copy.changes().map(({ path, value }) => ({ ...copy.scope, path, from: present.get(path) ?? null, to: value }));
+async function listBrand(layout: TokenLayout, brand: string): Promise<void> {
+  await updateBrandsManifest(layout.brandsManifestPath, layout, ({ active, brands }) => ({
+    active,
+    brands: [...new Set([...brands, brand])],
+  }));
 }
