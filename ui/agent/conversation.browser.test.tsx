@@ -4,6 +4,7 @@ import { DISCONNECTED_PLUGIN } from '../../common/extensions/figma.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { pictureFile } from '../kit/foundation/picture-file.ts';
 import { takeDraft } from '../workspace/request-draft.ts';
 import { AgentChat, type AgentChatProps, PlanProgress } from './conversation.tsx';
 import { agentRun } from './run.ts';
@@ -92,7 +93,7 @@ test('what was typed and attached goes out once, and stays while the agent works
   const { host, update, onSend } = show();
   const field = page.getByRole('textbox', { name: 'Reply to agent' });
   const pasted = new DataTransfer();
-  pasted.items.add(new File([new Uint8Array(4)], 'card.png', { type: 'image/png' }));
+  pasted.items.add(await pictureFile('card.png'));
   field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData: pasted, bubbles: true }));
   await expect.element(page.getByRole('img', { name: 'card.png' })).toBeVisible();
   await userEvent.type(field, 'Like https://www.figma.com/design/abc');

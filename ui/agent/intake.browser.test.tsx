@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { pictureFile } from '../kit/foundation/picture-file.ts';
 import { takeDraft } from '../workspace/request-draft.ts';
 import { IntakePanel, type IntakePanelProps } from './intake.tsx';
 
@@ -56,7 +57,7 @@ test('a component is described, shown and begun, also without a model', async ()
 
   const dropped = new DataTransfer();
   dropped.items.add(new File(['## Overview\nCalm'], 'DESIGN.md'));
-  dropped.items.add(new File([new Uint8Array(4)], 'look.png', { type: 'image/png' }));
+  dropped.items.add(await pictureFile('look.png'));
   const drop = (dataTransfer: DataTransfer) =>
     host.querySelector('.intake')?.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true }));
   drop(dropped);

@@ -8,28 +8,48 @@ export interface AttachedImage {
 export const ATTACHMENT_MAX_BYTES = 1024 * 1024;
 export const ATTACHMENT_WEBP_QUALITY = 0.9;
 
-export const isAcceptedImage = ({ type }: { type: string }): boolean => ACCEPTED_IMAGE_TYPES.includes(type);
+const SVG = 'image/svg+xml';
+/** A drawing has no size of its own: large enough to be read. */
+const SVG_EDGE = 1024;
+/** No provider takes drawings, so they are sent as pictures. */
+export const ATTACHABLE_IMAGE_TYPES: readonly string[] = [...ACCEPTED_IMAGE_TYPES, SVG];
 
-/** The data URL to keep for a file: scaled to fit, or as it is when it fits or can't be decoded. */
+export const isAcceptedImage = ({ type }: { type: string }): boolean => ATTACHABLE_IMAGE_TYPES.includes(type);
+
+/**
+ * The data URL to keep for a file: scaled to fit, or as it is when it fits. Fails for a damaged one, for which a provider
+ * would refuse the whole request.
+ */
 export async function shrinkAttachedImage(file: File): Promise<string> {
-  return readFileAsDataUrl((await shrink(file).catch(() => null)) ?? file);
+  return readFileAsDataUrl((await shrink(file)) ?? file);
 }
 
 /** Null when the file is the best there is. */
 async function shrink(file: File): Promise<Blob | null> {
-  const bitmap = await createImageBitmap(file);
+  const bitmap = await (file.type === SVG ? drawSvg(file) : createImageBitmap(file));
   try {
     const { width, height } = bitmap;
     const longSide = Math.max(width, height);
-    if (longSide <= MAX_IMAGE_EDGE && file.size <= ATTACHMENT_MAX_BYTES) return null;
+    if (file.type !== SVG && longSide <= MAX_IMAGE_EDGE && file.size <= ATTACHMENT_MAX_BYTES) return null;
     const scale = Math.min(1, MAX_IMAGE_EDGE / longSide);
     const scaled = (length: number) => Math.max(1, Math.round(length * scale));
     const drawn = await drawWebp(bitmap, scaled(width), scaled(height), ATTACHMENT_WEBP_QUALITY);
     // A scaled one is kept whatever its size: providers refuse a file of too many pixels.
-    return scale === 1 && drawn.size >= file.size ? null : drawn;
+    return file.type !== SVG && scale === 1 && drawn.size >= file.size ? null : drawn;
   } finally {
     bitmap.close();
   }
+}
+
+async function drawSvg(file: File): Promise<ImageBitmap> {
+  const image = new Image();
+  image.src = await readFileAsDataUrl(file);
+  await image.decode();
+  const { naturalWidth, naturalHeight } = image;
+  const scale = Math.max(1, SVG_EDGE / Math.max(naturalWidth, naturalHeight));
+  const canvas = new OffscreenCanvas(Math.ceil(naturalWidth * scale), Math.ceil(naturalHeight * scale));
+  canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas.transferToImageBitmap();
 }
 
 /** The picture at another size; the quality lies between 0 and 1. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { MAX_IMAGE_EDGE } from '../../common/agent/model-images.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { notice } from '../workspace/notice.ts';
 import { attachmentsToImageBlocks, shrinkAttachedImage } from './attached-images.ts';
 import { ImageAttachments } from './image-attachments.tsx';
 import { useImageAttachments } from './use-image-attachments.ts';
@@ -21,13 +22,14 @@ const sizeOf = async (dataUrl: string) => {
   return [width, height];
 };
 
-test('a large picture is scaled to fit; a small one, and what only claims to be one, stay as they are', async () => {
+test('a large picture is scaled to fit, a small one stays as it is, and a drawing becomes a picture', async () => {
   const large = await picture('wide.png', 2 * MAX_IMAGE_EDGE, 200);
   expect(await sizeOf(await shrinkAttachedImage(large))).toEqual([MAX_IMAGE_EDGE, 100]);
   expect(await shrinkAttachedImage(await picture('small.png', 40, 40))).toMatch(/^data:image\/png;base64,/);
-  expect(await shrinkAttachedImage(new File(['no picture'], 'odd.png', { type: 'image/png' }))).toBe(
-    `data:image/png;base64,${btoa('no picture')}`,
-  );
+  const logo = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 20"><rect width="40" height="20"/></svg>';
+  const drawn = await shrinkAttachedImage(new File([logo], 'logo.svg', { type: 'image/svg+xml' }));
+  expect(drawn).toMatch(/^data:image\/webp;base64,/);
+  expect(await sizeOf(drawn)).toEqual([1024, 512]);
 });
 
 test('a picture of too many pixels is scaled even when that makes its file larger', async () => {
@@ -57,8 +59,11 @@ test('takes pictures only, the same one twice too, and gives them back one by on
   mount(<Composer />);
   const input = page.getByLabelText('Add');
   const first = await picture('first.png', 8, 8);
-  await userEvent.upload(input, [new File(['%PDF'], 'notes.pdf', { type: 'application/pdf' }), first]);
+  const damaged = new File([(await first.arrayBuffer()).slice(0, 40)], 'half.png', { type: 'image/png' });
+  await userEvent.upload(input, [new File(['%PDF'], 'notes.pdf', { type: 'application/pdf' }), damaged, first]);
   await expect.element(page.getByRole('img', { name: 'first.png' })).toBeVisible();
+  // Providers would refuse the whole request for it.
+  expect(notice.get().text).toBe('half.png can’t be opened. Save the picture again, or take another.');
   await userEvent.upload(input, [first]);
   await expect.poll(() => page.getByRole('img').elements().length).toBe(2);
   await userEvent.click(page.getByRole('button', { name: 'Remove first.png' }).first());

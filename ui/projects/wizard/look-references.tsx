@@ -1,6 +1,6 @@
 import { FileText, ImagePlus } from 'lucide-react';
 import { type ChangeEvent, type ReactNode, useId, useRef } from 'react';
-import { ACCEPTED_IMAGE_TYPES } from '../../../common/agent/model-images.ts';
+import { ATTACHABLE_IMAGE_TYPES } from '../../inspiration/attached-images.ts';
 import { DesignMdPreview } from '../../inspiration/design-md-preview.tsx';
 import { ImageAttachments } from '../../inspiration/image-attachments.tsx';
 import { Button, Icon, type IconComponent } from '../../kit/kit.ts';
@@ -35,7 +35,7 @@ export function LookReferences({ wizard: { draft, attachments, designMd } }: { w
           is used exactly: its colors, fonts and sizes become your tokens.
         </p>
         <div className="onboarding-look__pickers">
-          <FilePicker icon={ImagePlus} accept={ACCEPTED_IMAGE_TYPES.join(',')} multiple onChange={handleFileInput}>
+          <FilePicker icon={ImagePlus} accept={ATTACHABLE_IMAGE_TYPES.join(',')} multiple onChange={handleFileInput}>
             {images.length > 0 ? 'Add another image' : 'Add images'}
           </FilePicker>
           <FilePicker

@@ -13,8 +13,13 @@ type Pixel = [red: number, green: number, blue: number];
 const PALETTE_SIZE = 8;
 const PALETTE_SAMPLE_BUDGET = 10_000;
 const PALETTE_ALPHA_THRESHOLD = 128;
-const LONGEST_SIDE = 128;
+/** Large enough that the edge of an area, a row of mixed pixels, is little of the picture. */
+const LONGEST_SIDE = 512;
 const CHANNELS = [0, 1, 2] as const;
+/** Of a channel, in each of the cells that pixels are counted in. */
+const CELL_LEVELS = 16;
+/** Rarer than that are the edges between colours. */
+const LEAST_SHARE = 0.005;
 
 /** The images' dominant colours as text for the model, which then needn't guess them. Empty without any. */
 export async function measuredPalettesSection(images: readonly ModelImage[]): Promise<string> {
@@ -46,6 +51,8 @@ export async function measureImagePalette(
     const height = Math.max(1, Math.round(image.height * scale));
     const surface = new OffscreenCanvas(width, height).getContext('2d');
     if (!surface) return [];
+    // Smoothed, the edges would be mixed from both sides.
+    surface.imageSmoothingEnabled = false;
     surface.drawImage(image, 0, 0, width, height);
     return quantizePalette(surface.getImageData(0, 0, width, height).data, maxColors);
   } finally {
@@ -53,16 +60,36 @@ export async function measureImagePalette(
   }
 }
 
-/** The dominant colours of RGBA pixels by median cut, the largest share first. */
+/**
+ * The most frequent colours of RGBA pixels, the largest share first. A flat colour comes out of a lossy file as a cloud of
+ * near ones, and the edges between two as a little of everything: neither is a colour of its own.
+ */
 export function quantizePalette(pixels: ArrayLike<number>, maxColors = PALETTE_SIZE): PaletteColor[] {
   const samples = samplePixels(pixels);
-  if (samples.length === 0 || maxColors < 1) return [];
-  const shares = new Map<string, number>();
-  for (const box of cutIntoBoxes(samples, maxColors)) {
-    const hex = rgbToHex(CHANNELS.map((channel) => box.reduce((sum, pixel) => sum + pixel[channel], 0) / box.length));
-    shares.set(hex, (shares.get(hex) ?? 0) + box.length / samples.length);
+  const cells = [...Map.groupBy(samples, cellOf).values()].sort((a, b) => b.length - a.length);
+  const colors: { color: Pixel; samples: Pixel[] }[] = [];
+  for (const cell of cells) {
+    const color = middleOf(cell);
+    const near = colors.find((one) => CHANNELS.every((channel) => isNear(one.color[channel], color[channel])));
+    if (near) near.samples.push(...cell);
+    else colors.push({ color, samples: [...cell] });
   }
-  return [...shares].map(([hex, share]) => ({ hex, share })).sort((a, b) => b.share - a.share);
+  return colors
+    .map((one) => ({ hex: rgbToHex(middleOf(one.samples)), share: one.samples.length / samples.length }))
+    .filter(({ share }) => share >= LEAST_SHARE)
+    .sort((a, b) => b.share - a.share)
+    .slice(0, maxColors);
+}
+
+const cellOf = (pixel: Pixel) => CHANNELS.map((channel) => Math.floor(pixel[channel] / CELL_LEVELS)).join();
+
+/** A flat colour may lie where two cells meet. */
+const isNear = (one: number, other: number) => Math.abs(one - other) < CELL_LEVELS;
+
+/** By channel, so that what a lossy file adds on either side doesn't count. */
+function middleOf(pixels: Pixel[]): Pixel {
+  const middle = Math.floor(pixels.length / 2);
+  return CHANNELS.map((channel) => pixels.map((pixel) => pixel[channel]).sort((a, b) => a - b)[middle]) as Pixel;
 }
 
 function samplePixels(pixels: ArrayLike<number>): Pixel[] {
@@ -74,34 +101,4 @@ function samplePixels(pixels: ArrayLike<number>): Pixel[] {
     if (byte(3) >= PALETTE_ALPHA_THRESHOLD) samples.push([byte(0), byte(1), byte(2)]);
   }
   return samples;
-}
-
-/** Cuts the box with the widest channel until there are enough, or none can be cut. */
-function cutIntoBoxes(samples: Pixel[], maxBoxes: number): Pixel[][] {
-  const boxes = [samples];
-  while (boxes.length < maxBoxes) {
-    const widths = boxes.map((box) => widestChannel(box).range);
-    const widest = widths.indexOf(Math.max(...widths));
-    if (widths[widest] === 0) break;
-    boxes.splice(widest, 1, ...cut(boxes[widest] as Pixel[]));
-  }
-  return boxes;
-}
-
-/** Cuts between two different values, as near to the middle as there are any. */
-function cut(box: Pixel[]): [Pixel[], Pixel[]] {
-  const { channel } = widestChannel(box);
-  const sorted = box.toSorted((a, b) => a[channel] - b[channel]);
-  const middle = Math.floor(sorted.length / 2);
-  const edges = [...sorted.keys()].filter((at) => at > 0 && sorted[at]?.[channel] !== sorted[at - 1]?.[channel]);
-  const at = edges.reduce((best, next) => (Math.abs(next - middle) < Math.abs(best - middle) ? next : best));
-  return [sorted.slice(0, at), sorted.slice(at)];
-}
-
-/** Red before green before blue when they are equally wide. */
-function widestChannel(box: Pixel[]): { channel: (typeof CHANNELS)[number]; range: number } {
-  return CHANNELS.map((channel) => {
-    const values = box.map((pixel) => pixel[channel]);
-    return { channel, range: Math.max(...values) - Math.min(...values) };
-  }).reduce((widest, next) => (next.range > widest.range ? next : widest));
 }
