@@ -9,12 +9,15 @@ import {
 } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
+import { formatJson } from '../files/json-file.ts';
 import { openSyncIndex } from './sync-state.ts';
-import { checkOutTexts, flushTokens, syncTokens } from './token-sync.ts';
+import { fetchTokenCheckout, flushTokens, syncTokens } from './token-sync.ts';
 
 const CONFIG = 'corvalen.yml';
 const GUIDANCE = 'system-guidance.yaml';
 const PRIMITIVE = 'tokens/default/primitive.tokens.json';
+
+const token = ($value: string) => ({ $value });
 
 let cloud: CloudServer;
 let shared: CloudProject;
@@ -133,17 +136,41 @@ test('tells what isn’t in the cloud, and fails where that is needed', async ()
   expect(await flushTokens(project.root, config)).toEqual({ tokensWritten: 0, layoutChanged: false });
 });
 
-test('a branch has texts of its own, which a checkout takes and never sends', async () => {
-  const { project, config } = await open({ [CONFIG]: '# one\n', [GUIDANCE]: 'intent: Calm\n' });
+test('a checkout puts a branch into the folder and sends nothing; its edits stay its own', async () => {
+  const files = {
+    [CONFIG]: '# one\n',
+    [GUIDANCE]: 'intent: Calm\n',
+    [PRIMITIVE]: formatJson({ red: token('red'), blue: token('blue') }),
+  };
+  const { project, config } = await open(files);
   await syncTokens(project.root, config);
   const draft = cutBranch(shared, 'draft');
   draft.config = { yaml: '# draft\n', version: 5, about: null };
-  (await openSyncIndex(project.root)).setCurrentBranch('draft');
-  expect(await checkOutTexts(project.root, config)).toEqual({ layoutChanged: true });
-  expect(await project.text(CONFIG)).toMatch('# draft');
-  await project.lay({ [GUIDANCE]: 'intent: Draft\n' });
+  const index = await openSyncIndex(project.root);
+  index.forkBranch('draft', 'main');
+  await project.lay({ [PRIMITIVE]: formatJson({ red: token('crimson'), tan: token('tan') }) });
   await syncTokens(project.root, config);
-  expect([draft.guidance.yaml, main.guidance.yaml]).toEqual(['intent: Draft\n', 'intent: Calm\n']);
+  const drafted = await project.text(PRIMITIVE);
+  expect(await project.text(CONFIG)).toMatch('# draft');
+
+  const sent = () => cloud.plane.received.filter(({ method }) => method !== 'GET').length;
+  const before = sent();
+  for (const [branch, text] of [
+    ['main', files[PRIMITIVE]],
+    ['draft', drafted],
+    ['main', files[PRIMITIVE]],
+  ] as const) {
+    index.setCurrentBranch(branch);
+    const write = await fetchTokenCheckout(project.root, config);
+    expect(await write()).toEqual({ tokensWritten: 1, layoutChanged: true });
+    expect(await project.text(PRIMITIVE)).toBe(text);
+    expect(await (await fetchTokenCheckout(project.root, config))()).toEqual({
+      tokensWritten: 0,
+      layoutChanged: false,
+    });
+  }
+  expect(sent()).toBe(before);
+  expect(await syncTokens(project.root, config)).toMatchObject({ pushed: 0, written: [], texts: [] });
 });
 
 test('a project that was created anew gets everything again', async () => {

@@ -18,14 +18,8 @@ import { makeProjectGuard, retryOnProjectChange } from './state/project-guard.ts
 import { ReplacedCopies } from './state/replaced-copies.ts';
 import { openSyncIndex } from './sync-state.ts';
 import { configText, guidanceText } from './texts/project-texts.ts';
-import {
-  checkOutText,
-  type SharedText,
-  syncText,
-  type TextPassEnd,
-  type TextPassOptions,
-} from './texts/shared-text.ts';
-import { runTokenSync, type TokenPassEnd } from './tokens/token-pass.ts';
+import { fetchText, type SharedText, syncText, type TextPassEnd, type TextPassOptions } from './texts/shared-text.ts';
+import { fetchTokens, runTokenSync, type TokenPassOptions } from './tokens/token-pass.ts';
 
 export interface TokenSyncOptions {
   http?: HttpClient | undefined;
@@ -40,11 +34,16 @@ export async function syncTokens(
 ): Promise<TokenSyncReply> {
   const scope = await openScope(projectRoot, config, options);
   const failures: string[] = [];
-  const texts = await passOverTexts(scope, syncText, (name, error) => {
-    console.warn(`[token-sync] ${name} sync failed:`, error);
-    if (!isMissing(error)) failures.push(error.message);
-  });
-  const { unsent, ...result } = await passOverTokens(scope);
+  const ends = await withEachText(
+    scope,
+    (text) => syncText(text, scope),
+    (name, error) => {
+      console.warn(`[token-sync] ${name} sync failed:`, error);
+      if (!isMissing(error)) failures.push(error.message);
+    },
+  );
+  const texts = [...ends].flatMap(([file, end]) => (isPulled(end) ? [file] : []));
+  const { unsent, ...result } = await withTokens(scope, runTokenSync);
   if (unsent) failures.push(unsent.message);
   if (result.written.length > 0 || texts.includes(CORVALEN_CONFIG_FILENAME)) await rebuildStylesheets(projectRoot);
   const { folder } = scope.replaced;
@@ -72,21 +71,30 @@ export async function flushTokens(
   options?: TokenSyncOptions,
 ): Promise<FlushEnd> {
   const scope = await openScope(projectRoot, config, options);
-  const texts = await passOverTexts(scope, syncText, passOverMissing);
-  const { unsent, written } = await passOverTokens(scope);
+  const ends = await withEachText(scope, (text) => syncText(text, scope), passOverMissing);
+  const { unsent, written } = await withTokens(scope, runTokenSync);
   if (unsent) throw unsent;
-  return { tokensWritten: written.length, layoutChanged: texts.includes(CORVALEN_CONFIG_FILENAME) };
+  return { tokensWritten: written.length, layoutChanged: isPulled(ends.get(CORVALEN_CONFIG_FILENAME)) };
 }
 
-/** Puts the texts of a branch into the folder, before its tokens. Sends nothing. */
-export async function checkOutTexts(
+/**
+ * What a branch holds of all this. What it answers puts that into the folder and sends nothing. It belongs behind the
+ * project's closed gate, once everything that was changed here has been flushed.
+ */
+export async function fetchTokenCheckout(
   projectRoot: string,
   config: TransportConfig,
   options?: TokenSyncOptions,
-): Promise<Pick<FlushEnd, 'layoutChanged'>> {
+): Promise<() => Promise<FlushEnd>> {
   const scope = await openScope(projectRoot, config, options);
-  const texts = await passOverTexts(scope, checkOutText, passOverMissing);
-  return { layoutChanged: texts.includes(CORVALEN_CONFIG_FILENAME) };
+  const texts = await withEachText(scope, (text) => fetchText(text, scope), passOverMissing);
+  const writeTokens = await withTokens(scope, fetchTokens);
+  return async () => {
+    const ends = new Map<string, TextPassEnd>();
+    for (const [file, write] of texts) ends.set(file, await write());
+    const written = await writeTokens();
+    return { tokensWritten: written.length, layoutChanged: isPulled(ends.get(CORVALEN_CONFIG_FILENAME)) };
+  };
 }
 
 /** After a pull. A failed build is told in the log alone: the next pass writes nothing, and so doesn't try again. */
@@ -117,29 +125,33 @@ async function openScope(
   return { projectRoot, config: { ...config, branch }, index, onProject, replaced, http, now };
 }
 
-/** Answers the files that were written. */
-async function passOverTexts(
-  scope: Scope,
-  pass: (text: SharedText, options: TextPassOptions) => Promise<TextPassEnd>,
+/** Both in their order. Answers by file how they ended, leaving out what failed. */
+async function withEachText<End>(
+  { projectRoot, config }: Scope,
+  work: (text: SharedText) => Promise<End>,
   onFailure: (name: string, error: Error) => void,
-): Promise<string[]> {
-  const link = projectUuid(scope.config.projectKey) ?? (await readCloudProjectLink(scope.projectRoot));
-  const written: string[] = [];
+): Promise<Map<string, End>> {
+  const link = projectUuid(config.projectKey) ?? (await readCloudProjectLink(projectRoot));
+  const ends = new Map<string, End>();
   for (const text of [configText(link), guidanceText]) {
     try {
-      const { action } = await retryOnProjectChange(() => pass(text, scope));
-      if (action === 'pulled') written.push(text.file);
+      ends.set(text.file, await retryOnProjectChange(() => work(text)));
     } catch (error) {
       onFailure(TEXT_NAMES[text.kind], error as Error);
     }
   }
-  return written;
+  return ends;
 }
 
-function passOverTokens({ projectRoot, config, index, onProject, replaced, http, now }: Scope): Promise<TokenPassEnd> {
+function withTokens<End>(
+  { projectRoot, config, index, onProject, replaced, http, now }: Scope,
+  work: (options: TokenPassOptions) => Promise<End>,
+): Promise<End> {
   const transport = makeTokenTransport(config, onProject, http);
-  return retryOnProjectChange(() => runTokenSync({ projectRoot, index, transport, replaced, now }));
+  return retryOnProjectChange(() => work({ projectRoot, index, transport, replaced, now }));
 }
+
+const isPulled = (end: TextPassEnd | undefined) => end?.action === 'pulled';
 
 function passOverMissing(_: string, error: Error): void {
   if (!isMissing(error)) throw error;

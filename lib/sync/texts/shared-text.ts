@@ -50,17 +50,24 @@ export async function syncText(shared: SharedText, options: TextPassOptions): Pr
   return agree(shared, options, agreed, { action: 'pushed', version: outcome.version }, local);
 }
 
-/** Puts the branch's text into the folder and sends nothing. A branch without one leaves the file as it is. */
-export async function checkOutText(shared: SharedText, options: TextPassOptions): Promise<TextPassEnd> {
-  const { local, remote, agreed } = await compare(shared, options);
-  return take(shared, options, agreed, local, remote);
+/** The branch's text. What it answers puts it into the folder and sends nothing; without a text the file stays. */
+export async function fetchText(shared: SharedText, options: TextPassOptions): Promise<() => Promise<TextPassEnd>> {
+  const { remote } = await compare(shared, options);
+  return async () => {
+    const local = await readTextFile(join(options.projectRoot, shared.file));
+    return take(shared, options, agreedVersion(shared, options.index), local, remote);
+  };
 }
 
 async function compare(shared: SharedText, { projectRoot, config, index, onProject, http }: TextPassOptions) {
   const local = await readTextFile(join(projectRoot, shared.file));
   const remote = await pullText(config, shared.kind, http);
   onProject(remote.projectId);
-  return { local, remote, agreed: shared.kind === 'config' ? index.configVersion() : index.guidanceVersion() };
+  return { local, remote, agreed: agreedVersion(shared, index) };
+}
+
+function agreedVersion({ kind }: SharedText, index: SyncIndex): number {
+  return kind === 'config' ? index.configVersion() : index.guidanceVersion();
 }
 
 async function take(

@@ -7,10 +7,11 @@ import type { SyncScope } from '../../layout/sync-documents.ts';
 import type { BranchNotes, KnownTokenOp, TokenWrite } from '../state/sync-file.ts';
 import { branchNotes } from '../state/sync-notes.ts';
 import type { SyncIndex, SyncState } from '../sync-state.ts';
-import type { Difference } from './document-changes.ts';
+import { type Difference, emptyGroups } from './document-changes.ts';
 import { findMadeAgain } from './document-order.ts';
 import { TokenCopy } from './token-copy.ts';
 import { TokenCrdt } from './token-register.ts';
+import type { TokenPlace } from './token-scopes.ts';
 
 export class TokenCopies {
   readonly #index: SyncIndex;
@@ -56,6 +57,15 @@ export class TokenCopies {
   takeUp(copy: TokenCopy): void {
     copy.takeUp(this.#state.nodeId);
     this.#isSaved = false;
+  }
+
+  /** Reads a document of the project that holds another branch's tokens. Nothing in it is an edit. */
+  async replace(place: TokenPlace): Promise<void> {
+    const copy = this.of(place);
+    copy.isListed = true;
+    copy.place = place;
+    await copy.read();
+    copy.placeholders ??= emptyGroups(copy.document ?? {});
   }
 
   /** The document isn't among the project's any more. Should it come back, it may be an older one. */

@@ -129,6 +129,23 @@ describe('another copy', () => {
     expect(await mira.project.text(PRIMITIVE)).toBe(await noor.project.text(PRIMITIVE));
   });
 
+  test('that was offline from the first has the later edit all the same', async () => {
+    await mira.sync();
+    await mira.edit('color.red', '#a00');
+    await mira.edit('color.blue', '#00a');
+    await mira.sync();
+    const noor = await join();
+    const mend = cloud.hinder('*', cutBefore, { studio: noor.config.token });
+    await expect(noor.sync()).rejects.toThrow('could not be reached');
+    noor.now = mira.now + 60_000;
+    await noor.edit('color.red', '#b00');
+    await expect(noor.sync()).rejects.toThrow('could not be reached');
+    mend();
+    const { replacedIn } = await noor.sync();
+    expect(await colors(noor)).toEqual({ blue: token('#00a'), red: token('#b00'), tan: token('tan') });
+    expect((await noor.project.json(`${replacedIn}/${PRIMITIVE}`)).color.blue).toEqual(token('#00f'));
+  });
+
   test('gets each token with its type, and leaves the rest of its files as it was written', async () => {
     const text = `{
     "$schema": "dtcg",

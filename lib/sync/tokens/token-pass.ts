@@ -5,9 +5,9 @@
  */
 import { isInitial } from '../../../common/sync/clock.ts';
 import type { ScopedTokenOp, TokenSyncResult } from '../../../common/sync/token-operations.ts';
-import type { TokenTransport } from '../../cloud/token-operations.ts';
+import type { PulledTokenOps, TokenTransport } from '../../cloud/token-operations.ts';
 import { requireReadableConfig } from '../../layout/corvalen-config.ts';
-import { syncLayerIds } from '../../layout/sync-documents.ts';
+import { type SyncScope, syncLayerIds } from '../../layout/sync-documents.ts';
 import type { ReplacedCopies } from '../state/replaced-copies.ts';
 import type { SyncIndex } from '../sync-state.ts';
 import { pushTokens } from './push-tokens.ts';
@@ -39,20 +39,38 @@ export async function runTokenSync(options: TokenPassOptions): Promise<TokenPass
   copies.save();
 
   const heard: ScopedTokenOp[] = [];
-  const pull = async () => {
+  const listen = async () => {
     for (const op of await hear(copies, transport)) heard.push(op);
   };
   const outgoing = () => copies.all.flatMap(({ place, unheard }) => (place ? unheard : []));
   // The cloud knows most of what a new copy holds, which then needs no sending.
   const isNew = outgoing().some(({ op }) => isInitial(op.hlc));
-  if (isNew) await pull();
+  if (isNew) await listen();
   const sent = outgoing();
   const { stored, unsent } = await send(copies, transport, sent);
-  if (!isNew || sent.length > 0) await pull();
+  if (!isNew || sent.length > 0) await listen();
 
   const written = await writeCopies(copies, places, replaced);
   copies.save();
   return { pushed: stored, pulled: heard.length, written, unrepresentable: undeclared(heard, places), unsent };
+}
+
+/**
+ * What the tokens of a branch are to be. What it answers puts that into the files, whatever they hold, and sends nothing:
+ * the files are another branch's until then.
+ */
+export async function fetchTokens(options: TokenPassOptions): Promise<() => Promise<SyncScope[]>> {
+  const { projectRoot, index, transport, replaced, now = Date.now } = options;
+  const copies = new TokenCopies(index, now);
+  const { ops, cursor } = await pull(copies, transport);
+  copies.hear(ops, cursor);
+  return async () => {
+    const places = await findTokenPlaces(projectRoot);
+    for (const place of places.listed) await copies.replace(place);
+    const written = await writeCopies(copies, places, replaced);
+    copies.save();
+    return written;
+  };
 }
 
 async function takeUpEdits(copies: TokenCopies, { listed, find }: TokenPlaces): Promise<void> {
@@ -70,9 +88,15 @@ async function takeUp(copies: TokenCopies, copy: TokenCopy): Promise<void> {
   else copies.takeUp(copy);
 }
 
-async function hear(copies: TokenCopies, transport: TokenTransport): Promise<ScopedTokenOp[]> {
-  const { ops, cursor, unreadable } = await transport.pull(copies.cursor);
+async function pull(copies: TokenCopies, transport: TokenTransport): Promise<PulledTokenOps> {
+  const pulled = await transport.pull(copies.cursor);
+  const { unreadable } = pulled;
   if (unreadable.length > 0) console.warn(`[token-sync] ignored what is no token operation: ${unreadable.join(', ')}`);
+  return pulled;
+}
+
+async function hear(copies: TokenCopies, transport: TokenTransport): Promise<ScopedTokenOp[]> {
+  const { ops, cursor } = await pull(copies, transport);
   // What was edited here is told by what was known until now.
   for (const copy of new Set(ops.map((op) => copies.of(op)))) {
     if (copy.isListed && !copy.isRead) await takeUp(copies, copy);
