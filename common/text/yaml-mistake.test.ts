@@ -10,12 +10,14 @@ test.each([
   ['a: 1\nhello\nb: 2', 2, 'There is no colon after the key.'],
   ['a: 1\n<<<<<<< HEAD\nb: 2\n=======\nb: 3\n>>>>>>> x', 2, 'Git has left two versions of these lines here.'],
   ['a: "x', 1, 'A closing quote, a comma or a colon is missing.'],
+  ["a: 'x\n  y\n  it's\nb: 1", 1, 'A quote is opened here and never closed.'],
+  ['a: 1\nb: [1, 2\nc: [3]\nd: 4', 2, 'A bracket is opened here and never closed.'],
 ])('%j is explained in words of ours', (text, line, hint) => {
   let said = '';
   try {
     parse(text);
   } catch (error) {
-    said = yamlMistake(error);
+    said = yamlMistake(text, error);
   }
   expect(said).toContain(`a mistake in line ${line}. ${hint}`);
 });

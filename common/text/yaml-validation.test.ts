@@ -27,6 +27,20 @@ test.each([
     '2:1 Only one YAML document is allowed per file; remove the extra "---" separator.',
     '4:1 The same key stands here twice.',
   ],
+  // One mistake makes the parser stumble over all that follows.
+  ['a: 1\nb: [x\nc: 1\nd:\n  - e: 1\n    f: 2', '2:4 A bracket is opened here and never closed.'],
+  [
+    'a: 1\n<<<<<<< ours\nb: 2\n=======\nb: 3\n>>>>>>> theirs\nc: 4',
+    '2:1 Git has left two versions of these lines here. Keep one of them.',
+  ],
+  ['a:\n  - b: 1\n    c: 1\n    b: 2\n    c: 2', '4:5 The same key stands here twice.'],
+  [
+    'a: b: c\nd: 1\ne: f: g',
+    ...['1:4', '3:4'].map(
+      (place) =>
+        `${place} A second key stands in the same line. Give it its own, or put the value with the colon in quotes.`,
+    ),
+  ],
   ['# nothing\n', 'The document is empty; expected a mapping of keys to values.'],
   ['- a', `1:1 ${notMapping}`],
 ])('%j is refused, each problem at its place', (text, ...expected) => {

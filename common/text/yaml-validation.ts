@@ -1,8 +1,8 @@
 /**
  * The control plane reads YAML 1.1, this system 1.2. A text that passes here means the same to both.
  */
-import { CST, type Document, isMap, isScalar, Lexer, parseAllDocuments, Scalar, visit } from 'yaml';
-import { yamlHint } from './yaml-mistake.ts';
+import { type Document, isMap, isScalar, parseAllDocuments, Scalar, visit } from 'yaml';
+import { lexemesOf, mistakesIn } from './yaml-mistake.ts';
 
 export interface YamlProblem {
   message: string;
@@ -21,11 +21,6 @@ const TIMESTAMP =
   /^\d{4}-\d{1,2}-\d{1,2}(?:(?:[Tt]|[ \t]+)\d{1,2}:\d{2}:\d{2}(?:\.\d*)?(?:[ \t]*(?:Z|[-+]\d{1,2}(?::?\d{2})?))?)?$/;
 const LEADING_ZERO_INT = /^[-+]?0\d+$/;
 const UNDERSCORE_NUMBER = /^(?=[^.]*_)[-+]?\d[\d_]*(?:\.[\d_]*)?$/;
-
-/** The lexer's mark before a scalar's own text, which may look like syntax. */
-const SCALAR_MARK = '\x1f';
-/** Lexemes that stand for no text. */
-const MARKS = ['\x02', '\x18', SCALAR_MARK];
 
 interface Finding {
   message: string;
@@ -61,7 +56,7 @@ function findProblems(text: string, requireMapping: boolean): Finding[] {
   if (!document) {
     return requireMapping ? [{ message: 'The document is empty; expected a mapping of keys to values.' }] : [];
   }
-  const unreadable = [...severalDocuments(documents), ...documents.flatMap(readerProblems)];
+  const unreadable = [...severalDocuments(documents), ...mistakesIn(text, documents.flatMap(readerProblems))];
   if (unreadable.length > 0) return unreadable;
   return [
     ...foreignSyntax(text),
@@ -82,29 +77,19 @@ function severalDocuments([, second]: Document.Parsed[]): Finding[] {
   return second ? [{ message, offset: second.range[0] }] : [];
 }
 
-function readerProblems({ errors, warnings }: Document.Parsed): Finding[] {
+function readerProblems({ errors, warnings }: Document.Parsed) {
   // An unknown tag is reported among the foreign syntax, with what to do about it.
-  return [...errors, ...warnings.filter(({ code }) => code !== 'TAG_RESOLVE_FAILED')].map((problem) => ({
-    message: yamlHint(problem),
-    offset: problem.pos[0],
-  }));
+  return [...errors, ...warnings.filter(({ code }) => code !== 'TAG_RESOLVE_FAILED')];
 }
 
 function foreignSyntax(text: string): Finding[] {
-  const found: Finding[] = [];
-  let offset = 0;
-  let previous = '';
-  for (const lexeme of new Lexer().lex(text)) {
-    const type = previous === SCALAR_MARK ? 'scalar' : CST.tokenType(lexeme);
+  return [...lexemesOf(text)].flatMap(({ lexeme, type, offset }): Finding[] => {
     if (type === 'tag' && !COMPATIBLE_TAGS.includes(lexeme)) {
-      found.push({ message: `The tag "${lexeme}" is not supported; remove it or quote the value.`, offset });
-    } else if (type === 'explicit-key-ind') {
-      found.push({ message: 'Complex keys ("? key") are not supported; write "key: value".', offset });
+      return [{ message: `The tag "${lexeme}" is not supported; remove it or quote the value.`, offset }];
     }
-    if (!MARKS.includes(lexeme)) offset += lexeme.length;
-    previous = lexeme;
-  }
-  return found;
+    const isComplex = type === 'explicit-key-ind';
+    return isComplex ? [{ message: 'Complex keys ("? key") are not supported; write "key: value".', offset }] : [];
+  });
 }
 
 function foreignValues(document: Document.Parsed): Finding[] {

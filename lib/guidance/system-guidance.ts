@@ -99,7 +99,9 @@ function parseGuidance(text: string | null): OpenedGuidance {
     const isMerging = /^<{7} /m.test(text ?? '');
     return {
       guidance: null,
-      fault: isMerging ? 'A merge has left two versions in it, to be settled by hand.' : `It has ${yamlMistake(error)}`,
+      fault: isMerging
+        ? 'A merge has left two versions in it, to be settled by hand.'
+        : `It has ${yamlMistake(text ?? '', error)}`,
     };
   }
 }

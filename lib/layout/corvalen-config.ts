@@ -35,7 +35,7 @@ export function readCorvalenConfig(projectRoot: string): CorvalenConfig {
     if (parsed === null) return { config: {}, path: null, fault: null };
     return isRecord(parsed) ? { config: parsed, path, fault: null } : broken('its top level is no mapping.');
   } catch (error) {
-    return broken(`it has ${yamlMistake(error)}`);
+    return broken(`it has ${yamlMistake(text, error)}`);
   }
 }
 

@@ -37,7 +37,7 @@ export async function readPlatformYaml(
   try {
     parsed = parse(text, { logLevel: 'error' });
   } catch (error) {
-    throw new Error(`platforms/${platformId}/platform.yml has ${yamlMistake(error)}`, { cause: error });
+    throw new Error(`platforms/${platformId}/platform.yml has ${yamlMistake(text, error)}`, { cause: error });
   }
   return { text, conventions: isRecord(parsed) ? parsed : {} };
 }

@@ -67,7 +67,7 @@ function readFrontMatter(yaml: string | null): { fields: Record<string, unknown>
     const fields: unknown = parse(yaml);
     return isRecord(fields) ? { fields } : { fields: {}, warning: 'The front matter is not a YAML map.' };
   } catch (error) {
-    return { fields: {}, warning: `The front matter has ${yamlMistake(error)}` };
+    return { fields: {}, warning: `The front matter has ${yamlMistake(yaml, error)}` };
   }
 }
 

@@ -179,6 +179,6 @@ function requireReadable(name: string, text: string | null | undefined): void {
   try {
     if (text) parse(text, { logLevel: 'error' });
   } catch (error) {
-    throw new LeftOutError(`${name} was not written: the cloud's version has ${yamlMistake(error)}`);
+    throw new LeftOutError(`${name} was not written: the cloud's version has ${yamlMistake(text ?? '', error)}`);
   }
 }
