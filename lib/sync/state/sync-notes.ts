@@ -9,8 +9,7 @@ import type { BranchNotes, CopyNotes, SyncFile, UnitNote } from './sync-file.ts'
 type Change<Notes> = { [Note in keyof Notes]?: Notes[Note] | undefined };
 
 /** Of the index's branch. */
-export function branchNotes(index: SyncIndex): BranchNotes {
-  const file = index.readFile();
+export function branchNotes(index: SyncIndex, file = index.readFile()): BranchNotes {
   return (file && ownMember(file.notes, index.activeBranch(file))) ?? {};
 }
 
@@ -22,8 +21,8 @@ export function noteOnBranch(index: SyncIndex, change: Change<BranchNotes>): voi
 }
 
 /** Of the units of the index's branch and platform, by their names. */
-export function unitNotes(index: SyncIndex): Record<string, UnitNote> {
-  return ownMember(branchNotes(index).units, index.platform) ?? {};
+export function unitNotes(index: SyncIndex, file = index.readFile()): Record<string, UnitNote> {
+  return ownMember(branchNotes(index, file).units, index.platform) ?? {};
 }
 
 export function noteUnits(index: SyncIndex, change: Record<string, UnitNote | undefined>): void {

@@ -8,10 +8,9 @@ import { flatComponentFiles, listComponentNames } from '../../components/compone
 import { mergeRecords } from '../../components/component-metadata.ts';
 import { componentDirFor } from '../../components/component-paths.ts';
 import { ComponentIgnore, type IgnoreChain } from './ignored-files.ts';
-import type { Reading } from './unit-content.ts';
+import { entriesOf, type Reading } from './unit-content.ts';
 import { manifestKeyPath } from './unit-paths.ts';
 import {
-  entriesOf,
   type Landing,
   type LandingOptions,
   LeftOutError,

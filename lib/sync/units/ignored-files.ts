@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import ignore, { type Ignore } from 'ignore';
 import { isSecretFile } from '../../../common/project/secret-files.ts';
 import { portableRelative } from '../../files/portable-path.ts';
+import { entriesOf } from './unit-content.ts';
 import { foldersBetween, isBelow } from './unit-paths.ts';
 
 interface IgnoreFile {
@@ -75,6 +76,7 @@ export class ComponentIgnore {
 }
 
 function readIgnoreFile(folder: string): IgnoreFile | null {
+  if (!entriesOf(folder).some(({ name }) => name === '.gitignore')) return null;
   try {
     return { folder, patterns: ignore({ ignorecase: false }).add(readFileSync(join(folder, '.gitignore'), 'utf8')) };
   } catch {

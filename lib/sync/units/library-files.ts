@@ -19,9 +19,9 @@ import { publicBarrelPath } from '../../components/library-barrel.ts';
 import { withManagedSectionOf, withoutManagedSection } from '../../guidance/managed-sections.ts';
 import type { SyncUnitFiles } from './component-files.ts';
 import { ComponentIgnore, type IgnoreChain } from './ignored-files.ts';
-import { readingOf } from './unit-content.ts';
+import { entriesOf, readingOf } from './unit-content.ts';
 import { foldersBetween, isWithin, manifestKeyPath } from './unit-paths.ts';
-import { entriesOf, LeftOutError, landUnit, readTexts, readUnit, type UnitPlace } from './unit-place.ts';
+import { LeftOutError, landUnit, readTexts, readUnit, type UnitPlace } from './unit-place.ts';
 
 export interface LibraryPlaces {
   projectRoot: string;
@@ -78,7 +78,7 @@ export function withLibraryFiles(components: Omit<SyncUnitFiles, 'travelling'>, 
         return;
       }
       const nested = ignored.withNested(chain, path);
-      const entries = entriesOf(path).sort((one, other) => (one.name < other.name ? -1 : 1));
+      const entries = entriesOf(path).toSorted((one, other) => (one.name < other.name ? -1 : 1));
       for (const child of entries) {
         if (child.isDirectory() || child.isFile()) visit(`${key}/${child.name}`, child.isDirectory(), nested);
       }

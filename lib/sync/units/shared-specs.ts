@@ -1,12 +1,12 @@
 import { specSpelling } from '../../../common/components/component-spec.ts';
 import { RECIPE_PREFIX } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
+import type { SyncFile } from '../state/sync-file.ts';
 import type { SyncIndex } from '../sync-state.ts';
 import type { SharedSpec } from './unit-decision.ts';
 
 /** What this copy has agreed on with the cloud about the specs of all other platforms' components. */
-export function sharedSpecs(index: SyncIndex): (unitName: string) => SharedSpec {
-  const file = index.readFile();
+export function sharedSpecs(index: SyncIndex, file: SyncFile | undefined): (unitName: string) => SharedSpec {
   const renderings = (file && ownMember(file.branches, index.activeBranch(file))?.renderings) ?? {};
   const found = new Map<string, { platform: string; specSha: string }[]>();
   for (const platform of Object.keys(renderings).sort()) {

@@ -3,7 +3,7 @@
  * again by its size and time.
  */
 import { isUtf8 } from 'node:buffer';
-import { lstatSync, readFileSync, type Stats } from 'node:fs';
+import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
 import type { Manifest } from '../../../common/sync/components.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
@@ -25,29 +25,52 @@ export type Reading = ReadonlyMap<string, FileReading>;
 /** Leaves out of a text what belongs to this machine only. */
 export type Travelling = (text: string) => string;
 
-interface Remembered {
+/** What was seen at a place, and how the place looked then. */
+interface Seen<Found> {
   stamp: string;
-  /** Null for a file that is no text. */
-  reading: FileReading | null;
+  found: Found;
 }
 
 /** Some disks tell the time in steps of two seconds: within them a file may change and look the same. */
 const SETTLED_MS = 2100;
-const remembered = new Map<string, Remembered>();
+const files = new Map<string, Seen<FileReading | null>>();
+const folders = new Map<string, Seen<Dirent[]>>();
 
 /** Null for what is no content: a link, a folder, a large file or one that holds no text. */
-export function readingOf(path: string, travelling: Travelling = withLineFeeds): FileReading | null {
-  const stats = statsOf(path);
+export function readingOf(
+  path: string,
+  travelling: Travelling = withLineFeeds,
+  stats = contentStats(path),
+): FileReading | null {
   if (!stats) return null;
-  const stamp = [stats.size, stats.mtimeMs, stats.ctimeMs, stats.ino].join();
-  const known = remembered.get(path);
-  if (known?.stamp === stamp) return known.reading;
-  const readAt = Date.now();
-  const bytes = readFileSync(path);
-  const reading = isText(bytes) ? readingOfText(bytes.toString('utf8'), travelling) : null;
-  if (Math.abs(readAt - Math.max(stats.mtimeMs, stats.ctimeMs)) > SETTLED_MS) remembered.set(path, { stamp, reading });
-  else remembered.delete(path);
-  return reading;
+  return remembered(files, path, stats, () => {
+    const bytes = readFileSync(path);
+    return isText(bytes) ? readingOfText(bytes.toString('utf8'), travelling) : null;
+  });
+}
+
+/** What lies in a folder; nothing for one that can't be read. */
+export function entriesOf(folder: string): readonly Dirent[] {
+  try {
+    const stats = statSync(folder, { throwIfNoEntry: false });
+    if (!stats) return [];
+    return remembered(folders, folder, stats, () => readdirSync(folder, { withFileTypes: true }));
+  } catch {
+    return [];
+  }
+}
+
+/** Looks again only when the place has changed since, as its size and times tell. */
+function remembered<Found>(seen: Map<string, Seen<Found>>, path: string, stats: Stats, look: () => Found): Found {
+  const { size, mtimeMs, ctimeMs, ino } = stats;
+  const stamp = `${size} ${mtimeMs} ${ctimeMs} ${ino}`;
+  const known = seen.get(path);
+  if (known?.stamp === stamp) return known.found;
+  const lookedAt = Date.now();
+  const found = look();
+  if (Math.abs(lookedAt - Math.max(mtimeMs, ctimeMs)) > SETTLED_MS) seen.set(path, { stamp, found });
+  else seen.delete(path);
+  return found;
 }
 
 export function readingOfText(text: string, travelling: Travelling = withLineFeeds): FileReading {
@@ -58,15 +81,9 @@ export function readingOfText(text: string, travelling: Travelling = withLineFee
 
 /** The text of a file that is content, as it lies here. */
 export function contentOf(path: string): string | null {
-  if (!statsOf(path)) return null;
+  if (!contentStats(path)) return null;
   const bytes = readFileSync(path);
   return isText(bytes) ? bytes.toString('utf8') : null;
-}
-
-/** The size of what could be content; null for all else. */
-export function contentSize(path: string): number | null {
-  const stats = statsOf(path);
-  return stats?.size ?? null;
 }
 
 export function isText(bytes: Uint8Array): boolean {
@@ -87,7 +104,8 @@ export function manifestOf(unit: Reading): Manifest {
   return Object.fromEntries([...unit].map(([key, { sha }]) => [key, sha]));
 }
 
-function statsOf(path: string): Stats | null {
+/** Null for what can't be content, whatever it holds. */
+export function contentStats(path: string): Stats | null {
   const stats = lstatSync(path, { throwIfNoEntry: false });
   return stats?.isFile() && stats.size <= MAX_FILE_BYTES ? stats : null;
 }

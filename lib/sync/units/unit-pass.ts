@@ -8,7 +8,7 @@ import { PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import type { ComponentListing } from '../../cloud/components.ts';
 import type { ComponentBase, UnitNote } from '../state/sync-file.ts';
-import { copyNotes, noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
+import { noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
 import type { SyncState } from '../sync-state.ts';
 import type { UnitPassOptions } from './pass-options.ts';
 import { sharedSpecs } from './shared-specs.ts';
@@ -95,13 +95,14 @@ class UnitPass {
     this.#options = { ...options };
     this.#state = state;
     this.#result = result;
+    const file = index.readFile();
     const stored = Object.entries(state.components);
     this.#bases = new Map(stored.filter(([, base]) => usableBase(base)));
     const isOwnerSaved = isQualified || state.platform === platform;
-    this.#areBasesSaved = index.readFile() !== undefined && this.#bases.size === stored.length && isOwnerSaved;
-    this.#notes = new Map(Object.entries(unitNotes(index)));
-    this.#takenSpecs = new Map(Object.entries(copyNotes(index).takenSpecs ?? {}));
-    this.#sharedSpecOf = sharedSpecs(index);
+    this.#areBasesSaved = file !== undefined && this.#bases.size === stored.length && isOwnerSaved;
+    this.#notes = new Map(Object.entries(unitNotes(index, file)));
+    this.#takenSpecs = new Map(Object.entries(file?.copy?.takenSpecs ?? {}));
+    this.#sharedSpecOf = sharedSpecs(index, file);
     this.#exchange = new UnitExchange(this.#options, result, {
       baseOf: (name) => this.#bases.get(name),
       noteOf: (name) => this.#notes.get(name),
@@ -132,29 +133,30 @@ class UnitPass {
       }
       // It says where all others belong.
       if (only(PLATFORM_FILE_UNIT) && !left.has(PLATFORM_FILE_UNIT)) {
-        await this.#bringInStep([PLATFORM_FILE_UNIT], heads);
+        const isHere = this.#options.library.files.look(PLATFORM_FILE_UNIT).size > 0;
+        await this.#bringInStep(isHere ? [PLATFORM_FILE_UNIT] : [], heads, (name) => name === PLATFORM_FILE_UNIT);
         left.add(PLATFORM_FILE_UNIT);
         if (reopen && this.#result.pulled.length > 0) this.#options.library = await reopen();
       }
-      const names = new Set([...this.#options.library.files.list(), ...heads.keys()]);
-      await this.#bringInStep(
-        [...names].filter((name) => only(name) && !left.has(name)),
-        heads,
-      );
+      await this.#bringInStep(this.#options.library.files.list(), heads, (name) => only(name) && !left.has(name));
     } finally {
       this.#save();
     }
     return { result: this.#result, failures: this.#failures };
   }
 
-  async #bringInStep(names: string[], heads: ReadonlyMap<string, Head>): Promise<void> {
-    const here = new Set(this.#options.library.files.list());
+  async #bringInStep(
+    here: readonly string[],
+    heads: ReadonlyMap<string, Head>,
+    isMeant: (name: string) => boolean,
+  ): Promise<void> {
+    const listed = new Set(here);
+    const names = [...new Set([...here, ...heads.keys()])].filter(isMeant);
     const due: { unit: UnitState; decision: Decision }[] = [];
     let busySince = Date.now();
     for (const name of names) {
-      if (!here.has(name) && !heads.has(name)) continue;
       await this.#guarded(name, async () => {
-        const unit = await this.#look(name, here.has(name), heads.get(name));
+        const unit = await this.#look(name, listed.has(name), heads.get(name));
         due.push({ unit, decision: this.#decide(unit) });
       });
       if (Date.now() - busySince < BUSY_MS) continue;

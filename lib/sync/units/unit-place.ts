@@ -2,7 +2,7 @@
  * A unit's place on the disk. Whatever its kind, it is read, put in place and removed here: as a mirror of a version,
  * through the turns of its files, and without touching what no version can hold.
  */
-import { lstatSync, readdirSync } from 'node:fs';
+import { lstatSync } from 'node:fs';
 import { rm, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
@@ -10,7 +10,15 @@ import { requireInside } from '../../components/rendering-files.ts';
 import { inTurn, updateFiles } from '../../files/atomic-file.ts';
 import { throughGate } from '../../files/project-gate.ts';
 import type { ReplacedCopies } from '../state/replaced-copies.ts';
-import { contentOf, contentSize, type Reading, readingOf, readingOfText, type Travelling } from './unit-content.ts';
+import {
+  contentOf,
+  contentStats,
+  type FileReading,
+  type Reading,
+  readingOf,
+  readingOfText,
+  type Travelling,
+} from './unit-content.ts';
 import { foldersBetween, isBelow } from './unit-paths.ts';
 
 export interface UnitPlace {
@@ -58,15 +66,22 @@ const MAX_FILES = 5000;
 const MAX_BYTES = 100 * 1024 * 1024;
 
 export function readUnit(place: UnitPlace): Reading {
-  const paths = place.keys().map((key) => [key, join(place.folder, key)] as const);
-  const sizes = paths.map(([, path]) => contentSize(path) ?? 0);
-  if (paths.length > MAX_FILES || sizes.reduce((sum, size) => sum + size, 0) > MAX_BYTES) {
+  const found = place.keys().flatMap((key) => {
+    const path = join(place.folder, key);
+    const stats = contentStats(path);
+    return stats ? [{ key, path, stats }] : [];
+  });
+  if (found.length > MAX_FILES || found.reduce((sum, { stats }) => sum + stats.size, 0) > MAX_BYTES) {
     throw new LeftOutError(
       `${place.name} is not synced: it holds more than 5,000 files or 100 MiB. Keep such data outside, or name it in a .gitignore.`,
     );
   }
-  const readings = paths.map(([key, path]) => [key, readingOf(path, place.travelling)] as const);
-  return new Map(readings.flatMap(([key, reading]) => (reading ? [[key, reading]] : [])));
+  const readings = new Map<string, FileReading>();
+  for (const { key, path, stats } of found) {
+    const reading = readingOf(path, place.travelling, stats);
+    if (reading) readings.set(key, reading);
+  }
+  return readings;
 }
 
 /** The texts as they travel. */
@@ -150,15 +165,6 @@ export async function removeUnit(
     }
     await removeEmptyFolders(place, [...here.keys()], place.ownsFolder);
   });
-}
-
-/** The names in a folder; none for one that can't be read. */
-export function entriesOf(folder: string) {
-  try {
-    return readdirSync(folder, { withFileTypes: true });
-  } catch {
-    return [];
-  }
 }
 
 /** What the disks of macOS and Windows take for one name. */
