@@ -6,7 +6,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { componentSpecFile, recipeSpecFile } from '../../common/components/component-spec.ts';
 import type { ComponentConflict, ComponentSyncResult } from '../../common/sync/components.ts';
-import { componentLocation } from '../../common/sync/unit-names.ts';
+import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
 import type { HttpClient } from '../../lib/account/control-plane.ts';
 import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
@@ -37,6 +37,9 @@ export class RandomStudio {
   readonly folder: Project;
   /** Every mark that the user has put into a file here. */
   readonly marks: string[] = [];
+  /** The components whose marks don't tell who has changed what: a file was removed, or came by git. */
+  readonly unclear: Set<string>;
+  log: (line: string) => void = () => {};
   readonly #config: TransportConfig;
   readonly #random: Random;
   readonly #platforms: string[];
@@ -44,8 +47,19 @@ export class RandomStudio {
   #end: { after: number; kind: 'cut' | 'lost' | 'killed' } | null = null;
   #marked = 0;
   #killed = () => {};
+  #marksBefore = 0;
+  #meanwhile: { after: number; happens: () => Promise<void> } | undefined;
+  #before: ReadonlyMap<string, string> = new Map();
 
-  constructor(name: string, folder: Project, config: TransportConfig, random: Random, platforms: string[]) {
+  constructor(
+    name: string,
+    folder: Project,
+    config: TransportConfig,
+    random: Random,
+    platforms: string[],
+    unclear: Set<string>,
+  ) {
+    this.unclear = unclear;
     this.name = name;
     this.folder = folder;
     this.#config = config;
@@ -94,6 +108,7 @@ export class RandomStudio {
         // Their own user has thrown them away.
         this.marks.splice(0, Infinity, ...this.marks.filter((mark) => !hasMark(text, mark)));
         await rm(this.folder.at(styles), { force: true });
+        if (text !== '') this.unclear.add(component);
         return `${this.name} removes the styles of ${component} for ${platform}`;
       }
       case 5: {
@@ -120,31 +135,55 @@ export class RandomStudio {
     // Git refuses to write over what isn't committed.
     if (isEdited || texts.length === 0) return `${this.name} pulls nothing`;
     await this.folder.lay(Object.fromEntries(texts));
+    this.unclear.add(basename(folder));
     return `${this.name} pulls ${folder} of ${other.name} with git`;
   }
 
-  /** Null for a pass that didn't come to its end. */
-  async sync(trouble = true): Promise<ComponentSyncResult | null> {
+  /** Null for a pass that didn't come to its end. `meanwhile` happens at some moment of it. */
+  async sync(
+    trouble: boolean,
+    now: () => number,
+    meanwhile?: () => Promise<void>,
+  ): Promise<ComponentSyncResult | null> {
     const kinds = ['cut', 'lost', 'killed'] as const;
     this.#end = trouble && this.#random(3) === 0 ? { after: this.#random(25), kind: this.#pick(kinds) } : null;
+    this.#meanwhile = meanwhile && { after: this.#random(25), happens: meanwhile };
     const before = await this.#texts();
+    this.#before = before;
+    this.#marksBefore = this.marks.length;
     const killed = new Promise<'killed'>((resolve) => {
       this.#killed = () => resolve('killed');
     });
-    const pass = syncComponents(this.folder.root, this.#config, { http: this.#http(trouble) });
+    const pass = syncComponents(this.folder.root, this.#config, { http: this.#http(trouble), now });
     const end = await Promise.race([pass.catch((error: Error) => error), killed]);
     if (end === 'killed') await this.#leaveHalfWritten(before);
     if (end instanceof Error && !/could not be reached/.test(end.message)) throw end;
     return end === 'killed' || end instanceof Error ? null : end;
   }
 
-  async decide(conflict: ComponentConflict): Promise<string> {
+  async decide(conflict: ComponentConflict, now: () => number): Promise<string> {
     const { name, platform, conflict: head } = conflict;
     const resolution = this.#pick(['mine', 'theirs'] as const);
     const { currentVersion: version, currentManifest: manifest, currentSpecSha: specSha } = head;
     const decided = { name, platform, version, manifest, specSha, resolution };
-    await resolveComponentConflict(this.folder.root, this.#config, decided);
+    await resolveComponentConflict(this.folder.root, this.#config, decided, { now });
     return `${this.name} takes ${resolution} for ${name} (${platform}) at v${version}`;
+  }
+
+  /** Whether each side of a conflict has a mark that the other lacks. */
+  async isReal({ name, platform, conflict }: ComponentConflict, { blobs }: CloudProject): Promise<boolean> {
+    const { dirName, isRecipe } = componentLocation(name);
+    if (isInfrastructureSyncName(name) || this.unclear.has(dirName)) return true;
+    const folder = `platforms/${platform}/ds-lib/src/${isRecipe ? 'recipes' : 'components'}/${dirName}/`;
+    const spec = isRecipe ? `specs/recipes/${recipeSpecFile(dirName)}` : `specs/${componentSpecFile(dirName)}`;
+    // Later on the pass may have brought some of theirs with another platform.
+    const texts = [...this.#before].filter(([path]) => path.startsWith(folder) || path === spec);
+    const shas = [...Object.values(conflict.currentManifest), conflict.currentSpecSha ?? ''];
+    const marksIn = (side: string[]) => new Set(side.join('\n').match(/\b(?:mira|noor)\d+\b/g));
+    const ours = marksIn(texts.map(([, text]) => text));
+    const theirs = marksIn(shas.map((sha) => String(blobs.get(sha) ?? '')));
+    const isEdited = [...ours, ...this.marks.slice(this.#marksBefore)].some((mark) => !theirs.has(mark));
+    return isEdited && [...theirs].some((mark) => !ours.has(mark));
   }
 
   /** All that travels, by path, whatever the line ends. */
@@ -166,9 +205,12 @@ export class RandomStudio {
   #http(edits: boolean): HttpClient {
     const fetch = async (...request: Parameters<typeof globalThis.fetch>) => {
       // Users don't wait for a pass.
-      if (edits && this.#random(40) === 0) await this.edit();
+      if (edits && this.#random(40) === 0) this.log(`during its pass, ${await this.edit()}`);
+      const moment = this.#meanwhile;
+      if (moment && moment.after-- === 0) await moment.happens();
       const end = this.#end;
       if (!end || end.after-- > 0) return globalThis.fetch(...request);
+      this.log(`${this.name} is ${end.kind} at ${request[0]}`);
       if (end.kind === 'cut') throw new TypeError('cut');
       const response = await globalThis.fetch(...request);
       await response.arrayBuffer();
@@ -185,13 +227,16 @@ export class RandomStudio {
     const state = await this.folder.json('.corvalen/sync.json').catch(() => null);
     for (const [platform, units] of Object.entries(state?.notes?.main?.units ?? {})) {
       for (const [name, note] of Object.entries(units as Record<string, { landing?: { files: object } }>)) {
-        if (!note.landing || name.startsWith('library:')) continue;
-        const folder = `platforms/${platform || this.#platforms[0]}/ds-lib/src/components/${name}`;
-        for (const key of Object.keys(note.landing.files)) {
+        const { dirName, isRecipe } = componentLocation(name);
+        const library = `platforms/${platform || this.#platforms[0]}/ds-lib`;
+        const folder = isInfrastructureSyncName(name)
+          ? library
+          : `${library}/src/${isRecipe ? 'recipes' : 'components'}/${dirName}`;
+        for (const key of Object.keys(note.landing?.files ?? {})) {
           const path = join(folder, key);
           const text = before.get(path);
-          if (this.#random(2) === 0 || this.#isMarkedSince(text, await this.folder.text(path).catch(() => '')))
-            continue;
+          const now = await this.folder.text(path).catch(() => '');
+          if (this.#random(2) === 0 || this.#isMarkedSince(text, now)) continue;
           if (text === undefined) await rm(this.folder.at(path), { force: true });
           else await this.folder.lay({ [path]: text });
         }
@@ -223,6 +268,7 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
   const random = randomFrom(seed);
   const platforms = random(2) === 0 ? ['react'] : ['react', 'vue'];
   const project = cloud.addProject({ slug: `northwind-${seed}` });
+  const unclear = new Set<string>();
   const open = async (name: string) => {
     const files = { 'platforms/platforms.json': { active: 'react', platforms } };
     const config = {
@@ -235,29 +281,35 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
       const library = `platforms/${platform}/ds-lib`;
       await folder.lay({ [`${library}/package.json`]: '{}\n', [`${library}/.storybook/main.ts`]: '// Storybook\n' });
     }
-    return new RandomStudio(name, folder, config, random, platforms);
+    return new RandomStudio(name, folder, config, random, platforms, unclear);
   };
   const studios: [RandomStudio, RandomStudio] = [await open('mira'), await open('noor')];
   const course: Course = { studios, project, log: [], faults: [] };
+  for (const studio of studios) studio.log = (line) => void course.log.push(line);
   const decided = new Set<string>();
 
-  const pass = async (studio: RandomStudio, trouble: boolean): Promise<boolean> => {
-    const result = await studio.sync(trouble);
+  let clock = 0;
+  cloud.now = () => clock;
+  const now = () => {
+    clock += random(100);
+    return clock;
+  };
+  const pass = async (studio: RandomStudio, trouble: boolean, meanwhile?: () => Promise<void>): Promise<boolean> => {
+    const result = await studio.sync(trouble, now, meanwhile);
     const told = result && { ...result, unchanged: result.unchanged.length };
     course.log.push(`${studio.name} syncs: ${JSON.stringify(told && summary(told))}`);
     for (const conflict of result?.conflicts ?? []) {
       const { name, platform, conflict: head } = conflict;
       const once = [studio.name, platform, name, head.currentVersion].join();
       if (decided.has(once)) course.faults.push(`${once} was shown again after it was decided`);
+      if (!(await studio.isReal(conflict, project))) course.faults.push(`${once} was no conflict`);
       if (trouble && random(2) === 0) continue;
-      course.log.push(await studio.decide(conflict));
+      course.log.push(await studio.decide(conflict, now));
       decided.add(once);
     }
     return Boolean(result?.pushed.length || result?.pulled.length || result?.conflicts.length);
   };
 
-  let clock = 0;
-  cloud.now = () => clock;
   while (clock < HOUR) {
     clock += random(120_000);
     const studio = studios[random(2)] as RandomStudio;
@@ -265,7 +317,7 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
     if (random(12) === 0) course.log.push(await studio.pullFrom(other));
     else if (random(3) > 0) course.log.push(await studio.edit());
     else if (random(5) > 0) await pass(studio, true);
-    else await Promise.all(studios.map((one) => pass(one, true)));
+    else await pass(studio, true, async () => void (await pass(other, true)));
   }
   for (let round = 0; ; round++) {
     const moved = [await pass(studios[0], false), await pass(studios[1], false)];

@@ -1,11 +1,11 @@
 /** What the user, or the agent in their name, decides about single units that both sides have changed. */
 import { randomUUID } from 'node:crypto';
 import { type Manifest, type PushOutcome, UNQUALIFIED_PLATFORM } from '../../common/sync/components.ts';
-import type { HttpClient } from '../account/control-plane.ts';
 import { listComponentsWithProject, makeComponentTransport } from '../cloud/components.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { openLibrary } from './renderings.ts';
 import { ReplacedCopies } from './state/replaced-copies.ts';
+import type { PassOptions } from './sync-pass.ts';
 import { openSyncIndex } from './sync-state.ts';
 import type { UnitPassOptions } from './units/pass-options.ts';
 import { fetchComponentFiles } from './units/unit-clash.ts';
@@ -24,6 +24,8 @@ export interface Resolution {
   specSha?: string | null | undefined;
 }
 
+type Connection = Omit<PassOptions, 'summary'>;
+
 /**
  * "theirs" puts the cloud's version in place of the files here, of which copies stay; the answer names their folder. "mine"
  * lets the next pass send the files here as the version after it.
@@ -32,9 +34,9 @@ export async function resolveComponentConflict(
   projectRoot: string,
   config: TransportConfig,
   { name, version, manifest, resolution, platform, specSha = null }: Resolution,
-  http?: HttpClient,
+  connection?: Connection,
 ): Promise<{ replacedIn: string | null }> {
-  const options = await unitOptions(projectRoot, config, platform, http);
+  const options = await unitOptions(projectRoot, config, platform, connection);
   await withUnit(options, name, { version, manifest, specSha }, (exchange, unit) =>
     resolution === 'theirs' ? exchange.replaceBy(unit) : exchange.keepOver(unit),
   );
@@ -51,9 +53,9 @@ export async function pushRebasedComponent(
     lineageParent,
     summary,
   }: { name: string; platform: string; lineageParent: number; summary?: string },
-  http?: HttpClient,
+  connection?: Connection,
 ): Promise<PushOutcome> {
-  const options = { ...(await unitOptions(projectRoot, config, platform, http)), summary };
+  const options = { ...(await unitOptions(projectRoot, config, platform, connection)), summary };
   return withUnit(options, name, undefined, (exchange, unit) => exchange.pushMerged(unit, lineageParent));
 }
 
@@ -61,7 +63,7 @@ async function unitOptions(
   projectRoot: string,
   config: TransportConfig,
   platform: string,
-  http: HttpClient | undefined,
+  { http, now }: Connection = {},
 ): Promise<UnitPassOptions> {
   const opened = await openSyncIndex(projectRoot);
   const branch = config.branch ?? opened.currentBranch();
@@ -74,6 +76,6 @@ async function unitOptions(
     newNodeId: randomUUID,
     platform,
     isQualified: multiPlatform,
-    copies: new ReplacedCopies(projectRoot),
+    copies: new ReplacedCopies(projectRoot, now),
   };
 }

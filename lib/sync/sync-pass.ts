@@ -44,7 +44,16 @@ export async function syncComponents(
   const copies = new ReplacedCopies(projectRoot, now);
 
   const { result, failures } = await retryOnProjectChange(async () => {
-    const scope: PassScope = { projectRoot, config: { ...config, branch }, http, index, onProject, copies, summary };
+    const scope: PassScope = {
+      projectRoot,
+      config: { ...config, branch },
+      http,
+      index,
+      onProject,
+      copies,
+      summary,
+      now,
+    };
     const platforms = await findPlatforms(scope);
     const ends = new Map<string, UnitPassEnd>();
     // The first one by name settles what the specs say that all share.
@@ -68,6 +77,7 @@ interface PassScope {
   onProject: OnProject;
   copies: ReplacedCopies;
   summary: string | undefined;
+  now: (() => number) | undefined;
 }
 
 interface Platforms {
@@ -120,7 +130,7 @@ export function adoptHere(index: SyncIndex, owner: string | undefined): void {
 }
 
 async function syncPlatform(
-  { projectRoot, config, http, index, onProject, copies, summary }: PassScope,
+  { projectRoot, config, http, index, onProject, copies, summary, now }: PassScope,
   platform: string,
   { isAdopted, docsPlatform }: Platforms,
 ): Promise<UnitPassEnd> {
@@ -136,6 +146,7 @@ async function syncPlatform(
       isQualified: isAdopted,
       summary,
       copies,
+      now,
     });
   } catch (error) {
     if (!(error instanceof LeftOutError)) throw error;

@@ -18,6 +18,7 @@ export interface UnitPassOptions {
   /** Said of every version that is sent. */
   summary?: string | undefined;
   copies: ReplacedCopies;
+  now?: (() => number) | undefined;
   /** For a pass over some of the units. */
   only?: (name: string) => boolean;
 }

@@ -1,6 +1,6 @@
 /** A closer look at a unit that both this copy and the cloud have changed: many a clash is none. */
 import type { Manifest } from '../../../common/sync/components.ts';
-import { ownMember } from '../../../common/values/records.ts';
+import { isSameValue, ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
 import type { UnitContent } from '../state/sync-file.ts';
 import type { SyncUnitFiles } from './component-files.ts';
@@ -16,8 +16,11 @@ export async function findOwnVersion(
   pushed: UnitContent | undefined,
   transport: ComponentTransport,
 ): Promise<Head | null> {
-  const { name, base, here } = unit;
+  const { name, base, here, sharedSpec } = unit;
   const head = unit.head as Head;
+  // They have edited only the spec, and that is settled with another platform's component, or here already.
+  const isSpecSettled = sharedSpec.leading !== undefined || holds(unit.spec ?? undefined, head.specSha);
+  if (base && isSpecSettled && isSameValue(head.manifest, base.files)) return head;
   // Only our spec is more than the cloud has.
   if (here && head.specSha === null && isSameAs(here, head.manifest)) return head;
   const { history } = await transport.detail(name);

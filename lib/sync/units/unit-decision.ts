@@ -17,6 +17,8 @@ export interface UnitState {
   base: ComponentBase | undefined;
   /** Undefined for a unit that the cloud doesn't list. */
   head: Head | undefined;
+  /** What lies in its place, though it may be less than a unit. */
+  found: Reading;
   /** Null for a unit that isn't on this disk. */
   here: Reading | null;
   /** Undefined where specs are left alone. */
@@ -87,7 +89,7 @@ export function specLanding({ base, head, spec, takenSpec, sharedSpec }: UnitSta
 /** What a unit holds here, as a push sends it. */
 export function contentHere(unit: UnitState): UnitContent {
   return {
-    files: unit.here ? manifestOf(unit.here) : {},
+    files: manifestOf(unit.found),
     specSha: isSpecOpen(unit) ? (unit.head?.specSha ?? null) : (unit.spec?.sha ?? null),
   };
 }

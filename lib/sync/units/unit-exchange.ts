@@ -6,7 +6,7 @@ import { blobSha } from '../../cloud/blobs.ts';
 import type { ComponentBase, UnitContent, UnitNote } from '../state/sync-file.ts';
 import type { UnitPassOptions } from './pass-options.ts';
 import { fetchComponentFiles, findOwnVersion, mergeWithHead } from './unit-clash.ts';
-import { holds, isSameAs, type Reading } from './unit-content.ts';
+import { holds, isSameAs } from './unit-content.ts';
 import {
   conflictOf,
   contentHere,
@@ -64,7 +64,7 @@ export class UnitExchange {
   async take(unit: UnitState, texts: Texts = {}, isDecided = false): Promise<boolean> {
     const { library, copies, transport } = this.#options;
     const { files, specs } = library;
-    const { name, here, spec } = unit;
+    const { name, found, spec } = unit;
     const base = this.#memory.baseOf(name);
     const head = unit.head as Head;
     const { isWritten, specSha } = specLanding(unit);
@@ -80,7 +80,7 @@ export class UnitExchange {
 
     const inCloud = new Set([base?.files, base?.here, head.manifest].flatMap((known) => Object.values(known ?? {})));
     const isInCloud = (sha: string) => inCloud.has(sha) || [base?.specSha, head.specSha].includes(sha);
-    const landed = await files.write(name, version, { expected: here ?? undefined, copies, isInCloud });
+    const landed = await files.write(name, version, { expected: found, copies, isInCloud });
     // Somebody saves it just now; the next pass looks again.
     if (!landed.isWritten) return false;
     let agreedSpec = specSha;
@@ -141,7 +141,7 @@ export class UnitExchange {
   /** After a crash a file may be the old one, the new one, or edited since. */
   async finishLanding(name: string, { from, version, files: manifest, specSha }: LandingNote): Promise<void> {
     const unit = await this.#memory.look(name, { version, manifest, specSha });
-    const here = unit.here as Reading;
+    const here = unit.found;
     const keys = [...new Set([...here.keys(), ...Object.keys(manifest), ...Object.keys(from.files)])];
     const sides = (key: string) => [ownMember(from.files, key), ownMember(manifest, key)];
     const edited = keys.filter((key) => {
@@ -155,7 +155,7 @@ export class UnitExchange {
   }
 
   /** The texts of the head that differ from those here. */
-  async #download({ head, here }: UnitState, texts: Texts) {
+  async #download({ head, found: here }: UnitState, texts: Texts) {
     const { manifest } = head as Head;
     const missing = Object.entries(manifest).filter(
       ([key, sha]) => !Object.hasOwn(texts, key) && !holds(here?.get(key), sha),

@@ -75,6 +75,7 @@ export function withUnit<Answer>(
 
 class UnitPass {
   readonly #options: UnitPassOptions;
+  readonly #now: () => number;
   readonly #state: SyncState;
   readonly #result: ComponentSyncResult;
   readonly #bases: Map<string, ComponentBase>;
@@ -87,7 +88,7 @@ class UnitPass {
   readonly #settled = new Set<string>();
   #areBasesSaved: boolean;
   #areTakenSpecsSaved = true;
-  #savedAt = Date.now();
+  #savedAt: number;
 
   constructor(options: UnitPassOptions, state: SyncState, result: ComponentSyncResult) {
     const { index, platform, isQualified = false } = options;
@@ -95,6 +96,8 @@ class UnitPass {
     this.#options = { ...options };
     this.#state = state;
     this.#result = result;
+    this.#now = options.now ?? Date.now;
+    this.#savedAt = this.#now();
     const file = index.readFile();
     const stored = Object.entries(state.components);
     this.#bases = new Map(stored.filter(([, base]) => usableBase(base)));
@@ -167,7 +170,7 @@ class UnitPass {
     for (const { unit, decision } of due) {
       const isOver = await this.#guarded(unit.name, () => this.#exchange.settle(unit, decision));
       if (isOver) this.#settled.add(unit.name);
-      if (Date.now() - this.#savedAt > SAVED_EVERY_MS) this.#save();
+      if (this.#now() - this.#savedAt > SAVED_EVERY_MS) this.#save();
     }
   }
 
@@ -184,10 +187,20 @@ class UnitPass {
 
   async #look(name: string, isListed: boolean, head: Head | undefined): Promise<UnitState> {
     const { files, specs } = this.#options.library;
-    const here = isListed ? files.look(name) : null;
+    const found = files.look(name);
+    const here = isListed ? found : null;
     const spec = specs && (await specs.look(name));
     const takenSpec = (spec && this.#takenSpecs.get(spec.file)) ?? undefined;
-    return { name, base: this.#bases.get(name), head, here, spec, takenSpec, sharedSpec: this.#sharedSpecOf(name) };
+    return {
+      name,
+      base: this.#bases.get(name),
+      head,
+      found,
+      here,
+      spec,
+      takenSpec,
+      sharedSpec: this.#sharedSpecOf(name),
+    };
   }
 
   #decide(unit: UnitState): Decision {
@@ -248,7 +261,7 @@ class UnitPass {
   /** The bases first: a note that is left behind does no harm. */
   #save(): void {
     const { index, platform } = this.#options;
-    this.#savedAt = Date.now();
+    this.#savedAt = this.#now();
     if (!this.#areBasesSaved) index.save({ ...this.#state, components: Object.fromEntries(this.#bases), platform });
     if (!this.#areTakenSpecsSaved) noteOnCopy(index, { takenSpecs: Object.fromEntries(this.#takenSpecs) });
     this.#areBasesSaved = true;
