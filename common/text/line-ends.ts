@@ -7,9 +7,9 @@ export function inLineEndsOf(file: string | null, text: string): string {
   return isWindows ? text.replace(/\r?\n/g, '\r\n') : text;
 }
 
-/** As git keeps texts, and as teammates get them: one that has line ends of Windows throughout, with bare line feeds. */
+/** As git keeps texts, and as teammates get them. */
 export function withLineFeeds(text: string): string {
-  return text.includes('\r\n') && !BARE_LINE_FEED.test(text) ? text.replaceAll('\r\n', '\n') : text;
+  return text.replaceAll('\r\n', '\n');
 }
 
 const BARE_LINE_FEED = /(?<!\r)\n/;

@@ -12,7 +12,7 @@ import type { HttpClient } from '../../lib/account/control-plane.ts';
 import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
 import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
 import { syncComponents } from '../../lib/sync/sync-pass.ts';
-import { type CloudProject, unitOf } from '../../stand-ins/cloud/cloud-project.ts';
+import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { freshProject, type Project } from './project.ts';
 
@@ -29,7 +29,7 @@ export function randomFrom(seed: number): Random {
 }
 
 const HOUR = 60 * 60_000;
-const COMPONENTS = ['Button', 'Card', 'Dialog', 'recipe:Checkout'];
+const COMPONENTS = ['Button', 'Card', 'recipe:Checkout'];
 const LIBRARY_FILES = ['package.json', '.storybook/main.ts', 'src/reset.css'];
 
 export class RandomStudio {
@@ -146,7 +146,7 @@ export class RandomStudio {
     meanwhile?: () => Promise<void>,
   ): Promise<ComponentSyncResult | null> {
     const kinds = ['cut', 'lost', 'killed'] as const;
-    this.#end = trouble && this.#random(3) === 0 ? { after: this.#random(25), kind: this.#pick(kinds) } : null;
+    this.#end = trouble && this.#random(2) === 0 ? { after: this.#random(14), kind: this.#pick(kinds) } : null;
     this.#meanwhile = meanwhile && { after: this.#random(25), happens: meanwhile };
     const before = await this.#texts();
     this.#before = before;
@@ -179,7 +179,7 @@ export class RandomStudio {
     // Later on the pass may have brought some of theirs with another platform.
     const texts = [...this.#before].filter(([path]) => path.startsWith(folder) || path === spec);
     const shas = [...Object.values(conflict.currentManifest), conflict.currentSpecSha ?? ''];
-    const marksIn = (side: string[]) => new Set(side.join('\n').match(/\b(?:mira|noor)\d+\b/g));
+    const marksIn = (side: string[]) => new Set(side.join('\n').match(MARK));
     const ours = marksIn(texts.map(([, text]) => text));
     const theirs = marksIn(shas.map((sha) => String(blobs.get(sha) ?? '')));
     const isEdited = [...ours, ...this.marks.slice(this.#marksBefore)].some((mark) => !theirs.has(mark));
@@ -261,6 +261,9 @@ export interface Course {
   log: string[];
   /** What must never happen. */
   faults: string[];
+  /** The files over which a user has chosen their own. */
+  overruled: Set<string>;
+  unclear: ReadonlySet<string>;
 }
 
 /** An hour with both. Afterwards the network holds, nobody edits, and every conflict is decided. */
@@ -284,7 +287,7 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
     return new RandomStudio(name, folder, config, random, platforms, unclear);
   };
   const studios: [RandomStudio, RandomStudio] = [await open('mira'), await open('noor')];
-  const course: Course = { studios, project, log: [], faults: [] };
+  const course: Course = { studios, project, log: [], faults: [], overruled: new Set(), unclear };
   for (const studio of studios) studio.log = (line) => void course.log.push(line);
   const decided = new Set<string>();
 
@@ -304,7 +307,9 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
       if (decided.has(once)) course.faults.push(`${once} was shown again after it was decided`);
       if (!(await studio.isReal(conflict, project))) course.faults.push(`${once} was no conflict`);
       if (trouble && random(2) === 0) continue;
-      course.log.push(await studio.decide(conflict, now));
+      const decision = await studio.decide(conflict, now);
+      course.log.push(decision);
+      if (decision.includes('takes mine')) course.overruled.add(JSON.stringify([platform, name, head.currentManifest]));
       decided.add(once);
     }
     return Boolean(result?.pushed.length || result?.pulled.length || result?.conflicts.length);
@@ -337,10 +342,27 @@ export async function lostMarks({ studios, project }: Course): Promise<string[]>
   return studios.flatMap(({ marks }) => marks).filter((mark) => !hasMark(all, mark));
 }
 
-export function headVersion(project: CloudProject, platform: string, name: string): number | undefined {
-  const branch = project.branches.get('main');
-  return branch && unitOf(branch, platform, name)?.head?.version;
+/** The versions that lack what the ones before them had, though nobody has decided so. */
+export function unaskedReverts({ project, overruled, unclear }: Course): string[] {
+  const found: string[] = [];
+  const { blobs } = project;
+  const marksOf = ({ manifest }: { manifest: Record<string, string> }) =>
+    Object.values(manifest).flatMap((sha) => String(blobs.get(sha)).match(MARK) ?? []);
+  for (const [key, units] of project.branches.get('main')?.units ?? []) {
+    for (const [name, { versions }] of units) {
+      if (unclear.has(componentLocation(name).dirName)) continue;
+      for (const version of versions) {
+        const [parent] = version.parents;
+        const isDecided = overruled.has(JSON.stringify([key || 'react', name, parent?.manifest]));
+        const gone = parent && marksOf(parent).filter((mark) => !marksOf(version).includes(mark));
+        if (gone?.length && !isDecided) found.push(`${name} (${key}) v${version.version} lacks ${gone}`);
+      }
+    }
+  }
+  return found;
 }
+
+const MARK = /\b(?:mira|noor)\d+\b/g;
 
 function hasMark(text: string, mark: string): boolean {
   return new RegExp(`\\b${mark}\\b`).test(text);

@@ -78,9 +78,9 @@ test('what can not be taken over is left out and named, and the rest goes on', a
     pulled: [{ name: '__proto__' }],
     leftOut: [
       { name: 'library:@platform.yml', platform: 'react', message: expect.stringContaining('mistake') },
+      { name: '../Card', message: 'Invalid component name: "../Card"' },
       { name: 'Button', message: 'Refusing component file outside its directory: Button/../x' },
       { name: 'button', message: expect.stringContaining('already has "Button"') },
-      { name: '../Card', message: 'Invalid component name: "../Card"' },
     ],
   });
   const added = `src/components/__proto__/__proto__.tsx`;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import { liveThroughAnHour, lostMarks } from '../../e2e/harness/random-studios.ts';
+import { liveThroughAnHour, lostMarks, unaskedReverts } from '../../e2e/harness/random-studios.ts';
 
 /** `SEEDS=200-300 vitest run lib/sync/two-studios` goes through many more. */
 const [from = 1, to = 6] = (process.env.SEEDS ?? '1-6').split('-').map(Number);
@@ -13,6 +13,7 @@ test.each(seeds)('two studios end with the same files, whatever an hour brings (
   const [mira, noor] = await Promise.all(course.studios.map((studio) => studio.files()));
   const log = course.log.join('\n');
   expect(course.faults, log).toEqual([]);
+  expect(unaskedReverts(course), log).toEqual([]);
   expect(mira, log).toEqual(noor);
   expect(await lostMarks(course), log).toEqual([]);
 });
