@@ -17,6 +17,8 @@ try {
   const repository = openRepository(root);
   const author = ['-c', 'user.name=Bench', '-c', 'user.email=bench@example.org'];
   await git(repository, ['init', '--quiet']);
+  // Git would go on tidying up after the measurement, in a folder that is about to be removed.
+  await git(repository, ['config', 'gc.auto', '0']);
   await git(repository, ['add', '--all']);
   await git(repository, [...author, 'commit', '--quiet', '--message', 'All']);
 

@@ -46,6 +46,9 @@ test('a new project opens once it is whole, and its library has all that the sta
     `Project created successfully (open: ${project.root})`,
   ]);
   expect(await project.files('.corvalen')).toEqual([]);
+  // The first commit brings all that the studio would otherwise add to a later one.
+  expect(await project.text('.gitignore')).toContain('\n.env*\n');
+  expect(await project.files('platforms/react/ds-lib/src/components/Card')).toContain('.corvalen.json');
   expect(await project.text('platforms/react/ds-lib/src/tokens/variables.css')).toContain('--mds-color-primary: ');
   expect(await undefinedProperties(project)).toEqual([]);
 }, 180_000);

@@ -1,8 +1,6 @@
-import { join } from 'node:path';
 import type { GitAnswer, GitCommitted, SecretFilesChoice } from '../../common/project/git.ts';
 import { isSecretFile } from '../../common/project/secret-files.ts';
-import { updateFile } from '../files/atomic-file.ts';
-import { ensureCorvalenIgnored, withLines } from '../layout/ignored-folders.ts';
+import { ensureCorvalenIgnored, ignoreOutputAndSecrets } from '../layout/ignored-folders.ts';
 import { attemptCommit } from './author.ts';
 import { inGitTurn, noted, replacingFiles, settleInTurn } from './folder-change.ts';
 import { attempt, git, gitFields, otherwise, type Repository, refused, tipOf } from './git-command.ts';
@@ -12,7 +10,6 @@ import { isRepository, projectPrefix, stageChanges } from './staging.ts';
 import { unfinishedWork } from './unfinished-work.ts';
 import { type Change, isUnmerged, readWorkTree } from './work-tree.ts';
 
-const NEVER_COMMITTED = ['node_modules/', 'dist/', 'storybook-static/', '.env*'];
 const NOTHING: GitCommitted = { ok: true, sha: '', message: 'nothing to commit' };
 
 /** Makes the project a repository, with all its files in a first commit. */
@@ -94,16 +91,6 @@ async function revertLast(repository: Repository): Promise<GitAnswer> {
   if (reverted.ok) return reverted;
   await git(repository, ['revert', '--abort']).catch(otherwise(''));
   return { ...reverted, error: `Revert failed: ${reverted.error}` };
-}
-
-async function ignoreOutputAndSecrets(folder: string): Promise<void> {
-  await updateFile(join(folder, '.gitignore'), (text) => {
-    const present = (text ?? '').split('\n').map((line) => line.trim());
-    return withLines(
-      text,
-      NEVER_COMMITTED.filter((line) => !present.includes(line)),
-    );
-  });
 }
 
 /** Why the last commit isn't what a designer means to undo, or null. */

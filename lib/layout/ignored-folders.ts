@@ -3,6 +3,8 @@ import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { resolveTokenLayout } from './token-layout.ts';
 
+const NEVER_COMMITTED = ['node_modules/', 'dist/', 'storybook-static/', '.env*'];
+
 /** Keeps what belongs to this machine only out of version control. */
 export async function ensureCorvalenIgnored(projectRoot: string): Promise<void> {
   const path = join(projectRoot, '.gitignore');
@@ -19,6 +21,17 @@ export async function ensureCorvalenIgnored(projectRoot: string): Promise<void> 
     return withLines(
       text,
       missing.map((folder) => `${folder}/`),
+    );
+  });
+}
+
+/** For a project that is made here, or becomes a repository here: others decide that for themselves. */
+export async function ignoreOutputAndSecrets(folder: string): Promise<void> {
+  await updateFile(join(folder, '.gitignore'), (text) => {
+    const present = (text ?? '').split('\n').map((line) => line.trim());
+    return withLines(
+      text,
+      NEVER_COMMITTED.filter((line) => !present.includes(line)),
     );
   });
 }

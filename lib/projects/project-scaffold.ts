@@ -4,13 +4,14 @@ import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { BUILTIN_PLATFORM_IDS } from '../../common/platforms/platform-ids.ts';
 import { hasUnbuildableCharacter } from '../../common/project/project-directory.ts';
 import { DEFAULT_BRAND } from '../../common/tokens/token-layout.ts';
+import { recordComponentConformanceForPlatform } from '../components/platform-renderings.ts';
 import { trackProductEvent } from '../diagnostics/product-metrics.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { refreshConsumerGuidance } from '../guidance/consumer-guidance.ts';
 import { writeDesignMd, writePendingInspiration } from '../guidance/inspiration-store.ts';
 import { writeBrandsManifest } from '../layout/brands-manifest.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
-import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
+import { ensureCorvalenIgnored, ignoreOutputAndSecrets } from '../layout/ignored-folders.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { writePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
@@ -74,6 +75,7 @@ async function createProject(job: RunningJob, root: string, plan: ProjectPlan): 
   setJobStatus(job, 'running', 'Creating project structure');
   await writeFileAtomic(join(root, CORVALEN_CONFIG_FILENAME), renderProjectConfig(plan));
   await ensureCorvalenIgnored(root);
+  await ignoreOutputAndSecrets(root);
   if (plan.designMd) await writeDesignMd(root, plan.designMd);
   if (plan.tokenRun) await writePendingInspiration(root, plan.tokenRun);
 
@@ -97,6 +99,8 @@ async function createProject(job: RunningJob, root: string, plan: ProjectPlan): 
   if (plan.starterComponents.length > 0) {
     step('seed_starter_components');
     await seedStarterComponents(root, plan);
+    // Else the first change of a spec would bring its component's record along.
+    for (const name of plan.starterComponents) await recordComponentConformanceForPlatform(root, platform, name);
   }
   step('rebuild_tokens');
   await runStyleDictionaryBuild(root, undefined, platformLibraryDir(platformsDir, platform, {})).catch(() =>
