@@ -16,12 +16,13 @@ import { type Desktop, inProject, serve } from './serve.ts';
 export const registerVisualTestHandlers = ({ shell, window }: Desktop) => {
   const placeOf = async (projectRoot: string, askedAddress?: string): Promise<VisualTestPlace> => {
     // Another project may have a component of the same name.
-    const stranger = askedAddress ? null : strangerAtAddress(await storybookStarted());
+    const own = askedAddress ? null : await storybookStarted();
+    const stranger = own && strangerAtAddress(own);
     if (stranger) throw new Error(stranger);
     const { conventions, dsLibDir } = await getActivePlatformContext(projectRoot);
     return {
       storybook: {
-        address: storybookRoot(askedAddress ?? storybookBaseUrl(conventions)),
+        address: storybookRoot(askedAddress ?? own?.address ?? storybookBaseUrl(conventions)),
         folder: portableRelative(projectRoot, storybookCwd(dsLibDir, conventions)),
         storyFileOf: (componentName) => componentFileNames(conventions, componentName).story,
       },

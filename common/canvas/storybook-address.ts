@@ -23,6 +23,12 @@ export function storybookPort(conventions: PlatformConventions): number {
   return portFromUrl(storybookBaseUrl(conventions));
 }
 
+/** Nobody has chosen a port or a command: the studio may take another one where the usual port is taken. */
+export function mayMoveStorybook(conventions: PlatformConventions): boolean {
+  const isUsual = withoutTrailingSlashes(storybookBaseUrl(conventions)) === DEFAULT_STORYBOOK_URL;
+  return isUsual && conventionText(conventions, 'storybook', 'startCommand') === null;
+}
+
 /** The default port for an address that names none or a port that can't be. */
 export function portFromUrl(address: string): number {
   if (!URL.canParse(address)) return DEFAULT_STORYBOOK_PORT;

@@ -6,6 +6,8 @@ export interface StorybookState {
   status: StorybookStatus;
   /** What the server's child was started for; null without one. */
   platformId: string | null;
+  /** Where it serves, when it isn't where `platform.yml` says: another program had the usual port. */
+  address?: string;
   /** Oldest first. An entry is what was read at once, so that it may hold several lines or a part of one. */
   logs: string[];
 }
@@ -17,7 +19,7 @@ export interface StorybookReport extends StorybookState {
 
 export type StorybookEvent =
   /** Only "running" names a platform. "stopped" also empties the log. */
-  { type: 'status'; status: StorybookStatus; platformId: string | null } | { type: 'log'; message: string };
+  ({ type: 'status' } & Pick<StorybookState, 'status' | 'platformId' | 'address'>) | { type: 'log'; message: string };
 
 export const MAX_STORYBOOK_LOGS = 500;
 

@@ -16,6 +16,12 @@ export async function chooseCanvasPort(conventions: PlatformConventions, isFree 
   throw new Error(`No free port for the canvas between ${first} and ${last}.`);
 }
 
+/** The next one up that nobody uses; null when a whole row of them is taken. */
+export async function freePortAfter(taken: number): Promise<number | null> {
+  for (let port = taken + 1; port <= taken + PORTS; port += 1) if (await isPortFree(port)) return port;
+  return null;
+}
+
 /** Free under both addresses that "localhost" may stand for. */
 export async function isPortFree(port: number): Promise<boolean> {
   return (await canListen(port, '127.0.0.1')) && (await canListen(port, '::1'));

@@ -113,6 +113,23 @@ test('leaves a port to the program that has it', async () => {
   expect(strangerAtAddress(getStorybookState())).toBe(log());
 });
 
+test('takes the next free port where a stranger has the usual one', async () => {
+  const stranger = createServer();
+  // Somebody else on this machine may have it already.
+  await new Promise((resolve) => stranger.on('error', resolve).listen(6006, '127.0.0.1', () => resolve(null)));
+  onTestFinished(() => void stranger.close());
+  const project = await projectWithStorybook({ react: { port: 6006 } });
+  await startStorybook(project.at('platforms'), 'react');
+  await becomes('running');
+  const { address = '' } = getStorybookState();
+  expect(Number(new URL(address).port)).toBeGreaterThan(6006);
+  expect(events).toContainEqual({ type: 'status', status: 'running', platformId: 'react', address });
+  expect(await isListening(Number(new URL(address).port))).toBe(true);
+  expect(await project.text('platforms/react/platform.yml')).toContain(':6006');
+  await stopStorybook();
+  expect(getStorybookState().address).toBeUndefined();
+});
+
 test("names the library's own Storybook that runs in a terminal", async () => {
   const { project, port, start } = await projectOf();
   const script = `require("http").createServer().listen(${port}, "127.0.0.1")`;

@@ -8,7 +8,7 @@ import {
   type StorybookEvent,
   type StorybookState,
 } from '../../common/canvas/storybook.ts';
-import { storybookPort } from '../../common/canvas/storybook-address.ts';
+import { mayMoveStorybook, storybookPort } from '../../common/canvas/storybook-address.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { conventionText, managesTokens } from '../../common/platforms/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platforms/platform-ids.ts';
@@ -20,6 +20,7 @@ import { hasStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
+import { freePortAfter } from './canvas-port.ts';
 import { LastRequest } from './last-request.ts';
 import { killPort, runsIn } from './port-reaping.ts';
 import { watchBanner } from './storybook-banner.ts';
@@ -111,9 +112,10 @@ class StorybookServer {
     }
 
     // Only now: a project without a Storybook has no business on its port.
-    const port = storybookPort(conventions);
-    const [holder] = await killPort(port);
+    const usualPort = storybookPort(conventions);
+    const [holder] = await killPort(usualPort);
     if (signal.aborted) return;
+    let port = usualPort;
     if (holder) {
       const { pid, program } = holder;
       if (pid !== null && (await runsIn(pid, cwd))) {
@@ -121,9 +123,14 @@ class StorybookServer {
           `This library's Storybook runs already, started outside of the studio (process ${pid}). The preview shows that one. To have it run here, end it there, then press Restart.`,
         );
       }
-      return this.#fail(
-        `Port ${port} is taken by ${program}${pid ? ` (process ${pid})` : ''}. Close it, or name a free port in \`storybook.baseUrl\` in ${settings}. Then press Restart.`,
-      );
+      const other = mayMoveStorybook(conventions) ? await freePortAfter(port) : null;
+      if (signal.aborted) return;
+      if (other === null)
+        return this.#fail(
+          `Port ${port} is taken by ${program}${pid ? ` (process ${pid})` : ''}. Close it, or name a free port in \`storybook.baseUrl\` in ${settings}. Then press Restart.`,
+        );
+      port = other;
+      this.#state.address = `http://localhost:${port}`;
     }
 
     this.#setStatus('starting');
@@ -213,6 +220,7 @@ class StorybookServer {
     this.#port = null;
     for (const port of ports) if (port) await killPort(port);
     this.#state.logs = [];
+    delete this.#state.address;
     this.#setStatus('stopped');
   }
 
@@ -229,7 +237,8 @@ class StorybookServer {
 
   #setStatus(status: StorybookState['status']): void {
     this.#state.status = status;
-    this.#send({ type: 'status', status, platformId: this.#state.platformId });
+    const { platformId, address } = this.#state;
+    this.#send({ type: 'status', status, platformId, ...(address && { address }) });
   }
 
   #say(sentence: string): void {

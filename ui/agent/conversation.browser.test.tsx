@@ -60,7 +60,7 @@ test('a message is a line or paragraphs, and nothing in it runs or loads', async
     '<img src="x" onerror="wasRun = true"><script>wasRun = true</script>Hi',
   ];
   show({ messages: messages.map(says) });
-  const shown = [...document.querySelectorAll('.agent-chat__markdown')].map(({ innerHTML }) => innerHTML.trim());
+  const shown = [...document.querySelectorAll('.said-text')].map(({ innerHTML }) => innerHTML.trim());
   expect(shown).toEqual(['One <em>line</em>', '<p>Two<br>lines</p>', 'Hi']);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(window).toMatchObject({ wasRun: false });
@@ -136,7 +136,10 @@ test('Figma’s selection can be built from while the plugin is connected', asyn
   const match = page.getByRole('button', { name: 'Match Figma selection' });
   await expect.element(match).toHaveAttribute('title', 'Match "Card" — your text goes along as extra context');
   await match.click();
-  expect(onSend).toHaveBeenCalledWith(expect.stringMatching(/^Update the .*"Card".*\n\nAdditional context: Softer$/));
+  expect(onSend).toHaveBeenCalledWith({
+    text: expect.stringMatching(/^Update the .*"Card".*\n\nAdditional context: Softer$/),
+    words: 'Match my Figma selection “Card”. Softer',
+  });
 });
 
 test('an answer grows at its end, with the reader at the end and the rest left alone', async () => {

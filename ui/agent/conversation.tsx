@@ -14,6 +14,7 @@ import {
   type WorkMode,
 } from './chat/figma-selection.ts';
 import { RunningAnswer } from './chat/running-answer.tsx';
+import type { WordedRequest } from './request-change.ts';
 import type { ChatMessage, CommandRequest } from './session/session-state.ts';
 
 export { PlanProgress } from './chat/plan-progress.tsx';
@@ -32,8 +33,8 @@ export interface AgentChatProps {
   notices?: ReactNode;
   /** What else travels with the next message. */
   context?: ReactNode;
-  /** Sends what is written, or this text in its place. */
-  onSend: (text?: string) => void;
+  /** Sends what is written, or a request that the studio has made of it. */
+  onSend: (request?: WordedRequest) => void;
   onResolveCommand: (isAllowed: boolean) => void;
   autoApproveCommands: boolean;
   onAutoApproveCommandsChange: (autoApprove: boolean) => void;
@@ -130,7 +131,7 @@ interface FigmaSelectionProps {
   mode: WorkMode;
   isRunning: boolean;
   draft: string;
-  onSend: (text: string) => void;
+  onSend: (request: WordedRequest) => void;
 }
 
 /** Has the agent work from what is selected in Figma, while the plugin there is connected. */
@@ -152,7 +153,11 @@ function FigmaSelection({ mode, isRunning, draft, onSend }: FigmaSelectionProps)
             ? `${isChange ? 'Match' : 'Build from'} "${node.name}"${extra}`
             : `Select a frame in Figma (${plugin.fileName ?? 'connected file'}) first`
         }
-        onClick={() => node && onSend(figmaSelectionPrompt(mode, node.name, draft))}
+        onClick={() => {
+          if (!node) return;
+          const words = `${isChange ? 'Match' : 'Build'} my Figma selection “${node.name}”.${draft && ` ${draft}`}`;
+          onSend({ text: figmaSelectionPrompt(mode, node.name, draft), words });
+        }}
       >
         {node ? `${isChange ? 'Match' : 'Build'} Figma selection` : 'No Figma selection'}
       </Button>

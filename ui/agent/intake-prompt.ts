@@ -57,6 +57,16 @@ export function buildIntakePrompt(mode: IntakeMode, name: string, answers: Intak
   return lines.join('\n') + (instructions.length > 0 ? `\n${ADDITION}${instructions.join('\n\n')}` : '');
 }
 
+/** The same as the designer has said it, for the conversation. */
+export function intakeWords(
+  mode: IntakeMode,
+  name: string,
+  { artifactKind, focus, detail = '', why = '' }: IntakeAnswers,
+) {
+  const [opening] = openingOf(mode, name, { artifactKind });
+  return [focus ? `${opening} ${focusLabel(focus)}.` : opening, detail.trim(), why.trim()].filter(Boolean).join('\n\n');
+}
+
 const RECORD_WHY =
   'Record why they want this in the spec, as the rationale behind the decision. It is not a build instruction.';
 const FILLED_IN =

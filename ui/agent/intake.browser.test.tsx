@@ -37,7 +37,7 @@ test('what needs components waits for them', async () => {
   await expect.element(button(/^A change.*Update one of your 2 components$/)).toBeEnabled();
   expect(await accessibilityFaults(host)).toEqual([]);
   update({ existingComponents: ['Card', 'Button'], existingRecipes: ['Checkout'] });
-  await button(/^A change.*2 components or 1 recipes$/).click();
+  await button(/^A change.*2 components or 1 recipe$/).click();
   const group = page.getByText('Components', { exact: true }).element().nextElementSibling;
   expect(group?.textContent).toBe('ButtonCard');
   await button('Checkout').click();
@@ -74,9 +74,12 @@ test('a component is described, shown and begun, also without a model', async ()
   await userEvent.type(why, 'Icons are hard to read');
   await button('Start work').click();
   expect(onStart).toHaveBeenCalledExactlyOnceWith(
-    expect.stringMatching(
-      /^Create a Tooltip .*\nIn their words: Says what a button does\n\n.* a reference image\..*\nCalm\n.*hard to read/s,
-    ),
+    {
+      text: expect.stringMatching(
+        /^Create a Tooltip .*\nIn their words: Says what a button does\n\n.* a reference image\..*\nCalm\n.*hard to read/s,
+      ),
+      words: 'Create a Tooltip component.\n\nSays what a button does\n\nIcons are hard to read',
+    },
     'new',
     [{ name: 'look.png', dataUrl: expect.any(String) }],
     { name: 'Tooltip', kind: 'component' },

@@ -13,8 +13,9 @@ import { IntakeThinking } from './intake/intake-thinking.tsx';
 import { ModeStep } from './intake/mode-step.tsx';
 import { NewComponentStep, RecipeStep } from './intake/new-work-step.tsx';
 import { WhyStep } from './intake/why-step.tsx';
-import { buildIntakePrompt, type IntakeMode } from './intake-prompt.ts';
+import { buildIntakePrompt, type IntakeMode, intakeWords } from './intake-prompt.ts';
 import { Questionnaire } from './questionnaire.tsx';
+import type { WordedRequest } from './request-change.ts';
 
 export type { IntakeStart } from './intake/intake-model.ts';
 
@@ -25,7 +26,7 @@ export interface IntakePanelProps {
   readSpec: (name: string, kind: ArtifactKind) => Promise<string | null | undefined>;
   /** What the system is for, in short. */
   systemPurpose?: string | undefined;
-  onStart: (prompt: string, mode: IntakeMode, images: AttachedImage[], subject: OpenDoc) => void;
+  onStart: (request: WordedRequest, mode: IntakeMode, images: AttachedImage[], subject: OpenDoc) => void;
   /** An artifact whose change the intake begins with. */
   start?: IntakeStart | null;
   /** The designer doesn't want to change the artifact of `start`. */
@@ -64,18 +65,19 @@ export function IntakePanel({
     const { kind, focus, detail, description, questionnaire, answers, figmaSelection } = intake.state.get();
     if (!mode) return;
     const { images } = references.images;
-    const prompt = buildIntakePrompt(mode, subject, {
-      artifactKind: kind,
-      focus,
-      detail: mode === 'change' ? detail : description,
+    const given = { artifactKind: kind, focus, detail: mode === 'change' ? detail : description, why };
+    const text = buildIntakePrompt(mode, subject, {
+      ...given,
       questionnaire,
       answers,
-      why,
       figmaSelection,
       imageCount: images.length,
       designMd: references.designMd,
     });
-    onStart(prompt, mode, [...images], { name: subject, kind: mode === 'recipe' ? 'recipe' : kind });
+    onStart({ text, words: intakeWords(mode, subject, given) }, mode, [...images], {
+      name: subject,
+      kind: mode === 'recipe' ? 'recipe' : kind,
+    });
   };
   const isOnArtifact = step === 'focus' && start !== null;
   const common = { intake, components: existingComponents, figmaNode, disabled };

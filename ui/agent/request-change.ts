@@ -5,9 +5,15 @@ import { artifact } from '../workspace/artifact.ts';
 import { iterate } from './run.ts';
 import type { RunManner } from './session/current-run.ts';
 
-/** Has the agent change what is in hand, once the designer may edit. */
-export function requestChange(text: string): void {
-  requestWork(changeInHand(text), () => void makeChange(text));
+/** A request that the studio has worded, and what the designer has said with it. */
+export interface WordedRequest {
+  text: string;
+  words: string;
+}
+
+/** Has the agent change what is in hand, once the designer may edit. `words` says in short what was asked. */
+export function requestChange(text: string, words?: string): void {
+  requestWork(changeInHand(words ?? text), () => void makeChange(text, { words }));
 }
 
 /** For whoever has more to do around the change than to ask for it. */

@@ -63,11 +63,12 @@ export async function prepareAgent(): Promise<void> {
 
 /**
  * Begins a conversation, and makes something new unless there is something that it is about. Answers, when the run is
- * over, how it ended, as the next one does.
+ * over, how it ended, as the next one does. `words` is what
+ * the designer has said, where the studio has worded the request.
  */
-export function generate(text: string, images?: RunImages, about?: Artifact): Promise<RunEnd> {
+export function generate(text: string, images?: RunImages, about?: Artifact, words?: string): Promise<RunEnd> {
   requestPanel('agent');
-  return session.generate(text, images, about);
+  return session.generate(text, images, about, words);
 }
 
 /** Changes what is in hand, and goes on with the conversation. A quiet run brings nothing else up on the screen. */

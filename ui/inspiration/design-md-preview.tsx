@@ -1,6 +1,7 @@
 import './design-md-preview.css';
 import { FileText, TriangleAlert, X } from 'lucide-react';
 import { useMemo } from 'react';
+import { counted } from '../../common/text/counted.ts';
 import { Button, Icon } from '../kit/kit.ts';
 import { type DesignMdFile, designMdFontFamilies, type ParsedDesignMd, parseDesignMd } from './design-md.ts';
 
@@ -56,14 +57,14 @@ DesignMdPreview.displayName = 'DesignMdPreview';
 
 function factsOf(parsed: ParsedDesignMd): string {
   const { colors, rounded, spacing, components, sections } = parsed;
-  const counts = (amount: number, noun: string) => amount > 0 && `${amount} ${noun}`;
+  const counts = (amount: number, ...nouns: [one: string, many?: string]) => amount > 0 && counted(amount, ...nouns);
   const facts = [
-    counts(colors.length, 'colors'),
+    counts(colors.length, 'color'),
     designMdFontFamilies(parsed).join(', '),
-    counts(rounded.length, 'radii'),
-    counts(spacing.length, 'spacing steps'),
-    counts(components.length, 'component entries'),
-    counts(sections.length, 'sections'),
+    counts(rounded.length, 'radius', 'radii'),
+    counts(spacing.length, 'spacing step'),
+    counts(components.length, 'component entry', 'component entries'),
+    counts(sections.length, 'section'),
   ];
   return facts.filter(Boolean).join(' · ') || 'No tokens or sections found';
 }

@@ -129,7 +129,7 @@ test('deleting leads back to freestyle, and a delete that failed is no success',
   answers.deleteWorkOrder = deleteWorkOrder as never;
   await remove();
   await expect.element(page.getByText('Pick or create a work order')).toBeVisible();
-  await expect.element(page.getByText('No order — turns are not persisted')).toBeVisible();
+  await expect.element(page.getByText('No order — nothing is being recorded')).toBeVisible();
   expect(stored()).toEqual([null, null]);
   stop();
 });

@@ -4,7 +4,7 @@ import type { PlatformConventions } from '../../common/platforms/platform-conven
 import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../common/platforms/platforms.ts';
 import { getPlatformConventions, listPlatforms, switchPlatform } from '../bridge/platforms.ts';
 import { isDesktopShell } from '../bridge/shell.ts';
-import { onStorybookEvent } from '../bridge/storybook.ts';
+import { getStorybookStatus, onStorybookEvent } from '../bridge/storybook.ts';
 import { createStore, createTurns } from '../store/store.ts';
 
 interface Platforms {
@@ -18,6 +18,8 @@ interface Platforms {
   /** Why the file can't be read now. What it said before still holds. */
   conventionsProblem: string | null;
   remote: RemotePlatforms | null;
+  /** Where Storybook serves now, when it isn't where the file says. */
+  storybookAddress: string | null;
 }
 
 export const platforms = createStore<Platforms>({
@@ -28,6 +30,7 @@ export const platforms = createStore<Platforms>({
   conventions: {},
   conventionsProblem: null,
   remote: null,
+  storybookAddress: null,
 });
 
 const turn = createTurns();
@@ -67,18 +70,25 @@ async function readPlatforms(): Promise<void> {
 }
 
 /** Where the active platform's Storybook is served; null while that would be a guess. */
-export function knownStorybookUrl({ conventions, conventionsText, conventionsProblem }: Platforms): string | null {
-  return conventionsProblem && !conventionsText ? null : storybookBaseUrl(conventions);
+export function knownStorybookUrl({ storybookAddress, ...read }: Platforms): string | null {
+  if (storybookAddress !== null) return storybookAddress;
+  return read.conventionsProblem && !read.conventionsText ? null : storybookBaseUrl(read.conventions);
 }
 
 /**
- * Storybook is served as `platform.yml` says when it starts. The screens then have to look for it at the same address,
- * which may have been changed since the project was opened.
+ * Storybook is served as `platform.yml` says when it starts, or on the next port where a stranger has that one. The
+ * screens then have to look for it at the same address, which may have been changed since the project was opened.
  */
 export function followStorybookStarts(): Unsubscribe | undefined {
   if (!isDesktopShell()) return;
+  const take = ({ address = null }: { address?: string | null }) => platforms.set({ storybookAddress: address });
+  getStorybookStatus()
+    .then(take)
+    .catch(() => {});
   return onStorybookEvent((event) => {
-    if (event.type === 'status' && event.status === 'starting') void loadPlatforms();
+    if (event.type !== 'status') return;
+    take(event);
+    if (event.status === 'starting') void loadPlatforms();
   });
 }
 

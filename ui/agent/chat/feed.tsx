@@ -1,7 +1,7 @@
 import { filledText } from '../../../common/text/filled-text.ts';
 import type { AgentPanelItem } from '../../kit/kit.ts';
+import { ChatMarkdown, SentMessage } from '../said-text.tsx';
 import type { ChatMessage, CommandRequest } from '../session/session-state.ts';
-import { ChatMarkdown, SentMessage } from './chat-markdown.tsx';
 
 /** The conversation in the order in which it happened. `awaiting` is the one command that can still be answered. */
 export function feedOf(

@@ -5,7 +5,7 @@ import { agentRun } from '../run.ts';
 /** What the model says while it says it. */
 export function RunningAnswer() {
   return (
-    <div className="agent-chat__markdown" aria-busy="true">
+    <div className="said-text" aria-busy="true">
       {splitAnswer(useAnswer()).map((part, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the text only grows at its end
         <Part key={index} text={part} />

@@ -1,4 +1,5 @@
 import type { AgentEvent, ToolResultEvent } from '../../../common/agent/agent-events.ts';
+import { counted } from '../../../common/text/counted.ts';
 
 export type AuditStatus = 'passed' | 'failed' | 'pending' | 'running';
 
@@ -60,11 +61,14 @@ export function auditItemStatus(toolName: string, event: ToolEvent | undefined):
   return outcomeOf(toolName, event);
 }
 
+/** What a validator tells the model. */
+const FOUND = /^Found (\d+) (?:.* )?issue\(s\):$/;
+
 function outcomeOf(toolName: string, { result, is_error }: ToolResultEvent): AuditOutcome {
   const text = result.trim();
   const failed = (sentence: string, issues?: string[]): AuditOutcome => ({
     status: 'failed',
-    reason: firstLineOf(text) || sentence,
+    reason: firstLineOf(text).replace(FOUND, (_, count) => `${counted(Number(count), 'issue')} found`) || sentence,
     ...(issues && { issues }),
   });
   if (is_error) return failed('Validation failed.', bulletItems(text));

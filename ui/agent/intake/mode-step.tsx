@@ -1,4 +1,5 @@
 import { LayoutTemplate, Pencil, Plus } from 'lucide-react';
+import { counted } from '../../../common/text/counted.ts';
 import { Heading, Icon, type IconComponent, Logo } from '../../kit/kit.ts';
 import type { IntakeMode } from '../intake-prompt.ts';
 
@@ -12,7 +13,7 @@ interface ModeStepProps {
 export function ModeStep({ componentCount, recipeCount, disabled, onChoose }: ModeStepProps) {
   const hasAny = componentCount + recipeCount > 0;
   const hasComponents = componentCount > 0;
-  const recipes = recipeCount > 0 ? ` or ${recipeCount} recipes` : '';
+  const recipes = recipeCount > 0 ? ` or ${counted(recipeCount, 'recipe')}` : '';
   const choose = (mode: IntakeMode) => ({ disabled, onClick: () => onChoose(mode) });
   return (
     <div className="intake__step">
@@ -31,7 +32,9 @@ export function ModeStep({ componentCount, recipeCount, disabled, onChoose }: Mo
           {...choose('change')}
           icon={Pencil}
           title="A change"
-          description={hasAny ? `Update one of your ${componentCount} components${recipes}` : 'Nothing built yet'}
+          description={
+            hasAny ? `Update one of your ${counted(componentCount, 'component')}${recipes}` : 'Nothing built yet'
+          }
           missing={hasAny ? undefined : 'Nothing to change yet'}
         />
         <Choice

@@ -23,17 +23,21 @@ export function NewComponentStep({ intake, components, figmaNode, disabled }: Ne
       <Heading level="h2" size="subsection" className="intake__title">
         What should we build?
       </Heading>
+      <p className="intake__lede">Name the component you want.</p>
+      <BriefForm
+        intake={intake}
+        components={components}
+        disabled={disabled}
+        namePlaceholder="Component name… e.g. Tooltip"
+        nameLabel="Component name"
+        descriptionPlaceholder="Describe it (optional)… what it's for, what it shows, how it behaves"
+        descriptionLabel="Describe this component"
+      />
+      {/* What arrives late stands below, where it moves nothing that is in use. */}
       {isSuggesting ? (
-        <IntakeThinking
-          title="Reading your library"
-          note="Working out which components you are missing. You can type a name below instead."
-        />
+        <IntakeThinking title="Reading your library" note="Working out which components you are missing." />
       ) : (
-        <p className="intake__lede">
-          {hasSuggestions
-            ? 'Gaps we spotted in your library — or name anything you like.'
-            : 'Name the component you want.'}
-        </p>
+        hasSuggestions && <p className="intake__lede">Gaps we spotted in your library:</p>
       )}
       {(figmaNode || hasSuggestions) && (
         <div className="intake__suggestions">
@@ -56,15 +60,6 @@ export function NewComponentStep({ intake, components, figmaNode, disabled }: Ne
           ))}
         </div>
       )}
-      <BriefForm
-        intake={intake}
-        components={components}
-        disabled={disabled}
-        namePlaceholder={hasSuggestions ? 'Or type a component name…' : 'Component name… e.g. Tooltip'}
-        nameLabel="Component name"
-        descriptionPlaceholder="Describe it (optional)… what it's for, what it shows, how it behaves"
-        descriptionLabel="Describe this component"
-      />
     </div>
   );
 }

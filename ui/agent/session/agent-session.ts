@@ -1,3 +1,4 @@
+import { ADDITION } from '../../../common/agent/own-words.ts';
 import type { trackUsageEvent } from '../../bridge/usage-events.ts';
 import { type Artifact, NOTHING_IN_HAND } from '../../workspace/artifact.ts';
 import { lastChecks } from '../checks/audit-items.ts';
@@ -21,6 +22,9 @@ export interface SessionSurroundings {
   /** In milliseconds. */
   now(): number;
 }
+
+/** What is written for the agent stands below what the designer has said. */
+const asShown = (text: string, words = text) => (words === text ? text : words + ADDITION + text);
 
 /** A conversation that waits while the designer looks at something else. */
 export interface KeptConversation {
@@ -48,7 +52,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       trackUsageEvent(`generation_${end}`, { workflow: 'component', ...more });
     report('started');
     const end = await conversation.run(images, async (turn) => {
-      begin({ role: 'user', text }, images.length, options);
+      begin({ role: 'user', text: asShown(text, manner.words) }, images.length, options);
       await manner.prepare?.();
       turn.signal.throwIfAborted();
       const { signal } = turn;
@@ -103,9 +107,9 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
 
   return {
     /** Begins a conversation, and makes something new unless there is something that it is about. */
-    generate(text: string, images?: RunImages, about = NOTHING_IN_HAND): Promise<RunEnd> {
+    generate(text: string, images?: RunImages, about = NOTHING_IN_HAND, words?: string): Promise<RunEnd> {
       open(about, []);
-      return run('generation', text, images);
+      return run('generation', text, images, { words });
     },
     /** Goes on with the conversation, and changes what is in hand. */
     iterate(text: string, images?: RunImages, manner?: RunManner): Promise<RunEnd> {

@@ -10,7 +10,10 @@ export type RunImages = AgentRunOptions['images'];
 
 /** What else is asked of a run. */
 export interface RunManner {
-  /** What the designer has said, where the request is the studio's wording of it. The project's history names it. */
+  /**
+   * What the designer has said, where the request is the studio's wording of it: the conversation and the project's
+   * history show that.
+   */
   words?: string | undefined;
   /** Leaves on the screen what is there, whatever else it writes. */
   isQuiet?: boolean | undefined;

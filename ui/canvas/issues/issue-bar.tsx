@@ -63,7 +63,7 @@ export function CanvasIssueBar({ issues }: { issues: CanvasIssue[] }) {
                 leadingIcon={<Icon icon={Sparkle} />}
                 disabled={isAgentRunning}
                 title={isAgentRunning ? 'The agent is already working' : 'Ask the agent to fix this'}
-                onClick={() => requestChange(issue.fixPrompt ?? '')}
+                onClick={() => requestChange(issue.fixPrompt ?? '', `Fix this: ${issue.title}.`)}
               >
                 {issue.fixLabel ?? 'Fix me'}
               </Button>

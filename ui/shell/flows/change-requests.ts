@@ -1,4 +1,4 @@
-import { changeInHand, requestChange } from '../../agent/request-change.ts';
+import { changeInHand, requestChange, type WordedRequest } from '../../agent/request-change.ts';
 import { type AgentRun, agentRun, generate, iterate, type RunEnd } from '../../agent/run.ts';
 import { requestWork } from '../../branches/work-gate.ts';
 import { attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
@@ -8,26 +8,27 @@ import { giveBackDraft, type RequestDraft, takeDraft } from '../../workspace/req
 import { addCanvasContext } from './canvas-context.ts';
 
 /**
- * Sends what the designer has written, or a text that the studio has made of it: a change to what is in hand, an answer
+ * Sends what the designer has written, or a request that the studio has made of it: a change to what is in hand, an answer
  * to the agent, or the beginning of something new.
  */
-export function sendRequest(worded?: string): void {
+export function sendRequest(worded?: WordedRequest): void {
   const written = takeDraft();
-  const text = worded ?? written.text.trim() + written.addition;
+  const text = worded?.text ?? written.text.trim() + written.addition;
+  const words = worded?.words;
   const images = [...written.images];
   // What was stopped, or refused, before the agent said a word is still what this is about.
   if (artifact.get().component || agentRun.get().chatMessages.length > 0) {
-    requestWork(changeInHand(text), async () => {
+    requestWork(changeInHand(words ?? text), async () => {
       // Before the panel opens: it may cover the canvas, of which a picture is taken.
       const request = await addCanvasContext({ text, images });
       if (!request) return giveBackDraft(written);
-      await keepUnlessDone(written, iterate(request.text, attachmentsToImageBlocks(request.images)));
+      await keepUnlessDone(written, iterate(request.text, attachmentsToImageBlocks(request.images), { words }));
     });
     return;
   }
   requestPanel('agent');
-  requestWork({ prompt: text }, () => {
-    void keepUnlessDone(written, generate(text, attachmentsToImageBlocks(images)));
+  requestWork({ prompt: words ?? text }, () => {
+    void keepUnlessDone(written, generate(text, attachmentsToImageBlocks(images), undefined, words));
   });
 }
 
@@ -49,5 +50,6 @@ const CHECKS: Record<string, { issue: string; passes: string } | undefined> = {
 export function requestFix(tool: string, issue: string): void {
   if (!artifact.get().componentName) return;
   const check = CHECKS[tool] ?? { issue: 'issue', passes: 'validation' };
-  requestChange(`Fix this ${check.issue}: ${issue}\n\nEnsure the component passes ${check.passes}.`);
+  const words = `Fix this ${check.issue}: ${issue}`;
+  requestChange(`${words}\n\nEnsure the component passes ${check.passes}.`, words);
 }

@@ -23,7 +23,13 @@ export function portComponent({ componentName, sourcePlatformId, targetPlatformI
     const source = await readComponentFrom(sourcePlatformId, componentName);
     const request = buildPortPrompt(source);
     if (!request.ok) return showNotice(request.error);
-    const work = { prompt: request.prompt, platformId: targetPlatformId, sharedId: source.componentId || componentId };
+    const words = `Port “${componentName}” to this platform.`;
+    const work = {
+      prompt: request.prompt,
+      words,
+      platformId: targetPlatformId,
+      sharedId: source.componentId || componentId,
+    };
     await startOnPlatform(targetPlatformId, () => void runPort(work));
   };
   requestWork({ prompt: `port ${componentName} ${targetPlatformId}` }, () => {
@@ -33,15 +39,16 @@ export function portComponent({ componentName, sourcePlatformId, targetPlatformI
 
 interface Port {
   prompt: string;
+  words: string;
   platformId: string;
   /** Links the two renderings, however they are named. */
   sharedId: string | undefined;
 }
 
-async function runPort({ prompt, platformId, sharedId }: Port): Promise<void> {
+async function runPort({ prompt, words, platformId, sharedId }: Port): Promise<void> {
   resetStudio();
   // A run that was broken off may have left something else in hand than what it was to write.
-  if ((await generate(prompt)).how !== 'finished' || !sharedId) return;
+  if ((await generate(prompt, [], undefined, words)).how !== 'finished' || !sharedId) return;
   const { componentWritten, componentName } = artifact.get();
   if (componentWritten) await recordComponentConformance(platformId, componentName, sharedId).catch(() => {});
 }
@@ -52,7 +59,10 @@ export function reviewConformance({ componentName, platformId }: PlatformRenderi
   const read = async () =>
     snapshotOf({ name: componentName, kind: 'component' }, await readComponentFrom(platformId, componentName));
   const review = async () => {
-    if (await openSnapshot(read)) await iterate(reviewRequest(componentName));
+    if (await openSnapshot(read)) {
+      const words = `Review whether “${componentName}” conforms to its spec.`;
+      await iterate(reviewRequest(componentName), [], { words });
+    }
   };
   requestWork({ prompt: `${componentName} ${platformId} conformance` }, () => {
     startOnPlatform(platformId, () => review().catch(fail)).catch(fail);

@@ -9,7 +9,7 @@ test('a recipe that is changed isn’t taken for the open component of its name'
   standInDesktop({ readRecipe: () => ({ ...texts, tsx: 'recipe' }) });
   const component = { tsx: 'component', css: '', stories: '' };
   restoreSession({ artifactKind: 'component', componentName: 'Card', component, spec: '', chatMessages: [] });
-  startFromIntake('Change the Card recipe.', 'change', [], { name: 'Card', kind: 'recipe' });
+  startFromIntake({ text: 'Change the Card recipe.', words: 'Calmer' }, 'change', [], { name: 'Card', kind: 'recipe' });
   await expect.poll(artifact.get).toMatchObject({ artifactKind: 'recipe', component: { tsx: 'recipe' } });
   reset();
 });

@@ -1,5 +1,6 @@
-import { ownWords } from '../../../common/agent/own-words.ts';
+import { ADDITION } from '../../../common/agent/own-words.ts';
 import type { IntakeMode } from '../../agent/intake-prompt.ts';
+import type { WordedRequest } from '../../agent/request-change.ts';
 import { generate } from '../../agent/run.ts';
 import { requestWork } from '../../branches/work-gate.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
@@ -11,7 +12,12 @@ import { keepUnlessDone } from './change-requests.ts';
 import { readArtifact } from './documents.ts';
 
 /** Begins what the intake has put together. Its text says everything, so a change begins without a conversation, too. */
-export function startFromIntake(text: string, mode: IntakeMode, images: AttachedImage[], subject: OpenDoc): void {
+export function startFromIntake(
+  { text, words }: WordedRequest,
+  mode: IntakeMode,
+  images: AttachedImage[],
+  subject: OpenDoc,
+): void {
   const { name } = subject;
   requestWork({ kind: mode, ...(name && { name }) }, async () => {
     const isChange = mode === 'change';
@@ -19,9 +25,8 @@ export function startFromIntake(text: string, mode: IntakeMode, images: Attached
     if (!request) return;
     const about = isChange ? await existing(subject).catch(() => undefined) : undefined;
     requestDraft.set({ images: [] });
-    const own = ownWords(text);
-    const written = { text: own, images, addition: text.slice(own.length) };
-    await keepUnlessDone(written, generate(request.text, attachmentsToImageBlocks(request.images), about));
+    const run = generate(request.text, attachmentsToImageBlocks(request.images), about, words);
+    await keepUnlessDone({ text: words, images, addition: ADDITION + text }, run);
   });
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { storybookBaseUrl } from '../../../common/canvas/storybook-address.ts';
+import { DEFAULT_STORYBOOK_URL } from '../../../common/canvas/storybook-address.ts';
 import { conventionText } from '../../../common/platforms/platform-conventions.ts';
 import { iterate, useAgentRunning } from '../../agent/run.ts';
 import { PreviewPlaceholder } from '../../canvas/preview-placeholder.tsx';
@@ -9,7 +9,7 @@ import { useStore } from '../../store/store.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';
-import { platforms } from '../../workspace/platforms.ts';
+import { knownStorybookUrl, platforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
 import { openOwner } from '../flows/documents.ts';
 import { changeSpec, dropSpecEdits, refreshSpec, saveSpecAgain } from '../flows/open-spec.ts';
@@ -53,7 +53,7 @@ function Preview({ isShown }: { isShown: boolean }) {
       platformKey={`${root ?? ''}:${platformId}`}
       platformId={platformId}
       platformName={conventionText(conventions, 'name') ?? platformId}
-      storybookBaseUrl={storybookBaseUrl(conventions)}
+      storybookBaseUrl={useStore(platforms, knownStorybookUrl) ?? DEFAULT_STORYBOOK_URL}
       storyPrefix={isRecipe ? 'recipes' : prefix}
       refreshKey={useStore(libraryFiles, (now) => now.version)}
       onOpenElsewhere={openOwner}

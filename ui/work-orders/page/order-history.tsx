@@ -1,5 +1,6 @@
 import { memo, useMemo, useState } from 'react';
 import type { WorkOrder } from '../../../common/project/work-orders.ts';
+import { ChatMarkdown, SentMessage } from '../../agent/said-text.tsx';
 import { AgentMessage, Badge, Button, Card, LongList } from '../../kit/kit.ts';
 import { auditEventSummary, countToolCalls } from './audit-summary.ts';
 import { formatDateTime } from './order-texts.ts';
@@ -34,7 +35,7 @@ export const Transcript = memo(({ messages, isBound }: { messages: WorkOrder['me
               <time className="work-orders__message-time" dateTime={at}>
                 {formatDateTime(at)}
               </time>
-              <p className="work-orders__message-text">{text}</p>
+              {role === 'user' ? <SentMessage text={text} /> : <ChatMarkdown text={text} />}
             </AgentMessage>
           ))}
         </div>

@@ -41,7 +41,7 @@ export function OrderList(props: OrderListProps) {
       <CreateForm onCreate={onCreate} />
       <FreestyleRow
         isSelected={activeOrderId === null && boundOrderId === null}
-        isRecording={boundOrderId === null}
+        isInEffect={boundOrderId === null}
         onClick={() => {
           onSelect(null);
           onUnbind();
@@ -97,19 +97,18 @@ function CreateForm({ onCreate }: Pick<OrderListProps, 'onCreate'>) {
 
 interface FreestyleRowProps {
   isSelected: boolean;
-  isRecording: boolean;
+  isInEffect: boolean;
   onClick: () => void;
 }
 
-function FreestyleRow({ isSelected, isRecording, onClick }: FreestyleRowProps) {
+function FreestyleRow({ isSelected, isInEffect, onClick }: FreestyleRowProps) {
   return (
     <button type="button" className="work-orders__row" aria-current={isSelected || undefined} onClick={onClick}>
       <span className="work-orders__row-head">
         <span className="work-orders__row-title">Freestyle</span>
-        {isRecording && <Recording />}
       </span>
       <span className="work-orders__row-about">
-        {isRecording ? 'No order — turns are not persisted' : 'Click to stop recording and work freely'}
+        {isInEffect ? 'No order — nothing is being recorded' : 'Click to stop recording and work freely'}
       </span>
     </button>
   );

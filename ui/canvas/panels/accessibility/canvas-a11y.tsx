@@ -154,7 +154,11 @@ interface ViolationProps extends ResultsProps {
 function Violation({ bridge, results, violation, onShow }: ViolationProps) {
   const isAgentRunning = useAgentRunning();
   const { id, impact, help, helpUrl, nodes } = violation;
-  const fix = () => requestChange(a11yFixPrompt(violation, results, bridge.state.get().stories ?? []));
+  const fix = () =>
+    requestChange(
+      a11yFixPrompt(violation, results, bridge.state.get().stories ?? []),
+      `Fix this accessibility problem: ${help}.`,
+    );
   return (
     <div className="canvas-panel__card">
       <div className="canvas-a11y__rule">

@@ -145,7 +145,7 @@ function Showcase({ bridge, componentStories, story }: CanvasControlsProps & { s
           leadingIcon={<Icon icon={Sparkle} />}
           disabled={isAgentRunning}
           title={isAgentRunning ? 'The agent is already working' : undefined}
-          onClick={() => requestChange(makeAdjustablePrompt(story))}
+          onClick={() => requestChange(makeAdjustablePrompt(story), `Make “${story.name}” adjustable.`)}
         >
           Make it adjustable with AI
         </Button>

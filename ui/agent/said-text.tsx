@@ -1,7 +1,8 @@
+import './said-text.css';
 import { useDeferredValue, useMemo, useState } from 'react';
-import { ADDITION, ownWords } from '../../../common/agent/own-words.ts';
-import { Button } from '../../kit/kit.ts';
-import { markdownToHtml } from '../../markdown/markdown.tsx';
+import { ADDITION, ownWords } from '../../common/agent/own-words.ts';
+import { Button } from '../kit/kit.ts';
+import { markdownToHtml } from '../markdown/markdown.tsx';
 
 /** A message as HTML. What came from a model must load nothing by itself: it knows the project. */
 export function renderChatMarkdown(text: string): string {
@@ -18,7 +19,7 @@ export function ChatMarkdown({ text, isDistant = false }: MessageProps) {
   const shown = useDeferredValue(text, isDistant ? '' : text);
   const html = useMemo(() => renderChatMarkdown(shown), [shown]);
   // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitised above
-  return <div className="agent-chat__markdown" dangerouslySetInnerHTML={{ __html: html }} />;
+  return <div className="said-text" dangerouslySetInnerHTML={{ __html: html }} />;
 }
 
 /**
@@ -34,7 +35,7 @@ export function SentMessage({ text, isDistant = false }: MessageProps) {
       {/* Right below a text, the line would make a heading of it. */}
       <ChatMarkdown text={isWhole ? text.replace(ADDITION, `\n${ADDITION}`) : `${beginning.trimEnd()} …`} />
       <Button
-        className="agent-chat__more"
+        className="said-text__more"
         variant="ghost"
         size="small"
         aria-expanded={isWhole}
