@@ -74,7 +74,10 @@ export interface ExternalRef {
   url?: string;
 }
 
-export type WorkOrderSummary = Omit<WorkOrder, 'description' | 'messages' | 'events'>;
+export interface WorkOrderSummary extends Omit<WorkOrder, 'description' | 'messages' | 'events'> {
+  /** What is wrong with the order's file, for people. Nothing can be done with the order until that is mended. */
+  fault?: string;
+}
 
 export type NewWorkOrder = Pick<WorkOrder, 'title' | 'description' | 'externalRef'>;
 

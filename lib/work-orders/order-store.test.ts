@@ -90,7 +90,7 @@ test('a failed write is its own call’s alone', async () => {
   expect(await appendEvent(project.root, id, note('kept'))).toMatchObject({ events: [note('kept')] });
 });
 
-test('a list passes over what is no order, and an id leads nowhere else', async () => {
+test('a list passes over what is no order and names what is damaged, and an id leads nowhere else', async () => {
   const project = await freshProject();
   const { id } = await createWorkOrder(project.root, { title: 'Cards' });
   const order = await project.json(`.corvalen/work-orders/${id}.json`);
@@ -98,14 +98,18 @@ test('a list passes over what is no order, and an id leads nowhere else', async 
   await project.lay({
     '.corvalen/x.json': secret,
     '.corvalen/work-orders/a.b.json': { ...order, id: 'a.b' },
-    '.corvalen/work-orders/broken.json': '{',
+    '.corvalen/work-orders/broken.json': '{\n  "title": "Forms",\n<<<<<<< HEAD\n  "status": "open"\n}',
     '.corvalen/work-orders/null.json': 'null',
     [`.corvalen/work-orders/${id} (conflicted copy).json`]: order,
     [`.corvalen/work-orders/${id}.json.tmp`]: '{',
     '.corvalen/work-orders/twin.json': { ...order, id: 'twin' },
   });
   const before = await project.files('.corvalen');
-  expect((await listWorkOrders(project.root)).map((entry) => entry.id).sort()).toEqual([id, 'twin'].sort());
+  const listed = await listWorkOrders(project.root);
+  expect(listed.map((entry) => entry.id).sort()).toEqual([id, 'broken', 'twin'].sort());
+  expect(listed.filter(({ fault }) => fault)).toMatchObject([
+    { title: 'Forms', fault: expect.stringContaining('in line 3 of .corvalen/work-orders/broken.json') },
+  ]);
   for (const strange of ['../x', 'a.b', '..\\x', '', 'broken']) {
     expect(await getWorkOrder(project.root, strange)).toBeNull();
     expect(await appendEvent(project.root, strange, note('x'))).toBeNull();

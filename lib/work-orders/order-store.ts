@@ -1,6 +1,6 @@
 /** A file for each work order, in the project. Nothing is kept in memory: others may edit or delete the files. */
 import { randomUUID } from 'node:crypto';
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   type NewWorkOrder,
@@ -11,10 +11,12 @@ import {
   type WorkOrderPatch,
   type WorkOrderSummary,
 } from '../../common/project/work-orders.ts';
+import { jsonMistakeLine, jsonRecord } from '../../common/text/json-text.ts';
 import { inParallel } from '../../common/values/in-parallel.ts';
 import { inTurn, updateBytes } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { writeJson } from '../files/json-file.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { formatOrder, openOrder, parseOrder } from './order-text.ts';
 
 /** May add to the order's lists; what they hold already it may not have before it. */
@@ -23,15 +25,38 @@ type Change = (order: WorkOrder) => void;
 const ENDING = '.json';
 const FILES_AT_ONCE = 16;
 
-/** Last changed first. A file that holds no order is passed over. */
+/** Last changed first. One whose file is damaged is named with its mistake. */
 export async function listWorkOrders(projectRoot: string): Promise<WorkOrderSummary[]> {
   const names = (await readdir(ordersFolder(projectRoot)).catch(passOver('ENOENT'))) ?? [];
   const ids = names.filter((name) => name.endsWith(ENDING)).map((name) => name.slice(0, -ENDING.length));
   const orders = await inParallel(FILES_AT_ONCE, ids, async (id) => {
-    const opened = isOrderId(id) && openOrder(id, await readOrder(projectRoot, id));
-    return opened ? summarizeWorkOrder(opened.order) : null;
+    if (!isOrderId(id)) return null;
+    const bytes = await readOrder(projectRoot, id);
+    const opened = openOrder(id, bytes);
+    return opened ? summarizeWorkOrder(opened.order) : damagedOrder(projectRoot, id, bytes);
   });
   return orders.filter((order) => order !== null).sort((one, other) => (one.updatedAt < other.updatedAt ? 1 : -1));
+}
+
+/** Null for a file that is gone, and for one that holds another order: sync programs leave copies. */
+async function damagedOrder(projectRoot: string, id: string, bytes: Buffer | null): Promise<WorkOrderSummary | null> {
+  const path = orderPath(projectRoot, id);
+  const changedAt = (await stat(path).catch(() => null))?.mtime.toISOString();
+  if (!bytes || !changedAt) return null;
+  const text = String(bytes);
+  const line = jsonMistakeLine(text);
+  if (line === null && jsonRecord(text)?.id !== id) return null;
+  const file = portableRelative(projectRoot, path);
+  const mistake =
+    line === null ? `${file} lacks a part that every order has` : `there is a mistake in line ${line} of ${file}`;
+  return {
+    id,
+    title: /^ {2}"title": "([^"\\]+)"/m.exec(text)?.[1] ?? `${id}${ENDING}`,
+    status: 'open',
+    createdAt: changedAt,
+    updatedAt: changedAt,
+    fault: `This work order can’t be read: ${mistake}. Mend it there, or delete the file.`,
+  };
 }
 
 export async function getWorkOrder(projectRoot: string, id: string): Promise<WorkOrder | null> {

@@ -27,7 +27,7 @@ export type ErrandEnd = RunEnd | { how: 'wrote nothing' };
 /** For an agent that is free. It counts as running until the errand is over, and its "Stop" ends the errand. */
 export async function runErrand({ request, activity, summary }: Errand, conduct = conductInStudio): Promise<ErrandEnd> {
   if (agentRun.get().isRunning) return { how: 'failed', reason: 'The agent is already working.' };
-  const { recorder: _, ...options } = studioOptions(followersNow());
+  const options = studioOptions({ ...followersNow(), recorder: undefined });
   const conversation = createConversation(() => []);
   const held = hold(activity);
   held.addEventListener('abort', conversation.stop);

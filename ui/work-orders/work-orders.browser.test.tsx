@@ -15,7 +15,7 @@ import { settings } from '../workspace/settings.ts';
 import { auditEventSummary, countToolCalls } from './page/audit-summary.ts';
 import { workOrderTimeAgo } from './page/order-texts.ts';
 import { ACTIVE_WORK_ORDER_KEY, BOUND_WORK_ORDER_KEY } from './stored-id.ts';
-import { followWorkOrders, recordEvent, recordedOrderId, workOrders } from './work-orders.ts';
+import { beginRecord, createOrder, followWorkOrders, recordEvent, recordedOrderId, workOrders } from './work-orders.ts';
 
 const at = '2027-01-01T10:00:00.000Z';
 const orderOf = (id: string, more: Partial<WorkOrder> = {}): WorkOrder => ({
@@ -87,7 +87,7 @@ test('a new order is shown and recorded in, and what is recorded appears', async
 
   const description = page.getByRole('textbox', { name: /Description/ });
   await description.fill('Being typed');
-  recordEvent({ kind: 'tool_use', id: '1', name: 'write_file', at });
+  recordEvent(beginRecord(), { kind: 'tool_use', id: '1', name: 'write_file', at });
   await expect.element(page.getByText('write_file ×1')).toBeVisible();
   await expect.element(description).toHaveValue('Being typed');
   await button('Save changes').click();
@@ -109,6 +109,43 @@ test('what was bound is bound again, unless it is gone', async () => {
   settings.set({ workOrdersEnabled: false });
   expect([recordedOrderId(), workOrders.get().orders]).toEqual([null, []]);
   expect(stored()).toEqual(['b', 'b']);
+  stop();
+});
+
+test('a run stays in the order where it began, and one that is made while the list loads stays in the list', async () => {
+  localStorage.setItem(BOUND_WORK_ORDER_KEY, 'a');
+  const list = Promise.withResolvers<unknown>();
+  answers.listWorkOrders = () => list.promise;
+  const stop = followWorkOrders();
+  mount(<PageWithState />);
+  const run = beginRecord();
+  const before = [...disk.values()].map(summarizeWorkOrder);
+  await createOrder({ title: 'Cards' });
+  list.resolve(before);
+  await expect.element(button(/^Cards.*Next run/)).toBeVisible();
+  await expect.element(button(/^Order a.*Recording/)).toBeVisible();
+  expect(stored()).toEqual(['new', 'new']);
+
+  const note: WorkOrderEvent = { kind: 'note', text: 'On', at };
+  recordEvent(run, note);
+  await vi.waitFor(() => expect(disk.get('a')?.events).toEqual([note]));
+  // Whoever wants no recording gets none.
+  await button(/Freestyle/).click();
+  recordEvent(run, note);
+  recordEvent(beginRecord(), note);
+  expect([...disk.values()].flatMap(({ events }) => events)).toEqual([note]);
+  stop();
+});
+
+test('a damaged order is named with its mistake, and nothing is recorded in it', async () => {
+  localStorage.setItem(BOUND_WORK_ORDER_KEY, 'a');
+  const fault = 'There is a mistake in line 3 of a.json.';
+  answers.listWorkOrders = () => [...disk.values()].map((order) => ({ ...summarizeWorkOrder(order), fault }));
+  answers.getWorkOrder = () => null;
+  const { stop } = await open();
+  expect(recordedOrderId()).toBeNull();
+  await button(/Order a.*Damaged/).click();
+  await expect.element(page.getByText(fault)).toBeVisible();
   stop();
 });
 

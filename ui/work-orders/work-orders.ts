@@ -18,6 +18,12 @@ import { createStore, createTurns } from '../store/store.ts';
 import { settings } from '../workspace/settings.ts';
 import { ACTIVE_WORK_ORDER_KEY, BOUND_WORK_ORDER_KEY, readStoredId, writeStoredId } from './stored-id.ts';
 
+/** A run belongs to the order that was bound when it began, whichever is picked meanwhile. Detaching ends the recording. */
+export interface RecordedRun {
+  /** Null when nothing is recorded. */
+  readonly orderId: string | null;
+}
+
 const NONE = {
   /** Last changed first. */
   orders: [] as WorkOrderSummary[],
@@ -26,6 +32,8 @@ const NONE = {
   activeOrderId: null as string | null,
   /** Null in freestyle mode: nothing is recorded. */
   boundOrderId: null as string | null,
+  /** Where the run under way is recorded. Null while there is none. */
+  run: null as RecordedRun | null,
   /** The list was read, and with it which order is bound. */
   isRead: false,
   loading: false,
@@ -58,11 +66,11 @@ async function start(): Promise<void> {
   const isCurrent = startTurn();
   workOrders.set({ loading: true });
   try {
-    const orders = await bridge.listWorkOrders();
+    const orders = await readList();
     if (!isCurrent()) return;
     const known = (key: string) => {
       const id = readStoredId(key);
-      if (orders.some((order) => order.id === id)) return id;
+      if (orders.some((order) => order.id === id && !(order.fault && key === BOUND_WORK_ORDER_KEY))) return id;
       writeStoredId(key, null);
       return null;
     };
@@ -85,13 +93,31 @@ export async function refreshList(): Promise<void> {
   const isCurrent = startTurn();
   workOrders.set({ loading: true, error: null });
   try {
-    const orders = await bridge.listWorkOrders();
+    const orders = await readList();
     if (isCurrent()) takeList(orders);
   } catch (reason) {
     if (isCurrent()) workOrders.set({ error: failureText(reason) });
   }
   if (isCurrent()) workOrders.set({ loading: false });
 }
+
+/** What was made, changed or deleted here while a list was being read; null for what is gone. */
+type ChangedOrders = Map<string, WorkOrderSummary | null>;
+const listsBeingRead = new Set<ChangedOrders>();
+
+async function readList(): Promise<WorkOrderSummary[]> {
+  const changed: ChangedOrders = new Map();
+  listsBeingRead.add(changed);
+  try {
+    const orders = (await bridge.listWorkOrders()).filter(({ id }) => !changed.has(id));
+    return lastChangedFirst([...orders, ...[...changed.values()].filter((order) => order !== null)]);
+  } finally {
+    listsBeingRead.delete(changed);
+  }
+}
+
+const lastChangedFirst = (orders: WorkOrderSummary[]) =>
+  orders.sort((one, other) => Number(one.updatedAt < other.updatedAt) - Number(one.updatedAt > other.updatedAt));
 
 function takeList(orders: WorkOrderSummary[]): void {
   const { orders: before, boundOrderId } = workOrders.get();
@@ -100,7 +126,8 @@ function takeList(orders: WorkOrderSummary[]): void {
   }
   workOrders.set({ orders });
   // Of an empty list the project's folder may be the cause.
-  if (boundOrderId && orders.length > 0 && !orders.some(({ id }) => id === boundOrderId)) bindOrder(null);
+  if (boundOrderId && orders.length > 0 && !orders.some(({ id, fault }) => id === boundOrderId && !fault))
+    bindOrder(null);
 }
 
 export async function selectOrder(id: string | null): Promise<void> {
@@ -125,8 +152,14 @@ async function loadOrder(id: string): Promise<void> {
     workOrders.set({ activeOrder: order });
     if (!order) {
       console.warn('[work-orders] getWorkOrder returned null for id', id);
-      workOrders.set({ error: 'Work order not found on disk. It may have been deleted or moved.' });
-      void bridge.listWorkOrders().then((orders) => orders.length > 0 && isEnabled() && takeList(orders), ignore);
+      const faultIn = (orders: WorkOrderSummary[]) => orders.find((one) => one.id === id)?.fault;
+      const lost = 'Work order not found on disk. It may have been deleted or moved.';
+      workOrders.set({ error: faultIn(workOrders.get().orders) ?? lost });
+      void readList().then((orders) => {
+        if (orders.length === 0 || !isEnabled()) return;
+        takeList(orders);
+        if (isNewest()) workOrders.set({ error: faultIn(orders) ?? lost });
+      }, ignore);
     }
   } catch (reason) {
     if (isNewest()) workOrders.set({ error: failureText(reason) });
@@ -137,6 +170,7 @@ async function loadOrder(id: string): Promise<void> {
 export function bindOrder(id: string | null): void {
   writeStoredId(BOUND_WORK_ORDER_KEY, id);
   workOrders.set({ boundOrderId: id });
+  if (id === null) detachRun();
 }
 
 /** The new order is shown, and recorded in, at once. */
@@ -181,7 +215,7 @@ export async function removeOrder(id: string): Promise<boolean> {
   try {
     const { ok } = await bridge.deleteWorkOrder(id);
     // It answers no reason: an order that somebody else has deleted already is gone as well.
-    if (!ok && (await bridge.listWorkOrders()).some((order) => order.id === id)) {
+    if (!ok && (await readList()).some((order) => order.id === id)) {
       throw new Error(
         'The work order could not be deleted. Check that you may change the files in .corvalen/work-orders/.',
       );
@@ -201,38 +235,57 @@ export function exportAudit(
   return bridge.exportWorkOrderAudit(id, save, format);
 }
 
-/** Where the runs go: until the list is read, what was bound when the window was last open. */
+/** Where the next run goes: until the list is read, what was bound when the window was last open. */
 export function recordedOrderId(): string | null {
   if (!isEnabled()) return null;
   const { isRead, boundOrderId } = workOrders.get();
   return isRead ? boundOrderId : readStoredId(BOUND_WORK_ORDER_KEY);
 }
 
-export function recordEvent(event: WorkOrderEvent): void {
-  record((id) => bridge.appendWorkOrderEvent(id, event, true));
+export function beginRecord(): RecordedRun {
+  const run = { orderId: recordedOrderId() };
+  workOrders.set({ run });
+  return run;
 }
 
-export function recordMessage(message: WorkOrderMessage): void {
-  record((id) => bridge.appendWorkOrderMessage(id, message, true));
+export const endRecord = (): void => workOrders.set({ run: null });
+
+const detached = new WeakSet<RecordedRun>();
+
+function detachRun(): void {
+  const { run } = workOrders.get();
+  if (!run) return;
+  detached.add(run);
+  workOrders.set({ run: { orderId: null } });
+}
+
+export function recordEvent(run: RecordedRun, event: WorkOrderEvent): void {
+  record(run, (id) => bridge.appendWorkOrderEvent(id, event, true));
+}
+
+export function recordMessage(run: RecordedRun, message: WorkOrderMessage): void {
+  record(run, (id) => bridge.appendWorkOrderMessage(id, message, true));
 }
 
 /** What the runs have made is what the order can be resumed with. */
-export function recordArtifact(artifact: WorkOrderArtifact): void {
-  const id = recordedOrderId();
-  const order = workOrders.get().orders.find((one) => one.id === id);
+export function recordArtifact(run: RecordedRun, artifact: WorkOrderArtifact): void {
+  const order = workOrders.get().orders.find((one) => one.id === run.orderId);
   const names = Object.keys(artifact) as (keyof WorkOrderArtifact)[];
   if (order && names.every((name) => (order[name] ?? '') === artifact[name])) return;
-  record((bound) => bridge.updateWorkOrder(bound, artifact));
+  record(run, (id) => bridge.updateWorkOrder(id, artifact));
 }
 
 /** Never disturbs the run: a failure stays without a word. */
-function record(append: (id: string) => Promise<WorkOrder | null>): void {
-  const id = recordedOrderId();
-  if (id === null) return;
+function record(run: RecordedRun, append: (id: string) => Promise<WorkOrder | null>): void {
+  const { orderId: id } = run;
+  if (id === null || detached.has(run) || !isEnabled()) return;
   append(id).then((order) => {
     if (!isEnabled()) return;
-    // Somebody has deleted the file: the banner must not go on saying that it records.
-    if (!order) return forget(id);
+    // Somebody has deleted or damaged the file: the banner must not go on saying that it records.
+    if (!order) {
+      forget(id);
+      return void refreshList();
+    }
     takeOrder(order);
     if (workOrders.get().activeOrderId === id) void followActive();
   }, ignore);
@@ -271,19 +324,22 @@ export function watchActiveOrder(): () => void {
 }
 
 function takeOrder(order: WorkOrder): void {
+  const summary = summarizeWorkOrder(order);
+  for (const changed of listsBeingRead) changed.set(order.id, summary);
   const others = workOrders.get().orders.filter(({ id }) => id !== order.id);
-  const orders = [summarizeWorkOrder(order), ...others];
-  workOrders.set({ orders: orders.sort((one, other) => (one.updatedAt < other.updatedAt ? 1 : -1)) });
+  workOrders.set({ orders: lastChangedFirst([summary, ...others]) });
 }
 
 function forget(id: string): void {
   const { orders, activeOrderId, boundOrderId } = workOrders.get();
+  for (const changed of listsBeingRead) changed.set(id, null);
   workOrders.set({ orders: orders.filter((order) => order.id !== id) });
   if (activeOrderId === id) {
     orderTurn();
     writeStoredId(ACTIVE_WORK_ORDER_KEY, null);
     workOrders.set({ activeOrder: null, activeOrderId: null, loading: false });
   }
+  if (workOrders.get().run?.orderId === id) detachRun();
   if (boundOrderId === id || readStoredId(BOUND_WORK_ORDER_KEY) === id) bindOrder(null);
 }
 

@@ -7,7 +7,7 @@ import { designerAnswers } from './answers.ts';
 import { createConversation, emptyMemory, type Heard, type Memory, type RunEnd } from './conversation.ts';
 import { type CurrentRun, type RunImages, type RunManner, type StateOf, until } from './current-run.ts';
 import { correctStopLine, linesWhenDone, lineWhenFailed, lineWhenStopped } from './end-lines.ts';
-import type { AgentSessionOptions } from './session-options.ts';
+import type { AgentRunRecorder, AgentSessionOptions } from './session-options.ts';
 import { type AgentRun, type ChatMessage, failedWith, IDLE, type SessionSnapshot, THINKING } from './session-state.ts';
 import { summaryOf } from './summary-line.ts';
 
@@ -44,6 +44,8 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
   const conversation = createConversation(() => state.get().chatMessages);
   /** What the conversation is about was not there before, and no run on it has come to its end yet. */
   let isNew = true;
+  /** Of the newest run, whose questions are the ones that are answered. */
+  let recorder: AgentRunRecorder | undefined;
 
   async function run(kind: RunKind, text: string, images: RunImages = [], manner: RunManner = {}): Promise<RunEnd> {
     const options = around.options();
@@ -83,7 +85,8 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
   const say = (...lines: ChatMessage[]) => state.set({ chatMessages: [...state.get().chatMessages, ...lines] });
 
   /** The screens start no second run from here on. */
-  function begin(request: ChatMessage, imageCount: number, { recorder }: AgentSessionOptions): void {
+  function begin(request: ChatMessage, imageCount: number, options: AgentSessionOptions): void {
+    recorder = options.recorder;
     const { chatMessages, commandRequests, earlierChecks, events } = state.get();
     state.set({
       ...IDLE,
@@ -142,6 +145,6 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       const { chatMessages, commandRequests, earlierChecks, events, error } = state.get();
       return { memory: conversation.memory(), shown: { chatMessages, commandRequests, earlierChecks, events, error } };
     },
-    ...designerAnswers(state, conversation, () => around.options().recorder),
+    ...designerAnswers(state, conversation, () => recorder),
   };
 }

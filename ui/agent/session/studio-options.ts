@@ -10,17 +10,21 @@ import { platforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
 import { settings } from '../../workspace/settings.ts';
 import { type AgentPlatformProfile, DEFAULT_FRAMEWORK } from '../prompts/platform-profile.ts';
-import type { AgentSessionOptions } from './session-options.ts';
+import type { AgentRunRecorder, AgentSessionOptions } from './session-options.ts';
 
 /** What screens and flows do along with every run. */
-export type RunFollowers = Pick<AgentSessionOptions, 'recorder' | 'onTokensChanged' | 'onAgentComplete'>;
+export interface RunFollowers extends Pick<AgentSessionOptions, 'onTokensChanged' | 'onAgentComplete'> {
+  /** Asked for when a run begins. */
+  recorder?: (() => AgentRunRecorder) | undefined;
+}
 
-export function studioOptions(followers: RunFollowers): AgentSessionOptions {
+export function studioOptions({ recorder, ...followers }: RunFollowers): AgentSessionOptions {
   return {
     platform: platformProfile(),
     tokenLayers: project.get().tokenLayers ?? undefined,
     onFilesWritten: refreshLibrary,
     ...(gitState.get().active && { onGitChanged: refreshRepository }),
+    ...(recorder && { recorder: recorder() }),
     ...followers,
   };
 }

@@ -1,10 +1,30 @@
-import { followRuns } from '../../agent/run.ts';
+import { agentRun, followRuns } from '../../agent/run.ts';
+import { endRecord } from '../../work-orders/work-orders.ts';
 import { commitRun } from './auto-commit.ts';
-import { boundWorkOrder } from './bound-work-order.ts';
+import { type OrderOfRun, orderOfRun } from './order-of-run.ts';
 import { followWrittenArtifact, recorderFor } from './run-recording.ts';
 
 /** What the studio does along with every run of the agent. Answers how to end that. */
 export function followAgent(): () => void {
-  followRuns({ recorder: recorderFor(boundWorkOrder), onAgentComplete: commitRun });
-  return followWrittenArtifact(boundWorkOrder);
+  let order: OrderOfRun | null = null;
+  let wasRunning = false;
+  const recorder = () => {
+    order = orderOfRun();
+    return recorderFor(order);
+  };
+  followRuns({ recorder, onAgentComplete: commitRun });
+  const ends = [
+    followWrittenArtifact(() => order),
+    agentRun.subscribe(() => {
+      const { isRunning } = agentRun.get();
+      if (wasRunning && !isRunning) {
+        order = null;
+        endRecord();
+      }
+      wasRunning = isRunning;
+    }),
+  ];
+  return () => {
+    for (const end of ends) end();
+  };
 }

@@ -6,18 +6,15 @@ import { artifact } from '../../workspace/artifact.ts';
 import { settings } from '../../workspace/settings.ts';
 import { followWrittenArtifact, recorderFor } from './run-recording.ts';
 
-let id: string | null;
 let steps: object[];
 let artifacts: WorkOrderArtifact[];
 const order = {
-  id: () => id,
   recordEvent: ({ at, ...step }: WorkOrderEvent) => void steps.push(step),
   recordMessage: ({ at, ...message }: { at: string }) => void steps.push(message),
   setArtifact: (one: WorkOrderArtifact) => void artifacts.push(one),
 };
 
 beforeEach(() => {
-  id = 'order';
   steps = [];
   artifacts = [];
   reset();
@@ -92,7 +89,8 @@ test('an order keeps who was asked and what was said, and no usage from whoever 
 });
 
 test('an order is about what was written under it, not about what is open', () => {
-  const stop = followWrittenArtifact(order);
+  let current: typeof order | null = order;
+  const stop = followWrittenArtifact(() => current);
   const texts = { tsx: 'x', css: '', stories: '' };
   const open = { artifactKind: 'component', componentName: 'Button', component: texts, spec: '' } as const;
   restoreSession({ ...open, chatMessages: [] });
@@ -102,9 +100,9 @@ test('an order is about what was written under it, not about what is open', () =
 
   const write = (componentName: string) =>
     artifact.set({ artifactKind: 'recipe', componentName, component: { ...texts }, componentWritten: true });
-  id = null;
+  current = null;
   write('Login');
-  id = 'order';
+  current = order;
   write('Checkout');
   stop();
   write('Cart');

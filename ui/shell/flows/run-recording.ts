@@ -4,10 +4,10 @@ import { type AgentRunRecorder, agentRun } from '../../agent/run.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { settings } from '../../workspace/settings.ts';
-import type { BoundWorkOrder } from './bound-work-order.ts';
+import type { OrderOfRun } from './order-of-run.ts';
 
-/** Writes the agent's runs down in a work order. */
-export function recorderFor(order: BoundWorkOrder): AgentRunRecorder {
+/** Writes one run of the agent down in a work order. */
+export function recorderFor(order: OrderOfRun): AgentRunRecorder {
   const now = () => new Date().toISOString();
   const record = (step: WorkOrderStep) => order.recordEvent({ ...step, at: now() });
   return {
@@ -75,15 +75,15 @@ function truncateToolInput(input: Record<string, unknown> | undefined): Record<s
   return text.length > MAX_TOOL_INPUT_CHARS ? { truncated: `${text.slice(0, MAX_TOOL_INPUT_CHARS)}…` } : input;
 }
 
-/** Tells the order what its runs have written; what is merely opened is none of its business. Answers how to end that. */
-export function followWrittenArtifact(order: BoundWorkOrder): () => void {
+/** Tells a run's order what the run has written; what is merely opened is none of its business. Answers how to end that. */
+export function followWrittenArtifact(orderNow: () => OrderOfRun | null): () => void {
   let last = artifact.get().component;
   return artifact.subscribe(() => {
     const { artifactKind, componentName, component, componentWritten } = artifact.get();
     const isNew = component !== last;
     last = component;
-    if (!isNew || !componentWritten || !agentRun.get().isRunning || order.id() === null) return;
-    order.setArtifact({
+    if (!isNew || !componentWritten || !agentRun.get().isRunning) return;
+    orderNow()?.setArtifact({
       artifactKind,
       artifactName: componentName,
       componentName: artifactKind === 'component' ? componentName : '',

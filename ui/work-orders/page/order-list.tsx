@@ -2,6 +2,7 @@ import { Plus, RotateCw } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { WorkOrderSummary } from '../../../common/project/work-orders.ts';
 import { Badge, Button, Heading, Icon, LongList, TextInput } from '../../kit/kit.ts';
+import type { RecordedRun } from '../work-orders.ts';
 import {
   workOrderArtifactLabel,
   workOrderArtifactName,
@@ -14,6 +15,8 @@ export interface OrderListProps {
   orders: WorkOrderSummary[];
   activeOrderId: string | null;
   boundOrderId: string | null;
+  /** Of the agent's run that is under way. */
+  run: RecordedRun | null;
   loading: boolean;
   onSelect: (id: string | null) => void;
   onUnbind: () => void;
@@ -22,7 +25,8 @@ export interface OrderListProps {
 }
 
 export function OrderList(props: OrderListProps) {
-  const { orders, activeOrderId, boundOrderId, loading, onSelect, onUnbind, onCreate, onRefresh } = props;
+  const { orders, activeOrderId, boundOrderId, run, loading, onSelect, onUnbind, onCreate, onRefresh } = props;
+  const recordedId = run ? run.orderId : boundOrderId;
   return (
     <section className="work-orders__sidebar" aria-label="Work orders">
       <header className="work-orders__sidebar-head">
@@ -55,7 +59,8 @@ export function OrderList(props: OrderListProps) {
             <OrderRow
               order={order}
               isActive={order.id === activeOrderId}
-              isBound={order.id === boundOrderId}
+              isRecording={order.id === recordedId}
+              isNext={order.id === boundOrderId && order.id !== recordedId}
               onClick={() => onSelect(order.id)}
             />
           </li>
@@ -117,23 +122,36 @@ function FreestyleRow({ isSelected, isInEffect, onClick }: FreestyleRowProps) {
 interface OrderRowProps {
   order: WorkOrderSummary;
   isActive: boolean;
-  isBound: boolean;
+  isRecording: boolean;
+  /** From the agent's next run on. */
+  isNext: boolean;
   onClick: () => void;
 }
 
-function OrderRow({ order, isActive, isBound, onClick }: OrderRowProps) {
+function OrderRow({ order, isActive, isRecording, isNext, onClick }: OrderRowProps) {
   return (
     <button type="button" className="work-orders__row" aria-current={isActive || undefined} onClick={onClick}>
       <span className="work-orders__row-head">
         <span className="work-orders__row-title" title={order.title}>
           {order.title}
         </span>
-        {isBound && <Recording />}
+        {isRecording && <Recording />}
+        {isNext && (
+          <Badge size="xx-small" variant="neutral">
+            Next run
+          </Badge>
+        )}
       </span>
       <span className="work-orders__row-about">
-        <Badge size="xx-small" variant={workOrderStatusBadge(order.status)}>
-          {workOrderStatusLabel(order.status)}
-        </Badge>
+        {order.fault ? (
+          <Badge size="xx-small" variant="error">
+            Damaged
+          </Badge>
+        ) : (
+          <Badge size="xx-small" variant={workOrderStatusBadge(order.status)}>
+            {workOrderStatusLabel(order.status)}
+          </Badge>
+        )}
         {workOrderArtifactName(order) && (
           <span className="work-orders__row-artifact">{workOrderArtifactLabel(order)}</span>
         )}
