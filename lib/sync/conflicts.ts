@@ -37,9 +37,10 @@ export async function resolveComponentConflict(
   connection?: Connection,
 ): Promise<{ replacedIn: string | null }> {
   const options = await unitOptions(projectRoot, config, platform, connection);
-  await withUnit(options, name, { version, manifest, specSha }, (exchange, unit) =>
-    resolution === 'theirs' ? exchange.replaceBy(unit) : exchange.keepOver(unit),
-  );
+  await withUnit(options, name, { version, manifest, specSha }, async (exchange, unit) => {
+    if (resolution === 'theirs') await exchange.replaceBy(unit);
+    else await exchange.keepOver(unit);
+  });
   return { replacedIn: options.copies.folder };
 }
 

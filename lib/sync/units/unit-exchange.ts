@@ -19,18 +19,8 @@ import {
   specLanding,
   type UnitState,
 } from './unit-decision.ts';
+import type { UnitMemory } from './unit-memory.ts';
 import { requireSpec, sendVersion, specProblem, toVersion } from './unit-version.ts';
-
-export interface PassMemory {
-  baseOf(name: string): ComponentBase | undefined;
-  noteOf(name: string): UnitNote | undefined;
-  note(name: string, note: UnitNote): void;
-  agree(name: string, base: ComponentBase): void;
-  /** Null for a spec that was decided for here: the versions of other platforms have yet to get it. */
-  noteTakenSpec(file: string, sha: string | null): void;
-  /** The unit as it is by now. */
-  look(name: string, head: Head): Promise<UnitState>;
-}
 
 type Texts = Readonly<Record<string, string | null>>;
 type LandingNote = NonNullable<UnitNote['landing']>;
@@ -44,9 +34,9 @@ const examined = new Map<string, { content: string; baseVersion: number }>();
 export class UnitExchange {
   readonly #options: UnitPassOptions;
   readonly #result: ComponentSyncResult;
-  readonly #memory: PassMemory;
+  readonly #memory: UnitMemory;
 
-  constructor(options: UnitPassOptions, result: ComponentSyncResult, memory: PassMemory) {
+  constructor(options: UnitPassOptions, result: ComponentSyncResult, memory: UnitMemory) {
     this.#options = options;
     this.#result = result;
     this.#memory = memory;
@@ -65,7 +55,6 @@ export class UnitExchange {
     const { library, copies, transport } = this.#options;
     const { files, specs } = library;
     const { name, found, spec } = unit;
-    const base = this.#memory.baseOf(name);
     const head = unit.head as Head;
     const { isWritten, specSha } = specLanding(unit);
     const landing = landingOf(unit);
@@ -76,10 +65,9 @@ export class UnitExchange {
     const { version, unreadable } = await this.#download(unit, texts);
     const yaml = isWritten && head.specSha !== null ? await transport.download(head.specSha) : null;
     if (yaml !== null) requireSpec(name, yaml);
-    if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note(name, { landing });
+    if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
 
-    const inCloud = new Set([base?.files, base?.here, head.manifest].flatMap((known) => Object.values(known ?? {})));
-    const isInCloud = (sha: string) => inCloud.has(sha) || [base?.specSha, head.specSha].includes(sha);
+    const isInCloud = (sha: string) => this.#memory.isInCloud(sha, head);
     const landed = await files.write(name, version, { expected: found, copies, isInCloud });
     // Somebody saves it just now; the next pass looks again.
     if (!landed.isWritten) return false;
@@ -93,18 +81,19 @@ export class UnitExchange {
     return true;
   }
 
-  /** Puts a version in place of whatever the unit holds here. */
-  async replaceBy(unit: UnitState): Promise<void> {
+  /** Puts a version in place of whatever the unit holds here. Answers whether that has changed anything. */
+  async replaceBy(unit: UnitState, isDecided = true): Promise<boolean> {
     const replaced = withSpecFrom(unit, unit.spec?.sha ?? null);
     const isThere = landingOf(replaced) === undefined;
-    if ((await this.take(replaced, {}, true)) || isThere) return;
+    const hasChanged = await this.take(replaced, {}, isDecided);
+    if (hasChanged || isThere) return hasChanged;
     throw new Error(`${unit.name} was saved just now, so it was left as it is. Look at it, then try again.`);
   }
 
   /** Lets the files here follow the head, which the next push then replaces. A spec that only others changed is taken. */
   async keepOver(unit: UnitState): Promise<void> {
     const { copies, transport, library } = this.#options;
-    const { name, spec, base } = unit;
+    const { name, spec } = unit;
     const head = unit.head as Head;
     const { specSha } = head;
     const { isWritten } = specLanding(unit);
@@ -114,7 +103,7 @@ export class UnitExchange {
       const file = await library.specs.write(name, yaml, {
         expected,
         copies,
-        isInCloud: (sha) => sha === base?.specSha,
+        isInCloud: (sha) => this.#memory.isInCloud(sha, head),
       });
       if (file !== null) this.#memory.noteTakenSpec(file, null);
     }
@@ -191,7 +180,7 @@ export class UnitExchange {
       this.#result.invalidSpecs = [...(this.#result.invalidSpecs ?? []), { name, platform, message }];
       return;
     }
-    if (!isSameContents(content, this.#memory.noteOf(name)?.pushed)) this.#memory.note(name, { pushed: content });
+    if (!isSameContents(content, this.#memory.noteOf(name)?.pushed)) this.#memory.note([[name, { pushed: content }]]);
     const outcome = await sendVersion(transport, name, version, { parentVersion: base?.baseVersion ?? 0, summary });
     if (!outcome.ok) {
       return this.settle({ ...unit, head: headOf(outcome.conflict) }, undefined, attempt + 1);

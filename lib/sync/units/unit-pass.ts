@@ -7,23 +7,12 @@ import type { ComponentSyncResult } from '../../../common/sync/components.ts';
 import { PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import type { ComponentListing } from '../../cloud/components.ts';
-import type { ComponentBase, UnitNote } from '../state/sync-file.ts';
-import { noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
+import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
 import type { UnitPassOptions } from './pass-options.ts';
-import { sharedSpecs } from './shared-specs.ts';
-import {
-  contentHere,
-  type Decision,
-  decide,
-  type Head,
-  isVersion,
-  makeBase,
-  type SharedSpec,
-  type UnitState,
-  usableBase,
-} from './unit-decision.ts';
+import { contentHere, type Decision, decide, type Head, isVersion, makeBase, type UnitState } from './unit-decision.ts';
 import { landingOf, UnitExchange } from './unit-exchange.ts';
+import { UnitMemory } from './unit-memory.ts';
 import { LeftOutError } from './unit-place.ts';
 
 export interface UnitPassEnd {
@@ -32,18 +21,17 @@ export interface UnitPassEnd {
   failures: Error[];
 }
 
-/** So that a crash in a long pass costs little of it. */
-const SAVED_EVERY_MS = 1000;
+/** The work on the disk is done in one go for so long, and then lets others have their turn. */
 const BUSY_MS = 10;
 
 export async function syncUnits(options: UnitPassOptions): Promise<UnitPassEnd> {
   const { index, platform, newNodeId, transport, isQualified = false } = options;
   const state = index.load(newNodeId);
-  const result: ComponentSyncResult = { pushed: [], pulled: [], conflicts: [], unchanged: [] };
   const indexedPlatform = foreignPlatform(state, platform, isQualified);
-  if (indexedPlatform !== null) return { result: { ...result, skipped: { platform, indexedPlatform } }, failures: [] };
-  const listing = await transport.list();
-  return new UnitPass(options, state, result).run(listing);
+  if (indexedPlatform !== null) {
+    return { result: { ...emptyResult(), skipped: { platform, indexedPlatform } }, failures: [] };
+  }
+  return new UnitPass(options, state).run(await transport.list());
 }
 
 /** Whose library the history from before platforms had names holds, when it is another's. */
@@ -59,64 +47,40 @@ export function assertOwnPlatform(state: SyncState, platform: string, isQualifie
   );
 }
 
-type UnitWork<Answer> = (exchange: UnitExchange, unit: UnitState) => Promise<Answer>;
-
 /** Does something with one unit outside a pass. Fails when the history in question is another platform's. */
-export function withUnit<Answer>(
+export async function withUnit<Answer>(
   options: UnitPassOptions,
   name: string,
   head: Head | undefined,
-  work: UnitWork<Answer>,
+  work: (exchange: UnitExchange, unit: UnitState) => Promise<Answer>,
 ): Promise<Answer> {
   const state = options.index.load(options.newNodeId);
   assertOwnPlatform(state, options.platform, options.isQualified ?? false);
-  return new UnitPass(options, state, { pushed: [], pulled: [], conflicts: [], unchanged: [] }).alone(name, head, work);
+  const memory = new UnitMemory(options, state);
+  const exchange = new UnitExchange(options, emptyResult(), memory);
+  try {
+    const answer = await work(exchange, await memory.look(name, head));
+    memory.settled(name);
+    return answer;
+  } finally {
+    memory.save();
+  }
 }
+
+export const emptyResult = (): ComponentSyncResult => ({ pushed: [], pulled: [], conflicts: [], unchanged: [] });
 
 class UnitPass {
   readonly #options: UnitPassOptions;
-  readonly #now: () => number;
-  readonly #state: SyncState;
-  readonly #result: ComponentSyncResult;
-  readonly #bases: Map<string, ComponentBase>;
+  readonly #result = emptyResult();
   readonly #failures: Error[] = [];
+  readonly #memory: UnitMemory;
   readonly #exchange: UnitExchange;
-  readonly #takenSpecs: Map<string, string | null>;
-  readonly #sharedSpecOf: (name: string) => SharedSpec;
-  #notes: Map<string, UnitNote>;
-  /** Of which nothing is under way any more. */
-  readonly #settled = new Set<string>();
-  #areBasesSaved: boolean;
-  #areTakenSpecsSaved = true;
-  #savedAt: number;
 
-  constructor(options: UnitPassOptions, state: SyncState, result: ComponentSyncResult) {
-    const { index, platform, isQualified = false } = options;
+  constructor(options: UnitPassOptions, state: SyncState) {
     // Its own, since the library may be opened anew.
     this.#options = { ...options };
-    this.#state = state;
-    this.#result = result;
-    this.#now = options.now ?? Date.now;
-    this.#savedAt = this.#now();
-    const file = index.readFile();
-    const stored = Object.entries(state.components);
-    this.#bases = new Map(stored.filter(([, base]) => usableBase(base)));
-    const isOwnerSaved = isQualified || state.platform === platform;
-    this.#areBasesSaved = file !== undefined && this.#bases.size === stored.length && isOwnerSaved;
-    this.#notes = new Map(Object.entries(unitNotes(index, file)));
-    this.#takenSpecs = new Map(Object.entries(file?.copy?.takenSpecs ?? {}));
-    this.#sharedSpecOf = sharedSpecs(index, file);
-    this.#exchange = new UnitExchange(this.#options, result, {
-      baseOf: (name) => this.#bases.get(name),
-      noteOf: (name) => this.#notes.get(name),
-      note: (name, note) => this.#note([[name, note]]),
-      agree: (name, base) => this.#agree(name, base),
-      noteTakenSpec: (file, sha) => {
-        this.#takenSpecs.set(file, sha);
-        this.#areTakenSpecsSaved = false;
-      },
-      look: (name, head) => this.#look(name, true, head),
-    });
+    this.#memory = new UnitMemory(this.#options, state);
+    this.#exchange = new UnitExchange(this.#options, this.#result, this.#memory);
   }
 
   async run({ components, unreadable }: Pick<ComponentListing, 'components' | 'unreadable'>): Promise<UnitPassEnd> {
@@ -124,13 +88,13 @@ class UnitPass {
     const heads = new Map(components.map((head) => [head.name, head]));
     const left = new Set(unreadable);
     try {
-      for (const [name, { landing }] of [...this.#notes].filter(([unit]) => only(unit))) {
+      for (const [name, { landing }] of this.#memory.notes().filter(([unit]) => only(unit))) {
         // What a crash has interrupted is written to its end.
-        if (!landing) continue;
-        const isOver = await this.#guarded(name, () => this.#exchange.finishLanding(name, landing));
-        (isOver ? this.#settled : left).add(name);
+        const isOver = !landing || (await this.#guarded(name, () => this.#exchange.finishLanding(name, landing)));
+        if (!isOver) left.add(name);
+        else if (landing) this.#memory.settled(name);
       }
-      this.#save();
+      this.#memory.save();
       for (const name of unreadable.filter(only)) {
         this.#leaveOut(name, `The cloud's version of ${name} can't be read, so it is left as it is here.`);
       }
@@ -143,7 +107,7 @@ class UnitPass {
       }
       await this.#bringInStep(this.#options.library.files.list(), heads, (name) => only(name) && !left.has(name));
     } finally {
-      this.#save();
+      this.#memory.save();
     }
     return { result: this.#result, failures: this.#failures };
   }
@@ -159,59 +123,30 @@ class UnitPass {
     let busySince = Date.now();
     for (const name of names) {
       await this.#guarded(name, async () => {
-        const unit = await this.#look(name, listed.has(name), heads.get(name));
+        const unit = await this.#memory.look(name, heads.get(name), listed.has(name));
         due.push({ unit, decision: this.#decide(unit) });
       });
       if (Date.now() - busySince < BUSY_MS) continue;
       await breathe();
       busySince = Date.now();
     }
-    this.#noteWhatIsDue(due);
+    // In one step before the first change.
+    this.#memory.note(due.flatMap(({ unit, decision }) => noteFor(unit, decision) ?? []));
     for (const { unit, decision } of due) {
       const isOver = await this.#guarded(unit.name, () => this.#exchange.settle(unit, decision));
-      if (isOver) this.#settled.add(unit.name);
-      if (this.#now() - this.#savedAt > SAVED_EVERY_MS) this.#save();
+      if (isOver) this.#memory.settled(unit.name);
     }
-  }
-
-  /** For a single unit, as the user has asked for it. */
-  async alone<Answer>(name: string, head: Head | undefined, work: UnitWork<Answer>): Promise<Answer> {
-    try {
-      const answer = await work(this.#exchange, await this.#look(name, true, head));
-      this.#settled.add(name);
-      return answer;
-    } finally {
-      this.#save();
-    }
-  }
-
-  async #look(name: string, isListed: boolean, head: Head | undefined): Promise<UnitState> {
-    const { files, specs } = this.#options.library;
-    const found = files.look(name);
-    const here = isListed ? found : null;
-    const spec = specs && (await specs.look(name));
-    const takenSpec = (spec && this.#takenSpecs.get(spec.file)) ?? undefined;
-    return {
-      name,
-      base: this.#bases.get(name),
-      head,
-      found,
-      here,
-      spec,
-      takenSpec,
-      sharedSpec: this.#sharedSpecOf(name),
-    };
   }
 
   #decide(unit: UnitState): Decision {
     const { name, head, base } = unit;
-    const pushed = this.#notes.get(name)?.pushed;
+    const pushed = this.#memory.noteOf(name)?.pushed;
     const isMoved = head && head.version !== (base?.baseVersion ?? 0);
     if (!pushed || !isMoved) return decide(unit);
     // The answer to a push was lost. Where others have gone on from there, its version has to be looked for.
     if (!isVersion(head, pushed)) return unit.here ? 'clash' : decide(unit);
     const own = makeBase(head, unit.spec === undefined ? undefined : pushed.specSha);
-    this.#agree(name, own);
+    this.#memory.agree(name, own);
     unit.base = own;
     return decide(unit);
   }
@@ -229,47 +164,15 @@ class UnitPass {
     }
   }
 
-  /** In one step before the first change: after a crash the next pass can tell our own work from an edit. */
-  #noteWhatIsDue(due: { unit: UnitState; decision: Decision }[]): void {
-    const notes = due.flatMap(({ unit, decision }): [string, UnitNote][] => {
-      if (decision === 'push') return [[unit.name, { pushed: contentHere(unit) }]];
-      const landing = decision === 'take' ? landingOf(unit) : undefined;
-      return landing ? [[unit.name, { landing }]] : [];
-    });
-    if (notes.length > 0) this.#note(notes);
-  }
-
   #leaveOut(name: string, message: string): void {
     this.#result.leftOut = [...(this.#result.leftOut ?? []), { name, platform: this.#options.platform, message }];
   }
+}
 
-  #agree(name: string, base: ComponentBase): void {
-    this.#bases.set(name, base);
-    this.#areBasesSaved = false;
-  }
-
-  #note(changes: [string, UnitNote | undefined][]): void {
-    const { index } = this.#options;
-    if (index.readFile() === undefined) index.save(this.#state);
-    noteUnits(index, Object.fromEntries(changes));
-    for (const [name, note] of changes) {
-      if (note) this.#notes.set(name, note);
-      else this.#notes.delete(name);
-    }
-  }
-
-  /** The bases first: a note that is left behind does no harm. */
-  #save(): void {
-    const { index, platform } = this.#options;
-    this.#savedAt = this.#now();
-    if (!this.#areBasesSaved) index.save({ ...this.#state, components: Object.fromEntries(this.#bases), platform });
-    if (!this.#areTakenSpecsSaved) noteOnCopy(index, { takenSpecs: Object.fromEntries(this.#takenSpecs) });
-    this.#areBasesSaved = true;
-    this.#areTakenSpecsSaved = true;
-    const over = [...this.#settled].filter((name) => this.#notes.has(name));
-    if (over.length > 0) this.#note(over.map((name) => [name, undefined]));
-    this.#settled.clear();
-  }
+function noteFor(unit: UnitState, decision: Decision): [name: string, note: UnitNote][] | undefined {
+  if (decision === 'push') return [[unit.name, { pushed: contentHere(unit) }]];
+  const landing = decision === 'take' ? landingOf(unit) : undefined;
+  return landing && [[unit.name, { landing }]];
 }
 
 /** What would meet the next unit as well. */

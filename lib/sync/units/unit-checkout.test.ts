@@ -1,0 +1,54 @@
+import { writeFile } from 'node:fs/promises';
+import { expect, test } from 'vitest';
+import { freshCloud, freshCopy } from '../../../e2e/harness/cloud.ts';
+import { freshHome } from '../../../e2e/harness/project.ts';
+import { newBranch, writeUnit } from '../../../stand-ins/cloud/cloud-project.ts';
+import { makeComponentTransport } from '../../cloud/components.ts';
+import { openLibrary } from '../renderings.ts';
+import { ReplacedCopies } from '../state/replaced-copies.ts';
+import { syncComponents } from '../sync-pass.ts';
+import { openSyncIndex } from '../sync-state.ts';
+import { fetchUnits } from './unit-checkout.ts';
+
+const COMPONENTS = 'platforms/react/ds-lib/src/components';
+
+test('a branch takes the place of another, and nothing that only lies here is lost', async () => {
+  await freshHome();
+  const cloud = await freshCloud();
+  const project = cloud.addProject({ slug: 'northwind-ui', defaultPlatform: 'react' });
+  project.branches.set('draft', newBranch('draft', 'main'));
+  writeUnit(project, 'Button', { 'Button.tsx': 'draft' }, { branch: 'draft', spec: 'name: Button\n' });
+  const copy = await freshCopy(cloud, project, {
+    [`${COMPONENTS}/Button/Button.tsx`]: 'main',
+    [`${COMPONENTS}/Card/Card.tsx`]: 'card',
+    'specs/card.spec.yaml': 'name: Card\n',
+    'platforms/react/ds-lib/package.json': '{}',
+  });
+  const { root } = copy.folder;
+  await copy.sync();
+  await writeFile(copy.folder.at(`${COMPONENTS}/Card/card.png`), Buffer.from([0x89, 0]));
+  await copy.folder.lay({ [`${COMPONENTS}/Card/Card.css`]: 'not sent yet' });
+
+  const copies = new ReplacedCopies(root);
+  const config = { ...copy.config, branch: 'draft', platform: 'react' };
+  const land = await fetchUnits({
+    index: (await openSyncIndex(root)).scopedTo({ branch: 'draft', platform: 'react' }),
+    library: await openLibrary(root, 'react'),
+    transport: makeComponentTransport(config),
+    newNodeId: () => 'new',
+    platform: 'react',
+    isQualified: true,
+    copies,
+  });
+  const asked = cloud.plane.received.length;
+  expect(await land()).toMatchObject({ written: ['Button'], removed: ['Card', 'library:package.json'], leftOut: [] });
+  expect(cloud.plane.received.length).toBe(asked);
+  expect(await copy.folder.files('platforms/react')).toEqual([
+    'ds-lib/package.json',
+    'ds-lib/src/components/Button/Button.tsx',
+    'ds-lib/src/components/Card/card.png',
+  ]);
+  expect(await copy.folder.files('specs')).toEqual(['button.spec.yaml']);
+  expect(await copy.folder.files(String(copies.folder))).toEqual([`${COMPONENTS}/Card/Card.css`]);
+  expect(await syncComponents(root, config)).toMatchObject({ unchanged: ['Button'], conflicts: [] });
+});

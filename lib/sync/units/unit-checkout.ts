@@ -1,0 +1,88 @@
+/** Puts the units of a branch onto the disk, whatever lies there. Nothing is sent. */
+
+import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
+import type { UnitPassOptions } from './pass-options.ts';
+import { holds } from './unit-content.ts';
+import { UnitExchange } from './unit-exchange.ts';
+import { UnitMemory } from './unit-memory.ts';
+import { assertOwnPlatform, emptyResult } from './unit-pass.ts';
+import { LeftOutError } from './unit-place.ts';
+
+export interface LandedUnits {
+  written: string[];
+  /** Those that were here and that the branch doesn't have. Library files among them stay all the same. */
+  removed: string[];
+  /** All that the branch has. */
+  onBranch: string[];
+  leftOut: { name: string; message: string }[];
+}
+
+/**
+ * Fetches what the branch has and this disk lacks, and answers how to write it: without a request, so that it can be done
+ * behind the project's closed gate. The index is the branch's. Where platforms share specs, they land in the order of
+ * their names.
+ */
+export async function fetchUnits(given: UnitPassOptions): Promise<() => Promise<LandedUnits>> {
+  const { index, platform, isQualified = false, newNodeId, transport, library } = given;
+  const state = index.load(newNodeId);
+  assertOwnPlatform(state, platform, isQualified);
+  const { components, unreadable } = await transport.list();
+  const contents = new Map<string, string>();
+  for (const { name, manifest, specSha } of components) {
+    const here = lookLeniently(() => library.files.look(name));
+    const missing = Object.entries(manifest).filter(([key, sha]) => !holds(here?.get(key), sha));
+    for (const sha of [...missing.map(([, needed]) => needed), ...(specSha ? [specSha] : [])]) {
+      if (!contents.has(sha)) contents.set(sha, await transport.download(sha));
+    }
+  }
+
+  return async () => {
+    const fetched = async (sha: string) => contents.get(sha) ?? transport.download(sha);
+    const options = { ...given, transport: { ...transport, download: fetched } };
+    const memory = new UnitMemory(options, index.load(newNodeId));
+    const exchange = new UnitExchange(options, emptyResult(), memory);
+    const onBranch = new Set([...components.map(({ name }) => name), ...unreadable]);
+    const landed: LandedUnits = { written: [], removed: [], onBranch: [...onBranch], leftOut: [] };
+    const guarded = async (name: string, work: () => Promise<void>) => {
+      try {
+        await work();
+      } catch (error) {
+        if (!(error instanceof LeftOutError)) throw error;
+        landed.leftOut.push({ name, message: error.message });
+      }
+    };
+    try {
+      // It says where all others belong.
+      const isFirst = ({ name }: { name: string }) => name === PLATFORM_FILE_UNIT;
+      for (const head of [...components.filter(isFirst), ...components.filter((one) => !isFirst(one))]) {
+        await guarded(head.name, async () => {
+          const hasChanged = await exchange.replaceBy(await memory.look(head.name, head), false);
+          if (hasChanged) landed.written.push(head.name);
+          if (hasChanged && isFirst(head) && options.reopen) options.library = await options.reopen();
+        });
+      }
+      const { files, specs } = options.library;
+      const isInCloud = (sha: string) => memory.isInCloud(sha);
+      for (const name of files.list().filter((unit) => !onBranch.has(unit))) {
+        await guarded(name, async () => {
+          await files.remove(name, { copies: options.copies, isInCloud });
+          if (!isInfrastructureSyncName(name)) await specs?.remove(name, { copies: options.copies, isInCloud });
+          landed.removed.push(name);
+        });
+      }
+      memory.forgetOthers(onBranch);
+    } finally {
+      memory.save();
+    }
+    return landed;
+  };
+}
+
+function lookLeniently<Found>(look: () => Found): Found | undefined {
+  try {
+    return look();
+  } catch (error) {
+    if (error instanceof LeftOutError) return undefined;
+    throw error;
+  }
+}

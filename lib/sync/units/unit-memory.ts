@@ -1,0 +1,122 @@
+import type { BranchSlice, ComponentBase, UnitNote } from '../state/sync-file.ts';
+import { noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
+import type { SyncState } from '../sync-state.ts';
+import type { UnitPassOptions } from './pass-options.ts';
+import { sharedSpecs } from './shared-specs.ts';
+import { type Head, type SharedSpec, type UnitState, usableBase } from './unit-decision.ts';
+
+/** So that a crash in a long pass costs little of it. */
+const SAVED_EVERY_MS = 1000;
+
+/** What is agreed on with the cloud about a platform's units, and what is under way with them. */
+export class UnitMemory {
+  readonly #options: UnitPassOptions;
+  readonly #now: () => number;
+  readonly #state: SyncState;
+  readonly #bases: Map<string, ComponentBase>;
+  readonly #notes: Map<string, UnitNote>;
+  readonly #takenSpecs: Map<string, string | null>;
+  readonly #sharedSpecOf: (name: string) => SharedSpec;
+  /** The units of which nothing is under way any more. */
+  readonly #settled = new Set<string>();
+  /** All contents that this copy has agreed on, on whatever branch. */
+  #agreed: ReadonlySet<string> | undefined;
+  #areBasesSaved: boolean;
+  #areTakenSpecsSaved = true;
+  #savedAt: number;
+
+  constructor(options: UnitPassOptions, state: SyncState) {
+    const { index, platform, isQualified = false, now = Date.now } = options;
+    this.#options = options;
+    this.#state = state;
+    this.#now = now;
+    this.#savedAt = now();
+    const file = index.readFile();
+    const stored = Object.entries(state.components);
+    this.#bases = new Map(stored.filter(([, base]) => usableBase(base)));
+    const isOwnerSaved = isQualified || state.platform === platform;
+    this.#areBasesSaved = file !== undefined && this.#bases.size === stored.length && isOwnerSaved;
+    this.#notes = new Map(Object.entries(unitNotes(index, file)));
+    this.#takenSpecs = new Map(Object.entries(file?.copy?.takenSpecs ?? {}));
+    this.#sharedSpecOf = sharedSpecs(index, file);
+  }
+
+  /** Whether the cloud holds a content. Whatever it lacks is copied before it is replaced. */
+  isInCloud(sha: string, head?: Head): boolean {
+    this.#agreed ??= new Set(Object.values(this.#options.index.readFile()?.branches ?? {}).flatMap(contentsOf));
+    return this.#agreed.has(sha) || head?.specSha === sha || Object.values(head?.manifest ?? {}).includes(sha);
+  }
+
+  noteOf(name: string): UnitNote | undefined {
+    return this.#notes.get(name);
+  }
+
+  notes(): [name: string, note: UnitNote][] {
+    return [...this.#notes];
+  }
+
+  /** The unit as it is by now. One that isn't listed may still have left files behind. */
+  async look(name: string, head: Head | undefined, isListed = true): Promise<UnitState> {
+    const { files, specs } = this.#options.library;
+    const found = files.look(name);
+    const spec = specs && (await specs.look(name));
+    const takenSpec = (spec && this.#takenSpecs.get(spec.file)) ?? undefined;
+    const [base, sharedSpec] = [this.#bases.get(name), this.#sharedSpecOf(name)];
+    return { name, base, head, found, here: isListed ? found : null, spec, takenSpec, sharedSpec };
+  }
+
+  agree(name: string, base: ComponentBase): void {
+    this.#bases.set(name, base);
+    this.#areBasesSaved = false;
+  }
+
+  /** For all units but those that a branch has. */
+  forgetOthers(names: ReadonlySet<string>): void {
+    for (const name of this.#bases.keys()) if (!names.has(name)) this.#bases.delete(name);
+    this.#areBasesSaved = false;
+  }
+
+  /** At once: after a crash the next pass can tell our own work from an edit. */
+  note(changes: readonly (readonly [name: string, note: UnitNote | undefined])[]): void {
+    if (changes.length === 0) return;
+    const { index } = this.#options;
+    if (index.readFile() === undefined) index.save(this.#state);
+    noteUnits(index, Object.fromEntries(changes));
+    for (const [name, note] of changes) {
+      if (note) this.#notes.set(name, note);
+      else this.#notes.delete(name);
+    }
+  }
+
+  /** Null for a spec that was decided for here: the versions of other platforms have yet to get it. */
+  noteTakenSpec(file: string, sha: string | null): void {
+    this.#takenSpecs.set(file, sha);
+    this.#areTakenSpecsSaved = false;
+  }
+
+  settled(name: string): void {
+    this.#settled.add(name);
+    if (this.#now() - this.#savedAt > SAVED_EVERY_MS) this.save();
+  }
+
+  /** The bases first: a note that is left behind does no harm. */
+  save(): void {
+    const { index, platform } = this.#options;
+    this.#savedAt = this.#now();
+    if (!this.#areBasesSaved) index.save({ ...this.#state, components: Object.fromEntries(this.#bases), platform });
+    if (!this.#areTakenSpecsSaved) noteOnCopy(index, { takenSpecs: Object.fromEntries(this.#takenSpecs) });
+    this.#areBasesSaved = true;
+    this.#areTakenSpecsSaved = true;
+    this.note([...this.#settled].filter((name) => this.#notes.has(name)).map((name) => [name, undefined]));
+    this.#settled.clear();
+  }
+}
+
+function contentsOf({ renderings }: BranchSlice): string[] {
+  const bases = Object.values(renderings).flatMap((units) => Object.values(units).filter(usableBase));
+  return bases.flatMap(({ files, here, specSha }) => [
+    ...Object.values(files),
+    ...Object.values(here ?? {}),
+    ...(specSha ? [specSha] : []),
+  ]);
+}
