@@ -1,9 +1,10 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { freshCloud } from '../e2e/harness/cloud.ts';
 import { freshHome, freshProject, type Project } from '../e2e/harness/project.ts';
+import { askUserWith } from '../lib/permissions/permission.ts';
 import { writeSettings } from '../lib/settings/settings-store.ts';
 import { SyncIndex } from '../lib/sync/sync-state.ts';
-import { type CloudProject, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
+import { type CloudBranch, type CloudProject, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../stand-ins/cloud/cloud-server.ts';
 import { registerComponentSyncHandlers } from './sync.ts';
 
@@ -50,6 +51,25 @@ test('a decision waits for the pass under way', async () => {
   expect(await pass).toMatchObject({ conflicts: [{ name: 'Button', base: 0 }] });
   expect(await decision).toEqual({ ok: true, replacedIn: expect.stringMatching(/^\.corvalen\/replaced\//) });
   expect(await folder.text('platforms/react/ds-lib/src/components/Button/Button.tsx')).toBe('theirs');
+});
+
+test('a teammate’s token build runs once the user has seen it, and holds up no pass', async () => {
+  const { promise: answer, resolve: allow } = Promise.withResolvers<boolean>();
+  const asked: string[] = [];
+  askUserWith((_, permits) => {
+    asked.push(...permits.map(({ approval }) => JSON.stringify(approval)));
+    return answer;
+  });
+  onTestFinished(() => askUserWith(async () => false));
+  const yaml = 'tokens: { build: { command: touch, args: [built] } }\n';
+  const main = project.branches.get('main') as CloudBranch;
+  main.config = { yaml, version: 1, about: null };
+  expect(await ask('syncTokens')).toMatchObject({ texts: ['corvalen.yml'] });
+  await vi.waitFor(() => expect(asked.join()).toMatch('touch built'));
+  expect(await ask('syncTokens')).toMatchObject({ texts: [] });
+  expect(await folder.files()).not.toContain('built');
+  allow(true);
+  await vi.waitFor(async () => expect(await folder.files()).toContain('built'));
 });
 
 test('the versions of a unit can be looked at and brought back', async () => {

@@ -86,7 +86,9 @@ function fromWire(sent: unknown): ScopedTokenOp | null {
   const layer = filledText(sent.layer);
   const path = filledText(sent.path);
   const hlc = clockOf(sent.hlc);
-  if (brand === null || layer === null || path === null || hlc === null || !canTravel(path)) return null;
+  if (brand === null || layer === null || path === null || hlc === null) return null;
+  // A brand may have any name that a folder can have.
+  if (!canTravel(path) || /[/\\]|^\.\.?$/.test(brand)) return null;
   if (sent.op === 'del') return { brand, layer, op: { path, value: null, hlc } };
   return isTokenLeaf(sent.value) ? { brand, layer, op: { path, value: sent.value, hlc } } : null;
 }

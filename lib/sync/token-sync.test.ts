@@ -123,6 +123,32 @@ test('a text that is saved while the pass runs stays', async () => {
   expect(await mira.project.text(`${replacedIn}/${CONFIG}`)).toBe('# late\n');
 });
 
+test('what was written is told, though a later step fails', async () => {
+  const { project, config } = await open({});
+  main.config = { yaml: '# theirs\n', version: 1, about: null };
+  const mend = cloud.hinder('GET /token-ops', refuse(500));
+  const failures = ['Pulling token ops failed (500)'];
+  expect(await syncTokens(project.root, config)).toMatchObject({ texts: [CONFIG], failures });
+  await expect(syncTokens(project.root, config)).rejects.toThrow(failures[0]);
+  mend();
+  main.tokenOps.push({
+    number: 1,
+    op: {
+      brand: 'default',
+      layer: 'motion',
+      path: 'fast',
+      op: 'set',
+      value: token('1s'),
+      hlc: '000001700000000:00000:noor',
+    },
+  });
+  shared.tokenOpCount = 1;
+  await syncTokens(project.root, config);
+  expect(console.warn).toHaveBeenLastCalledWith(
+    "[token-sync] ignored ops for layers this project does not declare: motion (1 ops). A teammate's corvalen.yml likely differs from this one.",
+  );
+});
+
 test('tells what isn’t in the cloud, and fails where that is needed', async () => {
   const { project, config } = await open({ [CONFIG]: '# one\n', [PRIMITIVE]: { red: { $value: 'red' } } });
   main.isProtected = true;

@@ -19,14 +19,17 @@ import { ReplacedCopies } from './state/replaced-copies.ts';
 import { openSyncIndex } from './sync-state.ts';
 import { configText, guidanceText } from './texts/project-texts.ts';
 import { fetchText, type SharedText, syncText, type TextPassEnd, type TextPassOptions } from './texts/shared-text.ts';
-import { fetchTokens, runTokenSync, type TokenPassOptions } from './tokens/token-pass.ts';
+import { fetchTokens, runTokenSync, type TokenPassEnd, type TokenPassOptions } from './tokens/token-pass.ts';
 
 export interface TokenSyncOptions {
   http?: HttpClient | undefined;
   now?: (() => number) | undefined;
 }
 
-/** A pass over the configured branch, or the one that the files belong to. Only the tokens' own failure fails it. */
+/**
+ * A pass over the configured branch, or the one that the files belong to. Only the tokens' own failure fails it, and that
+ * one only before anything was written.
+ */
 export async function syncTokens(
   projectRoot: string,
   config: TransportConfig,
@@ -43,8 +46,13 @@ export async function syncTokens(
     },
   );
   const texts = [...ends].flatMap(([file, end]) => (isPulled(end) ? [file] : []));
-  const { unsent, ...result } = await withTokens(scope, runTokenSync);
+  const { unsent, ...result } = await withTokens(scope, runTokenSync).catch((error: Error): TokenPassEnd => {
+    // Whoever shows the files has to hear of those that were written all the same.
+    if (texts.length === 0) throw error;
+    return { pushed: 0, pulled: 0, written: [], unrepresentable: [], unsent: error };
+  });
   if (unsent) failures.push(unsent.message);
+  tellUndeclared(result.unrepresentable);
   if (result.written.length > 0 || texts.includes(CORVALEN_CONFIG_FILENAME)) await rebuildStylesheets(projectRoot);
   const { folder } = scope.replaced;
   return {
@@ -53,6 +61,14 @@ export async function syncTokens(
     ...(failures.length > 0 && { failures: [...new Set(failures)] }),
     ...(folder !== null && { replacedIn: folder }),
   };
+}
+
+function tellUndeclared(layers: TokenSyncReply['unrepresentable']): void {
+  if (layers.length === 0) return;
+  const counts = layers.map(({ layer, ops }) => `${layer} (${ops} ops)`).join(', ');
+  console.warn(
+    `[token-sync] ignored ops for layers this project does not declare: ${counts}. A teammate's corvalen.yml likely differs from this one.`,
+  );
 }
 
 export interface FlushEnd {

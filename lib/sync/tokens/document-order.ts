@@ -7,30 +7,33 @@ import type { TokenCrdt } from './token-register.ts';
 
 /**
  * The tokens whose places are decided by others than the owner. One that was there from the first, and comes back, needs
- * all others to find its own.
+ * all others to find its own. So does a stray one, which stands elsewhere in the document.
  */
-export function decidedOrder(document: TokenDocument, known: TokenCrdt): string[] {
+export function decidedOrder(document: TokenDocument, known: TokenCrdt, strays: ReadonlySet<string>): string[] {
   const isAdded = (path: string) => known.registers.get(path)?.isAdded === true;
   const { added = [], others = [] } = Object.groupBy(known.live().keys(), (path) =>
     isAdded(path) ? 'added' : 'others',
   );
-  const present = flattenTokens(document).flatMap(({ path }) => (isAdded(path) ? [] : [path]));
+  const present = flattenTokens(document).flatMap(({ path }) => (isAdded(path) || strays.has(path) ? [] : [path]));
   const firstOf = new Map(
     present.toReversed().flatMap((path) => [path, ...parentPaths(path)].map((one) => [one, path])),
   );
-  /** By the token that they stand before. */
+  /** By the token that they stand before, the last first. */
   const back = new Map<string | undefined, string[]>();
   let next: string | undefined;
   for (const path of others.toReversed()) {
     if (firstOf.get(path) === path) {
       next = path;
-    } else {
-      const place = next && firstOf.get(whereTheyPart(next, path));
-      back.set(place, [path, ...(back.get(place) ?? [])]);
+      continue;
     }
+    const place = next && firstOf.get(whereTheyPart(next, path));
+    const together = back.get(place);
+    if (together) together.push(path);
+    else back.set(place, [path]);
   }
   if (back.size === 0) return added;
-  return [...present.flatMap((path) => [...(back.get(path) ?? []), path]), ...(back.get(undefined) ?? []), ...added];
+  const backAt = (place?: string) => back.get(place)?.toReversed() ?? [];
+  return [...present.flatMap((path) => [...backAt(path), path]), ...backAt(), ...added];
 }
 
 /** The token, or the group around it, that stands beside the other or beside a group around that. */

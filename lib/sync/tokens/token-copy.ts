@@ -40,6 +40,8 @@ export class TokenCopy {
   #tokens = new Map<string, TokenLeaf>();
   /** What was being written when a pass broke off, and what stood there. */
   readonly #unfinished = new Map<string, Pick<TokenWrite, 'from' | 'to'>>();
+  /** Tokens that were taken away here and made again, so that they may have left their places. */
+  readonly #strays = new Set<string>();
   /** The groups that had no tokens for a moment, as the cloud has heard. */
   readonly #emptied = new Set<string>();
 
@@ -114,6 +116,7 @@ export class TokenCopy {
 
   edit(ops: readonly TokenOp[]): void {
     this.#unheard = [...this.#unheard, ...ops];
+    for (const { path, value } of ops) if (value === null) this.#strays.add(path);
     // Also after a pass that took the document up and didn't reach the cloud.
     this.isUnsure ||= ops.some(({ hlc }) => isInitial(hlc));
     this.#known = undefined;
@@ -144,7 +147,8 @@ export class TokenCopy {
 
   /** Remembers how the tokens stand in the file, and answers whether that is otherwise than before. */
   noteOrder(): boolean {
-    const isNew = this.document !== null && this.heard.arrange([...this.#tokens.keys()]);
+    const settled = [...this.#tokens.keys()].filter((path) => !this.#strays.has(path));
+    const isNew = this.document !== null && this.heard.arrange(settled);
     if (isNew) this.#known = undefined;
     return isNew;
   }
@@ -158,8 +162,12 @@ export class TokenCopy {
   /** A change that a pass broke off at. */
   resume(path: string, write: Pick<TokenWrite, 'from' | 'to'>): void {
     const [, group] = /^(.+)\.\$[^.]*$/.exec(path) ?? [];
-    if (group === undefined) this.#unfinished.set(path, write);
-    else this.#emptied.add(group);
+    if (group !== undefined) {
+      this.#emptied.add(group);
+      return;
+    }
+    this.#unfinished.set(path, write);
+    this.#strays.add(path);
   }
 
   /** What the file lacks to hold what is known. */
@@ -179,7 +187,7 @@ export class TokenCopy {
   }
 
   order(): string[] {
-    return decidedOrder(this.document ?? {}, this.known);
+    return decidedOrder(this.document ?? {}, this.known, this.#strays);
   }
 
   isInOrder(): boolean {

@@ -192,12 +192,11 @@ describe('what nobody could hold', () => {
     say({ path: '__proto__.x' });
     say({ path: 'color.$description' });
     say({ value: { color: 'red' } });
-    expect(warn).not.toHaveBeenCalled();
     say({ brand: '../../x' });
     say({ path: 'constructor.prototype' });
     say({ path: 'color.red.dark' });
     await mira.sync();
-    expect(warn.mock.calls.flat().join()).toMatch(/yesterday.*noor.*__proto__.*\$description.*"color":"red"/s);
+    expect(warn.mock.calls.flat().join()).toMatch(/yesterday.*noor.*__proto__.*\$description.*"color":"red".*\.\.\/x/s);
     warn.mockRestore();
     expect(await mira.project.json(PRIMITIVE)).toEqual({
       color: { blue: token('#00f'), tan: token('tan'), red: { dark: token('#00a') } },
