@@ -1,4 +1,3 @@
-import { relative } from 'node:path';
 import type { MessageBoxOptions } from '../common/desktop/desktop-shell.ts';
 import type { ProjectCommand } from '../common/project/project-commands.ts';
 import type { AskUser, Permit } from '../lib/permissions/permission.ts';
@@ -6,9 +5,9 @@ import type { Desktop } from './serve.ts';
 
 /** Asks over the main window, in one question for all that is given. */
 export function askOverWindow({ shell, window }: Desktop): AskUser {
-  return async (projectRoot, permits, signal) => {
+  return async (_, permits, signal) => {
     const { button } = await shell.showMessageBox(
-      { kind: 'question', ...wording(projectRoot, permits), defaultButton: 0, cancelButton: 0, signal },
+      { kind: 'question', ...wording(permits), defaultButton: 0, cancelButton: 0, signal },
       window,
     );
     return button === 1;
@@ -17,13 +16,13 @@ export function askOverWindow({ shell, window }: Desktop): AskUser {
 
 type Wording = Pick<MessageBoxOptions, 'title' | 'message' | 'detail' | 'buttons'>;
 
-function wording(projectRoot: string, permits: Permit[]): Wording {
+function wording(permits: Permit[]): Wording {
   const commands = permits.flatMap((permit) => (permit.kind === 'command' ? [permit.command] : []));
   if (commands.length > 0) {
     return {
       title: 'Commands of this project',
       message: commands.length === 1 ? 'May this command run?' : `May these ${commands.length} commands run?`,
-      detail: `${listed(projectRoot, commands)}\n\nThe project's files name them, and such files may come from a teammate. Without them the project opens all the same. You are asked again when one changes.`,
+      detail: `${listed(commands)}\n\nThe project's files name them, and such files may come from a teammate. Without them the project opens all the same. You are asked again when one changes.`,
       buttons: ["Don't run", 'Allow'],
     };
   }
@@ -46,13 +45,21 @@ function wording(projectRoot: string, permits: Permit[]): Wording {
   };
 }
 
-function listed(projectRoot: string, commands: ProjectCommand[]): string {
-  const files = [...new Set(commands.map(({ file }) => file))];
-  const described = ({ line, key, cwd }: ProjectCommand) => {
-    const folder = relative(projectRoot, cwd);
-    return `  ${line}${folder ? `, in ${folder}` : ''} (${key})`;
+/** What each kind of command is for, by the beginning of its place in the file. */
+const PURPOSES = [
+  ['tokens.build', 'builds the tokens'],
+  ['storybook.startCommand', 'starts Storybook'],
+  ['hooks.postWrite', 'after a component is written'],
+  ['audits.', 'checks a component'],
+  ['scripts.', 'when the agent needs it'],
+] as const;
+
+function listed(commands: ProjectCommand[]): string {
+  const described = ({ line, key }: ProjectCommand) => {
+    const purpose = PURPOSES.find(([place]) => key.startsWith(place))?.[1];
+    return `• ${line} (${purpose ?? key})`;
   };
-  return files
+  return [...new Set(commands.map(({ file }) => file))]
     .map((file) => [`${file}:`, ...commands.filter((command) => command.file === file).map(described)].join('\n'))
     .join('\n\n');
 }

@@ -10,8 +10,8 @@ import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
 import { wasWrittenForAgent } from './file-access.ts';
 import { isPermitted } from './permission.ts';
 
-/** What is in them came from the designer or the team. The agent writes none of them unasked unseen. */
-const NAMING_FILES = [SYSTEM_GUIDANCE_FILENAME, 'DESIGN.md', 'package.json', CORVALEN_CONFIG_FILENAME];
+/** The designer and the team write them. What the agent has put there doesn't count. */
+const NAMING_FILES = [SYSTEM_GUIDANCE_FILENAME, 'DESIGN.md', CORVALEN_CONFIG_FILENAME];
 
 /** Fails unless the host of a picture is known or the user allows it. `named` are hosts that the designer has named. */
 export async function requireKnownHost(

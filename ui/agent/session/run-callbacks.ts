@@ -1,3 +1,4 @@
+import { ownWords } from '../../../common/agent/own-words.ts';
 import { specSpelling } from '../../../common/components/component-spec.ts';
 import type { ProjectScript } from '../../../common/project/project-scripts.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
@@ -39,8 +40,9 @@ export function callbacksOf(
   };
 }
 
+/** Without what the studio has added from the canvas, where a component may say anything. */
 const wordsOf = (messages: readonly ChatMessage[]) =>
-  messages.flatMap(({ role, text }) => (role === 'user' ? [text] : [])).join('\n');
+  messages.flatMap(({ role, text }) => (role === 'user' ? [ownWords(text)] : [])).join('\n');
 
 /**
  * What the run writes comes into hand. It may write several artifacts in turn, and what it has written of one must never
