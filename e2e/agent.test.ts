@@ -1,11 +1,9 @@
-import { cp } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
 import { parse } from 'yaml';
 import { freePort } from './harness/ports.ts';
-import { freshProject } from './harness/project.ts';
 import { putUnderGit } from './harness/repository.ts';
 import { startWithModel } from './harness/scripted-model.ts';
-import { GUESTS, sharedProject } from './harness/shared-project.ts';
+import { copyOfSharedProject } from './harness/shared-project.ts';
 
 const CONVENTIONS = 'platforms/react/platform.yml';
 const LIBRARY = 'platforms/react/ds-lib';
@@ -29,13 +27,7 @@ export const Shipped: StoryObj<typeof OrderStatus> = { args: { children: 'shippe
 const SPEC = 'specVersion: 1\nname: OrderStatus\ndescription: Tells how far an order is.\n';
 
 test('a sentence becomes a component on the canvas and in the project’s own Storybook, and the next one changes it', async () => {
-  const { project: shared } = await sharedProject();
-  // The agent writes nothing through a link, and Vite serves no packages through one. Caches and what other tests have
-  // laid there change while they are copied.
-  const changes = (path: string) => /node_modules\/\.(cache|vite)/.test(path) || path === shared.at(GUESTS);
-  const project = await freshProject();
-  const options = { recursive: true, verbatimSymlinks: true, filter: (path: string) => !changes(path) };
-  await cp(shared.root, project.root, options);
+  const project = await copyOfSharedProject();
   const conventions = await project.text(CONVENTIONS);
   await project.lay({
     [CONVENTIONS]: conventions.replace(':6006', `:${await freePort()}`),

@@ -1,35 +1,27 @@
-import { mkdir, symlink } from 'node:fs/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { mkdir } from 'node:fs/promises';
+import { expect, test, vi } from 'vitest';
 import type { StorybookState } from '../common/canvas/storybook.ts';
 import { startForTest } from './harness/application.ts';
 import { projectWithStorybook } from './harness/fake-storybook.ts';
 import { FIRST_STORY_MS } from './harness/platform-project.ts';
 import { freePort, isListening } from './harness/ports.ts';
-import { freshProject } from './harness/project.ts';
-import { sharedProject } from './harness/shared-project.ts';
+import { copyOfSharedProject } from './harness/shared-project.ts';
 
 const ready = { termsAcceptedVersion: '2.0', apiKey: 'sk-test' };
 
 test("the library's own Storybook shows a component on the stage", async () => {
-  const { project: shared } = await sharedProject();
-  await shared.lay({
+  const port = await freePort();
+  const project = await copyOfSharedProject();
+  await project.lay({
     'platforms/react/ds-lib/src/components/Greeting/Greeting.tsx':
       'export const Greeting = ({ name }: { name: string }) => <p>Good morning, {name}</p>;\n',
     'platforms/react/ds-lib/src/components/Greeting/Greeting.stories.tsx': `import { Greeting } from './Greeting';
 export default { title: 'Components/Greeting', component: Greeting, args: { name: 'Ada' } };
 export const Morning = {};
 `,
-  });
-  const port = await freePort();
-  const project = await freshProject({
     'platforms/platforms.json': { active: 'react', platforms: ['react'] },
     'platforms/react/platform.yml': `storybook: { baseUrl: "http://localhost:${port}/" }\nfeatures: { disabled: [token-management] }\n`,
   });
-  await symlink(shared.at('platforms/react/ds-lib'), project.at('platforms/react/ds-lib'));
-  // Other tests may run the same library's Storybook, and two can't share a cache.
-  vi.stubEnv('CACHE_DIR', project.at('cache'));
-  onTestFinished(() => void vi.unstubAllEnvs());
-
   const { page, quit } = await startForTest({ ...ready, projectRoot: project.root });
   await page.getByRole('treeitem', { name: 'Greeting' }).click();
   await page.getByRole('button', { name: 'Storybook', exact: true }).click();

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile } from 'node:fs/promises';
+import { cp, mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { inject } from 'vitest';
@@ -8,7 +8,7 @@ import { writeJson } from '../../lib/files/json-file.ts';
 import { setResourcesFolder } from '../../lib/process/node-paths.ts';
 import { applicationFolders } from '../../main/folders.ts';
 import { PROJECT_FILES, setUpPlatform } from './platform-project.ts';
-import { Project } from './project.ts';
+import { freshProject, Project } from './project.ts';
 
 /** Where tests lay libraries of their own, which then find the packages of the shared one. They come and go. */
 export const GUESTS = 'platforms/react/ds-lib/guests';
@@ -31,4 +31,18 @@ export async function sharedProject(platformId = 'react'): Promise<{ project: Pr
   }
   while (!existsSync(report)) await sleep(100);
   return { project, events: JSON.parse(await readFile(report, 'utf8')) };
+}
+
+/** A project of the test's own with the same library: through a link out of a project nothing is read or written. */
+export async function copyOfSharedProject(): Promise<Project> {
+  const { project: shared } = await sharedProject();
+  const project = await freshProject();
+  // Caches and what other tests have laid there change while they are copied.
+  const changes = (path: string) => /node_modules\/\.(cache|vite)/.test(path) || path === shared.at(GUESTS);
+  await cp(shared.root, project.root, {
+    recursive: true,
+    verbatimSymlinks: true,
+    filter: (path) => !changes(path),
+  });
+  return project;
 }
