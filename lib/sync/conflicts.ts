@@ -1,13 +1,9 @@
 /** What the user, or the agent in their name, decides about single units that both sides have changed. */
-import { randomUUID } from 'node:crypto';
-import { type Manifest, type PushOutcome, UNQUALIFIED_PLATFORM } from '../../common/sync/components.ts';
-import { listComponentsWithProject, makeComponentTransport } from '../cloud/components.ts';
+import type { Manifest, PushOutcome } from '../../common/sync/components.ts';
+import { listComponentsWithProject } from '../cloud/components.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
-import { openLibrary } from './renderings.ts';
-import { ReplacedCopies } from './state/replaced-copies.ts';
-import type { PassOptions } from './sync-pass.ts';
-import { openSyncIndex } from './sync-state.ts';
 import type { UnitPassOptions } from './units/pass-options.ts';
+import { openPassScope, type PassOptions, unitOptions } from './units/pass-scope.ts';
 import { fetchComponentFiles } from './units/unit-clash.ts';
 import { withUnit } from './units/unit-pass.ts';
 
@@ -36,7 +32,7 @@ export async function resolveComponentConflict(
   { name, version, manifest, resolution, platform, specSha = null }: Resolution,
   connection?: Connection,
 ): Promise<{ replacedIn: string | null }> {
-  const options = await unitOptions(projectRoot, config, platform, connection);
+  const options = await optionsFor(projectRoot, config, platform, connection);
   await withUnit(options, name, { version, manifest, specSha }, async (exchange, unit) => {
     if (resolution === 'theirs') await exchange.replaceBy(unit);
     else await exchange.keepOver(unit);
@@ -56,27 +52,18 @@ export async function pushRebasedComponent(
   }: { name: string; platform: string; lineageParent: number; summary?: string },
   connection?: Connection,
 ): Promise<PushOutcome> {
-  const options = { ...(await unitOptions(projectRoot, config, platform, connection)), summary };
+  const options = { ...(await optionsFor(projectRoot, config, platform, connection)), summary };
   return withUnit(options, name, undefined, (exchange, unit) => exchange.pushMerged(unit, lineageParent));
 }
 
-async function unitOptions(
+async function optionsFor(
   projectRoot: string,
   config: TransportConfig,
   platform: string,
-  { http, now }: Connection = {},
+  connection?: Connection,
 ): Promise<UnitPassOptions> {
-  const opened = await openSyncIndex(projectRoot);
-  const branch = config.branch ?? opened.currentBranch();
+  const scope = await openPassScope(projectRoot, config, connection);
   // A conflict from before the history had platforms lies there still, though it names one.
-  const { multiPlatform } = await listComponentsWithProject({ ...config, branch }, http);
-  return {
-    index: opened.scopedTo({ branch, platform: multiPlatform ? platform : UNQUALIFIED_PLATFORM }),
-    library: await openLibrary(projectRoot, platform),
-    transport: makeComponentTransport({ ...config, branch, platform }, undefined, http),
-    newNodeId: randomUUID,
-    platform,
-    isQualified: multiPlatform,
-    copies: new ReplacedCopies(projectRoot, now),
-  };
+  const { multiPlatform } = await listComponentsWithProject(scope.config, scope.http);
+  return unitOptions(scope, platform, { isAdopted: multiPlatform });
 }

@@ -1,14 +1,11 @@
 import { writeFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { freshCloud, freshCopy } from '../../../e2e/harness/cloud.ts';
-import { freshHome } from '../../../e2e/harness/project.ts';
-import { newBranch, writeUnit } from '../../../stand-ins/cloud/cloud-project.ts';
-import { makeComponentTransport } from '../../cloud/components.ts';
-import { openLibrary } from '../renderings.ts';
-import { ReplacedCopies } from '../state/replaced-copies.ts';
-import { syncComponents } from '../sync-pass.ts';
-import { openSyncIndex } from '../sync-state.ts';
-import { fetchUnits } from './unit-checkout.ts';
+import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
+import { newBranch, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import { withGateClosed } from '../files/project-gate.ts';
+import { fetchComponentCheckout } from './component-checkout.ts';
+import { syncComponents } from './sync-pass.ts';
 
 const COMPONENTS = 'platforms/react/ds-lib/src/components';
 
@@ -29,19 +26,11 @@ test('a branch takes the place of another, and nothing that only lies here is lo
   await writeFile(copy.folder.at(`${COMPONENTS}/Card/card.png`), Buffer.from([0x89, 0]));
   await copy.folder.lay({ [`${COMPONENTS}/Card/Card.css`]: 'not sent yet' });
 
-  const copies = new ReplacedCopies(root);
-  const config = { ...copy.config, branch: 'draft', platform: 'react' };
-  const land = await fetchUnits({
-    index: (await openSyncIndex(root)).scopedTo({ branch: 'draft', platform: 'react' }),
-    library: await openLibrary(root, 'react'),
-    transport: makeComponentTransport(config),
-    newNodeId: () => 'new',
-    platform: 'react',
-    isQualified: true,
-    copies,
-  });
+  const config = { ...copy.config, branch: 'draft' };
+  const write = await fetchComponentCheckout(root, config);
   const asked = cloud.plane.received.length;
-  expect(await land()).toMatchObject({ written: ['Button'], removed: ['Card', 'library:package.json'], leftOut: [] });
+  const { landed, replacedIn } = await withGateClosed(root, write);
+  expect(landed.react).toMatchObject({ written: ['Button'], removed: ['Card', 'library:package.json'], leftOut: [] });
   expect(cloud.plane.received.length).toBe(asked);
   expect(await copy.folder.files('platforms/react')).toEqual([
     'ds-lib/package.json',
@@ -49,6 +38,6 @@ test('a branch takes the place of another, and nothing that only lies here is lo
     'ds-lib/src/components/Card/card.png',
   ]);
   expect(await copy.folder.files('specs')).toEqual(['button.spec.yaml']);
-  expect(await copy.folder.files(String(copies.folder))).toEqual([`${COMPONENTS}/Card/Card.css`]);
+  expect(await copy.folder.files(String(replacedIn))).toEqual([`${COMPONENTS}/Card/Card.css`]);
   expect(await syncComponents(root, config)).toMatchObject({ unchanged: ['Button'], conflicts: [] });
 });
