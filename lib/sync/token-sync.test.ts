@@ -10,6 +10,7 @@ import {
 import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { formatJson } from '../files/json-file.ts';
+import { countCommittedEdits, distrustFiles } from './restored-files.ts';
 import { openSyncIndex } from './sync-state.ts';
 import { fetchTokenCheckout, flushTokens, syncTokens } from './token-sync.ts';
 
@@ -197,6 +198,34 @@ test('a checkout puts a branch into the folder and sends nothing; its edits stay
   }
   expect(sent()).toBe(before);
   expect(await syncTokens(project.root, config)).toMatchObject({ pushed: 0, written: [], texts: [] });
+});
+
+test('files that git has put back are known as such, and give way to the cloud’s', async () => {
+  const committed = {
+    [CONFIG]: '# one\n',
+    [PRIMITIVE]: formatJson({ red: token('red'), blue: token('blue'), tan: token('tan') }),
+  };
+  const { project, config } = await open(committed);
+  const readCommitted = async (file: string) => new Map<string, string>(Object.entries(committed)).get(file) ?? null;
+  await syncTokens(project.root, config);
+  const edited = {
+    [CONFIG]: '# two\n',
+    [PRIMITIVE]: formatJson({ red: token('crimson'), tan: token('tan'), lime: token('lime') }),
+  };
+  await project.lay(edited);
+  expect(await countCommittedEdits(project.root, readCommitted)).toBe(0);
+  await syncTokens(project.root, config);
+  await project.lay({
+    ...committed,
+    [PRIMITIVE]: formatJson({ red: token('red'), blue: token('blue'), tan: token('pink') }),
+  });
+  expect(await countCommittedEdits(project.root, readCommitted)).toBe(4);
+  await distrustFiles(project.root);
+  const { replacedIn, pushed } = await syncTokens(project.root, config);
+  expect(pushed).toBe(0);
+  expect(await project.json(PRIMITIVE)).toEqual(JSON.parse(edited[PRIMITIVE]));
+  expect(await project.text(CONFIG)).toMatch('# two');
+  expect((await project.json(`${replacedIn}/${PRIMITIVE}`)).tan).toEqual(token('pink'));
 });
 
 test('a project that was created anew gets everything again', async () => {

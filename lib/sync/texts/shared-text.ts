@@ -59,6 +59,17 @@ export async function fetchText(shared: SharedText, options: TextPassOptions): P
   };
 }
 
+/** The file's text when it was edited since the last pass, else null. */
+export async function readEdited(
+  { kind, file }: SharedText,
+  projectRoot: string,
+  index: SyncIndex,
+): Promise<string | null> {
+  const local = await readTextFile(join(projectRoot, file));
+  const agreed = branchNotes(index).texts?.[kind];
+  return local === null || !agreed || hashOf(local) === agreed ? null : local;
+}
+
 async function compare(shared: SharedText, { projectRoot, config, index, onProject, http }: TextPassOptions) {
   const local = await readTextFile(join(projectRoot, shared.file));
   const remote = await pullText(config, shared.kind, http);
