@@ -2,9 +2,9 @@
 import { createHash } from 'node:crypto';
 import { realpath } from 'node:fs/promises';
 import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { changesTools, readRefusal, writeRefusal } from '../../common/project/file-rule.ts';
 import { whereItLies } from '../files/resolve-inside.ts';
 import { changedLines } from './changed-lines.ts';
-import { changesTools, readRefusal, writeRefusal } from './file-rule.ts';
 import { isPermitted } from './permission.ts';
 import { projectCommands } from './project-commands.ts';
 

@@ -1,6 +1,6 @@
 /**
- * What the user is asked about before it happens. What happens unasked and what never happens stands in `file-rule.ts`
- * for files, in `approved-commands.ts` for commands and in `picture-hosts.ts` for pictures.
+ * What the user is asked about before it happens. What happens unasked and what never happens stands in
+ * `common/project/file-rule.ts` for files, in `approved-commands.ts` for commands and in `picture-hosts.ts` for pictures.
  */
 import type { ProjectCommand } from '../../common/project/project-commands.ts';
 import { type Approval, approvedIn, keepApprovals, makeFirstList, sameApproval } from './approvals.ts';

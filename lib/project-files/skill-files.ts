@@ -1,5 +1,5 @@
+import { readRefusal } from '../../common/project/file-rule.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
-import { readRefusal } from '../permissions/file-rule.ts';
 import { listSkills } from '../plugins/installed-skills.ts';
 
 /** The absolute path of a file beside a skill's instructions, for "skill:<id>/<path>"; null for any other path. */

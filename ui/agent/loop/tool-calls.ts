@@ -1,6 +1,10 @@
-/** Carries out the calls of one turn: what only reads all at once, token writes of one layer together, the rest in turn. */
+/**
+ * Carries out the calls of one turn: what only reads all at once, token writes of one layer together, so too what the
+ * designer may be asked about, and the rest in turn.
+ */
 import type { AgentEvent, ToolResultEvent } from '../../../common/agent/agent-events.ts';
 import type { ToolResultBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
+import { steersTools } from '../../../common/project/file-rule.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import type { UnreadableInput } from '../stream/read-message-stream.ts';
@@ -53,9 +57,9 @@ function groupCalls(calls: readonly ToolUseBlock[], callbacks: ToolCallbacks): C
   const groups: CallGroup[] = [];
   for (const call of calls) {
     const write = callbacks.offeredTools?.has(call.name) === false ? null : writeTokenCall(call);
-    const kind = write ? `writes to ${write.layer}` : isParallelSafe(call, callbacks) ? 'reads' : null;
+    const kind = write ? `writes to ${write.layer}` : isParallelSafe(call, callbacks) ? 'reads' : askingKind(call);
     let group = groups.at(-1);
-    if (!group || kind === null || kind !== group.kind) {
+    if (!group || kind === null || kind !== group.kind || (kind === ASKING && group.calls.some(sharesPath(call)))) {
       group = { calls: [], writes: [], kind };
       groups.push(group);
     }
@@ -64,6 +68,16 @@ function groupCalls(calls: readonly ToolUseBlock[], callbacks: ToolCallbacks): C
   }
   return groups;
 }
+
+const ASKING = 'may ask';
+
+/** Files by themselves that the designer may have a say in: side by side, one question serves them all. */
+function askingKind({ name, input }: ToolUseBlock): string | null {
+  const steers = typeof input.path === 'string' && steersTools(input.path);
+  return name === 'fetch_image' || (steers && ['write_file', 'patch_file'].includes(name)) ? ASKING : null;
+}
+
+const sharesPath = (call: ToolUseBlock) => (other: ToolUseBlock) => other.input.path === call.input.path;
 
 function isParallelSafe({ name }: ToolUseBlock, { auditIds }: ToolCallbacks): boolean {
   return PARALLEL_SAFE_TOOLS.has(name) && !auditIds?.has(name);

@@ -1,7 +1,7 @@
 /** What may be done to a file of a project, by its path alone. The sentences call the file `name`. */
-import { isSecretFile } from '../../common/project/secret-files.ts';
-import { isRecord } from '../../common/values/records.ts';
-import { parseJson } from '../files/json-file.ts';
+import { parsedJson } from '../text/json-text.ts';
+import { isRecord } from '../values/records.ts';
+import { isSecretFile } from './secret-files.ts';
 
 /** Why a file is never read, as a sentence for whoever asked; null when it may be. */
 export function readRefusal(path: string, name = path): string | null {
@@ -39,11 +39,17 @@ const TOOL_SETTINGS = [
   /(^|\/)\.(storybook|husky)\//,
 ];
 
-/** Whether this change to a file decides what a tool runs, so that the user is asked first. */
-export function changesTools(path: string, before: string, after: string): boolean {
+const isManifest = (path: string) => /(^|[\\/])package\.json$/i.test(path);
+
+/** Whether some change to the file decides what a tool runs. */
+export function steersTools(path: string): boolean {
   const file = path.toLowerCase().replaceAll('\\', '/');
-  if (/(^|\/)package\.json$/.test(file)) return changesScripts(before, after);
-  return TOOL_SETTINGS.some((pattern) => pattern.test(file));
+  return isManifest(file) || TOOL_SETTINGS.some((pattern) => pattern.test(file));
+}
+
+/** Whether this change does, so that the user is asked first. */
+export function changesTools(path: string, before: string, after: string): boolean {
+  return steersTools(path) && (!isManifest(path) || changesScripts(before, after));
 }
 
 /** The entries of a manifest that describe the package. All others are read by npm, or by a tool as its settings. */
@@ -51,13 +57,7 @@ const DESCRIBING =
   /^(name|version|description|private|license|author|contributors|keywords|homepage|repository|bugs|type|main|module|types|svelte|style|exports|files|sideEffects|engines|(dev|peer|optional)?dependencies|peerDependenciesMeta)$/i;
 
 function changesScripts(before: string, after: string): boolean {
-  const [old, next] = [before, after].map((text) => {
-    try {
-      return parseJson(text);
-    } catch {
-      return null;
-    }
-  });
+  const [old, next] = [before, after].map(parsedJson);
   if (!isRecord(next)) return true;
   const running = (manifest: unknown) =>
     Object.entries(isRecord(manifest) ? manifest : {}).filter(([key]) => !DESCRIBING.test(key));
