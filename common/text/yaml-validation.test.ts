@@ -17,6 +17,13 @@ test.each([
   ],
   ['a: [0755, -012]', `1:5 ${number('0755')}`, `1:11 ${number('-012')}`],
   ['a: 1_000\nb: 1_000.5', `1:4 ${number('1_000')}`, `2:4 ${number('1_000.5')}`],
+  [
+    'a: #3b82f6\nb:\n  - #FFF # white\n',
+    ...['1:4 #3b82f6', '3:5 #FFF'].map((found) => {
+      const [place, color] = found.split(' ');
+      return `${place} The unquoted value "${color}" reads as a comment and is lost; wrap it in quotes.`;
+    }),
+  ],
   ['a: {<<: {b: 1}}', '1:5 Merge keys ("<<") are not supported; write the keys out in full.'],
   ['? key\n: !!int 5\n', `1:1 ${complexKey}`, `2:3 ${tag('!!int')}`],
   ['a: !component x', `1:4 ${tag('!component')}`],
@@ -50,6 +57,7 @@ test.each([
 
 test.each([
   'a: [0, 0.5, 1.10, 12, yes, \'2024-01-05\', "0755", !!str 0755, ! 1_000, 2024-01-05-rc, _1]',
+  'a: #face\n  b: 1\nc: #todo\nd: # fff\ne: blue #00f',
   'a: |\n  !!int ? <<\n  2024-01-05\nb: &x 1\nc: *x',
 ])('%j passes', (text) => expect(validateYaml(text, { requireMapping: true })).toEqual([]));
 

@@ -22,6 +22,8 @@ const TIMESTAMP =
 const LEADING_ZERO_INT = /^[-+]?0\d+$/;
 const UNDERSCORE_NUMBER = /^(?=[^.]*_)[-+]?\d[\d_]*(?:\.[\d_]*)?$/;
 
+const COLOR = /^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})(?![\w-])/i;
+
 interface Finding {
   message: string;
   offset?: number;
@@ -60,7 +62,7 @@ function findProblems(text: string, requireMapping: boolean): Finding[] {
   if (unreadable.length > 0) return unreadable;
   return [
     ...foreignSyntax(text),
-    ...foreignValues(document),
+    ...foreignValues(document, text),
     ...(requireMapping && !isMap(document.contents)
       ? [
           {
@@ -92,7 +94,7 @@ function foreignSyntax(text: string): Finding[] {
   });
 }
 
-function foreignValues(document: Document.Parsed): Finding[] {
+function foreignValues(document: Document.Parsed, text: string): Finding[] {
   const found: Finding[] = [];
   visit(document, {
     Pair(_, { key }) {
@@ -103,6 +105,11 @@ function foreignValues(document: Document.Parsed): Finding[] {
     },
     Scalar(_, { type, tag, source = '', range }) {
       if (type !== Scalar.PLAIN || tag !== undefined) return;
+      const color = source === '' && range && COLOR.exec(text.slice(range[0]))?.[0];
+      if (color) {
+        const message = `The unquoted value "${color}" reads as a comment and is lost; wrap it in quotes.`;
+        found.push({ message, offset: range[0] });
+      }
       const meaning = readsElsewhereAs(source);
       if (!meaning) return;
       const message = `The unquoted value "${source}" reads as ${meaning} on the server; wrap it in quotes.`;

@@ -1,6 +1,7 @@
 import { registerBrandHandlers } from '../../ipc-handlers/brands.ts';
 import { registerComponentHandlers } from '../../ipc-handlers/components.ts';
 import { registerGitHandlers } from '../../ipc-handlers/git.ts';
+import { registerGuidanceHandlers } from '../../ipc-handlers/guidance.ts';
 import { registerPlatformHandlers } from '../../ipc-handlers/platforms.ts';
 import { registerPluginHandlers } from '../../ipc-handlers/plugins.ts';
 import { registerFileHandlers } from '../../ipc-handlers/project-files.ts';
@@ -41,6 +42,7 @@ export async function serveInPage(projectRoot: string): Promise<void> {
     registerPlatformHandlers,
     registerGitHandlers,
     registerPluginHandlers,
+    registerGuidanceHandlers,
   ].flatMap((register) => register(desktop));
   const handlers = new Map(services.map(({ operation, handler }) => [operation.name, handler]));
   const invoke = async (name: string, ...call: unknown[]) => {

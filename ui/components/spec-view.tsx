@@ -1,6 +1,7 @@
 import './spec-view.css';
 import { ScrollText } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { strangeSizes } from '../../common/specs/size-scale.ts';
 import { parseSpecForDisplay } from '../../common/specs/spec-source.ts';
 import { validateYaml } from '../../common/text/yaml-validation.ts';
 import { Button, EmptyState } from '../kit/kit.ts';
@@ -25,6 +26,8 @@ export interface SpecViewProps {
   onSpecChange?: (spec: string, before: string) => void;
   /** Takes a request to the agent, in plain language. */
   onAiEdit?: (request: string) => void;
+  /** The sizes that the design system allows. */
+  sizeScale?: readonly string[] | undefined;
   editingDisabled?: boolean;
   /** Why the file doesn't hold all of `spec`. */
   unsaved?: Omit<UnsavedSpec, 'text'> | null;
@@ -56,6 +59,7 @@ SpecView.displayName = 'SpecView';
 function FilledSpecView({
   spec: newest,
   componentName,
+  sizeScale,
   unsaved = null,
   onSaveAgain,
   onDropEdits,
@@ -66,6 +70,7 @@ function FilledSpecView({
   const [isTyping, setIsTyping] = useState(false);
   if (!isTyping && spec !== newest) setSpec(newest);
   const parsed = useMemo(() => parseSpecForDisplay(spec), [spec]);
+  const sizes = parsed.ok && strangeSizes(parsed.spec, sizeScale);
   const problems = useMemo(() => validateYaml(spec, { requireMapping: true }), [spec]);
   const whyUnsaved = useMemo(() => (unsaved ? unsavedTexts(spec, unsaved) : {}), [spec, unsaved]);
   const { onSpecChange, editingDisabled = false } = editing;
@@ -92,6 +97,7 @@ function FilledSpecView({
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll the region that has the focus. */}
       <section className="spec-view__body" aria-label="Spec" tabIndex={0}>
         {parsed.ok && problems.length > 0 && !isExplained && <InvalidYamlNotice problems={problems} />}
+        {sizes && <SpecNotice variant="info">{sizes}</SpecNotice>}
         {mode === 'raw' && <SpecYamlView text={spec} problems={problems} />}
         {mode === 'doc' && parsed.ok && (
           // What was begun for one component doesn't go to the next.

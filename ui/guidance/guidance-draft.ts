@@ -1,10 +1,12 @@
 /** The system guidance as it is being edited. The file changes only by a save. */
 
+import { useEffect } from 'react';
 import { SYSTEM_GUIDANCE_FILENAME, type SystemGuidance } from '../../common/project/system-guidance.ts';
 import { failureText } from '../../common/text/failure-text.ts';
 import { mergeChange } from '../../common/values/merge-change.ts';
 import { deleteSystemGuidance, readSystemGuidance, writeSystemGuidance } from '../bridge/guidance.ts';
-import { createStore, createTurns } from '../store/store.ts';
+import { createStore, createTurns, useStore } from '../store/store.ts';
+import { replacedFiles } from '../workspace/library-files.ts';
 
 export const guidanceDraft = createStore<{
   /** Null while the project has none. */
@@ -50,6 +52,31 @@ export async function refreshGuidance(): Promise<void> {
     if (isNewest()) guidanceDraft.set({ error: failureText(reason) });
   }
   if (isNewest()) guidanceDraft.set({ isLoading: false });
+}
+
+/** Reads the file now, and whenever others may have changed it. An edit stays. Answers how to end that. */
+export function followGuidance(): () => void {
+  const read = () => {
+    if (!guidanceDraft.get().isDirty) void refreshGuidance();
+  };
+  const comeBack = () => {
+    const { error, stored } = guidanceDraft.get();
+    // What failed here may be what the user comes back for.
+    if (!error || !stored) read();
+  };
+  read();
+  const stop = replacedFiles.subscribe(read);
+  window.addEventListener('focus', comeBack);
+  return () => {
+    stop();
+    window.removeEventListener('focus', comeBack);
+  };
+}
+
+/** The sizes that the design system allows, for as long as a screen asks. */
+export function useSizeScale(): string[] | undefined {
+  useEffect(followGuidance, []);
+  return useStore(guidanceDraft, (now) => now.stored?.conventions?.sizes);
 }
 
 export function updateGuidance(change: Partial<SystemGuidance>): void {

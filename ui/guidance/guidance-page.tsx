@@ -4,10 +4,10 @@ import { useEffect } from 'react';
 import { GUIDANCE_TOKEN_BUDGET, SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { Alert, Button, EmptyState, Spinner } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
-import { replacedFiles } from '../workspace/library-files.ts';
 import {
   createGuidance,
   estimateDraftGuidanceTokens,
+  followGuidance,
   guidanceDraft,
   refreshGuidance,
   removeGuidance,
@@ -20,15 +20,7 @@ import { GuidanceHeader } from './page/guidance-header.tsx';
 /** Where the designer writes down what the agent reads before everything else. */
 export function GuidancePage({ visible }: { visible: boolean }) {
   const { draft, fault, isLoading, isSaving, isDirty, error } = useStore(guidanceDraft, (now) => now);
-  useEffect(() => {
-    if (!visible) return;
-    const read = () => {
-      if (!guidanceDraft.get().isDirty) void refreshGuidance();
-    };
-    // The file may have been changed elsewhere.
-    read();
-    return replacedFiles.subscribe(read);
-  }, [visible]);
+  useEffect(() => (visible ? followGuidance() : undefined), [visible]);
 
   const failure = error && <Alert variant="error">{error}</Alert>;
   if (!draft) {

@@ -76,6 +76,14 @@ test('a file that can’t be read is told before anybody replaces it', async () 
   await expect.element(page.getByText(/is there, but can’t be read. Line 3 is odd. Correct it/)).toBeVisible();
 });
 
+test('whoever comes back to the window sees what others have written', async () => {
+  mount(<GuidancePage visible />);
+  await expect.element(intent).toHaveValue('Calm');
+  stored = { ...CALM, intent: 'Lively' };
+  window.dispatchEvent(new Event('focus'));
+  await expect.element(intent).toHaveValue('Lively');
+});
+
 test('the size scale keeps what is typed, and rows leave one by one', async () => {
   mount(<GuidancePage visible />);
   await sizes.click();

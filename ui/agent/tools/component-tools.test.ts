@@ -107,6 +107,11 @@ it('saves specs and recipes only as sound YAML', async () => {
   expect(written).not.toHaveBeenCalled();
   expect(await project.text('specs/button.spec.yaml')).toContain('Acts.');
 
+  await project.lay({ 'system-guidance.yaml': 'conventions: { sizes: [sm, md] }\n' });
+  const sized = 'api: { props: [{ name: size, enum: [sm, xl], default: xl }, { name: iconSize, default: md }] }\n';
+  expect((await run('update_spec', { name: 'Button', yaml: sized })).content).toBe(
+    'Spec for "Button" saved. The size "xl" (in size) isn\'t in the size scale of the system guidance: sm, md.',
+  );
   await run('update_spec', { name: 'Button', yaml: 'name: Button\n' });
   await run('write_recipe', { ...recipe, spec: 'name: Checkout\n' });
   expect(await project.text('specs/button.spec.yaml')).toBe('name: Button\n');

@@ -1,5 +1,7 @@
 /** Components, recipes and specs: reading and writing them whole. */
 
+import { strangeSizes } from '../../../common/specs/size-scale.ts';
+import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import { formatYamlProblems, validateYaml } from '../../../common/text/yaml-validation.ts';
 import { listExportedComponents } from '../generated-code/exported-components.ts';
 import { componentText, readConventions, recipeText, recipeTexts, rememberComponent } from './component-files.ts';
@@ -218,6 +220,13 @@ export const updateSpec = tool({
     const inFile = saved.now ?? yaml;
     remember(context, ['spec', name], inFile);
     callbacks.onSpecUpdated?.(name, inFile);
-    return `Spec for "${name}" saved.${inFile === yaml ? '' : ' It also holds what others have changed meanwhile.'}`;
+    const { guidance } = await services.readSystemGuidance().catch(() => ({ guidance: null }));
+    return [
+      `Spec for "${name}" saved.`,
+      inFile !== yaml && 'It also holds what others have changed meanwhile.',
+      strangeSizes(readYamlRecord(inFile), guidance?.conventions?.sizes),
+    ]
+      .filter(Boolean)
+      .join(' ');
   },
 });

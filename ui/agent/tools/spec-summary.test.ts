@@ -9,6 +9,17 @@ test('takes what has a name, and each key in its expected shape', () => {
   });
 });
 
+test('takes properties that are written as a mapping of their names', () => {
+  const props = '{ variant: { type: string, default: a }, size: [s, m], open: boolean, label: What it says, icon: }';
+  expect(summarizeSpec(`api: { props: ${props} }`).props).toEqual([
+    { name: 'variant', type: 'string', default: 'a' },
+    { name: 'size', enum: ['s', 'm'] },
+    { name: 'open', type: 'boolean' },
+    { name: 'label' },
+    { name: 'icon' },
+  ]);
+});
+
 test.for(['', 'a: [', '- a', 'text', 'description: [a]\napi: text'])('%j says nothing', (text) => {
   expect(summarizeSpec(text)).toEqual({ description: null, props: [] });
 });

@@ -1,3 +1,4 @@
+import { namedEntries } from '../../../common/specs/named-entries.ts';
 import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import { isRecord } from '../../../common/values/records.ts';
 
@@ -19,7 +20,7 @@ export function summarizeSpec(text: string): SpecSummary {
   const api = isRecord(spec.api) ? spec.api : {};
   return {
     description: typeof spec.description === 'string' ? spec.description : null,
-    props: Array.isArray(api.props) ? api.props.filter(isRecord).flatMap(summarizeProp) : [],
+    props: namedEntries(api.props).filter(isRecord).flatMap(summarizeProp),
   };
 }
 

@@ -2,8 +2,10 @@ import './spec-document.css';
 import { Braces } from 'lucide-react';
 import { useState } from 'react';
 import type { Document } from 'yaml';
+import { namedEntries } from '../../../common/specs/named-entries.ts';
 import { editSpec, setDecisionField, setTopLevelText } from '../../../common/specs/spec-source.ts';
 import { toDisplayText, toJson } from '../../../common/specs/value-text.ts';
+import { fieldsOf } from '../../../common/values/records.ts';
 import { Badge, Heading } from '../../kit/kit.ts';
 import { EditableText } from './editable-text.tsx';
 import { AccessibilitySection, BehaviourSection, KeyboardSection } from './sections/behaviour.tsx';
@@ -11,7 +13,6 @@ import { CompositionSection, EventsSection, PropsSection, StructureSection } fro
 import { DecisionsSection, IntentSection, UsageSection } from './sections/reasoning.tsx';
 import { type SectionAiEdit, SpecSection } from './spec-section.tsx';
 import {
-  fieldsOf,
   filledList,
   KNOWN_SPEC_KEYS,
   normalizeAccessibility,
@@ -42,10 +43,10 @@ export function SpecDocument({ spec, source, onSpecChange, onAiEdit, editingDisa
   const usage = normalizeUsage(spec.usage);
   const decisions = filledList(spec.decisions);
   const uses = filledList(fieldsOf(spec.composition).uses);
-  const props = filledList(api.props);
-  const events = filledList(api.events);
-  const regions = filledList(fieldsOf(spec.structure).regions);
-  const states = filledList(behaviour.states);
+  const props = filledList(namedEntries(api.props));
+  const events = filledList(namedEntries(api.events));
+  const regions = filledList(namedEntries(fieldsOf(spec.structure).regions));
+  const states = filledList(namedEntries(behaviour.states));
   const interactions = filledList(behaviour.interactions);
   const keyboard = filledList(spec.keyboard);
   const accessibility = normalizeAccessibility(spec.accessibility);

@@ -1,7 +1,7 @@
 /** People write a spec by hand, in several forms: here each part of it gets the one form that the document shows. */
 
 import { toDisplayText } from '../../../common/specs/value-text.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import type { BadgeVariant } from '../../kit/kit.ts';
 
 export const SPEC_STATUS_BADGES: Readonly<Record<string, BadgeVariant>> = {
@@ -179,11 +179,6 @@ export function entryName(entry: unknown, position: number, kind: 'region' | 'st
 /** Only a list with entries is worth a section. */
 export function filledList(value: unknown): unknown[] | undefined {
   return Array.isArray(value) && value.length > 0 ? value : undefined;
-}
-
-/** Whatever isn't a mapping has no fields. */
-export function fieldsOf(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {};
 }
 
 function asList(value: unknown): unknown[] {

@@ -208,3 +208,14 @@ test.for<[string, string, Partial<SpecViewProps>, string]>([
   const canEdit = ['Editable', "This spec won't sync until its YAML is fixed"].includes(sign);
   expect(page.getByRole('button', { name: /^Edit (description|decision)/ }).elements().length > 0).toBe(canEdit);
 });
+
+test('what is written as a mapping of names is shown, and a size beside the scale is named', async () => {
+  const api = '{ props: { size: { enum: [sm, huge] } }, events: { change: Chosen } }';
+  mount(<Studio initial={`name: Tabs\napi: ${api}\nbehaviour: { states: { open: } }\n`} sizeScale={['sm', 'lg']} />);
+  await expect.element(page.getByText(/^The size "huge" \(in size\) isn't in the size scale/)).toBeVisible();
+  expect(['Props', 'Events', 'Behaviour'].map(section)).toEqual([
+    expect.stringContaining('huge'),
+    expect.stringContaining('Chosen'),
+    expect.stringContaining('open'),
+  ]);
+});

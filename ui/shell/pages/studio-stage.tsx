@@ -4,6 +4,7 @@ import { conventionText } from '../../../common/platforms/platform-conventions.t
 import { iterate, useAgentRunning } from '../../agent/run.ts';
 import { PreviewPlaceholder } from '../../canvas/preview-placeholder.tsx';
 import { useUnsavedSpec } from '../../components/spec-saving.ts';
+import { useSizeScale } from '../../guidance/guidance-draft.ts';
 import { lazily } from '../../store/lazily.tsx';
 import { useStore } from '../../store/store.ts';
 import { artifact } from '../../workspace/artifact.ts';
@@ -86,6 +87,7 @@ function Spec() {
       componentName={name}
       {...(!isRecipe && { onSpecChange: (text: string, before: string) => changeSpec(name, text, before) })}
       onAiEdit={(text) => void iterate(text)}
+      sizeScale={useSizeScale()}
       editingDisabled={isRunning || isRecipe}
       unsaved={isRecipe ? null : unsaved}
       onSaveAgain={() => saveSpecAgain(name)}

@@ -1,11 +1,11 @@
 /** How the component answers its users, whatever they use it with. */
 import { Accessibility, Keyboard, Workflow } from 'lucide-react';
 import { toDisplayText } from '../../../../common/specs/value-text.ts';
-import { isRecord } from '../../../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../../../common/values/records.ts';
 import { TableCell } from '../../../kit/kit.ts';
 import { Chips, Code, Each, SpecTable, Subtitle } from '../spec-parts.tsx';
 import { type SectionAiEdit, SectionWithAi, SpecSection } from '../spec-section.tsx';
-import { type AccessibilityView, entryName, fieldsOf, toText } from '../spec-values.ts';
+import { type AccessibilityView, entryName, toText } from '../spec-values.ts';
 
 export interface BehaviourSectionProps {
   states: readonly unknown[];

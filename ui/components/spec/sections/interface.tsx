@@ -1,10 +1,11 @@
 /** What the component is made of and what it offers to whoever uses it. */
 import { Blocks, LayoutPanelTop, Radio, SlidersHorizontal } from 'lucide-react';
 import { toDisplayText, toJson } from '../../../../common/specs/value-text.ts';
+import { fieldsOf } from '../../../../common/values/records.ts';
 import { TableCell } from '../../../kit/kit.ts';
 import { Chips, Code, Each, Mark, SpecTable } from '../spec-parts.tsx';
 import { type SectionAiEdit, SectionWithAi, SpecSection } from '../spec-section.tsx';
-import { entryName, fieldsOf, filledList, toText } from '../spec-values.ts';
+import { entryName, filledList, toText } from '../spec-values.ts';
 
 export interface CompositionSectionProps {
   uses: readonly unknown[];
