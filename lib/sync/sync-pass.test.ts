@@ -1,4 +1,4 @@
-import { readFile, rm, writeFile } from 'node:fs/promises';
+import { readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
@@ -10,6 +10,7 @@ import {
   writeUnit,
 } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutAfter } from '../../stand-ins/cloud/cloud-server.ts';
+import type { Answer } from '../../stand-ins/stand-in-server.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
 const COMPONENTS = `${LIBRARY}/src/components`;
@@ -107,11 +108,11 @@ test('a save during the download of a version stays, and meets it in the next pa
   const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one' });
   await mira.sync();
   writeUnit(project, 'Button', { 'Button.tsx': 'theirs' });
-  const saveMine = async (answer: () => Promise<never>) => {
+  const saveMine = async (answer: () => Promise<Answer>) => {
     await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'mine' });
     return answer();
   };
-  cloud.hinder('GET /blobs/:sha', saveMine as never, { times: 1 });
+  cloud.hinder('GET /blobs/:sha', saveMine, { times: 1 });
   expect(await mira.sync()).toMatchObject({ pulled: [], conflicts: [] });
   expect(await mira.folder.text(`${BUTTON}/Button.tsx`)).toBe('mine');
   expect(await mira.sync()).toMatchObject({ conflicts: [{ name: 'Button', base: 1, platform: 'react' }] });
@@ -123,6 +124,42 @@ test('a project that was created anew under the same key gets everything again',
   await mira.sync();
   recreateProject(project);
   expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'Button', version: 1 }] });
+
+  const recreate = async (answer: () => Promise<Answer>) => {
+    recreateProject(project);
+    return answer();
+  };
+  cloud.hinder('GET /components', recreate, { times: 2 });
+  await expect(mira.sync()).rejects.toThrow(
+    'The cloud project was re-created — local sync state was reset, so this pass must re-run.',
+  );
+});
+
+test('a state from before platforms had names is taken over, and nothing is sent as new', async () => {
+  const { version, manifest } = writeUnit(project, 'Button', { 'Button.tsx': 'one' });
+  const slice = {
+    cursor: 'c1',
+    ops: [],
+    outbox: [],
+    components: { Button: { baseVersion: version, files: manifest } },
+  };
+  const mira = await copyWith({
+    [`${BUTTON}/Button.tsx`]: 'one',
+    '.corvalen/sync.json': {
+      schemaVersion: 2,
+      nodeId: 'n',
+      branches: { main: slice, draft: { ...slice, cursor: 'c2' } },
+    },
+  });
+  expect(await mira.sync()).toMatchObject({ unchanged: ['Button'], pushed: [], conflicts: [] });
+  expect(await mira.folder.json('.corvalen/sync.json')).toMatchObject({
+    schemaVersion: 3,
+    branches: {
+      main: { cursor: 'c1', platform: 'react', renderings: { '': { Button: { baseVersion: 1 } } } },
+      draft: { cursor: 'c2', renderings: { '': { Button: { baseVersion: 1 } } } },
+    },
+  });
+  expect((await stat(mira.folder.at('.corvalen/sync.json'))).mode & 0o777).toBe(0o600);
 });
 
 test('two designers who add a component each keep both in the package', async () => {

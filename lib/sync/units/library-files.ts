@@ -19,7 +19,7 @@ import { publicBarrelPath } from '../../components/library-barrel.ts';
 import { withManagedSectionOf, withoutManagedSection } from '../../guidance/managed-sections.ts';
 import type { SyncUnitFiles } from './component-files.ts';
 import { ComponentIgnore, type IgnoreChain } from './ignored-files.ts';
-import { entriesOf, readingOf } from './unit-content.ts';
+import { entriesOf } from './unit-content.ts';
 import { foldersBetween, isWithin, manifestKeyPath } from './unit-paths.ts';
 import { LeftOutError, landUnit, readTexts, readUnit, type UnitPlace } from './unit-place.ts';
 
@@ -119,7 +119,13 @@ export function withLibraryFiles(components: Omit<SyncUnitFiles, 'travelling'>, 
 
   const isThere = (name: string) => {
     const unit = place(name);
-    return unit?.keys().some((key) => readingOf(join(unit.folder, key), unit.travelling) !== null) ?? false;
+    try {
+      return unit !== null && readUnit(unit).size > 0;
+    } catch (error) {
+      // Whoever looks at it hears why it can't travel.
+      if (error instanceof LeftOutError) return true;
+      throw error;
+    }
   };
 
   return {
