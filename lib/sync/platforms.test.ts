@@ -1,3 +1,4 @@
+import { rename } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome, type Project } from '../../e2e/harness/project.ts';
@@ -73,6 +74,30 @@ test('a platform that only teammates have lands where its own file says', async 
   const mira = await freshCopy(cloud, project);
   expect(await mira.sync()).toMatchObject({ platforms: ['react', 'lit'], conflicts: [] });
   expect(await mira.folder.text('platforms/lit/ds-lib/src/elements/Button/Button.tsx')).toBe('lit');
+});
+
+test('where a teammate has moved the components, those of other copies follow', async () => {
+  const settings = (folder: string) => ({ 'platforms/react/platform.yml': `paths: { componentsDir: ${folder} }\n` });
+  const mira = await freshCopy(cloud, project, {
+    ...settings('src/components'),
+    [`${folderOf('react')}/Button.tsx`]: 'react',
+  });
+  const noor = await freshCopy(cloud, project);
+  await mira.sync();
+  await noor.sync();
+  await mira.folder.lay(settings('src/ui'));
+  await rename(
+    mira.folder.at('platforms/react/ds-lib/src/components'),
+    mira.folder.at('platforms/react/ds-lib/src/ui'),
+  );
+  await mira.sync();
+  await noor.sync();
+  const files = ['ds-lib/src/ui/Button/Button.tsx', 'platform.yml'];
+  expect([await mira.folder.files('platforms/react'), await noor.folder.files('platforms/react')]).toEqual([
+    files,
+    files,
+  ]);
+  expect((await noor.sync()).pushed).toEqual([]);
 });
 
 test('a platform whose own file is half typed sits the pass out', async () => {

@@ -175,6 +175,42 @@ test('two designers who add a component each keep both in the package', async ()
   expect((await noor.sync()).pushed).toEqual([]);
 });
 
+test('what was decided about one component in two copies holds in both', async () => {
+  const record = (reason: string, day: number) => ({
+    component: 'Button',
+    deviations: [{ reason, approved: true }],
+    updatedAt: `2027-01-0${day}`,
+  });
+  const files = (reason: string, day: number) => ({
+    [`${BUTTON}/Button.tsx`]: 'one',
+    [`${BUTTON}/.corvalen.json`]: record(reason, day),
+  });
+  const [mira, noor] = [await copyWith(files('smaller', 2)), await copyWith(files('rounder', 1))];
+  await mira.sync();
+  expect(await noor.sync()).toMatchObject({ conflicts: [], pushed: [{ name: 'Button', version: 2 }] });
+  expect(await mira.sync()).toMatchObject({ conflicts: [], pushed: [] });
+  for (const { folder } of [mira, noor]) {
+    const { deviations } = await folder.json(`${BUTTON}/.corvalen.json`);
+    expect(deviations.map(({ reason }: { reason: string }) => reason)).toEqual(['smaller', 'rounder']);
+  }
+});
+
+test('a unit that was deleted here comes back when somebody changes it, and a broken spec holds back only its own', async () => {
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one', [`${COMPONENTS}/Card/Card.tsx`]: 'card' });
+  await mira.sync();
+  await rm(mira.folder.at(BUTTON), { recursive: true });
+  await mira.folder.lay({ 'specs/card.spec.yaml': 'name: "Card', [`${COMPONENTS}/Dialog/Dialog.tsx`]: 'dialog' });
+  expect(await mira.sync()).toMatchObject({
+    pushed: [{ name: 'Dialog' }],
+    pulled: [],
+    invalidSpecs: [
+      { name: 'Card', platform: 'react', message: expect.stringMatching(/^The spec for Card is not valid/) },
+    ],
+  });
+  writeUnit(project, 'Button', { 'Button.tsx': 'two' });
+  expect(await mira.sync()).toMatchObject({ pulled: [{ name: 'Button', version: 2 }] });
+});
+
 test('the section of AGENTS.md that each machine writes for itself is no change', async () => {
   const text = (folder: string, notes = '') =>
     `Ours.\n${notes}<!-- corvalen:consumer-guidance:start -->\n# Using ${folder}\n<!-- corvalen:consumer-guidance:end -->\n`;

@@ -6,12 +6,13 @@ import type { HttpClient } from '../../account/control-plane.ts';
 import { listComponentsWithProject, makeComponentTransport } from '../../cloud/components.ts';
 import { adoptPlatformAxis, describeRemotePlatforms } from '../../cloud/platforms.ts';
 import type { TransportConfig } from '../../cloud/project-requests.ts';
-import { getActivePlatformContext, listSyncablePlatforms } from '../../layout/platform-context.ts';
+import { getActivePlatformContext, getPlatformContext, listSyncablePlatforms } from '../../layout/platform-context.ts';
 import { declareDefaultPlatform, readDeclaredDefaultPlatform } from '../../platforms/platform-choices.ts';
 import { openLibrary, projectDocsPlatform } from '../renderings.ts';
 import { makeProjectGuard } from '../state/project-guard.ts';
 import { ReplacedCopies } from '../state/replaced-copies.ts';
 import { openSyncIndex, type SyncIndex } from '../sync-state.ts';
+import { followMovedFolders } from './moved-folders.ts';
 import type { UnitPassOptions } from './pass-options.ts';
 
 export interface PassOptions {
@@ -75,11 +76,15 @@ export async function unitOptions(
   platform: string,
   { isAdopted, docsPlatform }: Pick<Platforms, 'isAdopted'> & Partial<Platforms>,
 ): Promise<UnitPassOptions> {
-  const reopen = () => openLibrary(projectRoot, platform, docsPlatform);
+  const open = () => openLibrary(projectRoot, platform, docsPlatform);
+  const places = await getPlatformContext(projectRoot, platform);
   return {
     index: index.scopedTo({ platform: isAdopted ? platform : UNQUALIFIED_PLATFORM }),
-    library: await reopen(),
-    reopen,
+    library: await open(),
+    reopen: async () => {
+      await followMovedFolders(projectRoot, places);
+      return open();
+    },
     transport: makeComponentTransport({ ...config, platform }, onProject, http),
     newNodeId: randomUUID,
     platform,
