@@ -485,6 +485,12 @@ test('speaks only with the page that frames it, and only where the studio can be
   expect(await elsewhere.page.evaluate(() => window.received)).toEqual([]);
 });
 
+test('hands no story the secrets of the library', async () => {
+  await lab.library.lay({ '.npmrc': 'token', '.dev.vars': 'token', 'notes.txt': 'notes' });
+  const statusOf = async (path: string) => (await fetch(new URL(path, url))).status;
+  expect(await Promise.all(['/notes.txt', '/.npmrc', '/.dev.vars?raw'].map(statusOf))).toEqual([200, 403, 403]);
+});
+
 test('leaves no trace in the library’s git status, package and port', async () => {
   const run = async (command: string, ...args: string[]) =>
     (await promisify(execFile)(command, args, { cwd: lab.library.root })).stdout;

@@ -14,11 +14,12 @@ export const registerScriptHandlers = () =>
     }),
     runScript: inProject(async (projectRoot, request) => {
       const { id, conventions } = await getActivePlatformContext(projectRoot);
-      if (request.id) {
-        await requireApproval(projectRoot, platformCommands(projectRoot, id, conventions, `scripts.${request.id}`));
-      }
       const context = { projectRoot, scripts: declaredScripts(conventions) };
-      return stoppable(request.stopAs, (signal) => runScript(request, context, signal));
+      const commands = request.id ? platformCommands(projectRoot, id, conventions, `scripts.${request.id}`) : [];
+      return stoppable(request.stopAs, async (signal) => {
+        await requireApproval(projectRoot, commands, signal);
+        return runScript(request, context, signal);
+      });
     }),
     stopCommand: ({ stopAs }) => {
       stopWork(stopAs);

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { expect, test } from 'vitest';
+import { SECRET_FILES } from '../../common/project/secret-files.ts';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { writeCanvasRuntime } from './canvas-files.ts';
@@ -34,6 +35,7 @@ test('puts the page into the library with what its platform says, in place of an
     libraryViteConfig: library.at('vite.config.js'),
     storiesOverride: ['src/$&/*.stories.tsx'],
     fallbackDirs: ['src/components', 'recipes'],
+    secretFiles: SECRET_FILES,
   });
 
   const { mtimeMs } = await stat(library.at('.corvalen/canvas/index.html'));

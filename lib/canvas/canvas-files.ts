@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { CANVAS_LACKS_VITE } from '../../common/canvas/server-state.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { SECRET_FILES } from '../../common/project/secret-files.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import {
@@ -66,6 +67,7 @@ function canvasConfigOptions(libraryDir: string, conventions: PlatformConvention
     libraryViteConfig: configs.find((file) => existsSync(file)) ?? null,
     storiesOverride: declaredStories(conventions),
     fallbackDirs: storyFolders(conventions),
+    secretFiles: SECRET_FILES,
   };
 }
 

@@ -27,7 +27,7 @@ export function forgetRefusals(projectRoot: string): void {
 }
 
 /** Whether all of these may run. Asks the user when one is new here; a refusal holds until the project is opened again. */
-export async function mayRun(projectRoot: string, commands: ProjectCommand[]): Promise<boolean> {
+export async function mayRun(projectRoot: string, commands: ProjectCommand[], signal?: AbortSignal): Promise<boolean> {
   const open = await notApproved(projectRoot, commands.map(permitOf));
   if (open.length === 0) return true;
   const turnedDown = refused.get(projectRoot) ?? new Set();
@@ -35,8 +35,8 @@ export async function mayRun(projectRoot: string, commands: ProjectCommand[]): P
   if (open.every((permit) => turnedDown.has(keyOf(permit)))) return false;
   // The others of the project would ask next.
   const all = [...open, ...(await projectCommands(projectRoot)).map(permitOf)];
-  const isAllowed = await isPermitted(projectRoot, all);
-  if (!isAllowed) for (const permit of all) turnedDown.add(keyOf(permit));
+  const isAllowed = await isPermitted(projectRoot, all, signal);
+  if (!isAllowed && !signal?.aborted) for (const permit of all) turnedDown.add(keyOf(permit));
   return isAllowed;
 }
 
@@ -46,8 +46,12 @@ export async function areApproved(projectRoot: string, commands: ProjectCommand[
 }
 
 /** As `mayRun`, for a command without which the work can't go on. */
-export async function requireApproval(projectRoot: string, commands: ProjectCommand[]): Promise<void> {
-  if (await mayRun(projectRoot, commands)) return;
+export async function requireApproval(
+  projectRoot: string,
+  commands: ProjectCommand[],
+  signal?: AbortSignal,
+): Promise<void> {
+  if (await mayRun(projectRoot, commands, signal)) return;
   const [{ line, key, file }] = commands as [ProjectCommand];
   throw new Error(
     `"${line}" did not run, since it is not approved on this machine (${key} in ${file}). Open the project again to be asked about it.`,

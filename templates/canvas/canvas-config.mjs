@@ -30,6 +30,7 @@ import { declaredViteConfig, readStorybookMain, withStorybookSettings } from './
  * @property {string | null} libraryViteConfig
  * @property {import('./story-files.mjs').StoriesEntry[] | null} storiesOverride
  * @property {string[]} fallbackDirs Relative to the library.
+ * @property {string[]} secretFiles Patterns of names.
  */
 
 /**
@@ -100,6 +101,8 @@ export async function createCanvasConfig(env, options) {
           ...staticFiles.map(({ path }) => path),
           vite.searchForWorkspaceRoot(dsLibDir),
         ],
+        // A story could read them and send them away. What follows the studio's own are Vite's, newest version.
+        deny: [...options.secretFiles, '.yarnrc.yml', '*.{crt,pem,key,p12,pfx,cer,der}', '**/.git/**'],
       },
     },
     // Never built, but the search for packages begins there. Patterns for it don't lead into hidden folders.
