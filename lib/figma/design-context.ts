@@ -1,20 +1,27 @@
 import type { FigmaColor, FigmaDesignContext } from '../../common/extensions/figma.ts';
+import { safeParseFigmaUrl } from './figma-link.ts';
+import { layerNameIn, stylesInClasses } from './utility-classes.ts';
 
 type Typography = FigmaDesignContext['typography'];
 
 /** What can be told of a design from the code and the words that describe it. */
 export function parseDesignContext(url: string, text: string): FigmaDesignContext {
   const name = /(?:name|component|frame)[:\s]*["'`]?([A-Z][A-Za-z\d -]*)/.exec(text)?.[1]?.trim();
-  const title = name ?? extractNameFromUrl(url);
+  const title = layerNameIn(text, safeParseFigmaUrl(url).nodeId) ?? name ?? extractNameFromUrl(url);
+  const classes = stylesInClasses(text);
   return {
     url,
     name: title,
     colors: colorsIn(text),
-    typography: typographyIn(text),
-    spacingValues: lengthsIn(text, /(?:padding|spacing|gap|margin)[:\s]*(\d+(?:\.\d+)?)/gi).filter(
-      (length) => length > 0,
-    ),
-    borderRadiusValues: lengthsIn(text, /(?:border|corner)[- ]?radius[:\s]*(\d+(?:\.\d+)?)/gi),
+    typography: classes.typography.length > 0 ? classes.typography : typographyIn(text),
+    spacingValues: ascending([
+      ...classes.spacing,
+      ...lengthsIn(text, /(?:padding|spacing|gap|margin)[:\s]*(\d+(?:\.\d+)?)/gi),
+    ]).filter((length) => length > 0),
+    borderRadiusValues: ascending([
+      ...classes.radii,
+      ...lengthsIn(text, /(?:border|corner)[- ]?radius[:\s]*(\d+(?:\.\d+)?)/gi),
+    ]),
     shadows: [],
     layoutTree: { id: 'root', name: title, type: 'FRAME', children: [] },
     variables: [],
@@ -57,17 +64,19 @@ function typographyIn(text: string): Typography {
   const families = [...new Set(named.filter((family) => /\p{L}/u.test(family)))];
   const [first] = families;
   if (first === undefined) return [];
-  const sizes = lengthsIn(text, /font[- ]?size[:\s]*(\d+(?:\.\d+)?)/gi, 'as they come');
+  const sizes = lengthsIn(text, /font[- ]?size[:\s]*(\d+(?:\.\d+)?)/gi);
   return [
     ...families.map((family) => styled(family, 16)),
     ...sizes.filter((size) => size > 0 && size !== 16).map((size) => styled(first, size)),
   ];
 }
 
-function lengthsIn(text: string, pattern: RegExp, order: 'ascending' | 'as they come' = 'ascending'): number[] {
-  const lengths = [...new Set([...text.matchAll(pattern)].map(([, length]) => Number(length)))];
-  return order === 'ascending' ? lengths.sort((a, b) => a - b) : lengths;
+/** Each once, in the order of the text. */
+function lengthsIn(text: string, pattern: RegExp): number[] {
+  return [...new Set([...text.matchAll(pattern)].map(([, length]) => Number(length)))];
 }
+
+const ascending = (lengths: number[]) => [...new Set(lengths)].sort((a, b) => a - b);
 
 function extractNameFromUrl(url: string): string {
   const node = /node-id=([\d-]+)/.exec(url)?.[1];

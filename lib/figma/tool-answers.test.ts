@@ -56,6 +56,30 @@ test('a design is read from its code', () => {
   expect(parseFigmaUrl('https://www.figma.com/design/a1/branch/b2/Harbour')).toEqual({ fileKey: 'b2', nodeId: '' });
 });
 
+test('a design is read from utility classes, as Figma’s server writes them', () => {
+  const code = `function Icon() { return <div data-name="Star" data-node-id="4:5" className="size-[20px]" />; }
+export default function Card() {
+  return (
+    <div className="bg-[var(--sds-color-background,#ffffff)] flex gap-[var(--sds-size-space-400,16px)] p-[24px] px-6 relative rounded-[var(--sds-size-radius-200,8px)] w-[320px]" data-name="Card &amp; more" data-node-id="12:34">
+      <div className="font-['Open_Sans:Semi_Bold',sans-serif] font-semibold leading-[0] text-[#1e1e1e] text-[length:var(--sds-size,20px)] tracking-[-0.4px]">
+        <p className="leading-[1.2] mb-0">Title</p>
+      </div>
+      <p className="font-['Inter:Regular',sans-serif] leading-[24px] text-[16px] rounded-tl-[4px]">Text</p>
+    </div>
+  );
+}`;
+  expect(parseDesignContext('https://www.figma.com/design/a1/Kit?node-id=12-34', code)).toMatchObject({
+    name: 'Card & more',
+    colors: [{ hex: '#ffffff' }, { hex: '#1e1e1e' }],
+    spacingValues: [16, 24],
+    borderRadiusValues: [4, 8],
+    typography: [
+      { fontFamily: 'Open Sans', fontWeight: 600, fontSize: 20, lineHeight: 1.2, letterSpacing: -0.4 },
+      { fontFamily: 'Inter', fontWeight: 400, fontSize: 16, lineHeight: 1.5, letterSpacing: 0 },
+    ],
+  });
+});
+
 test.each<[string, string, (string | Response)[], string | undefined]>([
   ['an address in prose', `The screenshot png is at ${ASSET}.`, ['png'], 'cG5n'],
   ['an address in a command', `screenshot url: curl -o a.png "${ASSET}"`, ['png'], 'cG5n'],

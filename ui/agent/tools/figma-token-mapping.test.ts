@@ -24,6 +24,7 @@ it('finds the tokens that hold the values of a design', () => {
       primitive: {
         spacing: { half: { $value: '0.5rem' }, sm: { $value: 8 }, loop: { $value: '{spacing.loop}' } },
         borderRadius: { md: { $value: '8px' } },
+        color: { blue: { $type: 'color', $value: '#2563eb' } },
       },
       semantic: { action: { $type: 'color', $value: '{button.blue}' } },
       component: { button: { blue: { $value: '#2563eb' } } },

@@ -32,6 +32,9 @@ export interface FigmaTokenMapping {
   report: string;
 }
 
+/** What a value is for says more than the value, and a component's own tokens are for that component. */
+const BEST_FIRST = ['semantic', 'primitive', 'component'];
+
 /** Finds the tokens that hold a design's values, and suggests tokens for the values that none holds. */
 export function mapFigmaValuesToTokens(
   design: FigmaDesignContext,
@@ -42,7 +45,9 @@ export function mapFigmaValuesToTokens(
     flattenLayerTokens(tree, layer),
   );
   const resolve = referenceResolver(tokens);
-  const resolved = tokens.map((token) => ({ ...token, value: resolve(token.value) }));
+  const resolved = tokens
+    .map((token) => ({ ...token, value: resolve(token.value) }))
+    .sort((one, other) => BEST_FIRST.indexOf(one.layer) - BEST_FIRST.indexOf(other.layer));
   const matched: FigmaTokenMatch[] = [];
   const unmatched: FigmaTokenSuggestion[] = [];
 
@@ -77,11 +82,11 @@ export function mapFigmaValuesToTokens(
     const token = colors.find(({ value }) => typeof value === 'string' && value.toLowerCase() === color);
     place(color, token, { suggestedPath: `color.figma-${color.replace('#', '')}`, type: 'color' });
   }
-  placeLengths(
-    design.spacingValues,
-    'spacing',
-    resolved.filter(({ type, path }) => type === 'dimension' || path.includes('spacing')),
-  );
+  const lengths = resolved.filter(({ type, path }) => type === 'dimension' || path.includes('spacing'));
+  const isSpacing = ({ path }: LayerToken) => /spac|gap|inset|padding/i.test(path);
+  // A radius may be as long, and is no distance.
+  const spacings = [...lengths.filter(isSpacing), ...lengths.filter((token) => !isSpacing(token))];
+  placeLengths(design.spacingValues, 'spacing', spacings);
   placeLengths(
     design.borderRadiusValues,
     'borderRadius',

@@ -239,6 +239,63 @@ Use these in your component CSS:
   });
 });
 
+it('changes nothing when an unchanged file is imported again, and names what wasn’t in it', async () => {
+  const variables = Object.fromEntries(
+    ['space/100', 'radius/100', 'Space 100', 'Font Weight/Bold', 'z-index/modal', 'Ratio', 'Line Height/Body'].map(
+      (name, index) => [name, { value: ['8', '8', '8', '700', '700', '2', '1.4'][index] ?? '', resolvedType: 'FLOAT' }],
+    ),
+  );
+  const { content: first } = await importing({
+    ...variables,
+    'Brand/Old': { value: '#ff8800', resolvedType: 'COLOR' },
+  });
+  expect(first).toContain('### Unclear Numbers (1)');
+  const before = [await project.text(PRIMITIVE), await project.text(SEMANTIC)];
+  const { spacing } = JSON.parse(before[0] as string).figma;
+  expect(Object.values(spacing).map((token) => Object.values(token as object).slice(0, 2))).toEqual([
+    ['8px', 'dimension'],
+    ['8px', 'dimension'],
+    ['8px', 'dimension'],
+    [700, 'fontWeight'],
+    [700, 'number'],
+    [2, 'number'],
+    [1.4, 'number'],
+  ]);
+  // In another order, as Figma may give them.
+  const { content } = await importing(Object.fromEntries(Object.entries(variables).reverse()));
+  expect([await project.text(PRIMITIVE), await project.text(SEMANTIC)]).toEqual(before);
+  expect(content).toMatch(/### Not Read This Time \(1\)\n.*\n- Brand\/Old → `color\.figma\.brand-old`/);
+});
+
+it('mends numbers that were imported as lengths, and names that led to other variables', async () => {
+  const length = (name: string, value: string) => ({
+    $value: value,
+    $type: 'dimension',
+    $description: `Figma: ${name}`,
+  });
+  await project.lay({
+    [PRIMITIVE]: { figma: { spacing: { weight: length('weight', '8px'), gap: length('gap', '8px') } } },
+    [SEMANTIC]: {
+      spacing: {
+        figma: { weight: length('weight', '{figma.spacing.gap}'), gap: length('gap', '{figma.spacing.weight}') },
+      },
+    },
+  });
+  const { content } = await importing({
+    gap: { value: '8', resolvedType: 'FLOAT' },
+    weight: { value: '8', resolvedType: 'FLOAT' },
+  });
+  expect(content).toContain('- weight → `figma.spacing.weight` = 8, which was 8px');
+  expect((await project.json(PRIMITIVE)).figma.spacing).toEqual({
+    weight: { ...length('weight', ''), $value: 8, $type: 'fontWeight' },
+    gap: length('gap', '8px'),
+  });
+  expect((await project.json(SEMANTIC)).spacing.figma).toEqual({
+    weight: { ...length('weight', '{figma.spacing.weight}'), $type: 'fontWeight' },
+    gap: length('gap', '{figma.spacing.gap}'),
+  });
+});
+
 it('follows a variable that changed in Figma without changing what else has its old value', async () => {
   const color = (value: string) => ({ value, resolvedType: 'COLOR' });
   await importing({ Accent: color('#ff8800') });
