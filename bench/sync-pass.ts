@@ -1,14 +1,21 @@
-/** What a sync of 500 unchanged components costs beside reading their files: `node bench/sync-pass.ts`. */
+/**
+ * What a sync of 500 unchanged components costs beside reading their files, and how long it and that of 5,000 tokens keep
+ * the services from answering anybody else: `node bench/sync-pass.ts`.
+ */
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Project } from '../e2e/harness/project.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
+import { syncTokens } from '../lib/sync/token-sync.ts';
 import { withCloud } from '../stand-ins/cloud/cloud.ts';
 import { median } from './median.ts';
 
 const COMPONENTS = 500;
+const TOKENS = 5000;
+const LONGEST_DELAY_MS = 50;
 const ROUNDS = 9;
 
 const root = await mkdtemp(join(tmpdir(), 'corvalen-bench-'));
@@ -31,10 +38,14 @@ try {
       [`${folder}/.corvalen.json`]: { component: name, specHash: 'sha256:0', deviations: [] },
     });
   }
+  const tokens = Array.from({ length: TOKENS }, (_, index) => [`t${index}`, { $value: `#${index}`, $type: 'color' }]);
+  await project.lay({ 'tokens/default/primitive.tokens.json': Object.fromEntries(tokens) });
   const { uuid } = cloud.addProject({ slug: 'northwind' });
   const config = { controlPlaneUrl: cloud.address, token: cloud.openStudio('Mira'), projectKey: String(uuid) };
   const sync = () => syncComponents(project.root, config);
   console.log('the first one, which sends all'.padEnd(34), `${(await timeOf(sync)).toFixed(0)} ms`);
+
+  await syncTokens(project.root, config);
 
   // A file that was only just written could change again without anybody seeing it.
   await wait(2500);
@@ -47,6 +58,14 @@ try {
   const again = await medianOf(sync);
   for (const [name, time] of Object.entries({ 'a pass that reads them': first, 'a pass after that': again })) {
     console.log(name.padEnd(34), `${time.toFixed(0)} ms: ${(time / reading).toFixed(2)} ×`);
+  }
+  for (const [name, pass] of Object.entries({ tokens: () => syncTokens(project.root, config), components: sync })) {
+    await pass();
+    const delays: number[] = [];
+    for (let round = 0; round < ROUNDS; round += 1) delays.push(await longestDelayOf(pass));
+    const delay = median(delays);
+    console.log(`${name} delay others by`.padEnd(34), `${delay.toFixed(0)} ms, ${LONGEST_DELAY_MS} ms at most`);
+    if (delay > LONGEST_DELAY_MS) process.exitCode = 1;
   }
 } finally {
   await cloud.plane.stop();
@@ -63,4 +82,13 @@ async function timeOf(run: () => Promise<unknown>): Promise<number> {
   const start = performance.now();
   await run();
   return performance.now() - start;
+}
+
+async function longestDelayOf(run: () => Promise<unknown>): Promise<number> {
+  const delay = monitorEventLoopDelay({ resolution: 1 });
+  delay.enable();
+  await run();
+  await wait(5);
+  delay.disable();
+  return delay.max / 1e6;
 }

@@ -76,15 +76,14 @@ export class SyncIndex {
 
   /** Without a file that can be used, a state from which everything is pulled. Never fails. */
   load(newNodeId: () => string): SyncState {
+    return this.loadWithNotes(newNodeId).state;
+  }
+
+  /** As `load`, with what is noted on the branch. */
+  loadWithNotes(newNodeId: () => string): { state: SyncState; notes: BranchNotes } {
     const file = this.readFile();
-    if (!file) return emptyState(newNodeId());
-    // Two copies with one id would each take the other's edits for their own.
-    const isCopied = file.home !== undefined && this.#home !== undefined && file.home !== this.#home;
-    const nodeId = isCopied ? newNodeId() : file.nodeId;
-    const hlc = { ...emptyState(nodeId).hlc, ...file.hlc, ...(isCopied && { node: nodeId }) };
-    const { cursor, ops, outbox, platform, renderings } = this.#slice(file);
-    const components = ownMember(renderings, this.platform) ?? {};
-    return { schemaVersion: SCHEMA_VERSION, nodeId, hlc, cursor, ops, outbox, components, platform };
+    if (!file) return { state: emptyState(newNodeId()), notes: {} };
+    return { state: this.#stateIn(file, newNodeId), notes: ownMember(file.notes, this.activeBranch(file)) ?? {} };
   }
 
   /**
@@ -184,6 +183,16 @@ export class SyncIndex {
 
   writeFile(file: SyncFile): void {
     writeSyncFile(this.filePath, file);
+  }
+
+  #stateIn(file: SyncFile, newNodeId: () => string): SyncState {
+    // Two copies with one id would each take the other's edits for their own.
+    const isCopied = file.home !== undefined && this.#home !== undefined && file.home !== this.#home;
+    const nodeId = isCopied ? newNodeId() : file.nodeId;
+    const hlc = { ...emptyState(nodeId).hlc, ...file.hlc, ...(isCopied && { node: nodeId }) };
+    const { cursor, ops, outbox, platform, renderings } = this.#slice(file);
+    const components = ownMember(renderings, this.platform) ?? {};
+    return { schemaVersion: SCHEMA_VERSION, nodeId, hlc, cursor, ops, outbox, components, platform };
   }
 
   #slice(file: SyncFile): BranchSlice {

@@ -9,6 +9,7 @@ import { projectUuid, readCloudProjectLink } from '../cloud/project-link.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { TEXT_NAMES } from '../cloud/texts.ts';
 import { makeTokenTransport } from '../cloud/token-operations.ts';
+import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { CORVALEN_CONFIG_FILENAME, requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { areApproved } from '../permissions/approved-commands.ts';
@@ -117,8 +118,11 @@ export async function fetchTokenCheckout(
 export async function rebuildStylesheets(projectRoot: string): Promise<void> {
   const rebuild = () =>
     rebuildTokensAllPlatforms(projectRoot).catch((error) => console.warn('[token-sync] token rebuild failed:', error));
+  const layout = resolveTokenLayout(projectRoot);
+  // A build also writes beside the tokens, and a teammate's settings may place them anywhere.
+  if ((await resolveInsideThroughLinks(layout.baseDir, projectRoot)) === null) return;
   // A teammate's build waits until the user has seen it, and nobody waits for that.
-  if (await areApproved(projectRoot, tokenBuildCommands(resolveTokenLayout(projectRoot)))) await rebuild();
+  if (await areApproved(projectRoot, tokenBuildCommands(layout))) await rebuild();
   else void rebuild();
 }
 

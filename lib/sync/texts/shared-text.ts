@@ -71,10 +71,11 @@ export async function readEdited(
 }
 
 async function compare(shared: SharedText, { projectRoot, config, index, onProject, http }: TextPassOptions) {
+  const agreed = agreedVersion(shared, index);
   const local = await readTextFile(join(projectRoot, shared.file));
   const remote = await pullText(config, shared.kind, http);
   onProject(remote.projectId);
-  return { local, remote, agreed: agreedVersion(shared, index) };
+  return { local, remote, agreed };
 }
 
 function agreedVersion({ kind }: SharedText, index: SyncIndex): number {

@@ -5,7 +5,6 @@ import type { Hlc, ScopedTokenOp } from '../../../common/sync/token-operations.t
 import { ownMember } from '../../../common/values/records.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import type { BranchNotes, KnownTokenOp, TokenWrite } from '../state/sync-file.ts';
-import { branchNotes } from '../state/sync-notes.ts';
 import type { SyncIndex, SyncState } from '../sync-state.ts';
 import { type Difference, emptyGroups } from './document-changes.ts';
 import { findMadeAgain } from './document-order.ts';
@@ -28,9 +27,10 @@ export class TokenCopies {
   constructor(index: SyncIndex, now: () => number) {
     this.#index = index;
     this.#now = now;
-    this.#state = index.load(randomUUID);
+    const { state, notes } = index.loadWithNotes(randomUUID);
+    this.#state = state;
     this.#edited = this.#state.hlc;
-    const { tokenDocuments, tokenWrites = [] } = branchNotes(index);
+    const { tokenDocuments, tokenWrites = [] } = notes;
     const known = Map.groupBy(this.#state.ops, nameOf);
     // A state from before this was noted has taken up every document that it knows.
     this.#takenUp = tokenDocuments ?? Object.fromEntries([...known.keys()].map((name) => [name, { placeholders: [] }]));

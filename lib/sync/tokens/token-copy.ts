@@ -4,6 +4,7 @@ import type { ScopedTokenOp, TokenOp } from '../../../common/sync/token-operatio
 import { parentPaths, type TokenDocument, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { passOver } from '../../files/expected-failure.ts';
+import { isSettled, stampOf } from '../../files/file-stamp.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import { readTokenDocument } from '../../tokens/read-document.ts';
 import { inOrder } from '../../tokens/token-order.ts';
@@ -68,12 +69,12 @@ export class TokenCopy {
   /** Whether the file is the one that a pass has left in step. */
   async isUntouched(): Promise<boolean> {
     const isAtRest = this.placeholders !== undefined && this.#unfinished.size + this.#emptied.size === 0;
-    return isAtRest && this.stamp !== undefined && this.stamp === (await stampOf(this.place));
+    return isAtRest && this.stamp !== undefined && this.stamp === (await stampAt(this.place));
   }
 
   async read(): Promise<void> {
     // Before the text: one that is saved in between is read again.
-    this.#stampRead = await stampOf(this.place);
+    this.#stampRead = await stampAt(this.place);
     this.stamp = undefined;
     this.document = this.place && (await readTokenDocument(this.place.path, `Token layer "${this.scope.layer}"`));
     this.#tokens = sharedTokens(this.document ?? {});
@@ -199,7 +200,9 @@ export class TokenCopy {
 
 const nameOf = ({ path, hlc }: TokenOp) => `${encodeHlc(hlc)} ${path}`;
 
-async function stampOf(place: TokenPlace | null): Promise<string> {
-  const found = place && (await stat(place.path, { bigint: true }).catch(passOver('ENOENT', 'ENOTDIR')));
-  return found ? `${found.ino} ${found.size} ${found.mtimeNs}` : '';
+/** Undefined while a change may not show in it. */
+async function stampAt(place: TokenPlace | null): Promise<string | undefined> {
+  const stats = place && (await stat(place.path).catch(passOver('ENOENT', 'ENOTDIR')));
+  if (!stats) return '';
+  return isSettled(stats, Date.now()) ? stampOf(stats) : undefined;
 }

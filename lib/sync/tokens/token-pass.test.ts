@@ -1,7 +1,8 @@
-import { rm } from 'node:fs/promises';
+import { rm, symlink } from 'node:fs/promises';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshCloud } from '../../../e2e/harness/cloud.ts';
 import { type Designer, openDesigner } from '../../../e2e/harness/designer.ts';
+import { freshProject } from '../../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, cutBranch, type SentTokenOp } from '../../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore, refuse } from '../../../stand-ins/cloud/cloud-server.ts';
 import { formatJson } from '../../files/json-file.ts';
@@ -222,13 +223,11 @@ describe('what nobody could hold', () => {
 
   test('a folder outside the project takes no part', async () => {
     await mira.sync();
-    const noor = await join({
-      'app/corvalen.yml': 'tokens: { dir: ../elsewhere }\n',
-      'elsewhere/default/primitive.tokens.json': {},
-    });
-    Object.assign(noor, { project: Object.assign(Object.create(noor.project), { root: noor.project.at('app') }) });
-    await noor.sync();
-    expect(await noor.project.json('../elsewhere/default/primitive.tokens.json')).toEqual({});
+    const noor = await join({ 'corvalen.yml': 'tokens: { dir: elsewhere }\n' });
+    const outside = await freshProject();
+    await symlink(outside.root, noor.project.at('elsewhere'));
+    expect(await noor.sync()).toMatchObject({ pulled: 3, written: [] });
+    expect(await outside.files()).toEqual([]);
   });
 });
 

@@ -1,5 +1,5 @@
 import * as fc from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { freshCloud } from '../../../e2e/harness/cloud.ts';
 import { type Designer, openDesigner } from '../../../e2e/harness/designer.ts';
 import { type CloudServer, cutAfter, cutBefore } from '../../../stand-ins/cloud/cloud-server.ts';
@@ -48,6 +48,9 @@ type Edit = Step['edits'][number];
 const numRuns = Number(process.env.RUNS ?? 15);
 
 test('two designers end with the same files, and with the later one of two edits', async () => {
+  // An hour later a file that looks the same is the same.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
   const cloud = await freshCloud();
   const skews = fc.constantFrom(0, 0, 5000, -90_000);
   await fc.assert(

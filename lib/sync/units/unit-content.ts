@@ -8,6 +8,7 @@ import type { Manifest } from '../../../common/sync/components.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { blobSha } from '../../cloud/blobs.ts';
+import { isSettled, stampOf } from '../../files/file-stamp.ts';
 
 /** A larger file is no content. */
 export const MAX_FILE_BYTES = 10 * 1024 * 1024;
@@ -31,8 +32,6 @@ interface Seen<Found> {
   found: Found;
 }
 
-/** Some disks tell the time in steps of two seconds: within them a file may change and look the same. */
-const SETTLED_MS = 2100;
 const files = new Map<string, Seen<FileReading | null>>();
 const folders = new Map<string, Seen<Dirent[]>>();
 
@@ -62,13 +61,12 @@ export function entriesOf(folder: string): readonly Dirent[] {
 
 /** Looks again only when the place has changed since, as its size and times tell. */
 function remembered<Found>(seen: Map<string, Seen<Found>>, path: string, stats: Stats, look: () => Found): Found {
-  const { size, mtimeMs, ctimeMs, ino } = stats;
-  const stamp = `${size} ${mtimeMs} ${ctimeMs} ${ino}`;
+  const stamp = stampOf(stats);
   const known = seen.get(path);
   if (known?.stamp === stamp) return known.found;
   const lookedAt = Date.now();
   const found = look();
-  if (Math.abs(lookedAt - Math.max(mtimeMs, ctimeMs)) > SETTLED_MS) seen.set(path, { stamp, found });
+  if (isSettled(stats, lookedAt)) seen.set(path, { stamp, found });
   else seen.delete(path);
   return found;
 }
