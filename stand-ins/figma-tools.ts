@@ -28,6 +28,10 @@ export class FigmaToolServer extends StandInServer {
   lifetime = 3600;
   /** Refuses to renew, as for an account that was closed. */
   isAccountClosed = false;
+  /** Gives out no tokens, whatever code it gets. */
+  isTokenless = false;
+  /** The user refuses on the consent page. */
+  isRefusing = false;
   readonly #codes = new Map<string, URLSearchParams>();
   readonly #accessTokens = new Set<string>();
   readonly #refreshTokens = new Set<string>();
@@ -64,7 +68,9 @@ export class FigmaToolServer extends StandInServer {
     if (!isSound) return { status: 400, body: { error: 'invalid_request' } };
     const code = randomBytes(8).toString('hex');
     this.#codes.set(code, asked);
-    return { status: 302, headers: { location: `${asked.get('redirect_uri')}?code=${code}` } };
+    const answer = this.isRefusing ? 'error=access_denied' : `code=${code}`;
+    const state = asked.has('state') ? `&state=${asked.get('state')}` : '';
+    return { status: 302, headers: { location: `${asked.get('redirect_uri')}?${answer}${state}` } };
   }
 
   #exchange(form: URLSearchParams): Answer {
@@ -78,7 +84,7 @@ export class FigmaToolServer extends StandInServer {
     const challenge = createHash('sha256')
       .update(form.get('code_verifier') ?? '')
       .digest('base64url');
-    return asked?.get('code_challenge') === challenge ? this.#tokens(this.lifetime) : refused;
+    return asked?.get('code_challenge') === challenge && !this.isTokenless ? this.#tokens(this.lifetime) : refused;
   }
 
   #tokens(lifetime: number): Answer {

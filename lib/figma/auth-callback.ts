@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { createServer, type Server } from 'node:http';
 import { failureText } from '../../common/text/failure-text.ts';
 import { callbackPage } from '../account/callback-page.ts';
@@ -6,12 +7,28 @@ import { closeAtQuit } from '../process/quitting.ts';
 /** Figma sends the browser back to this port and no other. */
 const FIGMA_REDIRECT_PORT = 9473;
 
-/** Where the system browser hands over the code of a sign-in. One code is waited for at a time. */
+/** From the address that the browser opens to the page that it ends on. */
+export interface SignIn {
+  /** Comes back with the browser, and tells it from any other program that knows the port. */
+  state: string;
+  /** Fails when the user refuses, or begins anew. */
+  code: Promise<string>;
+  /** Once the account is connected, or can't be: the browser waits to hear which. */
+  end: (isConnected: boolean) => void;
+}
+
+interface Waiting {
+  signIn: SignIn;
+  code: PromiseWithResolvers<string>;
+  isConnected: Promise<boolean>;
+}
+
+/** Where the system browser hands over the code of a sign-in. One is waited for at a time. */
 export class AuthCallback {
   readonly #port: number;
   #server: Server | null = null;
   #isClosed = () => {};
-  #pending: PromiseWithResolvers<string> | null = null;
+  #waiting: Waiting | null = null;
 
   constructor(port = FIGMA_REDIRECT_PORT) {
     this.#port = port;
@@ -21,25 +38,29 @@ export class AuthCallback {
     return `http://localhost:${this.#port}/callback`;
   }
 
-  get isPending(): boolean {
-    return this.#pending !== null;
-  }
-
-  /** The code that the next sign-in brings. An earlier wait gets none any more. */
-  prepare(): Promise<string> {
-    this.#pending = Promise.withResolvers();
-    return this.#pending.promise;
-  }
-
-  resolve(code: string): void {
-    this.#pending?.resolve(code);
-    this.#pending = null;
+  /** Ends an earlier one that still waits. */
+  begin(): SignIn {
+    this.#waiting?.code.reject(new Error('Another sign-in to Figma has begun since.'));
+    const code = Promise.withResolvers<string>();
+    // Nobody may be listening yet.
+    code.promise.catch(() => {});
+    const outcome = Promise.withResolvers<boolean>();
+    const signIn: SignIn = {
+      state: randomBytes(24).toString('base64url'),
+      code: code.promise,
+      end: (isConnected) => {
+        outcome.resolve(isConnected);
+        if (this.#waiting?.signIn === signIn) this.#waiting = null;
+      },
+    };
+    this.#waiting = { signIn, code, isConnected: outcome.promise };
+    return signIn;
   }
 
   async ensureServer(): Promise<void> {
     if (this.#server) return;
-    const server = createServer((request, response) => {
-      const { status, page } = this.#answer(request.url ?? '');
+    const server = createServer(async (request, response) => {
+      const { status, page } = await this.#answer(request.url ?? '');
       response.writeHead(status, { 'content-type': 'text/html; charset=utf-8', connection: 'close' }).end(page);
     });
     this.#server = server;
@@ -71,15 +92,30 @@ export class AuthCallback {
     await new Promise((resolve) => server.close(resolve));
   }
 
-  #answer(requested: string): { status: number; page?: string } {
+  async #answer(requested: string): Promise<{ status: number; page?: string }> {
     const address = URL.parse(requested, 'http://localhost');
     if (address?.pathname !== '/callback') return { status: 404 };
-    if (address.searchParams.has('error')) {
-      return { status: 200, page: callbackPage('Authentication failed', 'You can close this window.') };
+    const answer = address.searchParams;
+    const waiting = this.#waiting;
+    if (!waiting || answer.get('state') !== waiting.signIn.state) {
+      return {
+        status: 400,
+        page: callbackPage('Invalid callback', 'No sign-in waits for it. Start again in the app.'),
+      };
     }
-    const code = address.searchParams.get('code');
+    const failed = { status: 200, page: callbackPage('Authentication failed', 'You can close this window.') };
+    const error = answer.get('error');
+    if (error !== null) {
+      this.#waiting = null;
+      const reason = error === 'access_denied' ? 'access was refused in the browser' : error;
+      waiting.code.reject(new Error(`Figma isn’t connected: ${answer.get('error_description') || reason}.`));
+      return failed;
+    }
+    const code = answer.get('code');
     if (!code) return { status: 400, page: callbackPage('Invalid callback', 'Missing authorization code.') };
-    this.resolve(code);
+    this.#waiting = null;
+    waiting.code.resolve(code);
+    if (!(await waiting.isConnected)) return failed;
     return {
       status: 200,
       page: callbackPage('Connected to Figma!', 'You can close this window and return to the app.'),

@@ -22,9 +22,16 @@ export interface SignInMeans {
 /** What the protocol's own library asks and keeps while it signs in to Figma, and each time that it connects. */
 export class FigmaMcpAuthProvider implements OAuthClientProvider {
   readonly #means: SignInMeans;
+  readonly #state: string;
 
-  constructor(means: SignInMeans) {
+  /** `state` is the sign-in's, for the one that the user begins. */
+  constructor(means: SignInMeans, state = '') {
     this.#means = means;
+    this.#state = state;
+  }
+
+  state(): string {
+    return this.#state;
   }
 
   get redirectUrl(): string {
@@ -66,9 +73,7 @@ export class FigmaMcpAuthProvider implements OAuthClientProvider {
   }
 
   async redirectToAuthorization(address: URL): Promise<void> {
-    const { callback, openAddress } = this.#means;
-    if (!callback.isPending) void callback.prepare();
-    await openAddress(address.href);
+    await this.#means.openAddress(address.href);
   }
 
   saveCodeVerifier(verifier: string): void {

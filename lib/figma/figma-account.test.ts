@@ -23,7 +23,7 @@ async function signedOut({ codeWait = 10_000 } = {}) {
   onTestFinished(() => callback.stopServer());
   const clientInfo = async () => ({ clientId: server.clientId });
   /** The system browser, in which the user agrees. */
-  const openAddress = vi.fn(async (address: string) => void (await fetch(address)));
+  const openAddress = vi.fn(async (address: string) => void fetch(address));
   const means = { callback, clientInfo, openAddress };
   // What is known of one server doesn't hold for the next.
   await new FigmaMcpAuthProvider(means).invalidateCredentials('all');
@@ -67,19 +67,46 @@ test('an account that can’t be renewed says so, and opens no browser in the mi
   expect(await account.isConnected()).toBe(false);
 });
 
-test('a refusal in the browser leaves the sign-in waiting until its time is up', async () => {
-  const { account, openAddress, port } = await signedOut({ codeWait: 500 });
-  const page = async (path: string) => {
-    const response = await fetch(`http://127.0.0.1:${port}${path}`);
-    return [response.status, /<h1>(.*)<\/h1>/.exec(await response.text())?.[1]];
-  };
+test('a refusal ends the sign-in at once, and only its own browser page can end it', async () => {
+  const { server, account, openAddress, port } = await signedOut({ codeWait: 500 });
+  const headingOf = async (response: Response) => [response.status, /<h1>(.*)<\/h1>/.exec(await response.text())?.[1]];
+  const page = async (path: string) => headingOf(await fetch(`http://127.0.0.1:${port}${path}`));
+  const invalid = [400, 'Invalid callback'];
   const pages: unknown[] = [];
-  openAddress.mockImplementation(async () => void pages.push(await page('/callback?error=access_denied')));
-  await expect(account.connect()).rejects.toThrow('Figma authentication timed out (2 minutes)');
-  expect(pages).toEqual([[200, 'Authentication failed']]);
-  expect(await page('/callback')).toEqual([400, 'Invalid callback']);
+  openAddress.mockImplementation(async (address) => {
+    // Any program on this machine can send these.
+    for (const foreign of ['code=stolen', 'error=access_denied', 'code=stolen&state=guess']) {
+      expect(await page(`/callback?${foreign}`)).toEqual(invalid);
+    }
+    // The browser's page waits for the exchange, and the exchange for this.
+    void fetch(address).then(async (response) => pages.push(await headingOf(response)));
+  });
+  server.isRefusing = true;
+  await expect(account.connect()).rejects.toThrow('Figma isn’t connected: access was refused in the browser.');
+  expect(await account.isConnected()).toBe(false);
+  server.isRefusing = false;
+  expect(await account.connect()).toEqual({ connected: true });
+  await vi.waitFor(() =>
+    expect(pages).toEqual([
+      [200, 'Authentication failed'],
+      [200, 'Connected to Figma!'],
+    ]),
+  );
+  expect(await page('/callback?code=nobody-waits')).toEqual(invalid);
   expect(await page('/')).toEqual([404, undefined]);
-  expect(await page('/callback?code=nobody-waits')).toEqual([200, 'Connected to Figma!']);
+
+  await account.disconnect();
+  server.isTokenless = true;
+  await expect(account.connect()).rejects.toThrow();
+  await vi.waitFor(() => expect(pages.at(-1)).toEqual([200, 'Authentication failed']));
+  openAddress.mockImplementation(async () => {});
+  await expect(account.connect()).rejects.toThrow('Figma authentication timed out (2 minutes)');
+  const first = account.connect();
+  const [replaced] = await Promise.allSettled([first, account.connect()]);
+  expect(replaced).toMatchObject({
+    status: 'rejected',
+    reason: { message: expect.stringMatching(/^Another sign-in/) },
+  });
 });
 
 test('a try without a network says so at once, and doesn’t spoil the next one', async () => {
@@ -141,7 +168,16 @@ test('designs, variables and pictures come as the plugin’s do, and the server�
     await expect(read(LINK)).rejects.toThrow('Error: you do not have access to this file');
   }
   expect(await account.ask('whoami', {})).toBe('Error: you do not have access to this file');
-  server.answers.get_metadata = { content: [{ type: 'text', text: 'Nothing here' }] };
+  const text = (words: string) => ({ content: [{ type: 'text', text: words }] });
+  const cover = '<frame id="1:1" name="Cover"><frame id="1:2" name="Logo" /></frame>';
+  server.answers.get_metadata = text(
+    `<canvas id="0:1"><section id="2:1">${cover}</section><frame id="3:1" /></canvas>`,
+  );
+  server.answers.get_variable_defs = text('{}');
+  server.calls.length = 0;
+  await expect(account.extractVariables(LINK)).rejects.toThrow(/^No variables found.*“Cover”, 3:1\. Copy the link/);
+  expect(server.calls.map((call) => call.arguments.nodeId)).toEqual(['0:1', '1:1', '3:1']);
+  server.answers.get_metadata = text('Nothing here');
   await expect(account.extractVariables(LINK)).rejects.toThrow('Could not find any nodes in this Figma file.');
   await expect(account.screenshot('figma.com/design/a1/')).rejects.toThrow('Invalid URL');
 });

@@ -4,11 +4,14 @@ import { ConnectionAuthProvider, clearFigmaMcpTokens, FIGMA_SCOPE, FigmaMcpAuthP
 import { type FigmaMcpClientInfo, getFigmaMcpClientInfo } from './client-credentials.ts';
 import { parseDesignContext } from './design-context.ts';
 import { CLIENT_CODE, parseFigmaUrl } from './figma-link.ts';
+import { type OutlinedNode, outermostFrames } from './page-outline.ts';
 import { type CallTool, FIGMA_MCP_URL, withFigmaTools } from './remote-tools.ts';
 import { extractContentFromResult, textOf, textOfSuccess } from './tool-answer.ts';
 import { parseVariableDefsResponse } from './variable-definitions.ts';
 
 const CODE_WAIT_MS = 120_000;
+/** Every answer takes seconds, and Figma counts the calls of an account. */
+const MOST_FRAMES = 8;
 /** Every file's first page. It has no variables of its own. */
 const PAGE_ROOT = '0:1';
 const NOT_AVAILABLE =
@@ -61,11 +64,18 @@ export function figmaAccount({
     connect: async () => {
       await requireClient();
       await callback.ensureServer();
-      const provider = new FigmaMcpAuthProvider(means);
-      const code = callback.prepare();
-      const { auth } = await import('@modelcontextprotocol/sdk/client/auth.js');
-      if ((await auth(provider, { serverUrl, scope: FIGMA_SCOPE })) !== 'AUTHORIZED') {
-        await auth(provider, { serverUrl, scope: FIGMA_SCOPE, authorizationCode: await inTime(code, codeWait) });
+      const signIn = callback.begin();
+      let isConnected = false;
+      try {
+        const provider = new FigmaMcpAuthProvider(means, signIn.state);
+        const { auth } = await import('@modelcontextprotocol/sdk/client/auth.js');
+        if ((await auth(provider, { serverUrl, scope: FIGMA_SCOPE })) !== 'AUTHORIZED') {
+          const authorizationCode = await inTime(signIn.code, codeWait);
+          await auth(provider, { serverUrl, scope: FIGMA_SCOPE, authorizationCode });
+        }
+        isConnected = true;
+      } finally {
+        signIn.end(isConnected);
       }
       return { connected: true };
     },
@@ -85,8 +95,13 @@ export function figmaAccount({
       const { fileKey, nodeId } = parseFigmaUrl(url);
       return withTools(async (call) => {
         const hasNode = nodeId !== '' && nodeId !== PAGE_ROOT;
-        const node = hasNode ? nodeId : await discoverNodeId(call, fileKey);
-        return parseVariableDefsResponse(textOfSuccess(await call('get_variable_defs', { fileKey, nodeId: node })));
+        const nodes = hasNode ? [{ id: nodeId, name: null }] : await framesOfFirstPage(call, fileKey);
+        for (const { id } of nodes) {
+          const answer = await call('get_variable_defs', { fileKey, nodeId: id });
+          const variables = parseVariableDefsResponse(textOfSuccess(answer));
+          if (Object.keys(variables).length > 0) return variables;
+        }
+        throw new Error(whatWasRead(nodes));
       });
     },
     screenshot: async (url) => {
@@ -97,14 +112,21 @@ export function figmaAccount({
   };
 }
 
-async function discoverNodeId(call: CallTool, fileKey: string): Promise<string> {
-  const outline = textOfSuccess(await call('get_metadata', { fileKey, nodeId: PAGE_ROOT }));
-  const [, found] =
-    /<(?:frame|instance|symbol|component)\s+id="([^"]+)"/i.exec(outline) ?? /\sid="(\d+:\d+)"/.exec(outline) ?? [];
-  if (found) return found;
+async function framesOfFirstPage(call: CallTool, fileKey: string): Promise<OutlinedNode[]> {
+  const frames = outermostFrames(textOfSuccess(await call('get_metadata', { fileKey, nodeId: PAGE_ROOT })));
+  if (frames.length > 0) return frames.slice(0, MOST_FRAMES);
   throw new Error(
     'Could not find any nodes in this Figma file. Try a URL with a specific frame selected (node-id parameter).',
   );
+}
+
+/** For nodes without variables: those of the file may well be used elsewhere in it. */
+function whatWasRead(nodes: OutlinedNode[]): string {
+  const names = nodes.map(({ id, name }) => (name ? `“${name}”` : id));
+  const shown = names.length > 4 ? [...names.slice(0, 3), `${names.length - 3} more`] : names;
+  const which =
+    nodes.length === 1 ? `the frame ${shown[0]}, which uses none` : `these frames, which use none: ${shown.join(', ')}`;
+  return `No variables found. Figma was asked about ${which}. Copy the link of a frame that uses the file’s variables, and import that.`;
 }
 
 async function inTime(code: Promise<string>, limit: number): Promise<string> {

@@ -69,10 +69,18 @@ export const forgetPairing = () => attempt(figmaPluginUnpair);
 
 export const disconnectAccount = () => attempt(revokeFigmaAuth);
 
+const signIn = createTurns();
+
+/** Anew, where an earlier one still waits: its page in the browser may be closed by now. */
 export async function connectAccount(): Promise<void> {
+  const isNewest = signIn();
   figmaConnection.set({ isConnecting: true });
-  await attempt(startFigmaAuth);
-  figmaConnection.set({ isConnecting: false });
+  await attempt(() =>
+    startFigmaAuth().catch((reason) => {
+      if (isNewest()) throw reason;
+    }),
+  );
+  if (isNewest()) figmaConnection.set({ isConnecting: false });
 }
 
 export function preferSource(provider: FigmaProvider): Promise<void> {

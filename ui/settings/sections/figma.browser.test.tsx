@@ -83,3 +83,22 @@ test('the choice of a source knows whether there can be an account, and a choice
   expect(save).toHaveBeenCalledWith({ figmaProvider: 'off' });
   await expect.element(source).toHaveValue('mcp');
 });
+
+test('a sign-in whose page was closed can be started again, and its end disturbs nobody', async () => {
+  const signIns: PromiseWithResolvers<object>[] = [];
+  const startFigmaAuth = () => {
+    signIns.push(Promise.withResolvers());
+    return signIns.at(-1)?.promise;
+  };
+  const change = await open({ mcp: { available: true, connected: false }, plugin: RUNNING }, { startFigmaAuth });
+  await button('Connect Figma').click();
+  await button('Start again').click();
+  signIns[0]?.reject(new Error('Another sign-in has begun.'));
+  await expect.element(button('Start again')).toBeVisible();
+  expect(page.getByRole('alert').query()).toBeNull();
+  signIns[1]?.reject(new Error('Access was refused.'));
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Access was refused.');
+  await expect.element(button('Connect Figma')).toBeEnabled();
+  change({ mcp: { available: true, connected: true } });
+  await expect.element(button('Disconnect Figma')).toBeVisible();
+});

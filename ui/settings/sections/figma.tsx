@@ -121,7 +121,7 @@ function AccountField({ isConnected }: { isConnected: boolean }) {
       label="Figma account"
       state={isConnected ? { variant: 'success', text: 'Connected' } : { variant: 'warning', text: 'Not connected' }}
     >
-      <div>
+      <div className="settings-page__actions">
         {isConnected ? (
           <Button size="small" variant="secondary" onClick={disconnectAccount}>
             Disconnect Figma
@@ -131,7 +131,13 @@ function AccountField({ isConnected }: { isConnected: boolean }) {
             {isConnecting ? 'Connecting…' : 'Connect Figma'}
           </Button>
         )}
+        {!isConnected && isConnecting && (
+          <Button size="small" variant="secondary" onClick={connectAccount}>
+            Start again
+          </Button>
+        )}
       </div>
+      {!isConnected && isConnecting && <Hint>Allow access on the page that has opened in your browser.</Hint>}
       {!isConnected && !isConnecting && (
         <Hint>
           Opens Figma in your browser to authorize access. Enables URL-based extraction without having the file open in
