@@ -33,7 +33,15 @@ export function SentMessage({ text, isDistant = false }: MessageProps) {
   return (
     <>
       {/* Right below a text, the line would make a heading of it. */}
-      <ChatMarkdown text={isWhole ? text.replace(ADDITION, `\n${ADDITION}`) : `${beginning.trimEnd()} …`} />
+      <ChatMarkdown
+        text={
+          isWhole
+            ? text.replace(ADDITION, `\n${ADDITION}`)
+            : beginning === ownWords(text)
+              ? beginning
+              : `${beginning.trimEnd()} …`
+        }
+      />
       <Button
         className="said-text__more"
         variant="ghost"

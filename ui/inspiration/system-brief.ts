@@ -30,6 +30,18 @@ export function briefLines({ purposes, moods, references, description }: LookBri
   ].filter((line) => typeof line === 'string' && line !== '') as string[];
 }
 
+/** The same as the designer has said it, for the conversation. */
+export function briefWords({ purposes, moods, references, description, designMd }: LookBrief): string {
+  const lines = [
+    description.trim(),
+    purposes.length > 0 && `For: ${purposes.join(', ')}`,
+    moods.length > 0 && `It should feel: ${moods.join(', ')}`,
+    references.trim() && `Like: ${references.trim()}`,
+    designMd && `As in ${designMd.fileName}`,
+  ];
+  return lines.filter(Boolean).join('\n') || 'Like the pictures';
+}
+
 /** The request of a new project's first token run. */
 export function newSystemPrompt(brief: SystemBrief): string {
   const { imageCount, designMd } = brief;

@@ -1,7 +1,14 @@
+import { ADDITION } from '../../../common/agent/own-words.ts';
 import type { ScaffoldOptions, StarterComponentPack } from '../../../common/project/project-scaffold.ts';
 import { suggestCssPrefix, VALID_PREFIX } from '../../../common/tokens/css-prefix.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
-import { designMdFromBrief, isEmptyBrief, type LookBrief, newSystemPrompt } from '../../inspiration/system-brief.ts';
+import {
+  briefWords,
+  designMdFromBrief,
+  isEmptyBrief,
+  type LookBrief,
+  newSystemPrompt,
+} from '../../inspiration/system-brief.ts';
 import { projectNameProblem } from './project-name.ts';
 import type { TokenStart } from './wizard-choices.ts';
 
@@ -105,7 +112,7 @@ export function scaffoldOptionsOf(draft: WizardDraft, images: readonly AttachedI
     inspiration: {
       designMd: brief.designMd?.text ?? designMdFromBrief(name.trim(), brief),
       tokenRun: {
-        prompt: newSystemPrompt({ ...brief, imageCount: images.length }),
+        prompt: briefWords(brief) + ADDITION + newSystemPrompt({ ...brief, imageCount: images.length }),
         images: attachmentsToImageBlocks(images),
       },
     },

@@ -11,20 +11,23 @@ import type { TokenAgent } from './token-agent.ts';
 
 interface InspirationFormProps {
   agent: TokenAgent;
+  /** The request that the studio has made of the description, if any. */
+  worded: string | null;
   description: string;
   setDescription: (text: string) => void;
   attachments: ImageAttachmentsState;
   onDone: () => void;
 }
 
-export function InspirationForm({ agent, description, setDescription, attachments, onDone }: InspirationFormProps) {
+export function InspirationForm(props: InspirationFormProps) {
+  const { agent, worded, description, setDescription, attachments, onDone } = props;
   const error = useStore(agent.state, (now) => now.error);
   const input = useRef<HTMLInputElement>(null);
   const { images, isDragOver } = attachments;
   const text = description.trim();
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    void agent.generate(text, attachmentsToImageBlocks(images));
+    void agent.generate(worded ?? text, attachmentsToImageBlocks(images));
   };
   return (
     <form className="token-inspiration token-inspiration--scrolls" onSubmit={submit} onPaste={attachments.handlePaste}>

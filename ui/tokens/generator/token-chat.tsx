@@ -2,6 +2,7 @@ import './token-chat.css';
 import { ImagePlus, SendHorizontal } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { ErrorNotice } from '../../agent/error-notice.tsx';
+import { SentMessage } from '../../agent/said-text.tsx';
 import { attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { ImageAttachments } from '../../inspiration/image-attachments.tsx';
 import { ImageInput } from '../../inspiration/image-input.tsx';
@@ -53,7 +54,7 @@ export function ChatLines({ agent, className = '' }: { agent: TokenAgent; classN
         {messages.map(({ role, text }, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows at its end
           <li key={index} className={`token-chat__line token-chat__line--${role}`}>
-            {role === 'assistant' ? <Markdown text={text} wordsOnly /> : text}
+            {role === 'assistant' ? <Markdown text={text} wordsOnly /> : <SentMessage text={text} />}
           </li>
         ))}
       </ol>

@@ -1,5 +1,6 @@
 import './token-inspiration.css';
 import { useEffect, useRef, useState } from 'react';
+import { ownWords } from '../../../common/agent/own-words.ts';
 import { ErrorNotice } from '../../agent/error-notice.tsx';
 import { Questionnaire } from '../../agent/questionnaire.tsx';
 import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
@@ -22,7 +23,7 @@ export function TokenInspiration({ agent, onDone }: TokenInspirationProps) {
   const questionnaire = useStore(agent.state, (now) => now.pendingQuestionnaire);
   // Here, so that what was asked for is still there after a run that was stopped.
   const [request] = useState(() => agent.state.get().request);
-  const [description, setDescription] = useState(request?.prompt ?? '');
+  const [description, setDescription] = useState(ownWords(request?.prompt ?? ''));
   const attachments = useImageAttachments(
     request?.images.map(({ media_type, data }, index) => ({
       dataUrl: `data:${media_type};base64,${data}`,
@@ -35,7 +36,7 @@ export function TokenInspiration({ agent, onDone }: TokenInspirationProps) {
   const panel = useRef<HTMLDivElement>(null);
   useEffect(() => {
     // What was pressed to get there is gone.
-    if (document.activeElement !== document.body) return;
+    if (document.activeElement !== document.body && document.activeElement !== panel.current) return;
     const field = step === 'chat' ? panel.current?.querySelector('textarea') : null;
     (field ?? panel.current)?.focus();
   }, [step]);
@@ -54,7 +55,13 @@ export function TokenInspiration({ agent, onDone }: TokenInspirationProps) {
       ) : hasGenerated ? (
         <TokenChat agent={agent} change={change} onDone={onDone} />
       ) : (
-        <InspirationForm agent={agent} onDone={onDone} {...{ description, setDescription, attachments }} />
+        <InspirationForm
+          agent={agent}
+          // What the studio made of a brief counts as long as the brief stands.
+          worded={request && ownWords(request.prompt) === description ? request.prompt : null}
+          onDone={onDone}
+          {...{ description, setDescription, attachments }}
+        />
       )}
     </div>
   );
