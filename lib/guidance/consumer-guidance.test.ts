@@ -58,6 +58,38 @@ ${END}
   expect((await refreshConsumerGuidance(project.root)).updated).toEqual([]);
 });
 
+test('a library that can be packed has its road, with the shortest example that it can keep, and the owner’s guidance', async () => {
+  const example = (body: string) => `name: Button\nexample: |\n  function Page() {\n    return ${body};\n  }\n`;
+  const project = await library({
+    'platforms/react/platform.yml': "name: React\npaths: { libraryRoot: packages/ada's ui }\n",
+    "packages/ada's ui/package.json": {
+      ...{ name: '@ada/kit', version: '1.2.0', scripts: { 'build:lib': 'x' } },
+      exports: { '.': './dist/index.js', './all.css': './dist/all.css' },
+    },
+    "packages/ada's ui/src/index.ts":
+      "export * from './components/Button/Button';\nexport * from './components/Card/Card';\n",
+    "packages/ada's ui/src/components/Button/Button.tsx": 'export const Button = () => <button />;\n',
+    "packages/ada's ui/src/components/Card/Card.tsx": 'export const Card = () => <i />;\n',
+    'specs/card.spec.yaml': example('<Draft />'),
+    'specs/button.spec.yaml': example('<Button onClick={useState(0)[1]} />'),
+    'system-guidance.yaml': 'intent: Calm\n',
+  });
+  await refreshConsumerGuidance(project.root);
+  const agents = await project.text('AGENTS.md');
+  expect(agents).toContain('read the [system guidance](<system-guidance.yaml>)');
+  expect(agents).toContain(`\ncd 'packages/ada'\\''s ui'\nnpm install\nnpm run build:lib\n`);
+  expect(agents).toContain(`npm pack "$DESIGN_SYSTEM"/'packages/ada'\\''s ui'\nnpm install ./ada-kit-1.2.0.tgz\n`);
+  expect(agents).toContain(`\`\`\`tsx
+import { useState } from "react";
+import { Button } from "@ada/kit";
+import "@ada/kit/all.css";
+
+export default function Page() {
+  return <Button onClick={useState(0)[1]} />;
+}
+\`\`\``);
+});
+
 test('what the user wrote survives to the byte', async () => {
   const project = await library();
   const latin1 = Buffer.from('# Caf\u00e9 $& $1\r\n', 'latin1');

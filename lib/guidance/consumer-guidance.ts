@@ -3,7 +3,9 @@ import { readdir, realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { COMPONENT_SPEC_ENDING } from '../../common/components/component-spec.ts';
 import type { ConsumerGuidanceResult } from '../../common/project/consumer-guidance.ts';
+import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { asciiSlug } from '../../common/text/ascii-slug.ts';
+import { readYamlRecord } from '../../common/text/yaml-record.ts';
 import { readSpecIndex } from '../components/spec-files.ts';
 import { inTurn, readTextFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
@@ -68,8 +70,17 @@ async function refresh(projectRoot: string): Promise<ConsumerGuidanceResult> {
     body: skillText(project),
     opening: skillOpening(basename(dirname(skillPath)), project),
   };
+  const guidance = (await isFile(join(root, SYSTEM_GUIDANCE_FILENAME))) ? SYSTEM_GUIDANCE_FILENAME : null;
+  const setup = await Promise.all(
+    platforms.map(async (platform) =>
+      setupText(platform, {
+        directory: portableRelative(root, platform.libraryDir) || '.',
+        example: await findExample(platform, specsDir),
+      }),
+    ),
+  );
   const updated = await writeManagedDocuments(root, [
-    { path: 'AGENTS.md', body: agentsText(project, resources, platforms.map(setupText)) },
+    { path: 'AGENTS.md', body: agentsText(project, { guidance, resources, setup }) },
     { path: 'CLAUDE.md', body: NOTES_TEXT },
     ...(isOurs ? [skill] : []),
     {
@@ -78,6 +89,22 @@ async function refresh(projectRoot: string): Promise<ConsumerGuidanceResult> {
     },
   ]);
   return { updated, warnings, skillPath };
+}
+
+/** The shortest in the specs of exported components that is a whole function and uses nothing else. */
+async function findExample({ components }: IndexedPlatform, specsDir: string): Promise<string | null> {
+  const exported = new Set(components.flatMap(({ publicNames }) => publicNames));
+  const specs = components.flatMap(({ spec, publicNames }) => (spec && publicNames.length > 0 ? [spec] : []));
+  const examples = await Promise.all(
+    specs.map(async (spec) => readYamlRecord((await readTextFile(join(specsDir, spec))) ?? '').example),
+  );
+  return (
+    examples
+      .filter((example) => typeof example === 'string' && /^function [A-Z]/.test(example))
+      .map(String)
+      .filter((example) => example.match(/(?<=<)[A-Z]\w*/g)?.every((name) => exported.has(name)))
+      .sort((one, other) => one.length - other.length)[0] ?? null
+  );
 }
 
 type ToFile = (label: string, path: string) => string;

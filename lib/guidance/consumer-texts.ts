@@ -2,6 +2,7 @@
 import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { isRecord } from '../../common/values/records.ts';
 import type { IndexedPlatform } from './component-index.ts';
+import { block, type PackedLibrary, roadText } from './consumer-road.ts';
 
 export function link(label: string, target: string): string {
   return `[${label.replace(/[[\]\r\n]/g, '')}](<${target.replaceAll('>', '%3E')}>)`;
@@ -9,10 +10,19 @@ export function link(label: string, target: string): string {
 
 const paragraphs = (...texts: string[]) => texts.join('\n\n');
 
-export function agentsText(project: string, resources: string[], setup: string[]): string {
+/** `guidance` is the file with what the owner of the design system has laid down, if there is one. */
+export function agentsText(
+  project: string,
+  { guidance, resources, setup }: { guidance: string | null; resources: string[]; setup: string[] },
+): string {
   return paragraphs(
     `# Using ${project}`,
     `Read ${link('llms.txt', 'llms.txt')} to discover verified public components and canonical YAML. Read ${link('CLAUDE.md', 'CLAUDE.md')} for maintenance guidance.`,
+    ...(guidance
+      ? [
+          `Before composing anything, read the ${link('system guidance', guidance)}: the owner’s principles and conventions, and the accessibility floor that every page has to reach.`,
+        ]
+      : []),
     '## Sources of truth',
     ...(resources.length > 0 ? [resources.join('\n')] : []),
     'Read the component YAML and exported implementation before choosing props. Report disagreements instead of inventing APIs or tokens. Component YAML remains the canonical per-component documentation.',
@@ -65,12 +75,18 @@ export function llmsText(index: {
 }
 
 /** How one platform's package is used, as far as its manifest says. */
-export function setupText({ id, name, conventions, manifest }: IndexedPlatform): string {
+export function setupText(
+  { id, name, conventions, manifest }: IndexedPlatform,
+  { directory, example }: Pick<PackedLibrary, 'directory' | 'example'>,
+): string {
   const packageName = typeof manifest.name === 'string' && manifest.name ? manifest.name : null;
   const exported = exportsOf(manifest.exports);
   const stylesheets = Object.keys(exported)
     .filter((key) => key.startsWith('./') && key.endsWith('.css') && !key.includes('*'))
     .sort();
+  const imports = stylesheets.map((key) => `import ${JSON.stringify(packageName + key.slice(1))};`);
+  const road =
+    packageName && exported['.'] ? roadText({ directory, manifest, packageName, stylesheets: imports, example }) : null;
   const framework = conventionText(conventions, 'framework') ?? id;
   return paragraphs(
     `### ${name}`,
@@ -85,12 +101,7 @@ export function setupText({ id, name, conventions, manifest }: IndexedPlatform):
       ? `Import only names listed in the public index from \`${packageName}\`. Check the manifest’s peer dependencies in the consuming app.`
       : 'A public package entry has not been declared in exports. Read the manifest and public source before choosing an import path; do not assume a registry import is available.',
     ...(packageName && stylesheets.length > 0
-      ? [
-          'Load the declared stylesheets in the consuming app:',
-          ['```js', ...stylesheets.map((key) => `import ${JSON.stringify(packageName + key.slice(1))};`), '```'].join(
-            '\n',
-          ),
-        ]
+      ? ['Load the declared stylesheets in the consuming app:', block('js', ...imports)]
       : [
           'No CSS subpath exports are declared. Check the project’s styling setup; Storybook global styles do not establish consumer stylesheet loading.',
         ]),
@@ -99,6 +110,7 @@ export function setupText({ id, name, conventions, manifest }: IndexedPlatform):
           'Read the source for registered custom-element names and property bindings; a JavaScript class export is not an HTML tag name.',
         ]
       : []),
+    ...(road ?? []),
   );
 }
 
