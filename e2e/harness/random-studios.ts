@@ -117,6 +117,11 @@ export class RandomStudio {
         await this.folder.lay({ [`${folder}/${component}.tsx`]: text.replace(/\r?\n/g, '\r\n') });
         return `${this.name} gives ${component} for ${platform} other line ends`;
       }
+      case 6:
+      case 7:
+        // A change of a component is often one of several files.
+        await add(`${folder}/${component}.css`, (own) => `/* ${own} */`);
+        return add(`${folder}/${component}.tsx`, (own) => `// ${own}`);
       default:
         return add(`${folder}/${component}.tsx`, (own) => `// ${own}`);
     }

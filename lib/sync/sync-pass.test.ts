@@ -11,6 +11,8 @@ import {
 } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutAfter } from '../../stand-ins/cloud/cloud-server.ts';
 import type { Answer } from '../../stand-ins/stand-in-server.ts';
+import { noteUnits } from './state/sync-notes.ts';
+import { indexPath, SyncIndex } from './sync-state.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
 const COMPONENTS = `${LIBRARY}/src/components`;
@@ -102,6 +104,34 @@ test('a push whose answer was lost is no conflict, even after another edit', asy
   await expect(mira.sync()).rejects.toThrow('could not be reached');
   await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'two' });
   expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'Button', version: 2 }], conflicts: [] });
+});
+
+test('a version that a crash left half written is written to its end, around what was edited since', async () => {
+  const old = { 'Button.tsx': 'one', 'Button.css': 'one', 'notes.md': 'one' };
+  const mira = await copyWith(
+    Object.fromEntries(Object.entries(old).map(([file, text]) => [`${BUTTON}/${file}`, text])),
+  );
+  await mira.sync();
+  const index = new SyncIndex(indexPath(mira.folder.root));
+  const from = { files: index.load(String).components.Button?.files ?? {}, specSha: null };
+  const landing = async (text: string) => {
+    const { version, manifest: files } = writeUnit(project, 'Button', {
+      ...old,
+      'Button.tsx': text,
+      'Button.css': text,
+    });
+    noteUnits(index, { Button: { landing: { version, files, specSha: null, from } } });
+  };
+  await landing('two');
+  await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'two', [`${BUTTON}/notes.md`]: 'edited' });
+  expect(await mira.sync()).toMatchObject({ conflicts: [], pushed: [{ name: 'Button', version: 3 }] });
+  expect(readUnit(project, 'Button')).toEqual({ 'Button.tsx': 'two', 'Button.css': 'two', 'notes.md': 'edited' });
+
+  // Nobody knows on top of which text this edit was made.
+  from.files = index.load(String).components.Button?.files ?? {};
+  await landing('three');
+  await mira.folder.lay({ [`${BUTTON}/Button.css`]: 'mine' });
+  expect(await mira.sync()).toMatchObject({ conflicts: [{ name: 'Button', base: 3 }], pushed: [] });
 });
 
 test('a save during the download of a version stays, and meets it in the next pass', async () => {

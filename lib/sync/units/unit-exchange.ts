@@ -3,7 +3,7 @@ import type { ComponentSyncResult, PushOutcome } from '../../../common/sync/comp
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { blobSha } from '../../cloud/blobs.ts';
-import type { ComponentBase, UnitContent, UnitNote } from '../state/sync-file.ts';
+import type { UnitContent, UnitNote } from '../state/sync-file.ts';
 import type { UnitPassOptions } from './pass-options.ts';
 import { fetchComponentFiles, findOwnVersion, mergeWithHead } from './unit-clash.ts';
 import { holds, isSameAs } from './unit-content.ts';
@@ -28,8 +28,8 @@ type LandingNote = NonNullable<UnitNote['landing']>;
 /** A head that moves on each time is left to the next pass. */
 const MAX_ATTEMPTS = 4;
 
-/** The clashes that were looked into, and the version that this copy's is based on. A look costs many requests. */
-const examined = new Map<string, { content: string; baseVersion: number }>();
+/** The clashes that were looked into and are conflicts. A look costs many requests. */
+const examined = new Map<string, string>();
 
 export class UnitExchange {
   readonly #options: UnitPassOptions;
@@ -196,25 +196,22 @@ export class UnitExchange {
     const head = unit.head as Head;
     const place = JSON.stringify([index.filePath, index.branch, index.platform, name]);
     const content = JSON.stringify([head.version, contentHere(unit)]);
-    let baseVersion = unit.base?.baseVersion ?? 0;
-    const known = examined.get(place);
-    if (known?.content === content) baseVersion = known.baseVersion;
-    else if (attempt <= MAX_ATTEMPTS) {
-      const own = await findOwnVersion(unit, this.#memory.noteOf(name)?.pushed, transport);
-      const based = own ? { ...unit, base: makeBase(own, own.specSha) } : unit;
-      if (own) {
-        baseVersion = own.version;
-        this.#memory.agree(name, based.base as ComponentBase);
-        if (decide(based) !== 'clash') return this.settle(based, undefined, attempt + 1);
-      }
-      const merged = await mergeWithHead(based, library.files, transport);
-      if (merged) {
-        await this.take(based, merged);
-        return this.settle(await this.#memory.look(name, head), undefined, attempt + 1);
-      }
-      examined.set(place, { content, baseVersion });
+    const isKnown = examined.get(place) === content || attempt > MAX_ATTEMPTS;
+    const own = isKnown ? null : await findOwnVersion(unit, this.#memory.noteOf(name)?.pushed, transport);
+    if (own) {
+      const base = makeBase(own, own.specSha);
+      this.#memory.agree(name, base);
+      return this.settle({ ...unit, base }, undefined, attempt + 1);
     }
-    this.#result.conflicts.push({ name, base: baseVersion, conflict: conflictOf(head), platform });
+    // It only looked like one, since the answer to a push was lost: that push has never arrived.
+    if (decide(unit) !== 'clash') return this.settle(unit, undefined, attempt + 1);
+    const merged = isKnown ? null : await mergeWithHead(unit, library.files, transport);
+    if (merged) {
+      await this.take(unit, merged);
+      return this.settle(await this.#memory.look(name, head), undefined, attempt + 1);
+    }
+    examined.set(place, content);
+    this.#result.conflicts.push({ name, base: unit.base?.baseVersion ?? 0, conflict: conflictOf(head), platform });
   }
 }
 

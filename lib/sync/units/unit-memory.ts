@@ -80,6 +80,8 @@ export class UnitMemory {
   note(changes: readonly (readonly [name: string, note: UnitNote | undefined])[]): void {
     if (changes.length === 0) return;
     const { index } = this.#options;
+    // A note takes the place of an older one, by which a base may just have been found.
+    this.#saveBases();
     if (index.readFile() === undefined) index.save(this.#state);
     noteUnits(index, Object.fromEntries(changes));
     for (const [name, note] of changes) {
@@ -101,14 +103,20 @@ export class UnitMemory {
 
   /** The bases first: a note that is left behind does no harm. */
   save(): void {
-    const { index, platform } = this.#options;
     this.#savedAt = this.#now();
-    if (!this.#areBasesSaved) index.save({ ...this.#state, components: Object.fromEntries(this.#bases), platform });
-    if (!this.#areTakenSpecsSaved) noteOnCopy(index, { takenSpecs: Object.fromEntries(this.#takenSpecs) });
-    this.#areBasesSaved = true;
+    this.#saveBases();
+    if (!this.#areTakenSpecsSaved) {
+      noteOnCopy(this.#options.index, { takenSpecs: Object.fromEntries(this.#takenSpecs) });
+    }
     this.#areTakenSpecsSaved = true;
     this.note([...this.#settled].filter((name) => this.#notes.has(name)).map((name) => [name, undefined]));
     this.#settled.clear();
+  }
+
+  #saveBases(): void {
+    const { index, platform } = this.#options;
+    if (!this.#areBasesSaved) index.save({ ...this.#state, components: Object.fromEntries(this.#bases), platform });
+    this.#areBasesSaved = true;
   }
 }
 
