@@ -6,6 +6,8 @@ import { allowCommands } from '../../e2e/harness/commands.ts';
 import { type FakeLibrary, projectWithStorybook } from '../../e2e/harness/fake-storybook.ts';
 import { freePort, isListening } from '../../e2e/harness/ports.ts';
 import type { Project } from '../../e2e/harness/project.ts';
+import { forgetRefusals } from '../permissions/approved-commands.ts';
+import { askUserWith } from '../permissions/permission.ts';
 import { endChild } from '../process/children.ts';
 import { startProcess } from '../process/run-process.ts';
 import {
@@ -101,6 +103,23 @@ test.each<[string, Omit<FakeLibrary, 'port'>, (project: Project) => unknown, sen
   const { root } = await projectWithStorybook({ react: { port } });
   await startStorybook(`${root}/platforms`, 'react');
   await becomes('running');
+});
+
+test('a command that is new here waits for the user, and an open question keeps nobody from quitting', async () => {
+  const port = await freePort();
+  const startCommand = `node node_modules/.bin/storybook dev -p ${port}`;
+  const { root } = await projectWithStorybook({ react: { port, startCommand } });
+  const start = () => startStorybook(`${root}/platforms`, 'react');
+  askUserWith(async () => false);
+  await start();
+  expect(log()).toContain(`"${startCommand}" was not started, since it is not approved on this machine`);
+  expect(await isListening(port)).toBe(false);
+  forgetRefusals(root);
+  askUserWith(() => new Promise(() => {}));
+  const asked = start();
+  await becomes('starting');
+  await Promise.all([stopStorybook(), asked]);
+  expect(getStorybookState().status).toBe('stopped');
 });
 
 test('leaves a port to the program that has it', async () => {

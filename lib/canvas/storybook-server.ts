@@ -140,7 +140,7 @@ class StorybookServer {
     this.#port = port;
     const declaredCommand = conventionText(conventions, 'storybook', 'startCommand');
     const commands = platformCommands(dirname(platformsDir), platformId, conventions, 'storybook.startCommand');
-    const isApproved = await Promise.race([mayRun(dirname(platformsDir), commands), once(signal, 'abort')]);
+    const isApproved = await Promise.race([mayRun(dirname(platformsDir), commands, signal), once(signal, 'abort')]);
     if (signal.aborted) return;
     if (!isApproved) {
       return this.#fail(

@@ -2,6 +2,7 @@
  * What the user is asked about before it happens. What happens unasked and what never happens stands in
  * `common/project/file-rule.ts` for files, in `approved-commands.ts` for commands and in `picture-hosts.ts` for pictures.
  */
+import { once } from 'node:events';
 import type { ProjectCommand } from '../../common/project/project-commands.ts';
 import { type Approval, approvedIn, keepApprovals, makeFirstList, sameApproval } from './approvals.ts';
 
@@ -99,7 +100,9 @@ async function askAbout(projectRoot: string, requests: Request[]): Promise<{ ask
       if (requests.every((request) => request.signal?.aborted)) nobodyWaits.abort();
     });
   }
-  const isAllowed = (await ask(projectRoot, asked, nobodyWaits.signal)) && !nobodyWaits.signal.aborted;
+  const gone = once(nobodyWaits.signal, 'abort').then(() => false);
+  const isAllowed =
+    (await Promise.race([ask(projectRoot, asked, nobodyWaits.signal), gone])) && !nobodyWaits.signal.aborted;
   if (isAllowed) {
     await keepApprovals(
       projectRoot,
