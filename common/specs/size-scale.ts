@@ -12,12 +12,10 @@ export function strangeSizes(spec: Record<string, unknown>, scale: readonly stri
     const name = String(prop.name ?? '');
     if (!/^size$|Size$/.test(name)) return [];
     const offered = Array.isArray(prop.enum) ? prop.enum : [];
-    const all = [...offered, ...(prop.default === undefined || prop.default === null ? [] : [prop.default])].map(
-      String,
-    );
-    return [...new Set(all)].filter((size) => !scale.includes(size)).map((size) => `"${size}" (in ${name})`);
+    const sizes = [...offered, prop.default].filter((size) => size !== undefined && size !== null).map(String);
+    const strange = [...new Set(sizes)].filter((size) => !scale.includes(size));
+    return strange.length > 0 ? [`${name} offers ${strange.join(', ')}`] : [];
   });
   if (found.length === 0) return null;
-  const what = found.length === 1 ? `The size ${found[0]} isn't` : `The sizes ${found.join(', ')} aren't`;
-  return `${what} in the size scale of the system guidance: ${scale.join(', ')}.`;
+  return `Beside the size scale of the system guidance (${scale.join(', ')}), ${found.join('; ')}.`;
 }

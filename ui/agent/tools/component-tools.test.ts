@@ -110,7 +110,7 @@ it('saves specs and recipes only as sound YAML', async () => {
   await project.lay({ 'system-guidance.yaml': 'conventions: { sizes: [sm, md] }\n' });
   const sized = 'api: { props: [{ name: size, enum: [sm, xl], default: xl }, { name: iconSize, default: md }] }\n';
   expect((await run('update_spec', { name: 'Button', yaml: sized })).content).toBe(
-    'Spec for "Button" saved. The size "xl" (in size) isn\'t in the size scale of the system guidance: sm, md.',
+    'Spec for "Button" saved. Beside the size scale of the system guidance (sm, md), size offers xl.',
   );
   await run('update_spec', { name: 'Button', yaml: 'name: Button\n' });
   await run('write_recipe', { ...recipe, spec: 'name: Checkout\n' });

@@ -212,7 +212,7 @@ test.for<[string, string, Partial<SpecViewProps>, string]>([
 test('what is written as a mapping of names is shown, and a size beside the scale is named', async () => {
   const api = '{ props: { size: { enum: [sm, huge] } }, events: { change: Chosen } }';
   mount(<Studio initial={`name: Tabs\napi: ${api}\nbehaviour: { states: { open: } }\n`} sizeScale={['sm', 'lg']} />);
-  await expect.element(page.getByText(/^The size "huge" \(in size\) isn't in the size scale/)).toBeVisible();
+  await expect.element(page.getByText(/^Beside the size scale .*, size offers huge\.$/)).toBeVisible();
   expect(['Props', 'Events', 'Behaviour'].map(section)).toEqual([
     expect.stringContaining('huge'),
     expect.stringContaining('Chosen'),
