@@ -1,4 +1,5 @@
-import { join, resolve } from 'node:path';
+import { realpathSync } from 'node:fs';
+import { basename, dirname, join, resolve } from 'node:path';
 import {
   COLOR_SCHEME_MODES,
   DEFAULT_MODE_SELECTOR,
@@ -107,10 +108,24 @@ export function tokenBuildArgs(build: TokenBuildCommand, brand: string): string[
 
 function documentPath(layout: TokenLayout, brand: string, fileName: string): string {
   const path = join(brandDirPath(layout, brand), fileName);
-  if (!resolveAndValidatePath(path, layout.baseDir) && !resolveAndValidatePath(path, layout.projectRoot)) {
+  const folders = [layout.baseDir, layout.projectRoot];
+  const lies = (place: string, inFolder: (folder: string) => string) =>
+    folders.some((folder) => resolveAndValidatePath(place, inFolder(folder)) !== null);
+  // Behind a link may be anything on this machine, which would be read here, and written over.
+  if (!lies(path, resolve) || !lies(withoutLinks(path), withoutLinks)) {
     throw new Error(`The token file "${fileName}" lies outside this project. Correct it in the token configuration.`);
   }
   return path;
+}
+
+/** Where a path really lies; its end may not be there yet. */
+function withoutLinks(path: string): string {
+  try {
+    return realpathSync(path);
+  } catch {
+    const parent = dirname(path);
+    return parent === path ? path : join(withoutLinks(parent), basename(path));
+  }
 }
 
 function fill(pattern: string, values: Record<string, string>): string {

@@ -1,3 +1,4 @@
+import { symlink } from 'node:fs/promises';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
 import { listBrands } from './brand-operations.ts';
@@ -103,6 +104,15 @@ describe('writing', () => {
     await project.lay({ 'corvalen.yml': 'tokens: {', 'tokens/default/semantic.tokens.json': RED });
     await expect(writeTokenLayer(project.root, 'semantic', {})).rejects.toThrow(project.at('corvalen.yml'));
     expect(await project.json('tokens/default/semantic.tokens.json')).toEqual(RED);
+  });
+
+  it('neither reads nor writes a document that a link leads out of the project', async () => {
+    const outside = await freshProject({ 'settings.json': { apiKey: 'secret' } });
+    const linked = await freshProject({ 'tokens/default/semantic.tokens.json': {} });
+    await symlink(outside.at('settings.json'), linked.at('tokens/default/primitive.tokens.json'));
+    await expect(readTokenLayers(linked.root)).rejects.toThrow('lies outside this project');
+    await expect(writeTokenLayer(linked.root, 'primitive', {})).rejects.toThrow('lies outside this project');
+    expect(await outside.json('settings.json')).toEqual({ apiKey: 'secret' });
   });
 
   it('changes only the lines of what was edited', async () => {
