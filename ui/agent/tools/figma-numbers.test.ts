@@ -14,6 +14,7 @@ test.each([
   ['Size/Space/400', 'length'],
   ['Typography/Size/Body', 'length'],
   ['corner-radius', 'length'],
+  ['Typography/Scale 01', 'length'],
   ['Ratio', null],
   ['Freight', null],
 ])('%s measures: %s', (name, kind) => {

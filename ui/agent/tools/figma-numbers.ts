@@ -13,6 +13,8 @@ const KINDS: [NumberKind, RegExp][] = [
     'length',
     /\b(spac(e|es|ing|ings|er)|gaps?|gutters?|paddings?|margins?|insets?|indents?|sizes?|sizing|widths?|heights?|radius|radii|corners?|round(ed|ing|ness)?|borders?|strokes?|outlines?|blurs?|spreads?|offsets?|depths?|tracking|letter|breakpoints?|dimensions?)\b/,
   ],
+  // A type scale is one of sizes.
+  ['length', /\b(typography|type|font|text) (\w+ )*scale\b/],
   ['level', /\b(levels?|elevations?|layers?|stack(ing)?)\b/],
 ];
 

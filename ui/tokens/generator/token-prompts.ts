@@ -106,7 +106,7 @@ ${WITHOUT_QUESTIONS}
    - colors to \`color.*\`, with kebab-case paths made from the names of their groups;
    - typography to separate \`fontFamily\`, \`fontSize\`, \`fontWeight\` and \`lineHeight\` tokens;
    - effects to \`shadow.*\` composites;
-   - numbers to \`spacing.*\` or \`borderRadius.*\`;
+   - numbers by what their names say: spacings, sizes and radii in px to \`spacing.*\` or \`borderRadius.*\`; weights, opacities, line heights and levels without a unit. Where the name leaves it open, take the plain number, and name it at the end;
    - grid styles, which come in the collection of that name, to \`grid.<style>.columns\` (a number), \`grid.<style>.gutter\` and \`grid.<style>.margin\` (dimensions in px). A row size that the styles share becomes the semantic alias \`layout.baseline\`. Never invent a breakpoint.
 3. Merge: keep every token that exists, add the new ones, update the values where paths match, and never delete what Figma doesn't cover.
 4. Write the primitive tokens that are new or changed. Those that you leave out stay.
