@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Browser } from 'playwright-core';
 import type { BuiltinPlatformId } from '../../common/platforms/platform-ids.ts';
@@ -5,6 +6,7 @@ import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
 import { browserOrExplain } from '../../desktop/find-browser.ts';
 import { interpretVitestStorybookOutput } from '../../lib/checks/storybook-tests.ts';
 import { writeFileAtomic } from '../../lib/files/atomic-file.ts';
+import { writeJson } from '../../lib/files/json-file.ts';
 import { barrelSource } from '../../lib/platforms/library-package.ts';
 import { startPlatformJob } from '../../lib/platforms/platform-job.ts';
 import { scaffoldPlatform } from '../../lib/platforms/scaffold-platform.ts';
@@ -52,6 +54,7 @@ export function setUpPlatform(
 /** What `inspectLibrary` answers for a library in which everything works. */
 export const SOUND_LIBRARY = {
   offers: ['Sample', 'style.css', 'tokens.css', 'variables.css', 'fonts.css'],
+  typeErrors: '',
   darkColors: ['rgb(191, 219, 254)', 'rgb(17, 24, 39)'],
   tests: { numPassedTests: 1, numTotalTests: 1 },
 };
@@ -65,6 +68,7 @@ export async function inspectLibrary(
 ) {
   return {
     offers: await buildPackage(libraryDir, platformId),
+    typeErrors: await importTypes(libraryDir),
     darkColors: await showStory(libraryDir, browser, screenshot),
     tests: await testStory(libraryDir),
   };
@@ -79,15 +83,36 @@ async function buildPackage(libraryDir: string, platformId: BuiltinPlatformId): 
   const barrel = barrelSource([{ name: 'Sample', importPath: './components/Sample' }]);
   await writeFileAtomic(join(libraryDir, 'src', 'index.ts'), barrel);
   await execNpm(['run', 'build:lib'], { cwd: libraryDir });
+  const { name } = JSON.parse(await readFile(join(libraryDir, 'package.json'), 'utf8'));
   const probe = `
-    import * as library from 'ds-lib';
+    import * as library from '${name}';
     import { statSync } from 'node:fs';
     import { fileURLToPath } from 'node:url';
     const files = ['style.css', 'tokens.css', 'variables.css', 'fonts.css'];
-    for (const name of files) statSync(fileURLToPath(import.meta.resolve('ds-lib/' + name)));
+    for (const name of files) statSync(fileURLToPath(import.meta.resolve('${name}/' + name)));
     console.log(JSON.stringify([...Object.keys(library), ...files]));`;
   const { stdout } = await execNode(['--input-type=module', '--eval', probe], { cwd: libraryDir });
   return JSON.parse(stdout);
+}
+
+/** Answers what TypeScript says of an application that finds modules as Node.js does, the strictest way. */
+async function importTypes(libraryDir: string): Promise<string> {
+  const { name } = JSON.parse(await readFile(join(libraryDir, 'package.json'), 'utf8'));
+  const probe = join(libraryDir, 'probe.mts');
+  await writeFileAtomic(
+    probe,
+    `import { Sample } from '${name}';
+type IsUnknown<Type> = 0 extends 1 & Type ? true : false;
+export const isUnknown: IsUnknown<typeof Sample> = false;
+`,
+  );
+  const compilerOptions = { noEmit: true, strict: true, skipLibCheck: true, target: 'es2022', module: 'nodenext' };
+  const configuration = join(libraryDir, 'tsconfig.probe.json');
+  await writeJson(configuration, { compilerOptions, files: ['probe.mts'] });
+  return execNpx(['tsc', '-p', configuration], { cwd: libraryDir }).then(
+    ({ stdout }) => stdout,
+    (error) => error.stdout || error.message,
+  );
 }
 
 /** Answers the background and the text colour of the component. */

@@ -1,15 +1,22 @@
 import { existsSync } from 'node:fs';
 import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
-import { updateJson } from '../files/json-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { DEFAULT_LIBRARY_DIR } from '../layout/library-root.ts';
+import { packageNameFor } from './library-name.ts';
 import { describeAsLibrary } from './library-surroundings.ts';
 import { pushJobEvent, type RunningJob, runCommand } from './platform-job.ts';
 
 /** Makes the library a Vite project, or goes on with the one that is there. Nothing that exists is replaced. */
-export async function createLibrary(job: RunningJob, libraryDir: string, viteTemplate: string): Promise<void> {
+export async function createLibrary(
+  job: RunningJob,
+  libraryDir: string,
+  { viteTemplate, projectName }: { viteTemplate: string; projectName: string },
+): Promise<void> {
   const platformsDir = dirname(dirname(libraryDir));
+  const isEmpty = (await readdir(libraryDir).catch(() => [])).length === 0;
+  // Files that are there are a teammate's, whose library has its name already.
+  const packageName = isEmpty ? await packageNameFor(projectName, libraryDir) : DEFAULT_LIBRARY_DIR;
   const step = (name: string) => pushJobEvent(job, { type: 'step', step: name });
   const create = async (directory: string) => {
     const target = portableRelative(platformsDir, directory);
@@ -18,7 +25,7 @@ export async function createLibrary(job: RunningJob, libraryDir: string, viteTem
       // With "no" as the user's own setting npm would skip the command and report success.
       env: { npm_config_yes: 'true' },
     });
-    if (hasPackage(directory)) await describeAsLibrary(directory);
+    if (hasPackage(directory)) await describeAsLibrary(directory, packageName);
   };
 
   if (hasPackage(libraryDir)) {
@@ -32,7 +39,6 @@ export async function createLibrary(job: RunningJob, libraryDir: string, viteTem
     if (await move(misplaced, libraryDir)) return;
   }
 
-  const isEmpty = (await readdir(libraryDir).catch(() => [])).length === 0;
   if (isEmpty) {
     await create(libraryDir);
   } else {
@@ -41,11 +47,6 @@ export async function createLibrary(job: RunningJob, libraryDir: string, viteTem
       await rm(staging, { recursive: true, force: true });
       await create(staging);
       step('merge_scaffold_over_synced_library');
-      // The scaffolder names a package after its folder.
-      await updateJson(join(staging, 'package.json'), (manifest) => ({
-        ...(manifest as object),
-        name: DEFAULT_LIBRARY_DIR,
-      }));
       await mergeScaffoldWithoutOverwriting(staging, libraryDir);
     } finally {
       await rm(staging, { recursive: true, force: true });

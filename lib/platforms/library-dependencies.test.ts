@@ -45,6 +45,24 @@ test("a library keeps its own scripts and ranges where they don't matter to Corv
   expect(await prepare()).toBe(first);
 });
 
+test('a package gets its types, unless the library builds it in a way of its own', async () => {
+  const former = 'npm run build:tokens && vite build --config vite.lib.config.ts';
+  const buildOf = async (script: string, conventions = {}) => {
+    const project = await freshProject({ 'package.json': { scripts: { 'build:lib': script } } });
+    await ensurePackageScriptsAndDeps(project.root, 'vue', conventions);
+    const { scripts, types } = await project.json('package.json');
+    return [scripts['build:lib'], types, (await project.files()).includes('scripts/build-types.mjs')];
+  };
+  const types = './dist/index.d.ts';
+  expect(await buildOf(former)).toEqual([
+    `${former} && node scripts/build-types.mjs tsconfig.types.json vue-tsc`,
+    types,
+    true,
+  ]);
+  expect(await buildOf('rollup -c')).toEqual(['rollup -c', types, true]);
+  expect(await buildOf(former, { distribution: { declarations: 'none' } })).toEqual([former, undefined, false]);
+});
+
 test("a library's own Storybook preview gets the tokens, and no second one beside it", async () => {
   const project = await freshProject({ '.storybook/preview.tsx': 'export default { decorators };\n' });
   for (const _ of ['first', 'second']) {

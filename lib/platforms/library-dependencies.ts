@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { storybookPort } from '../../common/canvas/storybook-address.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
@@ -8,22 +9,30 @@ import { writeFileAtomic } from '../files/atomic-file.ts';
 import { updateJson } from '../files/json-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { indexFileIn } from '../layout/library-root.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
 import { ensureFrameworkFloor } from './framework-floor.ts';
 import {
   barrelSource,
+  declarationTsconfig,
   globalNameFor,
   libraryManifest,
   libraryViteConfig,
   manifestSection,
   type PackageManifest,
 } from './library-package.ts';
-import { PACKAGING_PROFILES, packagingProfileFor, profileNamed } from './packaging-profile.ts';
+import { PACKAGING_PROFILES, type PackagingProfile, packagingProfileFor, profileNamed } from './packaging-profile.ts';
 
 /** Storybook's Vite builder and the package build are made for this one. */
 const SCAFFOLD_VITE_VERSION = '^7.2.4';
 const STORYBOOK_VERSION = '^10.2.1';
 /** Style Dictionary and Storybook's Chromatic add-on fail on older ones. */
 const LIBRARY_NODE = '>=22';
+
+/** All that `build:lib` was before packages had types. */
+const PACKAGE_BUILD = 'npm run build:tokens && vite build --config vite.lib.config.ts';
+/** Tells the package's types from the sources' own. */
+const TYPES_CONFIG = 'tsconfig.types.json';
+const TYPES_SCRIPT = 'build-types.mjs';
 
 /** Lets a library build its tokens, its Storybook and its package. */
 export async function ensurePackageScriptsAndDeps(
@@ -37,14 +46,21 @@ export async function ensurePackageScriptsAndDeps(
   const profile = isKnown ? packagingProfileFor(platformId, conventions) : PACKAGING_PROFILES.react;
   const usesSass = conventionText(conventions, 'output', 'stylePattern')?.endsWith('.scss');
 
+  const { declarations } = profile;
+  const buildLib =
+    declarations === 'none'
+      ? PACKAGE_BUILD
+      : `${PACKAGE_BUILD} && node scripts/${TYPES_SCRIPT} ${TYPES_CONFIG} ${declarations}`;
+
   const { name } = await updateManifest(libraryDir, (manifest) => {
-    const scripts = manifestSection(manifest, 'scripts');
+    const { 'build:lib': build, ...others } = manifestSection(manifest, 'scripts');
+    const scripts = build === undefined || build === PACKAGE_BUILD ? others : { ...others, 'build:lib': build };
     manifest.scripts = {
       ...scripts,
       storybook: `storybook dev -p ${storybookPort(conventions)}`,
       'prebuild-storybook': 'npm run build:tokens',
       'build-storybook': 'storybook build',
-      'build:lib': 'npm run build:tokens && vite build --config vite.lib.config.ts',
+      'build:lib': buildLib,
       ...scripts,
       'build:tokens': 'style-dictionary build -c style-dictionary.config.js && node ./scripts/build-font-assets.mjs',
     };
@@ -61,6 +77,16 @@ export async function ensurePackageScriptsAndDeps(
   const globalName = typeof name === 'string' && name ? globalNameFor(name) : 'DesignSystem';
   await writeFileAtomic(join(libraryDir, 'vite.lib.config.ts'), libraryViteConfig({ entry, globalName, profile }));
   if (!existsSync(barrel)) await writeFileAtomic(barrel, barrelSource([]));
+
+  if (declarations !== 'none') await writeTypesBuild(libraryDir, entry, profile);
+}
+
+async function writeTypesBuild(libraryDir: string, entry: string, profile: PackagingProfile): Promise<void> {
+  // Vite's own types are those of its imports, such as "./Button.css?inline".
+  const include = [entry, 'src/vite-env.d.ts', 'node_modules/vite/client.d.ts'];
+  await writeFileAtomic(join(libraryDir, TYPES_CONFIG), declarationTsconfig({ include, profile }));
+  const script = await readFile(resolveTemplatePath('platforms', TYPES_SCRIPT), 'utf8');
+  await writeFileAtomic(join(libraryDir, 'scripts', TYPES_SCRIPT), script);
 }
 
 /** Adds what Storybook, its accessibility checks and its story tests need. */

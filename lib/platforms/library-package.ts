@@ -26,7 +26,8 @@ export function libraryManifest(
   options: { version: string; packageName?: string; profile?: PackagingProfile },
 ): PackageManifest {
   const { version, packageName, profile = PACKAGING_PROFILES.react } = options;
-  const { private: _, ...kept } = manifest;
+  const { private: _, types: __, ...kept } = manifest;
+  const types = profile.declarations !== 'none' && { types: './dist/index.d.ts' };
   return {
     ...kept,
     version,
@@ -34,9 +35,9 @@ export function libraryManifest(
     type: 'module',
     main: './dist/index.js',
     module: './dist/index.js',
-    types: './dist/index.d.ts',
+    ...types,
     exports: {
-      '.': { types: './dist/index.d.ts', import: './dist/index.js' },
+      '.': { ...types, import: './dist/index.js' },
       './style.css': './dist/style.css',
       './tokens.css': './dist/tokens/tokens.css',
       './variables.css': './dist/tokens/variables.css',
@@ -78,6 +79,30 @@ export function barrelSource(components: readonly BarrelEntry[]): string {
   return ['// The public surface of this design system.', ...lines, ...(hasExports ? [] : ['export {};']), ''].join(
     '\n',
   );
+}
+
+/**
+ * The compiler configuration for the package's types, as `build-types.mjs` takes it: the first file in `include` is the
+ * package's entry. Only what that offers is declared.
+ */
+export function declarationTsconfig(options: { include: readonly string[]; profile?: PackagingProfile }): string {
+  const { include, profile = PACKAGING_PROFILES.react } = options;
+  const compilerOptions = {
+    target: 'ES2022',
+    lib: ['ES2022', 'DOM', 'DOM.Iterable'],
+    module: 'ESNext',
+    moduleResolution: 'bundler',
+    declaration: true,
+    emitDeclarationOnly: true,
+    outDir: 'dist',
+    rootDir: 'src',
+    skipLibCheck: true,
+    strict: false,
+    noEmitOnError: false,
+    allowImportingTsExtensions: false,
+    ...profile.tsCompilerOptions,
+  };
+  return `${JSON.stringify({ compilerOptions, include }, null, 2)}\n`;
 }
 
 /** The name of the library as one identifier: "DesignSystem" for "@design-system". */

@@ -1,6 +1,6 @@
-import { copyFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { updateFile } from '../files/atomic-file.ts';
+import { updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 
 const STORYBOOK_OUTPUT = 'storybook-static';
@@ -8,8 +8,14 @@ const STORYBOOK_OUTPUT = 'storybook-static';
 const DEMO_OUTPUT = 'dist-demo';
 
 /** Makes of Vite's fresh demo project one that says what it is and keeps its built Storybook and its demo page to itself. */
-export async function describeAsLibrary(directory: string): Promise<void> {
-  await copyFile(resolveTemplatePath('platforms', 'library-readme.md'), join(directory, 'README.md'));
+export async function describeAsLibrary(directory: string, packageName: string): Promise<void> {
+  const readme = await readFile(resolveTemplatePath('platforms', 'library-readme.md'), 'utf8');
+  await writeFileAtomic(
+    join(directory, 'README.md'),
+    readme.replaceAll('{{packageName}}', () => packageName),
+  );
+  // The scaffolder names a package after its folder.
+  await change('package.json', /^( {2}"name": ).*?(?=,?$)/m, `$1${JSON.stringify(packageName)}`);
   await change('.gitignore', /^dist$/m, `dist\n${DEMO_OUTPUT}\n${STORYBOOK_OUTPUT}`);
   await change('package.json', /vite (?:build|preview)(?=")/g, `$& --outDir ${DEMO_OUTPUT}`);
   await change(

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
@@ -33,6 +33,7 @@ export async function scaffoldPlatform(
   platformId: string,
   projectRoot: string,
   customElementPrefix?: string,
+  projectName = basename(projectRoot),
 ): Promise<void> {
   setJobStatus(job, 'running', `Scaffolding ${platformId} platform`);
   const { platformsDir, platformsManifestPath, tokenLayout } = resolveProjectPaths(projectRoot);
@@ -47,7 +48,8 @@ export async function scaffoldPlatform(
     const { dsLibDir } = platformSourceDirs(platformsDir, platformId, conventions);
     await refuseExistingLibrary(platformId, dsLibDir, conventions);
 
-    await createLibrary(job, dsLibDir, platformTemplateFor(platformId, conventions));
+    const viteTemplate = platformTemplateFor(platformId, conventions);
+    await createLibrary(job, dsLibDir, { viteTemplate, projectName });
     await ensurePackageScriptsAndDeps(dsLibDir, platformId, conventions);
     await ensureStorybookDependencies(dsLibDir, platformId, conventions);
     await runCommand(job, 'npm_install', 'npm', ['install', '--include=optional'], { cwd: dsLibDir });

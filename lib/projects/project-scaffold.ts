@@ -1,5 +1,5 @@
 import { cp } from 'node:fs/promises';
-import { isAbsolute, join, resolve } from 'node:path';
+import { basename, isAbsolute, join, resolve } from 'node:path';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { BUILTIN_PLATFORM_IDS } from '../../common/platforms/platform-ids.ts';
 import { hasUnbuildableCharacter } from '../../common/project/project-directory.ts';
@@ -53,7 +53,7 @@ export async function scaffoldProject(
   return startPlatformJob(plan.platform, window, (job) =>
     folder.make(async () => {
       try {
-        await createProject(job, folder.staging, plan);
+        await createProject(job, folder, plan);
         await folder.finish();
         await writeConsumerGuidance(job, projectRoot);
         await openProject(job, projectRoot, window.pageNumber === pageNumber);
@@ -69,7 +69,8 @@ export async function scaffoldProject(
   );
 }
 
-async function createProject(job: RunningJob, root: string, plan: ProjectPlan): Promise<void> {
+async function createProject(job: RunningJob, folder: NewProjectFolder, plan: ProjectPlan): Promise<void> {
+  const root = folder.staging;
   const step = (name: string) => pushJobEvent(job, { type: 'step', step: name });
   const { platform } = plan;
   setJobStatus(job, 'running', 'Creating project structure');
@@ -95,7 +96,7 @@ async function createProject(job: RunningJob, root: string, plan: ProjectPlan): 
   await configurePlatformStyling(root, platform, plan.styling);
 
   step(`scaffold_${platform}_platform`);
-  await scaffoldPlatform(job, platform, root);
+  await scaffoldPlatform(job, platform, root, undefined, basename(folder.directory));
   if (plan.starterComponents.length > 0) {
     step('seed_starter_components');
     await seedStarterComponents(root, plan);

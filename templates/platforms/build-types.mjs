@@ -1,0 +1,76 @@
+/**
+ * Writes the package's type declarations into dist/, after Vite has built its code; `npm run build:lib` runs it. Type
+ * errors are told and stop nothing. Corvalen replaces this file, so changes made here are lost.
+ *
+ *   node build-types.mjs <compiler configuration> <tsc or vue-tsc>
+ */
+import { spawnSync } from 'node:child_process';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { basename, dirname, join, resolve } from 'node:path';
+
+const [configuration, compiler] = process.argv.slice(2);
+const library = createRequire(resolve('package.json'));
+const { compilerOptions, include } = JSON.parse(readFileSync(configuration, 'utf8'));
+const outDir = resolve(compilerOptions.outDir);
+
+/** Only Svelte's own tool can tell the types of its components. */
+async function emitSvelte() {
+  const { emitDts } = library('svelte2tsx');
+  const svelteShimsPath = library.resolve('svelte2tsx/svelte-shims-v4.d.ts');
+  await emitDts({ tsconfig: configuration, libRoot: resolve(compilerOptions.rootDir), declarationDir: outDir, svelteShimsPath });
+}
+
+function emit() {
+  const manifest = library.resolve(`${compiler === 'tsc' ? 'typescript' : compiler}/package.json`);
+  const { bin } = JSON.parse(readFileSync(manifest, 'utf8'));
+  const program = join(dirname(manifest), bin[compiler] ?? bin);
+  const { stdout } = spawnSync(process.execPath, [program, '-p', configuration], { encoding: 'utf8' });
+  if (stdout.trim()) console.warn(`Type errors, which the package is built in spite of:\n${stdout.trim()}`);
+}
+
+const ENDING = /\.[mc]?[jt]sx?$/;
+
+/**
+ * Goes from a declaration to those that it imports. Without a file ending an import means nothing to TypeScript where it
+ * finds modules as Node.js does (`nodenext`), and the stylesheets beside the sources aren't in the package.
+ */
+function finish(path, finished) {
+  if (finished.has(path)) return;
+  finished.add(path);
+  const text = readFileSync(path, 'utf8')
+    .replace(/^import ['"][^'"]+\.(css|scss|sass|less)(\?\w+)?['"];\n/gm, '')
+    .replace(/(\b(?:from|import)\s*\(?\s*['"])(\.\.?(?:\/[^'"]*)?)(?=['"])/g, (whole, start, name) => {
+      const module = name.replace(ENDING, '');
+      const rest = ['', '/index'].find((one) => existsSync(resolve(dirname(path), `${module}${one}.d.ts`)));
+      if (rest === undefined) return whole;
+      finish(resolve(dirname(path), `${module}${rest}.d.ts`), finished);
+      return `${start}${module}${rest}.js`;
+    });
+  writeFileSync(path, text);
+}
+
+function isInstalled(name) {
+  try {
+    return Boolean(library.resolve(name));
+  } catch {
+    return false;
+  }
+}
+
+try {
+  if (existsSync('svelte.config.js') && isInstalled('svelte2tsx')) await emitSvelte();
+  else emit();
+  const index = join(outDir, 'index.d.ts');
+  const entry = basename(include[0]).replace(ENDING, '');
+  if (entry !== 'index') writeFileSync(index, `export * from './${entry}';\n`);
+  const offered = new Set();
+  finish(index, offered);
+  // Svelte's tool declares the demo page and the stories as well.
+  for (const name of readdirSync(outDir, { recursive: true })) {
+    const path = join(outDir, name);
+    if (path.endsWith('.d.ts') && !offered.has(path)) rmSync(path);
+  }
+} catch (error) {
+  console.warn(`The package has no type declarations: ${error.message}`);
+}
