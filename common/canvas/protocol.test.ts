@@ -96,17 +96,20 @@ const stories = [
   { id: 'd', componentName: 'Date', importPath: 'src/components/Date/Date.stories.tsx' },
   { id: 'e', componentName: '', importPath: '' },
   { id: 'f', componentName: 'Card (Legacy)', importPath: '' },
+  { id: 'g', componentName: 'Examples', importPath: 'src/date-picker/stories/index.story.tsx' },
+  { id: 'h', componentName: 'Range', importPath: 'src/DatePicker/Range.stories.tsx' },
 ];
 
 test.each([
-  ['DatePicker', 'a b c'],
+  ['DatePicker', 'a b c g'],
   ['Date', 'd'],
+  ['Range', 'h'],
   ['CardLegacy', 'f'],
   ['Picker', ''],
   ['', ''],
 ])('the stories of "%s"', (name, ids) => {
   expect(
-    matchComponentStories(stories, name)
+    matchComponentStories(stories, name, ['DatePicker', 'Range'])
       .map(({ id }) => id)
       .join(' '),
   ).toBe(ids);

@@ -443,20 +443,45 @@ const joinTitle = (...parts: string[]) =>
 
 type StoryPlace = Pick<CanvasStoryEntry, 'componentName' | 'importPath'>;
 
-/** Sorts the stories once, to find those of many components. Each component's come in the order of the list. */
-export function storiesByComponent<Story extends StoryPlace>(stories: readonly Story[]): (name: string) => Story[] {
+/**
+ * Sorts the stories once, to find those of many components. Each component's come in the order of the list. Stories that
+ * bear no component's name belong to the one of the library in whose folder they lie.
+ */
+export function storiesByComponent<Story extends StoryPlace>(
+  stories: readonly Story[],
+  library: readonly string[],
+): (name: string) => Story[] {
   const byTitle = Map.groupBy(stories, (story) => titleKey(story.componentName));
-  const byFile = Map.groupBy(stories, (story) => story.importPath.match(/\/([^/]*)\.stories\./)?.[1]);
+  const byFile = Map.groupBy(stories, (story) => STORY_FILE.exec(story.importPath)?.[1]);
+  const named = (name: string) => [...(byTitle.get(titleKey(name)) ?? []), ...(byFile.get(name) ?? [])];
+  const claimed = new Set(library.filter(Boolean).flatMap(named));
+  const keys = new Set(library.map(titleKey).filter(Boolean));
+  const byFolder = Map.groupBy(
+    stories.filter((story) => !claimed.has(story)),
+    ({ importPath }) =>
+      importPath
+        .split('/')
+        .slice(0, -1)
+        .map(titleKey)
+        .findLast((key) => keys.has(key)),
+  );
   const places = new Map(stories.map((story, place) => [story, place]));
   return (name) => {
     if (!name) return [];
-    const found = new Set([...(byTitle.get(titleKey(name)) ?? []), ...(byFile.get(name) ?? [])]);
+    const found = new Set([...named(name), ...(byFolder.get(titleKey(name)) ?? [])]);
     return [...found].sort((one, other) => (places.get(one) ?? 0) - (places.get(other) ?? 0));
   };
 }
 
-export function matchComponentStories<Story extends StoryPlace>(stories: readonly Story[], name: string): Story[] {
-  return storiesByComponent(stories)(name);
+const STORY_FILE = /\/([^/]*)\.(?:stories|story)\./;
+
+/** The library's other components may have a better claim. */
+export function matchComponentStories<Story extends StoryPlace>(
+  stories: readonly Story[],
+  name: string,
+  library: readonly string[] = [],
+): Story[] {
+  return storiesByComponent(stories, [...library, name])(name);
 }
 
 /** Titles are written with spaces where names have none: "Date Picker" is DatePicker. */

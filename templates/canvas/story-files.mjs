@@ -122,7 +122,7 @@ export function exportOrderPlugin() {
     name: 'corvalen-canvas:export-order',
     enforce: 'post',
     transform(code, id) {
-      if (!/\.stories\.(js|jsx|mjs|ts|tsx)(\?|$)/.test(id) || code.includes('__namedExportsOrder')) return null;
+      if (!/\.(stories|story)\.(js|jsx|mjs|ts|tsx)(\?|$)/.test(id) || code.includes('__namedExportsOrder')) return null;
       try {
         const order = namedExportOrder(this.parse(code));
         return { code: `${code}\nexport const __namedExportsOrder = ${JSON.stringify(order)};\n`, map: null };

@@ -1,4 +1,5 @@
 /** What the library's Storybook is set up with, as far as the canvas goes by it. */
+import { createRequire } from 'node:module';
 import { dirname, resolve } from 'node:path';
 import { loadConfigFromFile } from 'vite';
 import { firstFile, messageOf } from './paths.mjs';
@@ -46,6 +47,20 @@ export function declaredViteConfig({ framework, core }, configDir) {
 }
 
 /**
+ * Up to Storybook 9 packages export their presets for `require` only.
+ * @param {string} frameworkPackage
+ */
+async function loadPreset(frameworkPackage) {
+  const preset = `${frameworkPackage}/preset`;
+  try {
+    return await import(preset);
+  } catch (error) {
+    if (/** @type {NodeJS.ErrnoException} */ (error).code !== 'ERR_PACKAGE_PATH_NOT_EXPORTED') throw error;
+    return createRequire(import.meta.url)(preset);
+  }
+}
+
+/**
  * Lets Storybook's framework package and the project change Vite's settings, as they do for Storybook itself. From
  * there come the descriptions of a component's props, too.
  * @param {UserConfig} config
@@ -63,7 +78,7 @@ export async function withStorybookSettings(config, settings, frameworkPackage) 
           : (settings[name] ?? usual),
     },
   };
-  const steps = [async () => (await import(`${frameworkPackage}/preset`)).viteFinal, () => settings.viteFinal];
+  const steps = [async () => (await loadPreset(frameworkPackage)).viteFinal, () => settings.viteFinal];
   let result = config;
   for (const step of steps) {
     try {

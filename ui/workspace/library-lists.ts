@@ -12,3 +12,11 @@ export const NOTHING_LISTED: LibraryLists = { components: null, recipes: [], fai
 
 /** What the active platform's library holds, as the library's panel read it last. */
 export const libraryLists = createStore(NOTHING_LISTED);
+
+let named: { lists: LibraryLists; names: string[] } | null = null;
+
+/** All of them, recipes too; the same list until the library is read again. */
+export function componentNames(lists: LibraryLists): string[] {
+  if (named?.lists !== lists) named = { lists, names: [...(lists.components ?? []), ...lists.recipes] };
+  return named.names;
+}

@@ -20,7 +20,8 @@ import { tools as startTools } from './tools.ts';
 
 /** For the next time that the page loads: the stories of this file are to be there first. */
 function nameInAddress(importPath = ''): void {
-  const [, name] = /([^/]+)\.stories\./.exec(importPath) ?? [];
+  // Some libraries call all of them "index", below a folder "stories".
+  const [, name] = /([^/]+)(?:\/(?:stories|__stories__))?(?:\/index)?\.(?:stories|story)\./.exec(importPath) ?? [];
   if (name) history.replaceState(history.state, '', `#${encodeURIComponent(name)}`);
 }
 

@@ -43,7 +43,7 @@ export function watchedComponents(
   library: readonly string[],
 ): string[] {
   const spelled = (name: string) => library.find((other) => titleKey(other) === titleKey(name)) ?? name;
-  const isInHand = matchComponentStories([{ componentName, importPath }], inHand).length > 0;
+  const isInHand = matchComponentStories([{ componentName, importPath }], inHand, library).length > 0;
   const byKey = new Map<string, string>();
   for (const name of [isInHand ? inHand : spelled(componentName), ...components.map(spelled)]) {
     if (name && !byKey.has(titleKey(name))) byKey.set(titleKey(name), name);

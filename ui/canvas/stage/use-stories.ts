@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useMemo } from 'react';
 import { type CanvasStoryEntry, matchComponentStories } from '../../../common/canvas/protocol.ts';
 import { type Store, useStore } from '../../store/store.ts';
 import { documents } from '../../workspace/documents.ts';
+import { componentNames, libraryLists } from '../../workspace/library-lists.ts';
 import { selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { BOARD_STATES, boardAxes, boardRows } from './board-rows.ts';
@@ -10,7 +11,8 @@ import type { StageView } from './stage-view.ts';
 /** Every story that belongs to the component. */
 export function useComponentStories({ state }: CanvasBridge, componentName: string): CanvasStoryEntry[] {
   const stories = useStore(state, (now) => now.stories);
-  return useMemo(() => matchComponentStories(stories ?? [], componentName), [stories, componentName]);
+  const library = useStore(libraryLists, componentNames);
+  return useMemo(() => matchComponentStories(stories ?? [], componentName, library), [stories, componentName, library]);
 }
 
 /** Shows the story that the library asked for as soon as there is one, and else always one of the component's own. */

@@ -1,4 +1,4 @@
-import { indexEntries, isEntryOf, textOf, titleSlug } from '../../../common/canvas/story-index.ts';
+import { indexEntries, isEntryOf, isInFolderOf, textOf, titleSlug } from '../../../common/canvas/story-index.ts';
 import { asciiSlug } from '../../../common/text/ascii-slug.ts';
 
 /** What to show of a component: its documentation, else a story of it. */
@@ -25,7 +25,8 @@ export function findEntry(index: unknown, componentName: string, docsId: string)
     entries.find((entry) => isDocs(entry) && isNamed(entry)) ??
     entries.find((entry) => isDocs(entry) && isAlike(entry)) ??
     entries.find((entry) => isStory(entry) && isNamed(entry)) ??
-    entries.find((entry) => isStory(entry) && isAlike(entry));
+    entries.find((entry) => isStory(entry) && isAlike(entry)) ??
+    entries.find((entry) => isStory(entry) && isInFolderOf(entry, componentName));
   return found ? { viewMode: isDocs(found) ? 'docs' : 'story', id: textOf(found.id) } : null;
 }
 

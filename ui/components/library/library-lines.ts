@@ -35,7 +35,7 @@ export function buildLibrary(
   recipes: readonly string[],
   stories: readonly LibraryStory[] | null,
 ): LibrarySection[] {
-  const storiesOf = storiesByComponent(stories ?? []);
+  const storiesOf = storiesByComponent(stories ?? [], [...components, ...recipes]);
   const section = (kind: ArtifactKind, label: string, names: readonly string[]): LibrarySection => ({
     kind,
     label,

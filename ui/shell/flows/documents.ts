@@ -1,4 +1,4 @@
-import { type CanvasStoryEntry, matchComponentStories } from '../../../common/canvas/protocol.ts';
+import { type CanvasStoryEntry, storiesByComponent } from '../../../common/canvas/protocol.ts';
 import { agentRun, reset, restoreSession, type SessionSnapshot } from '../../agent/run.ts';
 import { readComponent, readRecipe } from '../../bridge/components.ts';
 import { createTurns } from '../../store/store.ts';
@@ -51,7 +51,11 @@ export function openOwner(story: CanvasStoryEntry): Promise<void> {
     ...(components ?? []).map((name): OpenDoc => ({ name, kind: 'component' })),
     ...recipes.map((name): OpenDoc => ({ name, kind: 'recipe' })),
   ];
-  const owner = listed.find(({ name }) => matchComponentStories([story], name).length > 0);
+  const storiesOf = storiesByComponent(
+    [story],
+    listed.map(({ name }) => name),
+  );
+  const owner = listed.find(({ name }) => storiesOf(name).length > 0);
   const doc = owner ?? { name: story.componentName, kind: 'component' };
   return selectArtifact({ ...doc, view: 'preview', storyId: story.id });
 }
