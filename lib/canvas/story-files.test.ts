@@ -8,7 +8,7 @@ import {
   namedExportOrder,
   normalizeStoriesEntry,
 } from '../../templates/canvas/story-files.mjs';
-import { readStorybookMain } from '../../templates/canvas/storybook-settings.mjs';
+import { readStorybookMain, withStorybookSettings } from '../../templates/canvas/storybook-settings.mjs';
 
 const DEFAULT_FILES = '**/*.@(mdx|stories.@(js|jsx|mjs|ts|tsx))';
 
@@ -71,4 +71,14 @@ test('reads what Storybook serves beside the stories, as people write it', async
     { path: library.at('brand'), address: '/logos' },
     { path: library.at('brand/dot.svg'), address: '/dot.svg' },
   ]);
+});
+
+test.each(['package', 'folder'])('loads the preset of the framework that Storybook names by its %s', async (named) => {
+  const library = await freshProject({
+    'kit/package.json': { name: 'kit', exports: { './preset': { require: './preset.cjs' } } },
+    'kit/preset.cjs': 'module.exports = { viteFinal: (config) => ({ ...config, base: "/kit/" }) };',
+  });
+  const name = named === 'folder' ? library.at('kit') : 'kit';
+  const loading = withStorybookSettings({ mode: 'x' }, { framework: { name } }, 'other', library.at('kit/preset.cjs'));
+  expect(await loading).toEqual({ mode: 'x', base: '/kit/' });
 });

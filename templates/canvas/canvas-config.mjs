@@ -19,6 +19,8 @@ import {
 } from './story-files.mjs';
 import { declaredViteConfig, readStorybookMain, withStorybookSettings } from './storybook-settings.mjs';
 
+const DESCRIPTIONS = '@storybook/react/dist/entry-preview-docs.mjs';
+
 /**
  * What the studio writes into `vite.config.mjs`. All folders are absolute.
  * @typedef {object} CanvasOptions
@@ -55,6 +57,10 @@ export async function createCanvasConfig(env, options) {
   console.log(`[corvalen-canvas] Stories from ${found.source}: ${shown.join(', ')}`);
 
   const hasAxe = hasPackage(dsLibDir, 'axe-core');
+  // Storybook 8 adds it to its own pages, but not to stories that are composed elsewhere.
+  const has = (/** @type {string} */ part) =>
+    hasPackage(dsLibDir, '@storybook/react', `dist/entry-preview-${part}.mjs`);
+  const descriptions = has('docs') && !has('argtypes') ? DESCRIPTIONS : null;
   const staticFiles = staticEntries(main.settings.staticDirs, storybookConfigDir);
   const libraryPlugins = await withFrameworkPlugin(await flatten(plugins), options);
   const { envPrefix = 'VITE_' } = kept;
@@ -83,6 +89,7 @@ export async function createCanvasConfig(env, options) {
       conditions: ['storybook', 'stories', 'test', ...(vite.defaultClientConditions ?? [])],
       alias: {
         '$corvalen-canvas/framework': frameworkPackage,
+        '$corvalen-canvas/descriptions': descriptions ?? join(runtimeDir, 'src', 'no-descriptions.ts'),
         '$corvalen-canvas/axe': hasAxe ? 'axe-core' : join(runtimeDir, 'src', 'axe-missing.ts'),
       },
     },
@@ -110,7 +117,7 @@ export async function createCanvasConfig(env, options) {
     optimizeDeps: {
       // What the search misses is bundled late, and then the page loads again: the framework's package, which the page
       // knows by another name, and the checker, which only the first accessibility check asks for.
-      include: [frameworkPackage, ...(hasAxe ? ['axe-core'] : [])],
+      include: [frameworkPackage, ...(descriptions ? [descriptions] : []), ...(hasAxe ? ['axe-core'] : [])],
     },
     clearScreen: false,
   });

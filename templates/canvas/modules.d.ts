@@ -6,6 +6,11 @@ declare module '$corvalen-canvas/framework' {
   export function composeStories(module: Record<string, unknown>, annotations: object): Record<string, Composed>;
 }
 
+declare module '$corvalen-canvas/descriptions' {
+  export const argTypesEnhancers: unknown[];
+  export const parameters: object | undefined;
+}
+
 declare module '$corvalen-canvas/axe' {
   /** Null in a library without axe-core. */
   const checker: typeof import('axe-core') | null;

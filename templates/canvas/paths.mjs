@@ -2,13 +2,13 @@ import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 
 /**
- * Whether Node would find the package from that folder.
+ * Whether Node would find the package from that folder, with the file in it.
  * @param {string} fromDir
  * @param {string} name
  */
-export function hasPackage(fromDir, name) {
+export function hasPackage(fromDir, name, file = 'package.json') {
   for (let folder = resolve(fromDir); ; folder = dirname(folder)) {
-    if (existsSync(join(folder, 'node_modules', name, 'package.json'))) return true;
+    if (existsSync(join(folder, 'node_modules', name, file))) return true;
     if (folder === dirname(folder)) return false;
   }
 }

@@ -1,8 +1,9 @@
 /** What the library's Storybook is set up with, as far as the canvas goes by it. */
 import { createRequire } from 'node:module';
-import { dirname, resolve } from 'node:path';
+import { dirname, isAbsolute, join, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { loadConfigFromFile } from 'vite';
-import { firstFile, messageOf } from './paths.mjs';
+import { firstFile, messageOf, readText } from './paths.mjs';
 
 /**
  * @typedef {object} StorybookMain
@@ -47,17 +48,21 @@ export function declaredViteConfig({ framework, core }, configDir) {
 }
 
 /**
- * Up to Storybook 9 packages export their presets for `require` only.
+ * Of the framework that the project's Storybook names, by its package or by that package's folder. Up to Storybook 9 they
+ * export it for `require` only.
+ * @param {StorybookSettings} settings
  * @param {string} frameworkPackage
+ * @param {string} from A file of the library.
+ * @returns {Promise<{ viteFinal?: ViteFinal }>}
  */
-async function loadPreset(frameworkPackage) {
-  const preset = `${frameworkPackage}/preset`;
-  try {
-    return await import(preset);
-  } catch (error) {
-    if (/** @type {NodeJS.ErrnoException} */ (error).code !== 'ERR_PACKAGE_PATH_NOT_EXPORTED') throw error;
-    return createRequire(import.meta.url)(preset);
-  }
+async function loadPreset({ framework }, frameworkPackage, from) {
+  const named = /** @type {{ name?: string } | undefined} */ (framework)?.name ?? framework;
+  const name = typeof named === 'string' ? named : frameworkPackage;
+  const folder = isAbsolute(name) ? join(name, 'package.json') : null;
+  const packageName = folder ? JSON.parse(readText(folder)).name : name;
+  const path = createRequire(folder ?? from).resolve(`${packageName}/preset`);
+  const preset = await import(pathToFileURL(path).href);
+  return preset.viteFinal ? preset : preset.default;
 }
 
 /**
@@ -68,7 +73,7 @@ async function loadPreset(frameworkPackage) {
  * @param {string} frameworkPackage
  * @returns {Promise<UserConfig>}
  */
-export async function withStorybookSettings(config, settings, frameworkPackage) {
+export async function withStorybookSettings(config, settings, frameworkPackage, from = import.meta.url) {
   const options = {
     configType: 'DEVELOPMENT',
     presets: {
@@ -78,7 +83,7 @@ export async function withStorybookSettings(config, settings, frameworkPackage) 
           : (settings[name] ?? usual),
     },
   };
-  const steps = [async () => (await loadPreset(frameworkPackage)).viteFinal, () => settings.viteFinal];
+  const steps = [async () => (await loadPreset(settings, frameworkPackage, from))?.viteFinal, () => settings.viteFinal];
   let result = config;
   for (const step of steps) {
     try {

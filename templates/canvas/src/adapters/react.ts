@@ -1,6 +1,7 @@
 import { Component, createElement, type FunctionComponent, isValidElement, type ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import * as descriptions from '$corvalen-canvas/descriptions';
 import { composeStories, setProjectAnnotations } from '$corvalen-canvas/framework';
 import type {
   Args,
@@ -57,11 +58,16 @@ function openChannel(): void {
 }
 openChannel();
 
+/** Its decorators would only take note of a story's code. */
+const { argTypesEnhancers, parameters = {} } = descriptions;
+const describing = { argTypesEnhancers, parameters };
+
 export const reactAdapter: CanvasFrameworkAdapter = {
   framework: 'react',
   // What Storybook's factory makes of a preview file is in force already, and can't be read like a plain record.
   setProjectAnnotations: (preview) =>
-    (preview as { default?: { composed?: ProjectAnnotations } }).default?.composed ?? setProjectAnnotations([preview]),
+    (preview as { default?: { composed?: ProjectAnnotations } }).default?.composed ??
+    setProjectAnnotations([describing, preview]),
   composeStories: (module, globals) =>
     composeStories(module, {
       ...ownAnnotations,
