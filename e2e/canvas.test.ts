@@ -263,6 +263,15 @@ test('follows edits on disk: what is new appears, what breaks is explained, what
   await canvas.hears('index', { failures: [] });
   await canvas.select('lab-tag--zebra');
 
+  // The same story, selected once more after its file was listed again, still has somebody who hears of its faults.
+  await canvas.select('lab-tag--zebra');
+  await edit('src/Tag/Tag.tsx', (text) => text.replace('{icon}', '{icon.no.such}'));
+  await canvas.hears('status', { phase: 'error' });
+  await canvas.canvas.getByText(/reading 'such'|undefined/).waitFor();
+  await lab.library.lay({ 'src/Tag/Tag.tsx': sound });
+  await canvas.hears('index', { failures: [] });
+  await canvas.select('lab-tag--zebra');
+
   await canvas.forget();
   const story = "import { Chip } from './Chip';\nexport default { component: Chip };\nexport const Only = {};\n";
   await lab.library.lay({ 'src/Chip/Chip.stories.tsx': story });

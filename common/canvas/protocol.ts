@@ -300,6 +300,8 @@ const hostMessages = {
   /** The canvas hears keys only while it has the focus. */
   modifiers: { alt: flag, shift: flag },
   reload: {},
+  /** Answered at once by a page that isn't kept busy. */
+  ping: {},
 };
 
 const runtimeMessages = {
@@ -332,6 +334,9 @@ const runtimeMessages = {
   tree: { nodes: listOf(treeNode) },
   viewport: { zoom: number },
   'open-story': { storyId: text },
+  pong: {},
+  /** The page goes, mostly to load anew. */
+  leaving: {},
 };
 
 type MessageOf<Of extends Record<string, Checks>> = {

@@ -254,7 +254,8 @@ test('a canvas that can’t start says why and starts again', async () => {
   await userEvent.click(button('Try again'));
   await list();
   await hears('select');
-  report({ status: 'error', reason: 'The canvas server stopped.' });
+  start = () => ({ ...STATE, status: 'error', reason: 'The canvas server stopped.' });
+  report({ status: 'error', reason: 'Killed' });
   await expect.element(page.getByText('The canvas server stopped.')).toBeVisible();
   expect(frame()).toBeNull();
 });
@@ -302,6 +303,43 @@ test('a canvas page that stays silent lets the server speak, and starts anew', a
   await list();
   await expect.poll(() => page.getByText('Loading stories…').query()).toBeNull();
   expect(stop).toHaveBeenCalledOnce();
+});
+
+test('a story that keeps the page busy for good gives way to a new page, and waits until somebody asks for it', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  mount(<Studio />);
+  await list();
+  expect((await hears('select')).storyId).toBe(primary.id);
+  const before = frame();
+  canvas.hang();
+  // Waiting moves the clock on.
+  await expect.poll(frame).not.toBe(before);
+  unread = [];
+  await list();
+  await expect.element(page.getByText(`“${primary.name}” stopped the canvas`)).toBeVisible();
+  await hears('pins');
+  expect(allOf('select')).toEqual([]);
+
+  // The others go on.
+  documents.set({ requestedStoryId: ghost.id });
+  expect((await hears('select')).storyId).toBe(ghost.id);
+  await expect.poll(() => page.getByText('stopped the canvas').query()).toBeNull();
+  documents.set({ requestedStoryId: primary.id });
+  expect((await hears('select')).storyId).toBe(primary.id);
+});
+
+test('a canvas whose server dies starts again by itself, once', async () => {
+  const starts = vi.fn(() => ({ ...STATE, url: canvas.url }));
+  start = starts;
+  mount(<Studio />);
+  await list();
+  report({ status: 'error', reason: 'Killed' });
+  await expect.poll(() => starts.mock.calls.length).toBe(2);
+  await list();
+  report({ status: 'error', reason: 'Killed again' });
+  await expect.element(page.getByText('Killed again')).toBeVisible();
+  expect(starts).toHaveBeenCalledTimes(2);
 });
 
 test('outside the desktop shell a canvas that starts is asked until it runs', async () => {

@@ -77,8 +77,12 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
       board: ({ board }) => stage.setBoard(board),
       'pointer-mode': ({ mode }) => setPointerMode(mode),
       reload: () => location.reload(),
+      ping: () => post({ type: 'pong' }),
     },
   };
+  // The studio then knows whose page has loaded.
+  post({ type: 'pong' });
+  window.addEventListener('pagehide', () => post({ type: 'leaving' }));
   installKeys(post);
 
   let index = noStories('');

@@ -114,7 +114,6 @@ export class Stage {
       if (storyId !== undefined) this.#options.post({ type: 'status', storyId, phase, error });
     };
     const fail = (error: unknown) => {
-      if (!isLatest()) return;
       console.error(error);
       this.#hasFailed = true;
       showNote(storyRoot(), messageOf(error));
@@ -122,12 +121,12 @@ export class Stage {
     };
     report('loading');
     // It may come yet.
-    const late = setTimeout(() => !this.#board && fail(notLoaded()), PATIENCE_MS);
+    const late = setTimeout(() => isLatest() && !this.#board && fail(notLoaded()), PATIENCE_MS);
     try {
       if (this.#board) await this.#showBoard(this.#board, isLatest);
       else if (this.#selection) await this.#showStory(this.#selection, isLatest, fail);
     } catch (error) {
-      fail(error);
+      if (isLatest()) fail(error);
     }
     clearTimeout(late);
     if (!isLatest()) return;
@@ -175,7 +174,10 @@ export class Stage {
     this.#clear(layoutOf(story));
     this.#story = story;
     this.#madeFrom = this.#sourcesOf(selection);
-    this.#mounted = [this.#options.adapter.mount(story, storyRoot(), this.#resolve(story, selection.args), fail)];
+    // It may fail long after it was asked for, when an edit has changed a component.
+    const failIfShown = (error: unknown) => this.#story === story && fail(error);
+    const args = this.#resolve(story, selection.args);
+    this.#mounted = [this.#options.adapter.mount(story, storyRoot(), args, failIfShown)];
   }
 
   async #showBoard(board: CanvasBoard, isLatest: () => boolean): Promise<void> {

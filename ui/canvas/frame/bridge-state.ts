@@ -18,6 +18,14 @@ import type { Args, Globals, UndoStep } from './undo-steps.ts';
 
 /** What the studio knows of the canvas and has told it. */
 export interface CanvasBridgeState {
+  /** Counts the frames: another number is another frame, with a page and a process of its own. */
+  frame: number;
+  /** The page is kept busy and doesn't answer. */
+  isSilent: boolean;
+  /** What the page was showing when it had to be replaced. It waits until the designer asks for it. */
+  heldBack: HeldBack | null;
+  /** All stories that have kept a page busy for good. */
+  hanging: string[];
   /** How many indexes the canvas has sent since it got its address. It is ready from the first one on. */
   indexes: number;
   /** Null until the first index. */
@@ -58,6 +66,12 @@ export interface CanvasBridgeState {
   undoSteps: UndoStep[];
 }
 
+export interface HeldBack {
+  storyId: string | null;
+  /** It was one of many on a board, and nobody knows which. */
+  isBoard: boolean;
+}
+
 export interface CanvasA11yState {
   running: boolean;
   progress: { done: number; total: number } | null;
@@ -84,11 +98,15 @@ export const NO_CANVAS = {
   failures: [],
   toolbar: [],
   indexError: null,
+  isSilent: false,
   phase: 'idle',
 } satisfies Partial<CanvasBridgeState>;
 
 export const INITIAL_STATE: CanvasBridgeState = {
   ...NO_CANVAS,
+  frame: 0,
+  heldBack: null,
+  hanging: [],
   components: [],
   initialGlobals: {},
   changedGlobals: {},
@@ -116,6 +134,18 @@ export const canUndo = ({ undoSteps }: CanvasBridgeState): boolean => undoSteps.
 
 export function selectedStory({ stories, selectedId }: CanvasBridgeState): CanvasStoryEntry | null {
   return stories?.find(({ id }) => id === selectedId) ?? null;
+}
+
+/** The page answers no more, and another one takes its place. */
+export function afterLoss(now: CanvasBridgeState): Partial<CanvasBridgeState> {
+  const next = { ...NO_CANVAS, frame: now.frame + 1, play: NO_PLAY, inspected: null, tree: [] };
+  if (now.a11y.running) {
+    const error = 'A story kept the canvas busy for good, so the checks ended. An endless loop does that.';
+    return { ...next, a11y: { ...A11Y_IDLE, error } };
+  }
+  const isBoard = now.board !== null;
+  const hanging = isBoard || now.selectedId === null ? now.hanging : [...now.hanging, now.selectedId];
+  return { ...next, hanging, heldBack: { storyId: now.selectedId, isBoard } };
 }
 
 export const toggledMode = (now: CanvasPointerMode, mode: CanvasPointerMode) => (now === mode ? 'none' : mode);
@@ -183,6 +213,8 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
     case 'viewport':
       return { zoom: message.zoom };
     case 'open-story':
+    case 'pong':
+    case 'leaving':
       return {};
   }
 }

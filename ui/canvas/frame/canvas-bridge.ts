@@ -7,8 +7,10 @@ import type {
   CanvasSpacingToken,
 } from '../../../common/canvas/protocol.ts';
 import { createStore, type Store } from '../../store/store.ts';
+import { watchAnswers } from './answer-watch.ts';
 import {
   A11Y_IDLE,
+  afterLoss,
   afterMessage,
   type CanvasBridgeState,
   INITIAL_STATE,
@@ -19,6 +21,7 @@ import {
 } from './bridge-state.ts';
 import { type CanvasFrame, type CanvasLink, linkToCanvas } from './canvas-link.ts';
 import type { CanvasNote } from './notes.ts';
+import { createStay } from './page-stay.ts';
 import { createTeller } from './told-state.ts';
 import { type Args, withStep } from './undo-steps.ts';
 
@@ -39,7 +42,13 @@ export function createCanvasBridge(frame: CanvasFrame) {
   const tell = createTeller(send);
   state.subscribe(() => tell(state.get()));
 
+  let watch: ReturnType<typeof watchAnswers> | null = null;
+  const stay = createStay(() => isReady(state.get()));
+
   const receive = (message: CanvasRuntimeMessage) => {
+    watch?.answered();
+    stay.heard(message);
+    if (message.type === 'pong') return;
     state.set(afterMessage(state.get(), message));
     const { stories, selectedId } = state.get();
     if (message.type === 'open-story' && stories?.some(({ id }) => id === message.storyId))
@@ -62,12 +71,24 @@ export function createCanvasBridge(frame: CanvasFrame) {
     connect(url: string | null): () => void {
       if (!url || !URL.canParse(url)) return () => {};
       link = linkToCanvas(frame, url, receive);
+      watch = watchAnswers({
+        ask: () => send({ type: 'ping' }),
+        isAwaited: () => isReady(state.get()) && !stay.isLeaving() && isSeen(frame.current),
+        isBusy: () => state.get().hasMoreStories || state.get().a11y.running,
+        onSilence: (isSilent) => state.set({ isSilent }),
+        onLoss: () => {
+          stay.begin();
+          state.set(afterLoss(state.get()));
+        },
+      });
       const stopKeys = forwardModifiers(
         (message) => isReady(state.get()) && send(message),
         () => isReady(state.get()) && (pointedAt !== null || frame.current?.matches(':hover') === true),
       );
       return () => {
         stopKeys();
+        watch?.stop();
+        watch = null;
         link?.close();
         link = null;
         state.set(NO_CANVAS);
@@ -76,9 +97,11 @@ export function createCanvasBridge(frame: CanvasFrame) {
 
     selectStory(id: string) {
       if (id === selectedStory(state.get())?.id) return;
+      const heldBack = state.get().hanging.includes(id) ? { storyId: id, isBoard: false } : null;
       const phase = isReady(state.get()) ? 'loading' : 'idle';
       state.set({
         selectedId: id,
+        heldBack,
         args: {},
         undoSteps: [],
         inspected: null,
@@ -86,6 +109,12 @@ export function createCanvasBridge(frame: CanvasFrame) {
         storyError: null,
         phase,
       });
+    },
+    /** The designer asks for this story, or for whatever was held back. */
+    showHeldBack(id = state.get().heldBack?.storyId ?? null) {
+      const { hanging, heldBack } = state.get();
+      const isHeld = heldBack !== null && (heldBack.isBoard || heldBack.storyId === id);
+      state.set({ hanging: hanging.filter((other) => other !== id), heldBack: isHeld ? null : heldBack });
     },
     /** Shows a story by itself, also where there is a board. */
     openStory: (id: string) => openStory?.(id),
@@ -136,8 +165,9 @@ export function createCanvasBridge(frame: CanvasFrame) {
     setBoard(board: CanvasBoard | null) {
       // Every index makes a new one, and rendering all its stories takes a while.
       if (JSON.stringify(board) === JSON.stringify(state.get().board)) return;
+      const { heldBack } = state.get();
       // What stood in the place of the inspected element is gone.
-      state.set({ board, inspected: null });
+      state.set({ board, inspected: null, heldBack: heldBack?.isBoard ? null : heldBack });
     },
     setSpacingTokens: (spacingTokens: CanvasSpacingToken[]) => state.set({ spacingTokens }),
     clearInspected: () => state.set({ inspected: null }),
@@ -150,9 +180,23 @@ export function createCanvasBridge(frame: CanvasFrame) {
       send({ type: 'hover', selector });
     },
     inspectSelector: (selector: string) => send({ type: 'inspect', selector }),
-    reload: () => send({ type: 'reload' }),
+    /** Puts another page into the place of this one, which may not hear anything any more. */
+    reload() {
+      stay.begin();
+      state.set({ ...NO_CANVAS, frame: state.get().frame + 1 });
+    },
+    /** The frame has loaded a page. If that isn't the canvas, a story has led it there. */
+    async pageLoaded() {
+      const wentAway = await stay.pageLoaded();
+      if (wentAway === null) return;
+      stay.begin();
+      state.set(wentAway === 'again' ? afterLoss(state.get()) : { ...NO_CANVAS, frame: state.get().frame + 1 });
+    },
   };
 }
+
+const isSeen = (frame: HTMLIFrameElement | null) =>
+  document.visibilityState === 'visible' && frame?.checkVisibility() === true;
 
 function editNotes(state: Store<CanvasBridgeState>) {
   const change = (ids: string[], part: Partial<CanvasNote>) =>

@@ -5,12 +5,16 @@ declare global {
     /** In the stand-in's page: what the studio said, and how to answer. */
     heard?: CanvasHostMessage[];
     say?: (message: unknown) => void;
+    isBusy?: boolean;
   }
 }
 
 const PAGE = `<!doctype html><title>Canvas</title><p>A story</p><script>
   window.heard = [];
-  window.addEventListener('message', ({ data }) => window.heard.push(data));
+  window.addEventListener('message', ({ data }) => {
+    if (data.type !== 'ping') window.heard.push(data);
+    else if (!window.isBusy) window.say({ type: 'pong' });
+  });
   window.say = (message) => window.parent.postMessage({ source: 'corvalen-canvas', ...message }, '*');
 </script>`;
 
@@ -19,6 +23,8 @@ export function standInCanvas(frame: () => HTMLIFrameElement | null) {
   const page = () => frame()?.contentWindow;
   return {
     url: URL.createObjectURL(new Blob([PAGE], { type: 'text/html' })),
+    /** As a story with an endless loop does. */
+    hang: () => Object.assign(page() ?? {}, { isBusy: true }),
     isOpen: () => page()?.say !== undefined,
     say: (message: CanvasRuntimeMessage | { type: string }) => page()?.say?.(message),
     /** Everything since the last call, without what only the order of events decides. */

@@ -15,10 +15,13 @@ const TOLD: Told[] = [
   ({ pointerMode }) => ({ when: [pointerMode], message: { type: 'pointer-mode', mode: pointerMode } }),
   ({ spacingTokens }) => ({ when: [spacingTokens], message: { type: 'spacing-tokens', tokens: spacingTokens } }),
   // Before the story, which a board would only push aside again.
-  ({ board }) => ({ when: [board], message: { type: 'board', board } }),
-  ({ selectedId, args, globals }) => ({
-    when: [selectedId],
-    message: selectedId === null ? null : { type: 'select', storyId: selectedId, args, globals },
+  ({ board, heldBack }) => ({
+    when: [board, heldBack],
+    message: { type: 'board', board: heldBack ? null : board },
+  }),
+  ({ selectedId, args, globals, heldBack }) => ({
+    when: [selectedId, heldBack],
+    message: selectedId === null || heldBack ? null : { type: 'select', storyId: selectedId, args, globals },
   }),
   // Only a new canvas needs to hear it: the canvas itself says how far it is zoomed.
   ({ zoom }) => ({ when: [], message: zoom === 1 ? null : { type: 'zoom', zoom } }),

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { CanvasServerState } from '../../../common/canvas/server-state.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { getCanvasState, onCanvasEvent, startCanvas, stopCanvas } from '../../bridge/canvas.ts';
@@ -16,6 +16,12 @@ const STOPPED: CanvasServerState = { status: 'stopped', platformId: null, url: n
 export function useCanvasServer(isWanted: boolean, platformKey: string) {
   const [server, setServer] = useState(STOPPED);
   const [turn] = useState(createTurns);
+  /** One that dies again has a reason, which the designer has to see. */
+  const hasComeBack = useRef(false);
+  const status = useRef(server.status);
+  useLayoutEffect(() => {
+    status.current = server.status;
+  }, [server.status]);
 
   const start = useCallback(
     async (isAnew = false) => {
@@ -29,18 +35,28 @@ export function useCanvasServer(isWanted: boolean, platformKey: string) {
     },
     [turn],
   );
-  const restart = useCallback(() => void start(true), [start]);
+  const restart = useCallback(() => {
+    hasComeBack.current = false;
+    void start(true);
+  }, [start]);
 
   useEffect(() => {
     if (!isDesktopShell()) return;
     // One that starts anew stops first.
-    return onCanvasEvent((state) =>
-      setServer((now) => (now.status === 'starting' && state.status === 'stopped' ? now : state)),
-    );
-  }, []);
+    return onCanvasEvent((state) => {
+      const hasDied = status.current === 'running' && state.status === 'error';
+      if (hasDied && !hasComeBack.current) {
+        hasComeBack.current = true;
+        void start();
+        return;
+      }
+      setServer((now) => (now.status === 'starting' && state.status === 'stopped' ? now : state));
+    });
+  }, [start]);
   // Before the browser paints, so that what was served before never shows.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another library is another start
   useLayoutEffect(() => {
+    hasComeBack.current = false;
     if (isWanted) void start();
   }, [isWanted, platformKey, start]);
 

@@ -27,6 +27,12 @@ export const renderRequest = ({ name, exportName, importPath }: CanvasStoryEntry
     `Work out whether the story or the component is wrong, and fix that. ${RULE}`,
   );
 
+export const hangingRequest = ({ name, exportName, importPath }: CanvasStoryEntry) =>
+  lines(
+    `The "${name}" story (export ${exportName} in ${importPath}) keeps the page busy for good, so that the preview canvas stops answering. Most likely a loop never ends, or a component sets its state in every render.`,
+    `Find out where, and fix it. ${RULE}`,
+  );
+
 export const playRequest = ({ name, exportName, importPath }: CanvasStoryEntry, error: string) =>
   lines(
     `The play function of the "${name}" story (export ${exportName} in ${importPath}) fails:`,

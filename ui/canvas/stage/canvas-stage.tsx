@@ -15,6 +15,7 @@ import { useTokenTools } from '../token-edits/use-token-tools.ts';
 import type { CanvasSession } from './canvas-session.ts';
 import { CanvasVeil } from './canvas-veil.tsx';
 import { CanvasOptionsBar } from './options-bar.tsx';
+import { StageSign } from './stage-sign.tsx';
 import { CanvasToolRail } from './tool-rail.tsx';
 import { useCanvasKeys } from './use-canvas-keys.ts';
 import { useContextReport } from './use-context-report.ts';
@@ -44,6 +45,7 @@ export function CanvasStage(props: CanvasStageProps) {
   const board = useBoard(bridge, view, stories);
   useStoryChoice(bridge, view, stories, onOpenElsewhere);
   useContextReport(bridge, { componentName, stories, isShown, frame });
+  const page = useStore(bridge.state, (now) => now.frame);
   const width = useStore(view, (now) => now.width);
   const isBoard = useStore(view, (now) => now.isBoard);
   const isListed = useStore(bridge.state, (now) => isReady(now) && (stories.length > 0 || !now.hasMoreStories));
@@ -53,14 +55,16 @@ export function CanvasStage(props: CanvasStageProps) {
     <section className="canvas-stage" aria-label="Preview">
       {url && (
         <CanvasFrame
-          key={url}
+          key={`${url} ${page}`}
           ref={frame}
           className={`canvas-stage__frame ${isEmpty ? 'canvas-stage__frame--empty' : ''}`.trim()}
           style={width === 'fill' ? undefined : { width: `${width}px` }}
           url={url}
           componentName={componentName}
+          onLoad={() => void bridge.pageLoaded()}
         />
       )}
+      {url && isListed && <StageSign bridge={bridge} />}
       {!isListed && <CanvasVeil isServed={url !== null} onReload={restart} onUseStorybook={onUseStorybook} />}
       <div ref={over} className="canvas-stage__over">
         <Issues bridge={bridge} componentName={componentName} stories={stories} />
@@ -119,7 +123,7 @@ function StudioTools({ session, componentName, url, stories, board, ...props }: 
   );
 }
 
-/** A page that lists its stories can load itself anew. Where some are missing, the server may be what is wrong. */
+/** For a page that lists its stories another page is enough. Where some are missing, the server may be what is wrong. */
 const isSound = (now: CanvasBridgeState) => isReady(now) && now.indexError === null && now.failures.length === 0;
 
 interface IssuesProps {

@@ -25,7 +25,8 @@ export function useStoryChoice(
   const selectedId = useStore(bridge.state, (now) => now.selectedId);
   const requestedId = useStore(documents, (now) => now.requestedStoryId);
   useEffect(() => {
-    const [first] = stories;
+    const { hanging } = bridge.state.get();
+    const first = stories.find(({ id }) => !hanging.includes(id)) ?? stories[0];
     if (!first) return;
     const has = (id: string | null) => stories.some((story) => story.id === id);
     if (requestedId !== null && has(requestedId)) {
@@ -50,6 +51,7 @@ function showAlone(bridge: CanvasBridge, view: Store<StageView>, id: string): vo
   view.set({ isBoard: false });
   // Before the story, or the canvas would render the whole board once more.
   bridge.setBoard(null);
+  bridge.showHeldBack(id);
   bridge.selectStory(id);
 }
 
