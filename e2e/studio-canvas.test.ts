@@ -73,6 +73,45 @@ test('a component lives on the canvas: its stories in the library, its edits on 
   expect(await isListening(port)).toBe(false);
 }, 300_000);
 
+const UNRULY = `import { Tag } from './Tag';
+export default { title: 'Parts/Tag', component: Tag };
+export const Plain = { args: { children: 'Plain tag' } };
+export const Loop = { render: () => { for (;;); } };
+export const Link = { render: () => <a href="/nowhere">Away</a> };
+`;
+
+test('whatever a story does, the canvas comes back by itself, and the other stories go on', async () => {
+  const files = { ...FILES, 'library/src/components/Tag/Tag.stories.tsx': UNRULY };
+  const project = await projectWithCanvas('unruly-canvas', files);
+  const { page, quit } = await startForTest({
+    termsAcceptedVersion: '2.0',
+    apiKey: 'sk-test',
+    projectRoot: project.root,
+  });
+  const canvas = page.frameLocator('[title="Component canvas"]');
+  const row = (name: string) => page.getByRole('treeitem', { name, exact: true });
+  await row('Tag').click();
+  await canvas.getByText('Plain tag').waitFor();
+
+  await row('Link').click();
+  await canvas.getByText('Away').click();
+  await canvas.getByText('Away').waitFor({ state: 'detached' });
+  await canvas.getByText('Away').waitFor();
+
+  await row('Loop').click();
+  await page.getByText('Loading “Loop”…').waitFor();
+  await page.getByText('The canvas doesn’t answer.').waitFor();
+  await page.getByText('“Loop” stopped the canvas').waitFor();
+  await row('Plain').click();
+  await canvas.getByText('Plain tag').waitFor();
+  await row('Loop').click();
+  await page.getByText('The canvas doesn’t answer.').waitFor();
+  await page.getByRole('button', { name: 'Reload the canvas' }).click();
+  await row('Plain').click();
+  await canvas.getByText('Plain tag').waitFor();
+  await quit();
+}, 300_000);
+
 const color = ($value: string) => ({ $type: 'color', $value });
 const size = ($value: string) => ({ $type: 'dimension', $value });
 const TAG_STYLES = `.tag {

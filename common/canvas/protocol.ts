@@ -334,8 +334,9 @@ const runtimeMessages = {
   tree: { nodes: listOf(treeNode) },
   viewport: { zoom: number },
   'open-story': { storyId: text },
-  pong: {},
-  /** The page goes, mostly to load anew. */
+  /** What the page shows: a story's id, "board", or nothing yet. */
+  pong: { shown: nullable(text) },
+  /** The page goes, mostly to load anew. A download can look the same. */
   leaving: {},
 };
 

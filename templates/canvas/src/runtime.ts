@@ -77,12 +77,13 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
       board: ({ board }) => stage.setBoard(board),
       'pointer-mode': ({ mode }) => setPointerMode(mode),
       reload: () => location.reload(),
-      ping: () => post({ type: 'pong' }),
+      ping: () => post({ type: 'pong', shown: stage.shown }),
     },
   };
   // The studio then knows whose page has loaded.
-  post({ type: 'pong' });
-  window.addEventListener('pagehide', () => post({ type: 'leaving' }));
+  post({ type: 'pong', shown: null });
+  // Later than this, no window counts as the sender of a message.
+  window.addEventListener('beforeunload', () => post({ type: 'leaving' }));
   installKeys(post);
 
   let index = noStories('');

@@ -44,6 +44,11 @@ export class Stage {
     this.#options = options;
   }
 
+  /** What was asked for last. */
+  get shown(): string | null {
+    return this.#board ? 'board' : (this.#selection?.storyId ?? null);
+  }
+
   get hasFailed(): boolean {
     return this.#hasFailed;
   }

@@ -4,7 +4,7 @@ const TICK_MS = 1000;
 const SILENT_AFTER = 4;
 const LOST_AFTER = 10;
 /** So long a page may be busy with what takes its time: files of stories that are evaluated, checks of large stories. */
-const LOST_WHEN_BUSY_AFTER = 30;
+const LOST_WHEN_BUSY_AFTER = 20;
 
 interface Watch {
   ask(): void;
@@ -26,7 +26,11 @@ export function watchAnswers({ ask, isAwaited, isBusy, onSilence, onLoss }: Watc
     unanswered = 0;
   };
   const timer = setInterval(() => {
-    if (!isAwaited()) return reset();
+    if (!isAwaited()) {
+      // Who was about to leave may still be there.
+      ask();
+      return reset();
+    }
     // The first one is on its way for as long as nothing comes back.
     if (unanswered === 0) ask();
     unanswered += 1;

@@ -14,6 +14,7 @@ import type {
   CanvasTreeNode,
 } from '../../../common/canvas/protocol.ts';
 import { type CanvasNote, pinnedNote } from './notes.ts';
+import { BOARD } from './suspects.ts';
 import type { Args, Globals, UndoStep } from './undo-steps.ts';
 
 /** What the studio knows of the canvas and has told it. */
@@ -136,16 +137,18 @@ export function selectedStory({ stories, selectedId }: CanvasBridgeState): Canva
   return stories?.find(({ id }) => id === selectedId) ?? null;
 }
 
-/** The page answers no more, and another one takes its place. */
-export function afterLoss(now: CanvasBridgeState): Partial<CanvasBridgeState> {
+/** The page answers no more, and another one takes its place. `culprit` is what it was busy with. */
+export function afterLoss(now: CanvasBridgeState, culprit: string | null): Partial<CanvasBridgeState> {
   const next = { ...NO_CANVAS, frame: now.frame + 1, play: NO_PLAY, inspected: null, tree: [] };
   if (now.a11y.running) {
     const error = 'A story kept the canvas busy for good, so the checks ended. An endless loop does that.';
     return { ...next, a11y: { ...A11Y_IDLE, error } };
   }
-  const isBoard = now.board !== null;
-  const hanging = isBoard || now.selectedId === null ? now.hanging : [...now.hanging, now.selectedId];
-  return { ...next, hanging, heldBack: { storyId: now.selectedId, isBoard } };
+  if (culprit === BOARD) return { ...next, heldBack: now.board && { storyId: now.selectedId, isBoard: true } };
+  const hanging = culprit === null ? now.hanging : [...new Set([...now.hanging, culprit])];
+  // The designer may have gone on to another one.
+  const isSelected = culprit !== null && culprit === now.selectedId && now.board === null;
+  return { ...next, hanging, heldBack: isSelected ? { storyId: culprit, isBoard: false } : null };
 }
 
 export const toggledMode = (now: CanvasPointerMode, mode: CanvasPointerMode) => (now === mode ? 'none' : mode);

@@ -22,6 +22,7 @@ import {
 import { type CanvasFrame, type CanvasLink, linkToCanvas } from './canvas-link.ts';
 import type { CanvasNote } from './notes.ts';
 import { createStay } from './page-stay.ts';
+import { BOARD, createSuspects } from './suspects.ts';
 import { createTeller } from './told-state.ts';
 import { type Args, withStep } from './undo-steps.ts';
 
@@ -38,17 +39,31 @@ export function createCanvasBridge(frame: CanvasFrame) {
   let openStory: ((id: string) => void) | null = null;
   /** An element that the canvas shows as if the pointer were over it. */
   let pointedAt: string | null = null;
-  const send = (message: CanvasHostMessage) => link?.send(message);
+  const suspects = createSuspects();
+  const send = (message: CanvasHostMessage) => {
+    if (message.type === 'select') suspects.told(state.get().board ? BOARD : message.storyId);
+    if (message.type === 'board' && message.board) suspects.told(BOARD);
+    link?.send(message);
+  };
   const tell = createTeller(send);
   state.subscribe(() => tell(state.get()));
 
   let watch: ReturnType<typeof watchAnswers> | null = null;
   const stay = createStay(() => isReady(state.get()));
 
+  /** Puts another page into the place of this one. What kept it busy for good doesn't come back by itself. */
+  const replace = (isStuck: boolean) => {
+    stay.begin();
+    const now = state.get();
+    state.set(isStuck ? afterLoss(now, suspects.culprit()) : { ...NO_CANVAS, frame: now.frame + 1 });
+    suspects.forget();
+  };
+
   const receive = (message: CanvasRuntimeMessage) => {
     watch?.answered();
     stay.heard(message);
-    if (message.type === 'pong') return;
+    if (message.type === 'pong') return suspects.answered(message.shown);
+    if (message.type === 'status' && message.phase !== 'loading') suspects.answered(message.storyId);
     state.set(afterMessage(state.get(), message));
     const { stories, selectedId } = state.get();
     if (message.type === 'open-story' && stories?.some(({ id }) => id === message.storyId))
@@ -76,10 +91,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
         isAwaited: () => isReady(state.get()) && !stay.isLeaving() && isSeen(frame.current),
         isBusy: () => state.get().hasMoreStories || state.get().a11y.running,
         onSilence: (isSilent) => state.set({ isSilent }),
-        onLoss: () => {
-          stay.begin();
-          state.set(afterLoss(state.get()));
-        },
+        onLoss: () => replace(true),
       });
       const stopKeys = forwardModifiers(
         (message) => isReady(state.get()) && send(message),
@@ -180,17 +192,12 @@ export function createCanvasBridge(frame: CanvasFrame) {
       send({ type: 'hover', selector });
     },
     inspectSelector: (selector: string) => send({ type: 'inspect', selector }),
-    /** Puts another page into the place of this one, which may not hear anything any more. */
-    reload() {
-      stay.begin();
-      state.set({ ...NO_CANVAS, frame: state.get().frame + 1 });
-    },
+    /** The page isn't asked to do it: it may not hear anything any more. */
+    reload: () => replace(state.get().isSilent),
     /** The frame has loaded a page. If that isn't the canvas, a story has led it there. */
     async pageLoaded() {
       const wentAway = await stay.pageLoaded();
-      if (wentAway === null) return;
-      stay.begin();
-      state.set(wentAway === 'again' ? afterLoss(state.get()) : { ...NO_CANVAS, frame: state.get().frame + 1 });
+      if (wentAway !== null) replace(wentAway === 'again');
     },
   };
 }

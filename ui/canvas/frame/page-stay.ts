@@ -8,24 +8,20 @@ const SOON_MS = 15_000;
 /** Whether the frame still holds the canvas: a story can follow a link or send a form, and the page is gone. */
 export function createStay(wasReady: () => boolean) {
   let isLeaving = false;
-  let hasArrived = false;
   let lastAway = Number.NEGATIVE_INFINITY;
   return {
     /** Another frame. */
     begin() {
       isLeaving = false;
-      hasArrived = false;
     },
     heard({ type }: CanvasRuntimeMessage) {
-      hasArrived = type !== 'leaving';
-      // Until it has listed its stories again, it loads.
-      if (type === 'leaving' || type === 'index') isLeaving = type === 'leaving';
+      isLeaving = type === 'leaving';
     },
     isLeaving: () => isLeaving,
     /** Answers null while all is well, and else whether it has just happened before. */
     async pageLoaded(): Promise<'once' | 'again' | null> {
       await new Promise((resolve) => setTimeout(resolve, ARRIVAL_MS));
-      if (hasArrived || !isLeaving || !wasReady()) return null;
+      if (!isLeaving || !wasReady()) return null;
       const isAgain = Date.now() - lastAway < SOON_MS;
       lastAway = Date.now();
       return isAgain ? 'again' : 'once';

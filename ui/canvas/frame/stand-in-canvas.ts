@@ -13,7 +13,7 @@ const PAGE = `<!doctype html><title>Canvas</title><p>A story</p><script>
   window.heard = [];
   window.addEventListener('message', ({ data }) => {
     if (data.type !== 'ping') window.heard.push(data);
-    else if (!window.isBusy) window.say({ type: 'pong' });
+    else if (!window.isBusy) window.say({ type: 'pong', shown: null });
   });
   window.say = (message) => window.parent.postMessage({ source: 'corvalen-canvas', ...message }, '*');
 </script>`;
