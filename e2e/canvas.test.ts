@@ -422,6 +422,11 @@ test('zooms about the pointer, pans without pressing what is there, and fits', a
   await mouse.move(66, 36);
   await keyboard.down('Control');
   await mouse.wheel(0, -100 * Math.LN2);
+  await expect.poll(box).toEqual([-34, -4, 200, 80]);
+  // One notch of a mouse wheel, and back.
+  await mouse.wheel(0, -120);
+  await canvas.hears('viewport', { zoom: expect.closeTo(2.4) });
+  await mouse.wheel(0, 120);
   await keyboard.up('Control');
   await expect.poll(box).toEqual([-34, -4, 200, 80]);
 

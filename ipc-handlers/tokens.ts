@@ -1,6 +1,7 @@
 import { tokens } from '../common/contract/tokens.ts';
 import { getActiveBrandDir } from '../lib/layout/brands-manifest.ts';
 import { requireReadableConfig } from '../lib/layout/corvalen-config.ts';
+import { followTokenModes } from '../lib/platforms/preview-modes.ts';
 import { writeBrandFontConfig } from '../lib/tokens/font-support.ts';
 import { rebuildTokensAllPlatforms } from '../lib/tokens/token-build.ts';
 import { saveTokens } from '../lib/tokens/token-changes.ts';
@@ -21,6 +22,7 @@ export const registerTokenHandlers = () =>
     }),
     rebuildTokens: inProject(async (projectRoot) => {
       const warning = await rebuildTokensAllPlatforms(projectRoot);
+      await followTokenModes(projectRoot);
       return { ok: true as const, ...(warning && { warning }) };
     }),
   });

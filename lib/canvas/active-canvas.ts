@@ -3,6 +3,7 @@ import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { followTokenModes } from '../platforms/preview-modes.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { spawnNode } from '../process/spawn-utils.ts';
 import { getProjectRoot } from '../settings/settings-store.ts';
@@ -28,7 +29,9 @@ export function openCanvasServer(window: EventWindow): CanvasServer {
 
 /** Serves the active platform of the open project. */
 export async function startActiveCanvas(server: CanvasServer): Promise<CanvasServerState> {
-  const { platformsDir, platformsManifestPath } = resolveProjectPaths(await getProjectRoot());
+  const projectRoot = await getProjectRoot();
+  const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
+  await followTokenModes(projectRoot);
   const { active } = await readPlatformsManifest(platformsManifestPath);
   return server.start(platformsDir, active);
 }

@@ -2,8 +2,10 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { storybookFrameworkFor } from '../../common/platforms/storybook-framework.ts';
+import type { TokenModeAxis } from '../../common/tokens/token-layout.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { addImports } from './library-tokens.ts';
+import { previewBody } from './preview-modes.ts';
 import { renderVitestSetup } from './storybook-vitest.ts';
 
 const FONTS_IMPORT = "import '../src/tokens/fonts.css';";
@@ -18,11 +20,14 @@ export async function writeStorybookConfig(
   libraryDir: string,
   platformId: string,
   conventions: PlatformConventions,
+  modes: TokenModeAxis | null = null,
 ): Promise<void> {
   const framework = storybookFrameworkFor(platformId, conventions);
   const write = (name: string, text: string) => writeFileAtomic(join(libraryDir, '.storybook', name), text);
   // One that the library brought along holds decorators that its stories need.
-  if (!previewFiles(libraryDir).some(existsSync)) await write('preview.ts', preview(framework));
+  if (!previewFiles(libraryDir).some(existsSync)) {
+    await write('preview.ts', `import type { Preview } from '${framework}';\n${TOKEN_IMPORTS}\n${previewBody(modes)}`);
+  }
   await write('vitest.setup.ts', renderVitestSetup(framework));
   // Last, since a library with this file counts as set up.
   await write('main.ts', main(framework));
@@ -56,30 +61,5 @@ const config: StorybookConfig = {
 };
 
 export default config;
-`;
-}
-
-function preview(framework: string): string {
-  return `import type { Preview } from '${framework}';
-${TOKEN_IMPORTS}
-const preview: Preview = {
-  parameters: {
-    controls: { matchers: { color: /(background|color)$/i, date: /Date$/i } },
-    // Accessibility violations fail a story's test.
-    a11y: { test: 'error' },
-  },
-  // The token mode: \`globals=theme:dark\` in a story's address.
-  globalTypes: { theme: { description: 'Token mode' } },
-  decorators: [
-    (story, { globals }) => {
-      const root = document.documentElement;
-      if (globals.theme) root.setAttribute('data-theme', globals.theme);
-      else root.removeAttribute('data-theme');
-      return story();
-    },
-  ],
-};
-
-export default preview;
 `;
 }

@@ -55,7 +55,9 @@ export async function scaffoldPlatform(
     await runCommand(job, 'npm_install', 'npm', ['install', '--include=optional'], { cwd: dsLibDir });
     await ensureRollupNativeBinding(job, dsLibDir);
 
-    if (!hasStorybookConfig(dsLibDir)) await writeStorybookConfig(dsLibDir, platformId, conventions);
+    if (!hasStorybookConfig(dsLibDir)) {
+      await writeStorybookConfig(dsLibDir, platformId, conventions, tokenLayout.modes);
+    }
     await ensureStorybookVitestConfig(dsLibDir);
     await ensureFontBuildScript(dsLibDir, tokenLayout.cssPrefix);
     if (!existsSync(join(dsLibDir, STYLE_DICTIONARY_CONFIG))) {

@@ -212,6 +212,17 @@ test('the rail holds the project’s own switches, and a key for each tool', asy
   expect(await accessibilityFaults(host)).toEqual([]);
 });
 
+test('the keys for 100 % and for all of it work wherever the focus is', async () => {
+  mount(<Studio />);
+  await list();
+  await hears('select');
+  await userEvent.click(button(/^Backdrop/));
+  await userEvent.keyboard('{Escape}{Shift>}[Digit1]{/Shift}');
+  expect((await hears('zoom')).zoom).toBe('fit');
+  await userEvent.keyboard('{Shift>}[Digit0]{/Shift}');
+  expect((await hears('zoom')).zoom).toBe(1);
+});
+
 test('a board lies all stories out, or one by an arg, until a story is picked from it', async () => {
   mount(<Studio />);
   await list();

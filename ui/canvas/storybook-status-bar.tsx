@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import type { StorybookStatus } from '../../common/canvas/storybook.ts';
 import { Button, Icon, type IconComponent } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
+import { useEscape } from '../studio/use-escape.ts';
 import { useLibrarySetUp } from './storybook/use-library-set-up.ts';
 import { useStorybookStatus } from './storybook/use-storybook-status.ts';
 
@@ -29,6 +30,7 @@ export function StorybookStatusBar() {
   const { status, logs, start, stop } = storybook;
   const setUp = useLibrarySetUp(storybook);
   const [isOpen, setIsOpen] = useState(false);
+  useEscape(isOpen, () => setIsOpen(false));
   const { error: failure, attempt } = useAttempt();
   const { label, icon } = ACTIONS[status];
   const act = async () => {

@@ -4,6 +4,10 @@ import type { StartTool } from './tool.ts';
 import { fit, isZoomed, keepInSight, panBy, reset, scale, setViewportHandlers, step, zoomTo } from './viewport.ts';
 
 const WHEEL_FACTOR = 0.01;
+/** A mouse wheel moves by so much at once, and a pinch by a few pixels many times. */
+const NOTCH = 100;
+const LEAST_OF_NOTCH = 70;
+const NOTCH_ZOOM = 1.2;
 const PIXELS_OF_A_LINE = 16;
 
 function installViewportControls(inspected: () => Element | null): void {
@@ -39,7 +43,9 @@ function installViewportControls(inspected: () => Element | null): void {
     if (event.ctrlKey || event.metaKey) {
       event.preventDefault();
       const units = event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? PIXELS_OF_A_LINE : 1);
-      zoomTo(scale() * Math.exp(-WHEEL_FACTOR * units), { x: event.clientX, y: event.clientY });
+      const notches = Math.sign(units) * Math.max(1, Math.floor(Math.abs(units) / NOTCH));
+      const factor = Math.abs(units) < LEAST_OF_NOTCH ? Math.exp(-WHEEL_FACTOR * units) : NOTCH_ZOOM ** -notches;
+      zoomTo(scale() * factor, { x: event.clientX, y: event.clientY });
     } else if (isZoomed()) {
       event.preventDefault();
       panBy(-event.deltaX, -event.deltaY);

@@ -10,7 +10,7 @@ const ZOOM_MENU_LEVELS = [25, 50, 75, 100, 150, 200, 300, 400];
 const TOLERANCE = 0.001;
 
 const TITLE =
-  'Ctrl/⌘ + scroll or pinch to zoom, Space + drag to pan. In the canvas: + and − step, Shift+0 is 100%, Shift+1 fits, Shift+2 fits the inspected element';
+  'Ctrl/⌘ + scroll or pinch to zoom, Space + drag to pan. Shift+0 is 100%, Shift+1 fits. In the canvas: + and − step, Shift+2 fits the inspected element';
 
 export interface CanvasZoomProps {
   /** 1 is 100 %. */

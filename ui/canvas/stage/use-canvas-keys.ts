@@ -1,10 +1,13 @@
 import { useEffect, useEffectEvent } from 'react';
 import { type Store, useStore } from '../../store/store.ts';
-import { isStudioCovered, shouldIgnoreShortcut } from '../../studio/shortcuts.ts';
+import { shouldIgnoreShortcut } from '../../studio/shortcuts.ts';
+import { useEscape } from '../../studio/use-escape.ts';
 import { selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { StageView } from './stage-view.ts';
 import { otherTheme, themeGlobal } from './theme-global.ts';
+
+const ZOOM_KEYS: Record<string, number | 'fit'> = { Digit0: 1, Digit1: 'fit' };
 
 interface CanvasKeysOptions {
   bridge: CanvasBridge;
@@ -16,7 +19,13 @@ interface CanvasKeysOptions {
 
 /** A key for each tool, while the studio has the focus. The canvas reports those that it hears itself. */
 export function useCanvasKeys({ bridge, view, rail, hasBoard }: CanvasKeysOptions): void {
-  const press = useEffectEvent((key: string): boolean => {
+  const press = useEffectEvent(({ key, code, shiftKey }: KeyboardEvent): boolean => {
+    // By their place, as in the canvas: with Shift these keys give other characters on every keyboard.
+    const zoom = shiftKey ? ZOOM_KEYS[code] : undefined;
+    if (zoom !== undefined) {
+      bridge.setZoom(zoom);
+      return true;
+    }
     const now = bridge.state.get();
     const theme = themeGlobal(now.toolbar);
     const pressTool = (id: string) => () => rail?.querySelector<HTMLElement>(`[data-tool="${id}"]`)?.click();
@@ -30,7 +39,7 @@ export function useCanvasKeys({ bridge, view, rail, hasBoard }: CanvasKeysOption
       w: pressTool('width'),
       k: pressTool('backdrop'),
     };
-    const tool = Object.hasOwn(tools, key) && selectedStory(now) && tools[key];
+    const tool = Object.hasOwn(tools, key.toLowerCase()) && selectedStory(now) && tools[key.toLowerCase()];
     if (!tool) return false;
     tool();
     return true;
@@ -38,21 +47,12 @@ export function useCanvasKeys({ bridge, view, rail, hasBoard }: CanvasKeysOption
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.repeat || event.defaultPrevented || shouldIgnoreShortcut(event)) return;
-      if (press(event.key.toLowerCase())) event.preventDefault();
+      if (press(event)) event.preventDefault();
     };
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
   }, []);
 
   const isPicking = useStore(bridge.state, (now) => now.pointerMode !== 'none');
-  useEffect(() => {
-    if (!isPicking) return;
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || isStudioCovered()) return;
-      event.preventDefault();
-      bridge.exitPointerMode();
-    };
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, [bridge, isPicking]);
+  useEscape(isPicking, bridge.exitPointerMode);
 }

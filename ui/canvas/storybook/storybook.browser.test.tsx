@@ -217,6 +217,9 @@ test('the status bar starts, stops and tells', async () => {
   const { scrollTop, scrollHeight, clientHeight } = log.element();
   expect(scrollHeight - scrollTop - clientHeight).toBeLessThan(1);
   expect(await accessibilityFaults(host)).toEqual([]);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => log.query()).toBeNull();
+  await userEvent.click(toggle);
 
   answers.stopStorybookProcess = () => becomes('stopped');
   await userEvent.click(button('Stop Storybook'));

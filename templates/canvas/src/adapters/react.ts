@@ -44,8 +44,15 @@ const ownAnnotations = {
 /** How each story on the page takes args that it sets itself, by the story's id. */
 const ownArgs = new Map<string, (changed: Args) => void>();
 
+/** Of Storybook's add-on for themes, which has a button of its own there and declares nothing. */
+interface RegisteredThemes {
+  themes: string[];
+  defaultTheme: string;
+}
+let registered: RegisteredThemes | null = null;
+
 interface Addons {
-  getChannel(): { on(event: string, listener: (event: { storyId: string; updatedArgs: Args }) => void): void };
+  getChannel(): { on<Event>(event: string, listener: (event: Event) => void): void };
   setChannel(channel: ReturnType<Addons['getChannel']>): void;
 }
 
@@ -54,7 +61,12 @@ function openChannel(): void {
   const addons = (globalThis as unknown as { __STORYBOOK_ADDONS_PREVIEW: Addons }).__STORYBOOK_ADDONS_PREVIEW;
   const channel = addons.getChannel();
   addons.setChannel(channel);
-  channel.on('updateStoryArgs', ({ storyId, updatedArgs }) => ownArgs.get(storyId)?.(updatedArgs));
+  channel.on<{ storyId: string; updatedArgs: Args }>('updateStoryArgs', ({ storyId, updatedArgs }) =>
+    ownArgs.get(storyId)?.(updatedArgs),
+  );
+  channel.on<RegisteredThemes>('storybook/themes/REGISTER_THEMES', (themes) => {
+    registered = themes;
+  });
 }
 openChannel();
 
@@ -66,8 +78,10 @@ export const reactAdapter: CanvasFrameworkAdapter = {
   framework: 'react',
   // What Storybook's factory makes of a preview file is in force already, and can't be read like a plain record.
   setProjectAnnotations: (preview) =>
-    (preview as { default?: { composed?: ProjectAnnotations } }).default?.composed ??
-    setProjectAnnotations([describing, preview]),
+    withThemes(
+      (preview as { default?: { composed?: ProjectAnnotations } }).default?.composed ??
+        setProjectAnnotations([describing, preview]),
+    ),
   composeStories: (module, globals) =>
     composeStories(module, {
       ...ownAnnotations,
@@ -81,6 +95,22 @@ export const reactAdapter: CanvasFrameworkAdapter = {
   componentTypesAt,
   mount,
 };
+
+function withThemes(annotations: ProjectAnnotations): ProjectAnnotations {
+  if (!registered || registered.themes.length < 2) return annotations;
+  const { themes, defaultTheme } = registered;
+  const theme = {
+    toolbar: {
+      title: 'Theme',
+      items: themes.map((value) => ({ value, title: value.charAt(0).toUpperCase() + value.slice(1) })),
+    },
+  };
+  return {
+    ...annotations,
+    globalTypes: { theme, ...annotations.globalTypes },
+    initialGlobals: { ...annotations.initialGlobals, theme: annotations.initialGlobals?.theme || defaultTheme },
+  };
+}
 
 function nameOf(type: unknown): string {
   if (typeof type === 'string') return type;

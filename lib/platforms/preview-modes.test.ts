@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { previewBody, withModes } from './preview-modes.ts';
+
+const modes = (...contexts: string[]) => ({
+  contexts,
+  defaultContext: contexts[0] ?? '',
+  css: { selector: "[data-theme='{mode}']" },
+});
+const byClass = { ...modes('light', 'dark'), css: { selector: '.is-{mode}' } };
+const IMPORTS = "import './own.css';\n\n";
+
+test.each([
+  ['nothing to choose', null, modes('light', 'dark')],
+  ['another mode', modes('light', 'dark'), modes('light', 'dark', 'high-contrast')],
+  ['another selector', modes('light', 'dark'), byClass],
+  ['modes that are gone', byClass, null],
+])('a preview of the studio’s own follows the project from %s', (_, before, after) => {
+  const text = (IMPORTS + previewBody(before)).replaceAll('\n', '\r\n');
+  const followed = withModes(text, after);
+  expect(followed).toBe((IMPORTS + previewBody(after)).replaceAll('\n', '\r\n'));
+  expect(withModes(followed ?? '', after)).toBeNull();
+});
+
+test.each([
+  ['a decorator more', (text: string) => text.replace('decorators: [', 'decorators: [withRouter, ')],
+  ['another title', (text: string) => text.replace("title: 'Dark'", "title: 'Night'")],
+  ['a mode less', (text: string) => text.replace(/.*value: 'dark'.*\n/, '')],
+  ['nothing of the studio', () => 'export default {};'],
+])('leaves a preview with %s alone', (_, change) => {
+  const text = change(previewBody(modes('light', 'dark', 'sepia')));
+  expect(withModes(text, modes('light', 'dark'))).toBeNull();
+});
