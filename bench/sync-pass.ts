@@ -2,7 +2,7 @@
  * What a sync of 500 unchanged components costs beside reading their files, and how long it and that of 5,000 tokens keep
  * the services from answering anybody else: `node bench/sync-pass.ts`.
  */
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, utimes } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
@@ -40,6 +40,8 @@ try {
   }
   const tokens = Array.from({ length: TOKENS }, (_, index) => [`t${index}`, { $value: `#${index}`, $type: 'color' }]);
   await project.lay({ 'tokens/default/primitive.tokens.json': Object.fromEntries(tokens) });
+  // While somebody may be at work on the tokens, each pass reads them.
+  await utimes(project.at('tokens/default/primitive.tokens.json'), 0, 0);
   const { uuid } = cloud.addProject({ slug: 'northwind' });
   const config = { controlPlaneUrl: cloud.address, token: cloud.openStudio('Mira'), projectKey: String(uuid) };
   const sync = () => syncComponents(project.root, config);

@@ -55,12 +55,12 @@ export function findEdits(
 /**
  * What a document lacks to hold the known tokens and no others. What groups say of themselves doesn't travel, but goes with
  * the last of their tokens: `emptied` names the groups that had none for a while. Groups without anything go as well,
- * unless they were never more.
+ * unless they `mayStay`.
  */
 export function findChanges(
   document: TokenDocument,
   known: TokenCrdt,
-  { emptied, placeholders }: { emptied: ReadonlySet<string>; placeholders: readonly string[] },
+  { emptied, mayStay }: { emptied: ReadonlySet<string>; mayStay: (group: string) => boolean | undefined },
 ): Difference[] {
   const wanted = known.live();
   const said = [...emptied].flatMap((group) => {
@@ -73,7 +73,7 @@ export function findChanges(
   for (const path of [...said, ...gone]) deleteByDotPath(rest, path);
 
   const inUse = new Set([...wanted.keys()].flatMap(parentPaths));
-  const left = emptyGroups(rest).filter((group) => !inUse.has(group) && !placeholders.includes(group));
+  const left = emptyGroups(rest).filter((group) => !inUse.has(group) && !mayStay(group));
   const tokens = sharedTokens(rest);
   const set = [...wanted].filter(([path, token]) => !isSameValue(token, tokens.get(path)) && !isHeld(rest, path));
   return [

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { encodeHlc, initialHlc, isInitial } from '../../../common/sync/clock.ts';
 import type { ScopedTokenOp, TokenOp } from '../../../common/sync/token-operations.ts';
-import { parentPaths, type TokenDocument, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { getByDotPath, parentPaths, type TokenDocument, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { isSettled, stampOf } from '../../files/file-stamp.ts';
@@ -37,7 +37,7 @@ export class TokenCopy {
   /** What was changed here and hasn't come back from the cloud, the oldest first. */
   #unheard: TokenOp[] = [];
   #known: TokenCrdt | undefined;
-  #stampRead: string | undefined;
+  #look: Look = { stamp: undefined, isFresh: false };
   #tokens = new Map<string, TokenLeaf>();
   /** What was being written when a pass broke off, and what stood there. */
   readonly #unfinished = new Map<string, Pick<TokenWrite, 'from' | 'to'>>();
@@ -69,12 +69,12 @@ export class TokenCopy {
   /** Whether the file is the one that a pass has left in step. */
   async isUntouched(): Promise<boolean> {
     const isAtRest = this.placeholders !== undefined && this.#unfinished.size + this.#emptied.size === 0;
-    return isAtRest && this.stamp !== undefined && this.stamp === (await stampAt(this.place));
+    return isAtRest && this.stamp !== undefined && this.stamp === (await lookAt(this.place)).stamp;
   }
 
   async read(): Promise<void> {
     // Before the text: one that is saved in between is read again.
-    this.#stampRead = await stampAt(this.place);
+    this.#look = await lookAt(this.place);
     this.stamp = undefined;
     this.document = this.place && (await readTokenDocument(this.place.path, `Token layer "${this.scope.layer}"`));
     this.#tokens = sharedTokens(this.document ?? {});
@@ -83,7 +83,7 @@ export class TokenCopy {
 
   /** The file holds, as it was read, what is known of the document, and nothing else. */
   rest(): void {
-    this.stamp = this.#stampRead;
+    this.stamp = this.#look.stamp;
   }
 
   /** Reads the file once more, and answers what was changed in it meanwhile. */
@@ -137,8 +137,8 @@ export class TokenCopy {
         if (more < 0 && tokens.get(group) === 0) this.#emptied.add(group);
       }
     }
-    // Nobody can tell which words of a document from elsewhere are older than that.
-    if (this.isUnsure) this.#emptied.clear();
+    // Nobody can tell whether the words of a document from elsewhere are older than that.
+    if (this.isUnsure) for (const group of this.#emptied) if (tokens.get(group)) this.#emptied.delete(group);
     this.#unheard = this.#unheard.filter(
       (op) => !come.has(nameOf(op)) && !(isInitial(op.hlc) && this.heard.registers.has(op.path)),
     );
@@ -173,8 +173,15 @@ export class TokenCopy {
 
   /** What the file lacks to hold what is known. */
   changes(): Difference[] {
-    const { placeholders = [] } = this;
-    return findChanges(this.document ?? {}, this.known, { emptied: this.#emptied, placeholders });
+    const paths = [...this.known.registers.keys()];
+    const mayStay = (group: string) =>
+      (this.#look.isFresh || this.placeholders?.includes(group)) && !paths.some((path) => path.startsWith(`${group}.`));
+    return findChanges(this.document ?? {}, this.known, { emptied: this.#emptied, mayStay });
+  }
+
+  /** Whether anything that the file holds gives way. */
+  replaces(): boolean {
+    return this.changes().some(({ path }) => getByDotPath(this.document ?? {}, path) !== undefined);
   }
 
   /** As `changes`, with what stands there. */
@@ -200,9 +207,19 @@ export class TokenCopy {
 
 const nameOf = ({ path, hlc }: TokenOp) => `${encodeHlc(hlc)} ${path}`;
 
-/** Undefined while a change may not show in it. */
-async function stampAt(place: TokenPlace | null): Promise<string | undefined> {
+interface Look {
+  /** Undefined while the file may change without showing it. */
+  stamp: string | undefined;
+  /** Somebody may be at work on the file, and about to fill a group that is empty now. */
+  isFresh: boolean;
+}
+
+const FRESH_MS = 60_000;
+
+async function lookAt(place: TokenPlace | null): Promise<Look> {
   const stats = place && (await stat(place.path).catch(passOver('ENOENT', 'ENOTDIR')));
-  if (!stats) return '';
-  return isSettled(stats, Date.now()) ? stampOf(stats) : undefined;
+  if (!stats) return { stamp: '', isFresh: false };
+  const now = Date.now();
+  const isFresh = now - stats.mtimeMs < FRESH_MS;
+  return { stamp: isSettled(stats, now) && !isFresh ? stampOf(stats) : undefined, isFresh };
 }

@@ -41,7 +41,7 @@ export async function writeCopies(
     const changes = async () => {
       for (const copy of own) {
         copies.edit(copy, await copy.readAgain());
-        if (copy.isUnsure && copy.writes().some(({ from }) => from !== null)) await replaced.keep(copy.place.path);
+        if (copy.isUnsure && copy.replaces()) await replaced.keep(copy.place.path);
       }
       note(brand, own);
       if (own.some(({ isListed }) => !isListed)) await listBrand(layout, brand);
