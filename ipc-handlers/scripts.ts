@@ -17,7 +17,7 @@ export const registerScriptHandlers = () =>
       const context = { projectRoot, scripts: declaredScripts(conventions) };
       const commands = request.id ? platformCommands(projectRoot, id, conventions, `scripts.${request.id}`) : [];
       return stoppable(request.stopAs, async (signal) => {
-        await requireApproval(projectRoot, commands, signal);
+        if (!request.isAllowed) await requireApproval(projectRoot, commands, signal);
         return runScript(request, context, signal);
       });
     }),

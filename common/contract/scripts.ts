@@ -1,6 +1,6 @@
 import type { ProjectScript, ScriptRequest, ScriptResult } from '../project/project-scripts.ts';
 import { family, operation, outside } from './operation.ts';
-import { listOf, mapOf, number, optional, record, type Shape, text } from './shapes.ts';
+import { flag, listOf, mapOf, number, optional, record, type Shape, text } from './shapes.ts';
 
 const scriptRequest: Shape<ScriptRequest> = (request, name) => {
   record<ScriptRequest>({
@@ -10,6 +10,7 @@ const scriptRequest: Shape<ScriptRequest> = (request, name) => {
     cwd: optional(text),
     timeout: optional(number),
     env: optional(mapOf(text)),
+    isAllowed: optional(flag),
     stopAs: optional(text),
   })(request ?? {}, name);
   const { id, command } = (request ?? {}) as ScriptRequest;

@@ -8,3 +8,9 @@ export function hostsIn(text: string): string[] {
   const addresses = text.match(/\bhttps?:\/\/[^\s/?#"'`<>()[\]\\]+/gi) ?? [];
   return addresses.flatMap((address) => URL.parse(address)?.host ?? []);
 }
+
+/** As `hostsIn`, in what somebody has typed: "the logo of acme.com" names a host too. */
+export function hostsNamedIn(words: string): string[] {
+  const bare = words.match(/(?<![\w@./:-])(?:[a-z0-9-]+\.)+[a-z]{2,}(?::\d+)?(?![\w-])/gi) ?? [];
+  return [...hostsIn(words), ...bare.map((host) => host.toLowerCase())];
+}

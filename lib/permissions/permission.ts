@@ -50,6 +50,7 @@ export async function notApproved(projectRoot: string, permits: Permit[]): Promi
 /** Whether all of these may happen. What waits at the same time is asked about together, once. */
 export async function isPermitted(projectRoot: string, permits: Permit[], signal?: AbortSignal): Promise<boolean> {
   if ((await notApproved(projectRoot, permits)).length === 0) return true;
+  if (signal?.aborted) return false;
   return new Promise((answer, fail) => {
     waiting.push({ projectRoot, permits, signal, answer, fail });
     signal?.addEventListener('abort', () => answer(false), { once: true });

@@ -20,6 +20,7 @@ export function callbacksOf(
     auditIds,
     scriptWhitelist: scripts,
     known: run.known,
+    runsEveryCommand: () => run.state.get().autoApproveCommands,
     designerWords: () => wordsOf(run.state.get().chatMessages),
     // The files are on disk, whatever has become of the run.
     onSpecUpdated(name, yaml) {

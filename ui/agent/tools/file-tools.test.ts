@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
 import type { Project } from '../../../e2e/harness/project.ts';
 import { executeTool } from './execute-tool.ts';
@@ -149,6 +149,13 @@ it('runs a declared script unasked, and any other command only once it is allowe
   // What was allowed isn't asked about again.
   expect(await executeTool('run_script', listing, allowing)).toEqual(run);
   expect(allowing.asked).toEqual([listing]);
+});
+
+it('asks about no declared script while the designer lets every command run', async () => {
+  const runScript = vi.fn(async () => ({ command: 'a', args: [], cwd: '/', exitCode: 0, stdout: '', stderr: '' }));
+  const callbacks = { scriptWhitelist: [{ id: 'lint' }], runsEveryCommand: () => true };
+  await executeTool('run_script', { id: 'lint' }, callbacks, standInServices({ runScript }));
+  expect(runScript).toHaveBeenCalledWith({ id: 'lint', isAllowed: true }, undefined);
 });
 
 it.each([{ status: 'denied' }, { status: 'Allowed' }, {}, undefined])(

@@ -1,6 +1,6 @@
 /** Files of the component library beside the components themselves. */
 import { inLineEndsOf } from '../../../common/text/line-ends.ts';
-import { hostsIn } from '../../../common/text/web-addresses.ts';
+import { hostsNamedIn } from '../../../common/text/web-addresses.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { baseOfText, knownOf, refusedWrite, remember, rememberChange } from './known-files.ts';
 import { imageBlock, refused, type ToolContext, textBlock, tool } from './tool.ts';
@@ -101,7 +101,7 @@ export const fetchImage = tool({
   },
   failure: 'Error fetching image: ',
   run: async ({ url, path }, { services, callbacks }) => {
-    const named = hostsIn(callbacks.designerWords?.() ?? '');
+    const named = hostsNamedIn(callbacks.designerWords?.() ?? '');
     const { path: saved, mediaType, size, preview } = await services.fetchImage(url, path, named, callbacks.signal);
     const answer = `Image saved to ${saved} (${mediaType}, ${Math.round(size / 1024)}KB). Import or reference this file from the component — do not inline its contents.`;
     return preview ? [textBlock(answer), imageBlock(preview, mediaType)] : answer;

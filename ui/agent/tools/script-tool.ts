@@ -35,7 +35,12 @@ export const runScript = tool({
   run: async ({ id, command, args = [], cwd, timeout, reason }, { services, callbacks }) => {
     if (id) {
       if (callbacks.scriptWhitelist?.some((script) => script.id === id))
-        return report(await services.runScript({ id }, callbacks.signal));
+        return report(
+          await services.runScript(
+            { id, ...(callbacks.runsEveryCommand?.() && { isAllowed: true }) },
+            callbacks.signal,
+          ),
+        );
       return refused(
         `Error: script id "${id}" is not declared in platform.yml under \`scripts:\`. The designer can declare it there.`,
       );

@@ -39,6 +39,8 @@ export interface ToolCallbacks {
 
   /** The platform's declared scripts, which run unasked. */
   scriptWhitelist?: readonly ProjectScript[];
+  /** The designer has switched off the questions about commands. */
+  runsEveryCommand?(): boolean;
   /** The tools of this run that are audits of the platform. */
   auditIds?: ReadonlySet<string>;
   /** Every other tool is refused. `runAgent` fills it in from the tools that it offers the model. */
