@@ -61,6 +61,22 @@ test('a refusal holds until the project is opened again; what was allowed is nev
   expect(linesAsked().at(-1)).toEqual(['one', 'two']);
 });
 
+test('what comes while the question is open goes by its answer, also beside commands that were allowed before', async () => {
+  const project = await projectOf({ 'corvalen.yml': TOKEN_BUILD });
+  ask.mockResolvedValue(true);
+  await allOf(project);
+  await project.lay({ 'platforms/vue/platform.yml': { hooks: { postWrite: 'theirs' } } });
+  const { promise: answered, resolve: answer } = Promise.withResolvers<boolean>();
+  ask.mockReturnValue(answered);
+  const first = allOf(project);
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
+  const second = allOf(project);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  answer(false);
+  expect([await first, await second]).toEqual([false, false]);
+  expect(linesAsked()).toEqual([['make tokens --brand={brand}'], ['theirs']]);
+});
+
 test('the first start approves what this machine has worked with, as it stands then', async () => {
   const known = await projectOf({ 'corvalen.yml': TOKEN_BUILD });
   const old = await projectOf({ 'platforms/react/platform.yml': { hooks: { postWrite: 'old' } } });

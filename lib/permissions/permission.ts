@@ -73,13 +73,14 @@ async function askInTurn(): Promise<void> {
     waiting = waiting.filter((request) => !together.includes(request));
     try {
       const { asked, isAllowed } = await askAbout(first.projectRoot, together);
-      // What came while the question was open and is answered by it.
-      const joined = waiting.filter(
-        ({ projectRoot, permits }) =>
-          projectRoot === first.projectRoot && permits.every((permit) => has(asked, permit)),
-      );
-      waiting = waiting.filter((request) => !joined.includes(request));
-      for (const { answer } of [...together, ...joined]) answer(isAllowed);
+      for (const { answer } of together) answer(isAllowed);
+      // What came while the question was open may be answered by it.
+      for (const request of waiting.filter(({ projectRoot }) => projectRoot === first.projectRoot)) {
+        const open = await notApproved(request.projectRoot, request.permits);
+        if (!open.every((permit) => has(asked, permit))) continue;
+        waiting = waiting.filter((other) => other !== request);
+        request.answer(isAllowed);
+      }
     } catch (error) {
       for (const { fail } of together) fail(error);
     }
@@ -96,11 +97,12 @@ async function askAbout(projectRoot: string, requests: Request[]): Promise<{ ask
   const asked = open.filter((permit, index) => !has(open.slice(0, index), permit));
   if (asked.length === 0) return { asked, isAllowed: true };
   const nobodyWaits = new AbortController();
-  for (const { signal } of requests) {
-    signal?.addEventListener('abort', () => {
-      if (requests.every((request) => request.signal?.aborted)) nobodyWaits.abort();
-    });
-  }
+  const leaveIfAlone = () => {
+    if (requests.every(({ signal }) => signal?.aborted)) nobodyWaits.abort();
+  };
+  for (const { signal } of requests) signal?.addEventListener('abort', leaveIfAlone);
+  leaveIfAlone();
+  if (nobodyWaits.signal.aborted) return { asked, isAllowed: false };
   const gone = once(nobodyWaits.signal, 'abort').then(() => false);
   const isAllowed =
     (await Promise.race([ask(projectRoot, asked, nobodyWaits.signal), gone])) && !nobodyWaits.signal.aborted;
