@@ -128,7 +128,10 @@ export class TokenCopies {
     const takenUp = this.all.flatMap(({ scope, placeholders, stamp }) =>
       placeholders ? [[nameOf(scope), { placeholders, stamp }] as const] : [],
     );
-    this.#index.save(this.#state, { tokenDocuments: Object.fromEntries(takenUp), tokenWrites: this.#writes });
+    // Units may have been saved meanwhile.
+    const { components, platform } = this.#index.load(randomUUID);
+    const notes = { tokenDocuments: Object.fromEntries(takenUp), tokenWrites: this.#writes };
+    this.#index.save({ ...this.#state, components, platform }, notes);
     this.#isSaved = true;
   }
 

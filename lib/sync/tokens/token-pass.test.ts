@@ -6,6 +6,7 @@ import { freshProject } from '../../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, cutBranch, type SentTokenOp } from '../../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore, refuse } from '../../../stand-ins/cloud/cloud-server.ts';
 import { formatJson } from '../../files/json-file.ts';
+import { deleteBrand } from '../../tokens/brand-operations.ts';
 
 const PRIMITIVE = 'tokens/default/primitive.tokens.json';
 const SEMANTIC = 'tokens/default/semantic.tokens.json';
@@ -289,8 +290,20 @@ describe('a document', () => {
     expect(await noor.sync()).toMatchObject({ pushed: 0, written: [] });
     await mira.project.lay({ [acme]: { text: token('b') } });
     await mira.sync();
-    await noor.sync();
+    // Somebody has put older tokens into the folder.
+    await noor.project.lay({ [acme]: { text: token('old') } });
+    const { replacedIn } = await noor.sync();
+    expect(await noor.project.json(`${replacedIn}/${acme}`)).toEqual({ text: token('old') });
     expect(await noor.project.json(acme)).toEqual({ text: token('b') });
     expect((await noor.project.json(BRANDS)).brands).toEqual(['default', 'acme']);
+
+    await mira.project.lay({ [acme]: { text: token('c') } });
+    await mira.sync();
+    cloud.hinder('GET /token-ops', async (answer) => {
+      await deleteBrand(noor.project.root, 'acme');
+      return answer();
+    });
+    expect(await noor.sync()).toMatchObject({ written: [] });
+    expect(await noor.project.files('tokens/acme')).toEqual([]);
   });
 });

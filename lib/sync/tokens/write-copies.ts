@@ -1,5 +1,5 @@
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
-import { updateBrandsManifest } from '../../layout/brands-manifest.ts';
+import { readBrandsManifest, updateBrandsManifest } from '../../layout/brands-manifest.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import { changeTokens } from '../../tokens/token-changes.ts';
 import type { ReplacedCopies } from '../state/replaced-copies.ts';
@@ -34,17 +34,25 @@ export async function writeCopies(
       brand,
       own.flatMap((copy) => copy.writes()),
     );
+  const gone = new Set<string>();
   const byBrand = Map.groupBy(due, ({ scope }) => scope.brand);
   for (const [brand, own] of byBrand) note(brand, own);
 
   for (const [brand, own] of byBrand) {
     const changes = async () => {
+      const isListed = own.some((copy) => copy.isListed);
+      const { brands } = await readBrandsManifest(layout.brandsManifestPath, layout);
+      // Somebody has deleted the brand while the cloud was asked.
+      if (isListed && !brands.includes(brand)) {
+        gone.add(brand);
+        return [];
+      }
       for (const copy of own) {
         copies.edit(copy, await copy.readAgain());
-        if (copy.isUnsure && copy.replaces()) await replaced.keep(copy.place.path);
+        if ((copy.isUnsure || !isListed) && copy.replaces()) await replaced.keep(copy.place.path);
       }
       note(brand, own);
-      if (own.some(({ isListed }) => !isListed)) await listBrand(layout, brand);
+      if (!isListed) await listBrand(layout, brand);
       // From here on the next pass can tell what is half written from an edit.
       copies.noteWrites([...writes.values()].flat());
       copies.save();
@@ -57,7 +65,7 @@ export async function writeCopies(
   }
   copies.noteWrites([]);
   for (const copy of copies.all) if (copy.isRead && !due.includes(copy as PlacedCopy)) copies.rest(copy);
-  return due.map(({ scope }) => scope);
+  return due.map(({ scope }) => scope).filter(({ brand }) => !gone.has(brand));
 }
 
 async function listBrand(layout: TokenLayout, brand: string): Promise<void> {
