@@ -10,6 +10,7 @@ it.each([
   ['space_lg.größe', '--space_lg-größe'],
   ['Brand Colors.Blue / 500', '--brand-colors-blue-500'],
   ['opacity.50%', '--opacity-50'],
+  ['--radius-2', '--radius-2'],
 ])('names the custom property of %s', (path, name) => {
   expect(tokenPathToCssVar(path)).toBe(name);
   expect(tokenPathToCssVar(path, 'ds')).toBe(name.replace('--', '--ds-'));

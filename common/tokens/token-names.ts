@@ -11,7 +11,9 @@ export function tokenPathToCssVar(path: string, prefix = ''): string {
     // Spaces, "/", "%" and the like cannot stand in a name: the browser would drop the declaration.
     .replace(/-*[^\w\u0080-\uffff-][^\w\u0080-\uffff]*/g, (run, at, whole) =>
       at === 0 || at + run.length === whole.length ? '' : '-',
-    );
+    )
+    // Some name their tokens like the custom properties.
+    .replace(/^-+/, '');
   return prefix ? `--${prefix}-${name}` : `--${name}`;
 }
 

@@ -138,7 +138,8 @@ function customProperty(path, prefix) {
     .toLowerCase()
     .replace(/-*[^\w\u0080-\uffff-][^\w\u0080-\uffff]*/g, (run, at, whole) =>
       at === 0 || at + run.length === whole.length ? '' : '-',
-    );
+    )
+    .replace(/^-+/, '');
   return prefix ? `--${prefix}-${name}` : `--${name}`;
 }
 

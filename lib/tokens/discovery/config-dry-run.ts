@@ -16,7 +16,7 @@ import { resolveTokenLayout } from '../../layout/token-layout.ts';
 import { modeFilePath, overlayModes, tokenFilePath } from '../../layout/token-paths.ts';
 import type { ImportedToken } from './imported-tokens.ts';
 import { type FoundDocument, leftOutOf } from './left-out.ts';
-import { contentOf, danglingReferences, tokensOf } from './tree-documents.ts';
+import { contentOf, danglingReferences, tokenSetsOf, tokensOf } from './tree-documents.ts';
 
 /** Reads a project as it would read with a proposed config. Never fails and writes nothing. */
 export async function dryRunConfig(
@@ -88,10 +88,9 @@ async function tryLayer(layout: TokenLayout, layer: TokenLayer, brand: string): 
 
 /** A design tool's export of all its sets: their names begin the paths, but no reference. */
 function noteOnTokenSets(document: unknown, file: string): string | undefined {
-  const { $metadata } = isRecord(document) ? document : {};
-  const sets = isRecord($metadata) && Array.isArray($metadata.tokenSetOrder) ? $metadata.tokenSetOrder.length : 0;
-  if (sets < 2) return undefined;
-  return `${file} holds ${sets} token sets of a design tool. Export each set to a document of its own, or their references lead nowhere.`;
+  const sets = tokenSetsOf(document);
+  if (sets.length < 2) return undefined;
+  return `${file} holds ${sets.length} token sets of a design tool. Export each set to a document of its own, or their references lead nowhere.`;
 }
 
 /** Every document that the layout reads for any of the brands. */

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { LeftOutDocument } from '../../../common/tokens/token-import.ts';
 import { readJsonLeniently } from '../../files/json-file.ts';
-import { childPath, type TokenTreeScan } from './scan-token-trees.ts';
-import { tokensOf } from './tree-documents.ts';
+import { documentsOf, type TokenTreeScan } from './scan-token-trees.ts';
+import { tokenSetsOf, tokensOf } from './tree-documents.ts';
 
 /** Of the documents that are opened only to say what they hold. */
 const MAX_DOCUMENTS = 1000;
@@ -13,16 +13,17 @@ export interface FoundDocument {
   paths: Set<string>;
 }
 
-/** Every document with tokens in a project, also those whose names no layer can have. */
 export async function findDocuments(root: string, scan: TokenTreeScan): Promise<FoundDocument[]> {
-  const files = scan.directories.flatMap((one) =>
-    [...one.tokenDocs, ...one.otherDocs].map((name) => childPath(one.dir, name)),
-  );
   const documents = await Promise.all(
-    files.slice(0, MAX_DOCUMENTS).map(async (file) => {
-      const tokens = tokensOf(await readJsonLeniently(join(root, file)));
-      return { file, paths: new Set(tokens.map(({ path }) => path)) };
-    }),
+    documentsOf(scan)
+      .slice(0, MAX_DOCUMENTS)
+      .map(async (file) => {
+        const document = await readJsonLeniently(join(root, file));
+        const sets = tokenSetsOf(document);
+        // In a design tool's export the paths begin with the names of its sets.
+        const pathOf = (path: string) => path.slice((sets.find((set) => path.startsWith(`${set}.`)) ?? '').length);
+        return { file, paths: new Set(tokensOf(document).map(({ path }) => pathOf(path).replace(/^\./, ''))) };
+      }),
   );
   return documents.filter(({ paths }) => paths.size > 0);
 }

@@ -13,13 +13,14 @@ export interface ScanLimits {
 export const DEFAULT_SCAN_LIMITS: ScanLimits = { maxDepth: 10, maxEntries: 20_000, maxCssFiles: 400 };
 
 export const TOKEN_FILE_SUFFIX = '.tokens.json';
+const PLAIN_DOCUMENT = 'tokens.json';
 
 /** Paths are relative to the root, with "/"; the root itself is "". */
 export interface DirectoryFindings {
   dir: string;
   tokenDocs: string[];
-  /** Named after tokens too, but in a way that no layer's file is found by. */
-  otherDocs: string[];
+  /** A `tokens.json`, which can be a layer that bears the name of its folder. */
+  hasPlainDoc: boolean;
   resolver: boolean;
   children: string[];
 }
@@ -60,7 +61,7 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
     scan.entriesScanned += entries.length;
     if (scan.entriesScanned > limits.maxEntries) scan.truncated = true;
 
-    const findings: DirectoryFindings = { dir, tokenDocs: [], otherDocs: [], resolver: false, children: [] };
+    const findings: DirectoryFindings = { dir, tokenDocs: [], hasPlainDoc: false, resolver: false, children: [] };
     for (const entry of entries) {
       const path = childPath(dir, entry.name);
       if (entry.isDirectory()) {
@@ -71,7 +72,7 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
       } else if (entry.isFile()) {
         if (isTokenDocument(entry.name)) findings.tokenDocs.push(entry.name);
         else if (entry.name === 'resolver.json') findings.resolver = true;
-        else if (/tokens?\.json$/i.test(entry.name)) findings.otherDocs.push(entry.name);
+        else if (entry.name === PLAIN_DOCUMENT) findings.hasPlainDoc = true;
         else if (entry.name.endsWith('.css')) {
           if (scan.cssFiles.length < limits.maxCssFiles) scan.cssFiles.push(path);
           else scan.truncated = true;
@@ -79,12 +80,19 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
       }
     }
     findings.tokenDocs.sort();
-    const { tokenDocs, otherDocs, resolver, children } = findings;
-    if (tokenDocs.length > 0 || otherDocs.length > 0 || resolver || children.length > 0) {
+    const { tokenDocs, hasPlainDoc, resolver, children } = findings;
+    if (tokenDocs.length > 0 || hasPlainDoc || resolver || children.length > 0) {
       scan.directories.push(findings);
     }
   }
   return scan;
+}
+
+/** Of all documents that can be layers, relative to the root. */
+export function documentsOf(scan: TokenTreeScan): string[] {
+  return scan.directories.flatMap(({ dir, tokenDocs, hasPlainDoc }) =>
+    [...tokenDocs, ...(hasPlainDoc ? [PLAIN_DOCUMENT] : [])].map((name) => childPath(dir, name)),
+  );
 }
 
 export function isTokenDocument(fileName: string): boolean {

@@ -49,6 +49,13 @@ export function tokensOf(document: unknown): ImportedToken[] {
   return flattenTokens(toDtcg(document)).map(({ path, token }) => ({ path, value: token.$value }));
 }
 
+/** The names of the sets in a design tool's export of several; the first part of every path is one of them. */
+export function tokenSetsOf(document: unknown): string[] {
+  const { $metadata } = isRecord(document) ? document : {};
+  const order = isRecord($metadata) && Array.isArray($metadata.tokenSetOrder) ? $metadata.tokenSetOrder : [];
+  return order.filter((set) => typeof set === 'string');
+}
+
 function referencesIn(value: unknown): string[] {
   if (typeof value === 'string') return [...value.matchAll(/\{([^{}]+)\}/g)].map(([, path = '']) => path.trim());
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(referencesIn) : [];

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
-import { childPath, type TokenTreeScan } from './scan-token-trees.ts';
+import { documentsOf, type TokenTreeScan } from './scan-token-trees.ts';
 import { orderLayerFiles, scoreCandidate } from './tree-candidates.ts';
 import { danglingReferences, readTreeDocuments, type TreeDocument } from './tree-documents.ts';
 
@@ -24,11 +24,7 @@ export async function findWholeTree(
   part: Pick<TokenTreeCandidate, 'dir'> & { documents: TreeDocument[] },
   builtInDir: string | null,
 ): Promise<TokenTreeCandidate | null> {
-  const all = scan.directories
-    .flatMap(({ dir, tokenDocs, otherDocs }) =>
-      [...tokenDocs, ...otherDocs.filter((name) => name === 'tokens.json')].map((name) => childPath(dir, name)),
-    )
-    .filter((path) => builtInDir === null || !path.startsWith(`${builtInDir}/`));
+  const all = documentsOf(scan).filter((path) => builtInDir === null || !path.startsWith(`${builtInDir}/`));
   let whole: TokenTreeCandidate | null = null;
   let best = sizeOf(part.documents);
   for (const top of selfAndParents(part.dir)) {
