@@ -2,6 +2,7 @@
 import { readdir, realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { COMPONENT_SPEC_ENDING } from '../../common/components/component-spec.ts';
+import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import type { ConsumerGuidanceResult } from '../../common/project/consumer-guidance.ts';
 import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { asciiSlug } from '../../common/text/ascii-slug.ts';
@@ -92,7 +93,9 @@ async function refresh(projectRoot: string): Promise<ConsumerGuidanceResult> {
 }
 
 /** The shortest in the specs of exported components that is a whole function and uses nothing else. */
-async function findExample({ components }: IndexedPlatform, specsDir: string): Promise<string | null> {
+async function findExample({ id, conventions, components }: IndexedPlatform, specsDir: string): Promise<string | null> {
+  // A spec is for all platforms, and its example for the one where the component began.
+  if ((conventionText(conventions, 'framework') ?? id) !== 'react') return null;
   const exported = new Set(components.flatMap(({ publicNames }) => publicNames));
   const specs = components.flatMap(({ spec, publicNames }) => (spec && publicNames.length > 0 ? [spec] : []));
   const examples = await Promise.all(
