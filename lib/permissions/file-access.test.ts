@@ -123,11 +123,14 @@ test('a secret file is never read, nor anything behind a link out of the project
   await symlink(project.at('.git'), project.at('tools'));
   await project.lay({ 'node_modules/react/index.js': '' });
   await symlink(outside.at('ui'), project.at('node_modules/ui'));
+  await symlink(outside.root, project.at('node_modules/home'));
 
   for (const path of ['packages/api/.env.local', 'notes.md', 'node_modules/ui/.npmrc']) {
     await expect(read(path)).rejects.toThrow('holds passwords and keys');
   }
-  await expect(read('docs/key')).rejects.toThrow('outside of the project');
+  for (const path of ['docs/key', 'node_modules/home/key']) {
+    await expect(read(path)).rejects.toThrow('outside of the project');
+  }
   await expect(listProjectDirectory(project.root, 'docs')).rejects.toThrow('outside of the project');
   await expect(write('docs/key')).rejects.toThrow('leads out of the project');
   await expect(write('tools/config')).rejects.toThrow('belongs to git');

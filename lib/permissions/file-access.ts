@@ -1,7 +1,8 @@
 /** The way of every file that somebody else than the designer names: the agent, and what it has read. */
 import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
-import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { changesTools, readRefusal, writeRefusal } from '../../common/project/file-rule.ts';
 import { whereItLies } from '../files/resolve-inside.ts';
 import { changedLines } from './changed-lines.ts';
@@ -21,8 +22,7 @@ export async function requireReadable(projectRoot: string, file: string, path: s
   // What isn't there fails by itself.
   if (!root || !real) return;
   refuseIf(readRefusal(real, path));
-  // Workspaces are built from links to their packages.
-  if (isOutside(inProject(root, real)) && !place.split(sep).includes('node_modules')) {
+  if (isOutside(inProject(root, real)) && !(await isOfInstalledPackage(projectRoot, place, real))) {
     throw new Error(
       `${path} is a link to a place outside of the project. The designer can copy what is needed into it.`,
     );
@@ -65,6 +65,14 @@ export async function requireConsent(
 async function isRun(projectRoot: string, file: string): Promise<boolean> {
   const commands = await projectCommands(projectRoot);
   return commands.some(({ line, cwd }) => line.split(/[\s'"]+/).some((word) => word && resolve(cwd, word) === file));
+}
+
+/** Workspaces are built from links to their packages. A link to any other folder gives nothing away. */
+async function isOfInstalledPackage(projectRoot: string, place: string, real: string): Promise<boolean> {
+  const [way] = /^(?:.*\/)?node_modules\/(?:@[^/]+\/)?[^/]+/.exec(place.split(sep).join('/')) ?? [];
+  if (!way) return false;
+  const folder = await realpath(join(projectRoot, way)).catch(() => null);
+  return folder !== null && existsSync(join(folder, 'package.json')) && !isOutside(inProject(folder, real));
 }
 
 function refuseIf(refusal: string | null): void {
