@@ -213,7 +213,12 @@ test('names every distance by the token that sets it or has its value, at every 
   }
   await canvas.send({ type: 'zoom', zoom: 1 }, { type: 'hover', selector: `${TILE} > :last-child` });
   await canvas.send({ type: 'modifiers', alt: true, shift: false });
-  await expect.poll(labels).toEqual(['136 · off-scale', '11 · off-scale', '24 ≈ space.lg', '24 ≈ space.lg', '60 × 40']);
+  const distances = ['136 · off-scale', '11 · off-scale', '24 ≈ space.lg', '24 ≈ space.lg', '60 × 40'];
+  await expect.poll(labels).toEqual(distances);
+  // A border is no part of a distance.
+  await canvas.canvas.locator('.tile').evaluate((tile) => Object.assign(tile.style, { border: '3px solid' }));
+  await canvas.canvas.locator('.tile[style]').waitFor();
+  await expect.poll(labels).toEqual(distances);
   await canvas.send({ type: 'modifiers', alt: false, shift: false });
   await expect.poll(labels).toEqual([]);
 });

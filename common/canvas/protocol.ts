@@ -147,7 +147,12 @@ export type CanvasInspectedDeclaration = Checked<typeof inspectedDeclaration>;
 /** In place of a selector: the element's own `style` says so, and no stylesheet. */
 export const INLINE_STYLE = 'element.style';
 
-const ancestor = record({ segment: text, selector: text });
+const ancestor = record({
+  segment: text,
+  selector: text,
+  /** As people would call it, for one whose classes say nothing. */
+  name: optional(text),
+});
 export type CanvasAncestor = Checked<typeof ancestor>;
 
 export type CanvasSides = [top: number, right: number, bottom: number, left: number];
@@ -171,6 +176,8 @@ const inspectResult = record({
   path: text,
   selector: text,
   declarations: listOf(inspectedDeclaration),
+  /** As people would call it, for one whose classes say nothing. */
+  name: optional(text),
   /** Outermost first. */
   ancestors: listOf(ancestor),
   /** The element lies around the one that was clicked. */

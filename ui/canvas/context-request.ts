@@ -1,4 +1,5 @@
 import { ADDITION } from '../../common/agent/own-words.ts';
+import { speakingClasses } from '../../common/canvas/class-names.ts';
 import {
   type CanvasInspectedDeclaration,
   type CanvasInspectResult,
@@ -20,8 +21,8 @@ export function canvasContextChips(context: CanvasContext | null): CanvasContext
   const { selection, story, args, globals, capture } = context;
   const chips: CanvasContextChip[] = [];
   if (selection) {
-    const [className] = selection.className.trim().split(/\s+/);
-    const label = className ? `.${className}` : `<${selection.tag}>`;
+    const [className] = speakingClasses(selection.className.trim().split(/\s+/));
+    const label = className ? `.${className}` : (selection.name ?? `<${selection.tag}>`);
     const title = `The element you inspected: ${selection.path}`;
     chips.push({ kind: 'selection', label: withoutScopes(label), title: withoutScopes(title) });
   }

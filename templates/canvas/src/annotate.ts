@@ -1,4 +1,5 @@
 import { cellOf } from './board.ts';
+import { speakingClasses } from './class-names.ts';
 import { ownClasses, selectorFor, textOf } from './dom.ts';
 import type { StartTool } from './tool.ts';
 
@@ -24,7 +25,9 @@ export const annotate: StartTool = (canvas) => ({
 /** As people would name it: `button.button “Save changes”`. */
 function labelOf(element: Element): string {
   const text = textOf(element);
-  return [element.localName, ownClasses(element)[0]].filter(Boolean).join('.') + (text && ` “${text}”`);
+  return (
+    [element.localName, speakingClasses(ownClasses(element))[0]].filter(Boolean).join('.') + (text && ` “${text}”`)
+  );
 }
 
 /** Innermost first. */

@@ -1,3 +1,5 @@
+import { speakingClasses } from './class-names.ts';
+
 export const ROOT_ID = 'corvalen-canvas-root';
 
 export function storyRoot(): HTMLElement {
@@ -42,6 +44,40 @@ export function textOf(element: Element): string {
 /** Those that the library gave it; the canvas marks elements with classes of its own. */
 export function ownClasses(element: Element): string[] {
   return [...element.classList].filter((name) => !name.startsWith('corvalen-'));
+}
+
+const ROLES: Record<string, string> = {
+  a: 'Link',
+  article: 'Article',
+  aside: 'Aside',
+  button: 'Button',
+  dialog: 'Dialog',
+  footer: 'Footer',
+  form: 'Form',
+  header: 'Header',
+  img: 'Image',
+  input: 'Field',
+  label: 'Label',
+  li: 'List item',
+  main: 'Main',
+  nav: 'Navigation',
+  ol: 'List',
+  p: 'Paragraph',
+  section: 'Section',
+  select: 'Select',
+  svg: 'Icon',
+  table: 'Table',
+  textarea: 'Field',
+  ul: 'List',
+};
+
+/** For an element whose classes say nothing: the component that it is, its role, or its text. */
+export function spokenName(element: Element, components: readonly string[]): string | undefined {
+  if (speakingClasses(ownClasses(element)).length > 0) return undefined;
+  const role = element.getAttribute('role')?.replace(/^./, (first) => first.toUpperCase());
+  const ofTag = ROLES[element.localName] ?? (/^h[1-6]$/.test(element.localName) ? 'Heading' : undefined);
+  const text = element.childElementCount === 0 ? textOf(element).slice(0, 24) : '';
+  return components.at(-1) ?? role ?? ofTag ?? (text ? `“${text}”` : undefined);
 }
 
 /** Whether the key is typed text. The field may lie inside a web component, which hides it from the event's target. */

@@ -1,3 +1,4 @@
+import { speakingClasses } from './class-names.ts';
 import { besideStory, ownClasses, ROOT_ID, selectorFor, textOf } from './dom.ts';
 import type { CanvasTreeNode } from './protocol.ts';
 import type { StartTool } from './tool.ts';
@@ -44,7 +45,7 @@ function rowOf(element: Element, components: string[], hasChildren: boolean): Ro
   const cell = element.getAttribute('data-corvalen-label');
   if (cell !== null) return { kind: 'cell', label: cell, detail: '' };
   const tag = element.localName;
-  const [firstClass] = ownClasses(element);
+  const [firstClass] = speakingClasses(ownClasses(element));
   const text = hasChildren ? '' : textOf(element);
   const quoted = text && `“${text}”`;
   if (components.length > 0) {

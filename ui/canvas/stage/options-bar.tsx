@@ -91,13 +91,13 @@ export function CanvasOptionsBar({
 function InspectedCrumb({ bridge, componentName }: Pick<OptionsBarProps, 'bridge' | 'componentName'>) {
   const inspected = useStore(bridge.state, (now) => now.inspected);
   if (!inspected) return null;
-  const { path, tag } = inspected;
+  const { path, tag, name } = inspected;
   return (
     <>
       <Separator />
       <span className="canvas-options__crumb" title={path}>
         {`${componentName} › `}
-        <strong>{elementLabel(path, tag).label}</strong>
+        <strong>{elementLabel(path, tag, name).label}</strong>
       </span>
     </>
   );

@@ -1,4 +1,4 @@
-import { find, isContent, ownClasses, ROOT_ID, selectorFor } from '../dom.ts';
+import { find, isContent, ownClasses, ROOT_ID, selectorFor, spokenName } from '../dom.ts';
 import {
   type CanvasAncestor,
   type CanvasBoxMetrics,
@@ -6,28 +6,31 @@ import {
   type CanvasSides,
   INLINE_STYLE,
 } from '../protocol.ts';
-import type { StartTool } from '../tool.ts';
+import type { Canvas, StartTool } from '../tool.ts';
 import { reveal, scale } from '../viewport.ts';
 import { declarationsFor, forgetElements, invalidateDeclarations } from './declarations.ts';
 
 const MOST_SEGMENTS = 5;
 
+type ComponentsAt = Canvas['componentsAt'];
+
 /** What styles the element, or the nearest one around it that is styled: a click often lands on a plain wrapper. */
-export function inspect(clicked: Element): CanvasInspectResult {
+export function inspect(clicked: Element, componentsAt: ComponentsAt): CanvasInspectResult {
   // Styles may have changed in this very frame.
   invalidateDeclarations();
   const element = [clicked, ...around(clicked)].find(isStyled) ?? clicked;
-  return { ...describe(element), climbed: element !== clicked };
+  return { ...describe(element, componentsAt), climbed: element !== clicked };
 }
 
-function describe(element: Element): Omit<CanvasInspectResult, 'climbed'> {
+function describe(element: Element, componentsAt: ComponentsAt): Omit<CanvasInspectResult, 'climbed'> {
   return {
     tag: element.localName,
     className: ownClasses(element).join(' '),
     path: pathOf(element),
     selector: selectorFor(element),
     declarations: declarationsFor(element),
-    ancestors: ancestorsOf(element),
+    name: spokenName(element, componentsAt(element)),
+    ancestors: ancestorsOf(element, componentsAt),
     box: boxOf(element),
   };
 }
@@ -56,10 +59,14 @@ function pathOf(element: Element): string {
   return segments.reverse().join(' > ');
 }
 
-function ancestorsOf(element: Element): CanvasAncestor[] {
+function ancestorsOf(element: Element, componentsAt: ComponentsAt): CanvasAncestor[] {
   return around(element)
     .filter((one) => ownClasses(one).length > 0)
-    .map((one) => ({ segment: segmentOf(one), selector: selectorFor(one) }))
+    .map((one) => ({
+      segment: segmentOf(one),
+      selector: selectorFor(one),
+      name: spokenName(one, componentsAt(one)),
+    }))
     .reverse();
 }
 
@@ -87,7 +94,7 @@ const lengthOf = (value: string) => rounded(Number.parseFloat(value) || 0);
 export const inspector: StartTool = (canvas) => {
   let told: CanvasInspectResult | null = null;
   const show = (element: Element, isUpdate = false) => {
-    told = inspect(element);
+    told = inspect(element, canvas.componentsAt);
     canvas.inspected = told.selector;
     canvas.post({ type: 'inspect', payload: told, isUpdate });
     canvas.move();
@@ -97,7 +104,7 @@ export const inspector: StartTool = (canvas) => {
     const element = find(canvas.inspected);
     if (!element || !told) return;
     forgetElements();
-    const payload = { ...describe(element), climbed: told.climbed };
+    const payload = { ...describe(element, canvas.componentsAt), climbed: told.climbed };
     if (JSON.stringify(payload) === JSON.stringify(told)) return;
     told = payload;
     canvas.post({ type: 'inspect', payload, isUpdate: true });

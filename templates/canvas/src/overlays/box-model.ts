@@ -13,18 +13,28 @@ import { scale } from '../viewport.ts';
 import { type Box, centre, distanceLabel, type Piece } from './pieces.ts';
 import { spacingTokens } from './spacing-scale.ts';
 
+const lengthOf = (style: CSSStyleDeclaration, property: string) =>
+  (Number.parseFloat(style.getPropertyValue(property)) || 0) * scale();
+
+/** The box with each side moved inwards. */
+const within = ({ left, top, right, bottom }: Box, inwards: (side: CanvasBoxSide) => number): Box => ({
+  left: left + inwards('left'),
+  top: top + inwards('top'),
+  right: right - inwards('right'),
+  bottom: bottom - inwards('bottom'),
+});
+
+/** Its box without the border. */
+export function insideOf(element: Element): Box {
+  const style = getComputedStyle(element);
+  return within(element.getBoundingClientRect(), (side) => lengthOf(style, `border-${side}-width`));
+}
+
 export function boxModel(element: Element): Piece[] {
   const style = getComputedStyle(element);
   const declarations = declarationsFor(element);
   const box = element.getBoundingClientRect();
-  const shown = (property: string) => (Number.parseFloat(style.getPropertyValue(property)) || 0) * scale();
-  /** The box with each side moved inwards. */
-  const within = ({ left, top, right, bottom }: Box, inwards: (side: CanvasBoxSide) => number): Box => ({
-    left: left + inwards('left'),
-    top: top + inwards('top'),
-    right: right - inwards('right'),
-    bottom: bottom - inwards('bottom'),
-  });
+  const shown = (property: string) => lengthOf(style, property);
   const bands = (kind: 'margin' | 'padding', outer: Box, inner: Box): Piece[] =>
     BOX_SIDE_ORDER.flatMap((side) => {
       const band = bandOf(side, outer, inner);
@@ -40,7 +50,7 @@ export function boxModel(element: Element): Piece[] {
       return [{ kind, box: band, label }];
     });
 
-  const inside = within(box, (side) => shown(`border-${side}-width`));
+  const inside = insideOf(element);
   return [
     ...bands(
       'margin',

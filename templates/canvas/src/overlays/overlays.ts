@@ -3,7 +3,7 @@ import { find, isContent } from '../dom.ts';
 import { forgetElements } from '../inspector/declarations.ts';
 import type { CanvasPin, CanvasPointerMode } from '../protocol.ts';
 import type { StartTool } from '../tool.ts';
-import { boxModel } from './box-model.ts';
+import { boxModel, insideOf } from './box-model.ts';
 import { spread } from './labels.ts';
 import { measuringKeys } from './measuring-keys.ts';
 import { type Box, type Piece, sizeLabel } from './pieces.ts';
@@ -70,8 +70,10 @@ export const overlays: StartTool = (canvas) => {
 
   const measure = (hover: Element | null, selected: Element | null, reference: Element | null): Piece[] => {
     const sizeOf = (element: Element): Piece => ({ label: sizeLabel(element.getBoundingClientRect()) });
-    const distances = (from: Element, to: Element) =>
-      redlines(from.getBoundingClientRect(), to.getBoundingClientRect());
+    // What lies inside an element begins behind its border.
+    const edgesOf = (element: Element, other: Element) =>
+      element.contains(other) ? insideOf(element) : element.getBoundingClientRect();
+    const distances = (from: Element, to: Element) => redlines(edgesOf(from, to), edgesOf(to, from));
     const measured = keys.measures();
     if (hover && measured === 'spacing') return [...boxModel(hover), sizeOf(hover)];
     if (hover && measured === 'distance') return [...(reference ? distances(reference, hover) : []), sizeOf(hover)];

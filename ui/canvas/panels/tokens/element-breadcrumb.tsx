@@ -3,18 +3,18 @@ import type { CanvasInspectResult } from '../../../../common/canvas/protocol.ts'
 import { Badge, Icon } from '../../../kit/kit.ts';
 import { elementLabel, segmentLabel } from './selector-labels.ts';
 
-interface ElementBreadcrumbProps extends Pick<CanvasInspectResult, 'path' | 'tag' | 'climbed' | 'ancestors'> {
+interface ElementBreadcrumbProps extends Pick<CanvasInspectResult, 'path' | 'tag' | 'name' | 'climbed' | 'ancestors'> {
   /** Gets the ancestor's selector. */
   onSelectAncestor: (selector: string) => void;
 }
 
 /** The inspected element by name, below the elements that it sits in. */
-export function ElementBreadcrumb({ path, tag, climbed, ancestors, onSelectAncestor }: ElementBreadcrumbProps) {
-  const around = ancestors.flatMap(({ segment, selector }) => {
-    const named = segmentLabel(segment);
-    return named ? [{ segment, selector, label: named.label }] : [];
+export function ElementBreadcrumb({ path, tag, name, climbed, ancestors, onSelectAncestor }: ElementBreadcrumbProps) {
+  const around = ancestors.flatMap(({ segment, selector, name: spoken }) => {
+    const label = spoken ?? segmentLabel(segment)?.label;
+    return label ? [{ segment, selector, label }] : [];
   });
-  const element = elementLabel(path, tag);
+  const element = elementLabel(path, tag, name);
   return (
     <div className="element-breadcrumb" title={path}>
       {around.length > 0 && (

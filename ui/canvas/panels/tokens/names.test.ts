@@ -9,6 +9,7 @@ test.each([
   ['button.btn--primary.iconButton.btn--full-width', ['Icon button', 'button', 'Primary', 'Full width']],
   ['span._close-button_1omkl_3._big_5_1omkl_12', ['Close button', 'span']],
   ['div > span.is--open', ['<span>', 'span']],
+  ['div.card > span.relative.h-3.5', ['Card', 'div']],
 ])('%s is %j', (path, expected) => {
   const { label, tag, modifiers } = elementLabel(path, 'span');
   expect([label, tag, ...modifiers]).toEqual(expected);

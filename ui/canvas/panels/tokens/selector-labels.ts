@@ -1,3 +1,4 @@
+import { speakingClasses } from '../../../../common/canvas/class-names.ts';
 import { withoutScopes } from '../../module-classes.ts';
 import { labelFromName } from '../../token-edits/text-styles.ts';
 
@@ -9,15 +10,20 @@ export interface ElementLabel {
   modifiers: string[];
 }
 
-/** The last part of the path that has a name, as in `div.accordion > div.accordion__item.accordion__item--open`. */
-export function elementLabel(path: string, tag: string): ElementLabel {
+/**
+ * The last part of the path that has a name, as in `div.accordion > div.accordion__item.accordion__item--open`. `name` is
+ * what the canvas calls an element whose classes say nothing.
+ */
+export function elementLabel(path: string, tag: string, name?: string): ElementLabel {
+  if (name) return { label: name, tag, modifiers: [] };
   const named = path.split('>').flatMap((segment) => segmentLabel(segment) ?? []);
   return named.at(-1) ?? { label: `<${tag}>`, tag, modifiers: [] };
 }
 
 /** Null for an element whose classes don't name it. */
 export function segmentLabel(segment: string): ElementLabel | null {
-  const [tag = '', ...classes] = withoutScopes(segment).trim().split('.');
+  const [tag = '', ...all] = withoutScopes(segment).trim().split('.');
+  const classes = speakingClasses(all);
   const base = classes.find((name) => !name.includes('--'));
   if (!base) return null;
   return {
