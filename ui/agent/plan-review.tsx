@@ -1,6 +1,6 @@
 import './questions/plan-review.css';
 import { useState } from 'react';
-import { readFileAsDataUrl } from '../inspiration/attached-images.ts';
+import { attachmentsToImageBlocks, openAttachedImages, shrinkAttachedImage } from '../inspiration/attached-images.ts';
 import { Button, Modal, Plan, type PlanProps } from '../kit/kit.ts';
 import { createStore, useStore } from '../store/store.ts';
 import { agentRun, iterate, submitPlan, useAgentRunning } from './run.ts';
@@ -44,7 +44,10 @@ export function usePlanReview(plan: AgentPlan | null, submit: (result: PlanRevie
     commentLabel: 'Comment for the agent',
     commentPlaceholder: 'Use the icons of @tabler/icons-react, and skip the disabled variant for now…',
     attachment: image,
-    onAttachmentChange: (file) => setDraft({ ...draft, image: file }),
+    onAttachmentChange: async (file) => {
+      setDraft({ ...draft, image: file });
+      if (file && (await openAttachedImages([file])).length === 0) setDraft((now) => ({ ...now, image: null }));
+    },
     ...(phase === 'review' &&
       !isSubmitted && { onApprove: () => void approve(), onReject: () => submit({ status: 'cancelled' }) }),
   };
@@ -57,10 +60,9 @@ const emptyDraft = (phase: AgentPlan['phase'] | undefined) => ({
   isSubmitted: false,
 });
 
-/** As a model takes it. Fails when the file can't be read. */
-export async function fileToImage(file: File): Promise<NonNullable<PlanReviewResult['image']>> {
-  const address = await readFileAsDataUrl(file);
-  return { media_type: file.type || 'image/png', data: address.slice(address.indexOf(',') + 1) };
+/** As a model takes it. Fails when the file can't be opened. */
+async function fileToImage(file: File): Promise<PlanReviewResult['image']> {
+  return attachmentsToImageBlocks([{ dataUrl: await shrinkAttachedImage(file) }])[0];
 }
 
 /** The running plan lies open, because the designer asked to see it. */

@@ -1,4 +1,5 @@
 import { ACCEPTED_IMAGE_TYPES, MAX_IMAGE_EDGE, type ModelImage } from '../../common/agent/model-images.ts';
+import { showNotice } from '../workspace/notice.ts';
 
 export interface AttachedImage {
   dataUrl: string;
@@ -15,6 +16,18 @@ const SVG_EDGE = 1024;
 export const ATTACHABLE_IMAGE_TYPES: readonly string[] = [...ACCEPTED_IMAGE_TYPES, SVG];
 
 export const isAcceptedImage = ({ type }: { type: string }): boolean => ATTACHABLE_IMAGE_TYPES.includes(type);
+
+/** Those that can be opened; the others are named to the designer. */
+export async function openAttachedImages(files: readonly File[]): Promise<AttachedImage[]> {
+  const read = await Promise.all(
+    files.map(async (file) => ({ name: file.name, dataUrl: await shrinkAttachedImage(file).catch(() => null) })),
+  );
+  const damaged = read.filter(({ dataUrl }) => dataUrl === null).map(({ name }) => name);
+  if (damaged.length > 0) {
+    showNotice(`${damaged.join(', ')} can’t be opened. Save the picture again, or take another.`, 'Not attached');
+  }
+  return read.filter((image): image is AttachedImage => image.dataUrl !== null);
+}
 
 /**
  * The data URL to keep for a file: scaled to fit, or as it is when it fits. Fails for a damaged one, for which a provider

@@ -1,6 +1,5 @@
 import { type ChangeEvent, type ClipboardEvent, type DragEvent, useRef, useState } from 'react';
-import { showNotice } from '../workspace/notice.ts';
-import { type AttachedImage, isAcceptedImage, shrinkAttachedImage } from './attached-images.ts';
+import { type AttachedImage, isAcceptedImage, openAttachedImages } from './attached-images.ts';
 
 export type ImageAttachmentsState = ReturnType<typeof useImageAttachments>;
 
@@ -17,22 +16,12 @@ export function useAttachmentsTo(images: Images, setImages: (change: (before: Im
   /** Grows whenever the list is emptied: what is still being shrunk then belongs to the message that was sent. */
   const emptied = useRef(0);
 
-  /** Files that are no images are left out, and damaged ones are named. */
+  /** Files that are no images are left out. */
   const addFiles = async (files: Iterable<File>) => {
     const accepted = [...files].filter(isAcceptedImage);
     if (accepted.length === 0) return;
     const list = emptied.current;
-    const read = await Promise.all(
-      accepted.map(async (file) => ({
-        name: file.name,
-        dataUrl: await shrinkAttachedImage(file).catch(() => null),
-      })),
-    );
-    const damaged = read.filter(({ dataUrl }) => dataUrl === null).map(({ name }) => name);
-    if (damaged.length > 0) {
-      showNotice(`${damaged.join(', ')} can’t be opened. Save the picture again, or take another.`, 'Not attached');
-    }
-    const added = read.filter((image): image is AttachedImage => image.dataUrl !== null);
+    const added = await openAttachedImages(accepted);
     if (list === emptied.current) setImages((before) => [...before, ...added]);
   };
 

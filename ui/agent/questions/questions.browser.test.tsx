@@ -3,7 +3,9 @@ import { page, userEvent } from 'vitest/browser';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
+import { pictureFile } from '../../kit/foundation/picture-file.ts';
 import { Plan } from '../../kit/kit.ts';
+import { notice } from '../../workspace/notice.ts';
 import { PlanDialogs, usePlanReview } from '../plan-review.tsx';
 import { Questionnaire, type QuestionnaireRequest } from '../questionnaire.tsx';
 import { agentRun, reset } from '../run.ts';
@@ -82,10 +84,12 @@ test('a plan is approved with what the designer adds, once for each review', asy
   render(<Review now={plan} />);
   await expect.element(comment).toHaveValue('');
   await userEvent.type(comment, ' In blue ');
-  const picture = new File([new Uint8Array([1, 2])], 'blue.png', { type: 'image/png' });
-  await userEvent.upload(page.getByLabelText('Attach an image'), picture);
+  const damaged = new File([new Uint8Array([1, 2])], 'half.png', { type: 'image/png' });
+  await userEvent.upload(page.getByLabelText('Attach an image'), damaged);
+  await expect.poll(() => notice.get().text).toMatch(/^half\.png can’t be opened/);
+  await userEvent.upload(page.getByLabelText('Attach an image'), await pictureFile('blue.png'));
   await approve.click();
-  const image = { media_type: 'image/png', data: 'AQI=' };
+  const image = { media_type: 'image/png', data: expect.stringMatching(/^iVBOR/) };
   await vi.waitFor(() =>
     expect(submit).toHaveBeenLastCalledWith({ status: 'approved_with_comment', comment: 'In blue', image }),
   );
