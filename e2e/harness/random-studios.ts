@@ -44,7 +44,7 @@ export class RandomStudio {
   readonly #random: Random;
   readonly #platforms: string[];
   /** Requests until the network is cut, or the studio ends. */
-  #end: { after: number; kind: 'cut' | 'lost' | 'killed' } | null = null;
+  #end: { after: number; kind: 'cut' | 'lost' | 'killed' | 'killed while it writes' } | null = null;
   #marked = 0;
   #killed = () => {};
   #marksBefore = 0;
@@ -150,8 +150,10 @@ export class RandomStudio {
     now: () => number,
     meanwhile?: () => Promise<void>,
   ): Promise<ComponentSyncResult | null> {
-    const kinds = ['cut', 'lost', 'killed'] as const;
-    this.#end = trouble && this.#random(2) === 0 ? { after: this.#random(14), kind: this.#pick(kinds) } : null;
+    const kinds = ['cut', 'lost', 'killed', 'killed while it writes'] as const;
+    const kind = this.#pick(kinds);
+    const after = kind === 'killed while it writes' ? Infinity : this.#random(14);
+    this.#end = trouble && this.#random(2) === 0 ? { after, kind } : null;
     this.#meanwhile = meanwhile && { after: this.#random(25), happens: meanwhile };
     const before = await this.#texts();
     this.#before = before;
@@ -214,6 +216,9 @@ export class RandomStudio {
       const moment = this.#meanwhile;
       if (moment && moment.after-- === 0) await moment.happens();
       const end = this.#end;
+      // The first texts have come, and so the first files are being written.
+      const isText = /\/blobs\/[\da-f]{64}$/.test(String(request[0]));
+      if (end?.after === Infinity && isText) end.after = 1 + this.#random(3);
       if (!end || end.after-- > 0) return globalThis.fetch(...request);
       this.log(`${this.name} is ${end.kind} at ${request[0]}`);
       if (end.kind === 'cut') throw new TypeError('cut');
