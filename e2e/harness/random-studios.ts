@@ -5,7 +5,7 @@
 import { readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { componentSpecFile, recipeSpecFile } from '../../common/components/component-spec.ts';
-import type { ComponentConflict, ComponentSyncResult } from '../../common/sync/components.ts';
+import type { ComponentConflict, ComponentSyncResult, Manifest } from '../../common/sync/components.ts';
 import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
 import type { HttpClient } from '../../lib/account/control-plane.ts';
@@ -236,13 +236,16 @@ export class RandomStudio {
   async #leaveHalfWritten(before: ReadonlyMap<string, string>): Promise<void> {
     const state = await this.folder.json('.corvalen/sync.json').catch(() => null);
     for (const [platform, units] of Object.entries(state?.notes?.main?.units ?? {})) {
-      for (const [name, note] of Object.entries(units as Record<string, { landing?: { files: object } }>)) {
+      for (const [name, note] of Object.entries(
+        units as Record<string, { landing?: { files: Manifest; from: { files: Manifest } } }>,
+      )) {
         const { dirName, isRecipe } = componentLocation(name);
         const library = `platforms/${platform || this.#platforms[0]}/ds-lib`;
         const folder = isInfrastructureSyncName(name)
           ? library
           : `${library}/src/${isRecipe ? 'recipes' : 'components'}/${dirName}`;
-        for (const key of Object.keys(note.landing?.files ?? {})) {
+        const { files = {}, from = { files: {} } } = note.landing ?? {};
+        for (const key of Object.keys(files).filter((file) => files[file] !== from.files[file])) {
           const path = join(folder, key);
           const text = before.get(path);
           const now = await this.folder.text(path).catch(() => '');

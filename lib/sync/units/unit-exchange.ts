@@ -140,7 +140,7 @@ export class UnitExchange {
     // Whether an edit was made on top of the old or the new text, nobody knows: it has to meet the new one.
     if (edited.some((key) => sides(key)[0] !== sides(key)[1])) return;
     const kept = Object.fromEntries(edited.map((key) => [key, null]));
-    await this.take(withSpecFrom(unit, from.specSha), kept);
+    if (await this.take(withSpecFrom(unit, from.specSha), kept)) this.#result.pulled.push({ name, version });
   }
 
   /** The texts of the head that differ from those here. */
