@@ -141,11 +141,15 @@ test('a damaged order is named with its mistake, and nothing is recorded in it',
   localStorage.setItem(BOUND_WORK_ORDER_KEY, 'a');
   const fault = 'There is a mistake in line 3 of a.json.';
   answers.listWorkOrders = () => [...disk.values()].map((order) => ({ ...summarizeWorkOrder(order), fault }));
+  const { getWorkOrder } = answers;
   answers.getWorkOrder = () => null;
   const { stop } = await open();
   expect(recordedOrderId()).toBeNull();
   await button(/Order a.*Damaged/).click();
   await expect.element(page.getByText(fault)).toBeVisible();
+  answers.getWorkOrder = getWorkOrder as never;
+  await button('Retry').click();
+  await expect.element(button(/Order a.*Open/)).toBeVisible();
   stop();
 });
 

@@ -150,9 +150,12 @@ async function loadOrder(id: string): Promise<void> {
     const order = await bridge.getWorkOrder(id);
     if (!isNewest()) return;
     workOrders.set({ activeOrder: order });
-    if (!order) {
+    const faultIn = (orders: WorkOrderSummary[]) => orders.find((one) => one.id === id)?.fault;
+    if (order) {
+      // Somebody has mended its file.
+      if (faultIn(workOrders.get().orders)) takeOrder(order);
+    } else {
       console.warn('[work-orders] getWorkOrder returned null for id', id);
-      const faultIn = (orders: WorkOrderSummary[]) => orders.find((one) => one.id === id)?.fault;
       const lost = 'Work order not found on disk. It may have been deleted or moved.';
       workOrders.set({ error: faultIn(workOrders.get().orders) ?? lost });
       void readList().then((orders) => {
