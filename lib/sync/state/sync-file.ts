@@ -1,5 +1,5 @@
 /** The form of `.corvalen/sync.json`, and how older ones are read. */
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
 import { type Manifest, UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
@@ -7,6 +7,7 @@ import type { Hlc, ScopedTokenOp, TokenOp } from '../../../common/sync/token-ope
 import { filledText } from '../../../common/text/filled-text.ts';
 import { jsonRecord } from '../../../common/text/json-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
+import { stampOf } from '../../files/file-stamp.ts';
 
 export const SCHEMA_VERSION = 3;
 
@@ -153,11 +154,21 @@ export function writeSyncFile(path: string, file: SyncFile): void {
   rmSync(temporary, { force: true });
   writeFileSync(temporary, JSON.stringify(file), { mode: 0o600, flag: 'wx' });
   renameSync(temporary, path);
+  lastRead.delete(path);
 }
 
+/** The last content of each file. A pass asks for it many times, and with many tokens it takes long to parse. */
+const lastRead = new Map<string, { stamp: string; content: Record<string, unknown> | null }>();
+
+/** Whoever gets it changes nothing in it: others get the same. */
 function readRecord(path: string): Record<string, unknown> | null {
   try {
-    return jsonRecord(readFileSync(path, 'utf8'));
+    const stamp = stampOf(statSync(path));
+    const known = lastRead.get(path);
+    if (known?.stamp === stamp) return known.content;
+    const content = jsonRecord(readFileSync(path, 'utf8'));
+    lastRead.set(path, { stamp, content });
+    return content;
   } catch {
     return null;
   }
