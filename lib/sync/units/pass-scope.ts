@@ -108,16 +108,19 @@ async function requireAdoption(
   onProject(listing.projectId);
   const declared = readDeclaredDefaultPlatform(projectRoot);
   const recorded = index.scopedTo({ platform: UNQUALIFIED_PLATFORM }).load(randomUUID).platform;
-  let owner = remoteDefault ?? declared ?? recorded ?? platforms[0];
+  let owner = remoteDefault ?? declared ?? recorded;
   if (!listing.multiPlatform) {
     if (platforms.length < 2) return false;
     const asked = declared ?? recorded ?? (platforms[0] as string);
     // Another machine may have been first.
     owner = (await adoptPlatformAxis(config, asked, http)).defaultPlatform ?? asked;
   }
-  // Without the bases from before, every unit would look as if both sides had created it.
   const slices = Object.values(index.readFile()?.branches ?? {});
-  if (owner && slices.some(({ renderings }) => UNQUALIFIED_PLATFORM in renderings)) index.adoptPlatform(owner);
-  if (owner && declared === null) await declareDefaultPlatform(projectRoot, owner);
+  const unnamed = slices.flatMap(({ renderings: { [UNQUALIFIED_PLATFORM]: bases } }) => (bases ? [bases] : []));
+  if (!owner) return true;
+  // Without the bases from before, every unit would look as if both sides had created it.
+  if (unnamed.length > 0) index.adoptPlatform(owner);
+  const isNew = !listing.multiPlatform || unnamed.some((bases) => Object.keys(bases).length > 0);
+  if (isNew && declared === null) await declareDefaultPlatform(projectRoot, owner);
   return true;
 }
