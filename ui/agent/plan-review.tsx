@@ -75,7 +75,7 @@ export const viewPlan = (): void => planView.set({ isOpen: true });
 
 /** The plan over the studio: while it waits for its verdict, and later on request. */
 export function PlanDialogs() {
-  const isRunning = useAgentRunning();
+  const isAgentRunning = useAgentRunning();
   const plan = useStore(agentRun, (now) => now.activePlan);
   const isViewed = useStore(planView, (now) => now.isOpen);
   const review = usePlanReview(plan, submitPlan);
@@ -109,7 +109,7 @@ export function PlanDialogs() {
   }
   return (
     <Modal open={isViewed} size="large" title="The agent's plan" onOpenChange={(isOpen) => planView.set({ isOpen })}>
-      <Plan {...review} className={`plan-review ${isRunning ? '' : 'plan-review--over'}`} headingLevel="h3" />
+      <Plan {...review} className={`plan-review ${isAgentRunning ? '' : 'plan-review--over'}`} headingLevel="h3" />
     </Modal>
   );
 }

@@ -17,7 +17,11 @@ const project = (name: string, exists = true) => ({ path: `/home/ana/${name}`, n
 
 function draw(answers: Answers = {}, props: Partial<WelcomeScreenProps> = {}) {
   const all: Answers = {
-    getSettings: () => ({ recentProjects: [project('aurora'), project('gone', false)], useSystemNode: false }),
+    getSettings: () => ({
+      recentProjects: [project('aurora'), project('gone', false)],
+      useSystemNode: false,
+      provider: 'corvalen',
+    }),
     validateNodeNpm: () => sound,
     listCorvalenTeams: () => ({ teams: [] }),
     ...answers,
@@ -180,7 +184,13 @@ test('missing projects can only be removed, and several at once', async () => {
 
 test('a missing project can be opened once the designer comes back with its disk', async () => {
   let isThere = false;
-  draw({ getSettings: () => ({ recentProjects: [project('on the NAS', isThere)], useSystemNode: false }) });
+  draw({
+    getSettings: () => ({
+      recentProjects: [project('on the NAS', isThere)],
+      useSystemNode: false,
+      provider: 'corvalen',
+    }),
+  });
   await expect.element(button(/^on the NAS/)).toBeDisabled();
   isThere = true;
   window.dispatchEvent(new Event('focus'));

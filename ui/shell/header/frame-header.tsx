@@ -55,7 +55,7 @@ function StudioActions() {
 }
 
 function NewButton() {
-  const isRunning = useAgentRunning();
+  const isAgentRunning = useAgentRunning();
   return (
     <Button
       variant="secondary"
@@ -63,7 +63,7 @@ function NewButton() {
       inverted
       leadingIcon={<Icon icon={Plus} />}
       title="Start over: build something new or pick what to change"
-      disabled={isRunning}
+      disabled={isAgentRunning}
       onClick={startNewWork}
     >
       New

@@ -57,10 +57,10 @@ function Notices() {
   const hindrance = useStore(agentRun, (now) => now.hindrance);
   const retryAt = useStore(agentRun, (now) => now.retryAt);
   const error = useStore(agentRun, (now) => now.error);
-  const isRunning = useAgentRunning();
+  const isAgentRunning = useAgentRunning();
   return (
     <>
-      {isRunning && plan?.phase === 'running' && <PlanProgress plan={plan} onView={viewPlan} />}
+      {isAgentRunning && plan?.phase === 'running' && <PlanProgress plan={plan} onView={viewPlan} />}
       {job && <PlatformJobLog job={job} />}
       {questionnaire && (
         <Questionnaire
@@ -72,7 +72,7 @@ function Notices() {
       {hindrance && <ErrorNotice raw={hindrance} retryAt={retryAt} />}
       {error && (
         <div className="app__error">
-          <ErrorNotice raw={error} fixing={isRunning} />
+          <ErrorNotice raw={error} fixing={isAgentRunning} />
         </div>
       )}
     </>

@@ -7,13 +7,13 @@ import { portComponent, recordSynced, reviewConformance } from '../flows/conform
 
 export function MatrixPage() {
   const enabled = useStore(platforms, (now) => now.enabled);
-  const isRunning = useAgentRunning();
+  const isAgentRunning = useAgentRunning();
   const hasJob = useStore(platformJob, isSettingUp);
   return (
     <ComponentMatrix
       platformIds={enabled.map(({ id }) => id)}
       title={enabled.length > 1 ? 'Component Matrix' : 'Conformance'}
-      isBusy={isRunning || hasJob}
+      isBusy={isAgentRunning || hasJob}
       onPort={portComponent}
       onRecordSynced={recordSynced}
       onReviewConformance={reviewConformance}

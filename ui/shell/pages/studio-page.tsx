@@ -80,15 +80,15 @@ function Library() {
 }
 
 function Checks() {
-  const isRunning = useAgentRunning();
+  const isAgentRunning = useAgentRunning();
   const events = useStore(agentRun, (now) => now.events);
   const earlier = useStore(agentRun, (now) => now.earlierChecks);
   return (
     <AuditChecklist
       events={useMemo(() => [...earlier, ...events], [earlier, events])}
-      isOver={!isRunning}
+      isOver={!isAgentRunning}
       onFixIssue={requestFix}
-      isFixDisabled={isRunning}
+      isFixDisabled={isAgentRunning}
     />
   );
 }

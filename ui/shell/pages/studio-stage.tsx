@@ -21,8 +21,8 @@ const SpecView = lazily(async () => (await import('../../components/spec-view.ts
 /** The open document: live, or its spec. */
 export function Stage() {
   const isPreview = useStore(documents, (now) => now.view === 'preview' || now.current === null);
-  const isRunning = useAgentRunning();
-  const isEmpty = useStore(artifact, (now) => !now.componentWritten) && !isRunning;
+  const isAgentRunning = useAgentRunning();
+  const isEmpty = useStore(artifact, (now) => !now.componentWritten) && !isAgentRunning;
   // A preview that was once there stays: loading it takes longer than a glance at the spec, and it holds notes.
   const [hasPreview, setHasPreview] = useState(false);
   if (isPreview && !isEmpty && !hasPreview) setHasPreview(true);
@@ -67,14 +67,14 @@ function Spec() {
   const kind = useStore(artifact, (now) => now.artifactKind);
   const spec = useStore(artifact, (now) => now.spec);
   const hasComponent = useStore(artifact, (now) => now.componentWritten);
-  const isRunning = useAgentRunning();
+  const isAgentRunning = useAgentRunning();
   const isRecipe = kind === 'recipe';
   const unsaved = useUnsavedSpec(name);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each document is read when it comes into hand.
   useEffect(() => {
     // A run may leave another artifact in hand than it began with, and knows only what it wrote itself.
-    if (!isRunning) void refreshSpec();
-  }, [isRunning, kind, name]);
+    if (!isAgentRunning) void refreshSpec();
+  }, [isAgentRunning, kind, name]);
   useEffect(() => {
     window.addEventListener('focus', refreshSpec);
     return () => window.removeEventListener('focus', refreshSpec);
@@ -88,7 +88,7 @@ function Spec() {
       {...(!isRecipe && { onSpecChange: (text: string, before: string) => changeSpec(name, text, before) })}
       onAiEdit={(text) => void iterate(text)}
       sizeScale={useSizeScale()}
-      editingDisabled={isRunning || isRecipe}
+      editingDisabled={isAgentRunning || isRecipe}
       unsaved={isRecipe ? null : unsaved}
       onSaveAgain={() => saveSpecAgain(name)}
       onDropEdits={() => dropSpecEdits(name)}
