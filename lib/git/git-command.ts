@@ -12,7 +12,18 @@ export const NETWORK_TIMEOUT = 60_000;
 const WRITE_TIMEOUT = 300_000;
 const WRITING = ['add', 'checkout', 'commit', 'merge', 'reset', 'revert', 'stash'];
 /** What the designer has asked for. All else only looks, and also runs for projects that don't use git. */
-const ACTING = [...WRITING, 'branch', 'fetch', 'hash-object', 'init', 'merge-recursive', 'push', 'submodule'];
+const ACTING = [
+  ...WRITING,
+  'branch',
+  'clone',
+  'fetch',
+  'hash-object',
+  'init',
+  'merge-recursive',
+  'pull',
+  'push',
+  'submodule',
+];
 const MAX_BUFFER = 10 * 1024 * 1024;
 
 /** Where git and `gh` run. */

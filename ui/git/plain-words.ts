@@ -20,6 +20,11 @@ const MEANINGS: Meaning[] = [
     isAll: true,
   },
   {
+    said: /^Revert failed:[^]*would be overwritten by merge/,
+    means: 'You have changed the same files since the last commit, so undoing it would lose that.',
+    isAll: true,
+  },
+  {
     said: /would be overwritten by merge/,
     means:
       'The remote has changed the same files as you. Start a new branch and commit your changes there, then switch back here and pull.',

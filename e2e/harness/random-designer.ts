@@ -1,0 +1,191 @@
+/**
+ * A designer who goes on working while git replaces the files, with a colleague, crashes and a full disk, all from a seed.
+ */
+import { appendFile, chmod, rm, writeFile } from 'node:fs/promises';
+import { delimiter } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { ComponentFiles } from '../../common/components/components.ts';
+import type { GitAnswer, GitStatus } from '../../common/project/git.ts';
+import type { SaveReply } from '../../common/values/saved.ts';
+import { freshHome, freshProject } from './project.ts';
+import { randomFrom } from './random-studios.ts';
+import { AUTHOR, commitAll, openProject, type TestRepository } from './repository.ts';
+import { StudioServices } from './studio-services.ts';
+
+const ICONS = 1500;
+const SOURCE = 'platforms/react/ds-lib/src/components/Button/Button.tsx';
+
+export async function openRandomDesigner(seed: number) {
+  const { here, theirs } = await project();
+  const home = await freshHome({
+    '.gitconfig': AUTHOR,
+    '.loom-desk/settings.json': { projectRoot: here.project.root },
+  });
+  const disk = await smallDisk();
+  const env = { ...process.env, HOME: home.root, PATH: `${disk.path}${delimiter}${process.env.PATH}` };
+  const below = randomFrom(seed);
+  const random = () => below(1000) / 1000;
+  const pick = <Value>(values: readonly Value[]) => values[below(values.length)] as Value;
+  const log: string[] = [];
+  const saved: string[] = [];
+  let studio = await StudioServices.start(env);
+  let marks = 0;
+  /** What the screen shows: as it was last read, which may be a while ago. */
+  let seen = await studio.call<ComponentFiles>('readComponent', { name: 'Button' });
+
+  const note = (mark: string, reply: { ok: boolean }) => {
+    log.push(`${mark} ${reply.ok ? 'saved' : 'clashed'}`);
+    if (reply.ok) saved.push(mark);
+  };
+  async function save(): Promise<void> {
+    const mark = `m${seed}x${++marks}y`;
+    const base = seen;
+    if (random() < 0.5) {
+      const yaml = `${base.spec}  ${mark}: a\n`;
+      const reply = await studio.call<SaveReply<string>>('writeSpec', { name: 'Button', yaml, base: base.spec });
+      note(mark, reply);
+      if (reply.now) seen = { ...seen, spec: reply.now };
+    } else {
+      const write = { name: 'Button', tsx: `${base.tsx}// ${mark}\n`, base: { tsx: base.tsx } };
+      const reply = await studio.call<SaveReply<ComponentFiles>>('writeComponentFiles', write);
+      note(mark, reply);
+      if (reply.now) seen = { ...seen, tsx: reply.now.tsx };
+    }
+  }
+  async function typeWhile(isBusy: () => boolean): Promise<void> {
+    while (isBusy()) {
+      await save();
+      await sleep(below(20));
+    }
+  }
+
+  const gitWork: Record<string, () => Promise<GitAnswer>> = {
+    commit: () => studio.call('gitCommit', { message: 'Work', secretFiles: 'leave out' }),
+    'switch to main': () => studio.call('gitCheckout', { branch: 'main', stash: random() < 0.7 }),
+    'switch to side': () => studio.call('gitCheckout', { branch: 'side', stash: random() < 0.7 }),
+    undo: () => studio.call('gitRevert'),
+    pull: () => studio.call('gitPull', {}),
+    push: () => studio.call('gitPush', {}),
+    'bring back': async () => {
+      const { stashed = [] } = await studio.call<GitStatus>('gitStatus');
+      return stashed.length > 0
+        ? studio.call('gitReturnStashed', { id: pick(stashed).id, apart: random() < 0.2 })
+        : { ok: true };
+    },
+  };
+
+  /** Nobody else works in this repository, so a lock that is left belongs to a command that was killed. */
+  async function startAgain(): Promise<void> {
+    await sleep(300);
+    await rm(here.project.at('.git/index.lock'), { force: true });
+    studio = await StudioServices.start(env);
+    const { interrupted } = await studio.call<GitStatus>('gitStatus');
+    if (interrupted) {
+      log.push(interrupted);
+      await studio.call('gitPutFilesBack');
+    }
+    seen = await studio.call('readComponent', { name: 'Button' });
+  }
+
+  async function workWithGit(): Promise<void> {
+    const name = pick([...Object.keys(gitWork), 'switch to main', 'switch to side', 'undo', 'pull']);
+    const mishap = pick(['none', 'none', 'none', 'none', 'crash', 'power', 'full disk']);
+    log.push(`${name}${mishap === 'none' ? '' : `, ${mishap}`}`);
+    if (mishap === 'full disk') await disk.fill();
+    // Where nothing is uncommitted, nothing holds git up.
+    if (random() < 0.5) await gitWork.commit?.();
+    let isOver = false;
+    const work = gitWork[name]?.()
+      .then((answer) => log.push(`  ${name}: ${JSON.stringify(answer).slice(0, 300)}`))
+      .finally(() => {
+        isOver = true;
+      });
+    // Whatever is under way when the studio is killed fails.
+    const ended = Promise.allSettled([work, typeWhile(() => !isOver)]);
+    if (mishap === 'crash' || mishap === 'power') {
+      await sleep(random() * 250);
+      await studio.kill(mishap === 'power');
+    }
+    await ended;
+    await disk.free();
+    if (mishap === 'crash' || mishap === 'power') await startAgain();
+  }
+
+  async function colleagueWorks(): Promise<void> {
+    const branch = pick(['main', 'side']);
+    log.push(`a colleague pushes to ${branch}`);
+    await theirs.run('fetch', '--quiet');
+    await theirs.run('checkout', '--quiet', '-B', branch, `origin/${branch}`);
+    await theirs.project.lay(icons(`Theirs ${log.length}`, 100));
+    if (random() < 0.3) await appendFile(theirs.project.at(SOURCE), `// theirs ${marks}\n`);
+    await commitAll(theirs, 'Theirs');
+    await theirs.run('push', '--quiet');
+  }
+
+  return {
+    async act(): Promise<void> {
+      const chance = random();
+      if (chance < 0.2) await save();
+      else if (chance < 0.3) await colleagueWorks();
+      else if (chance < 0.4) await writeFile(here.project.at(`notes-${marks}.md`), 'From another editor');
+      else await workWithGit();
+      if (random() < 0.6) seen = await studio.call('readComponent', { name: 'Button' });
+    },
+    async lookForSaves() {
+      const { stashed = [], branch } = await studio.call<GitStatus>('gitStatus');
+      await studio.kill(false);
+      const shown = stashed.flatMap(({ id }) => [id, `${id}^3`]);
+      const commits = (await here.run('rev-list', '--branches', '--remotes')).split('\n');
+      const search = (commit: string) => here.run('grep', '-h', 'm[0-9]*x[0-9]*y', commit).catch(() => '');
+      const texts = await Promise.all([...commits, ...shown].map(search));
+      const files = ['specs/button.spec.yaml', SOURCE].map((path) => here.project.text(path).catch(() => ''));
+      const found = new Set([...texts, ...(await Promise.all(files))].join('\n').match(/m\d+x\d+y/g));
+      return { lost: saved.filter((mark) => !found.has(mark)), log: [...log, `on ${branch}`] };
+    },
+  };
+}
+
+/** Two branches that differ in many files, and a colleague's copy. */
+async function project(): Promise<{ here: TestRepository; theirs: TestRepository }> {
+  await freshHome({ '.gitconfig': `${AUTHOR}[init]\ndefaultBranch = main\n` });
+  const files = {
+    'specs/button.spec.yaml': 'name: Button\nnotes:\n  a: a\n',
+    [SOURCE]: '// Button\n',
+    '.gitignore': '.corvalen/\n',
+  };
+  const platforms = { active: 'react', platforms: ['react'] };
+  const here = openProject(await freshProject({ ...files, ...icons('main'), 'platforms/platforms.json': platforms }));
+  await here.run('init', '--quiet');
+  await commitAll(here, 'First');
+  await here.run('checkout', '--quiet', '-b', 'side');
+  await here.project.lay({ ...icons('side'), [SOURCE]: '// Button of the side\n' });
+  await commitAll(here, 'Side');
+  await here.run('checkout', '--quiet', 'main');
+  const remote = await freshProject();
+  await here.run('init', '--quiet', '--bare', remote.root);
+  await here.run('remote', 'add', 'origin', remote.root);
+  await here.run('push', '--quiet', '--set-upstream', 'origin', 'main', 'side');
+  const theirs = openProject(await freshProject());
+  await theirs.run('clone', '--quiet', remote.root, '.');
+  return { here, theirs };
+}
+
+/** A git that finds no room for larger files for as long as the disk counts as full. */
+async function smallDisk() {
+  const script = `#!/bin/sh
+[ -e "$(dirname "$0")/full" ] && trap '' XFSZ && ulimit -f 4
+PATH=\${PATH#*${delimiter}}
+exec git "$@"`;
+  const folder = await freshProject({ git: script });
+  await chmod(folder.at('git'), 0o755);
+  return {
+    path: folder.root,
+    fill: () => folder.lay({ full: '' }),
+    free: () => rm(folder.at('full'), { force: true }),
+  };
+}
+
+function icons(text: string, count = ICONS): Record<string, string> {
+  const names = Array.from({ length: count }, (_, index) => `icons/${index}.svg`);
+  return Object.fromEntries(names.map((name) => [name, `${text} ${name}`.repeat(20)]));
+}
