@@ -1,7 +1,7 @@
 import type { GitSwitched } from '../../common/project/git.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
 import { noted } from './folder-change.ts';
-import { failureText, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
+import { attempt, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
 import { replacedWhole } from './interrupted-change.ts';
 import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
 import { changesWaitingFor, isClean, newestStash, restoreStash, stashChanges } from './stash.ts';
@@ -19,7 +19,7 @@ export async function leaveGitBranch(
 ): Promise<GitSwitched> {
   const obstacle = (await unfinishedWork(repository)) ?? (await looseCommits(repository));
   if (obstacle) return refused(obstacle);
-  return noted(repository, { target, commits }, async () => {
+  const left = await noted(repository, { target, commits }, async () => {
     if (!stash) return go();
     const before = await newestStash(repository);
     // They would not come back: the files are there already.
@@ -31,22 +31,20 @@ export async function leaveGitBranch(
     if (!left.ok || entry === before || (await bringBack(repository, entry))) return left;
     return { ok: true, stashKept: true };
   });
+  if (left.ok || (await currentGitBranch(repository)) === target) return left;
+  // Asked only now that the files are as they were.
+  return { ...left, dirty: !stash && (await hasChangesInTheWay(repository, target, left.error)) };
 }
 
 export async function switchTo(repository: Repository, branch: string): Promise<GitSwitched> {
-  try {
+  return attempt(async () => {
     // Without the dashes, git takes the name of a file for just that, and discards its changes. What it ignores, as keys
     // in `.env`, it would replace by the branch's own file, and delete on the way back.
     await pastSharedChanges(repository, branch, () =>
       replacedWhole(repository, () => runCheckout(repository, ['--no-overwrite-ignore', branch, '--'], branch)),
     );
     return { ok: true };
-  } catch (failure) {
-    const error = failureText(failure);
-    const isAboutChanges = /would be overwritten|commit your changes or stash/i.test(error);
-    const isInTheWay = isAboutChanges ? !(await isClean(repository)) : await hasChangesInTheWay(repository, branch);
-    return { ...refused(error), dirty: isInTheWay };
-  }
+  });
 }
 
 export async function runCheckout(repository: Repository, args: string[], branch: string): Promise<void> {
@@ -84,8 +82,9 @@ async function looseCommits(repository: Repository): Promise<string | null> {
     : 'The last commits belong to no branch and would be lost. Create a branch for them first, then switch.';
 }
 
-/** For a git that speaks another language: whether a changed file differs between here and the branch. */
-async function hasChangesInTheWay(repository: Repository, branch: string): Promise<boolean> {
+async function hasChangesInTheWay(repository: Repository, branch: string, error: string): Promise<boolean> {
+  if (/would be overwritten|commit your changes or stash/i.test(error)) return !(await isClean(repository));
+  // For a git that speaks another language: whether a changed file differs between here and the branch.
   const changed = ['diff', '--name-only', '--no-renames', '-z', 'HEAD', '--'];
   const created = ['ls-files', '--others', '--exclude-standard', '--full-name', '-z', '--', ':/'];
   const [there, ...here] = await Promise.all([

@@ -20,7 +20,7 @@ const MEANINGS: Meaning[] = [
     isAll: true,
   },
   {
-    said: /^Revert failed:[^]*would be overwritten by merge/,
+    said: /^Revert failed:.*would be overwritten by merge/s,
     means: 'You have changed the same files since the last commit, so undoing it would lose that.',
     isAll: true,
   },
