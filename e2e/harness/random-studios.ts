@@ -5,12 +5,14 @@
 import { readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { componentSpecFile, recipeSpecFile } from '../../common/components/component-spec.ts';
-import type { ComponentConflict, ComponentSyncResult, Manifest } from '../../common/sync/components.ts';
+import type { ComponentConflict, ComponentSyncResult } from '../../common/sync/components.ts';
 import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
 import type { HttpClient } from '../../lib/account/control-plane.ts';
+import { blobSha } from '../../lib/cloud/blobs.ts';
 import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
 import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
+import type { UnitNote } from '../../lib/sync/state/sync-file.ts';
 import { syncComponents } from '../../lib/sync/sync-pass.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
@@ -42,6 +44,9 @@ export class RandomStudio {
   log: (line: string) => void = () => {};
   readonly #config: TransportConfig;
   readonly #random: Random;
+  readonly #project: CloudProject;
+  /** An edit of this component may have been made on top of the old version or of the new one. */
+  #halfWritten: string | null = null;
   readonly #platforms: string[];
   /** Requests until the network is cut, or the studio ends. */
   #end: { after: number; kind: 'cut' | 'lost' | 'killed' | 'killed while it writes' } | null = null;
@@ -56,6 +61,7 @@ export class RandomStudio {
     folder: Project,
     config: TransportConfig,
     random: Random,
+    project: CloudProject,
     platforms: string[],
     unclear: Set<string>,
   ) {
@@ -64,6 +70,7 @@ export class RandomStudio {
     this.folder = folder;
     this.#config = config;
     this.#random = random;
+    this.#project = project;
     this.#platforms = platforms;
   }
 
@@ -75,6 +82,7 @@ export class RandomStudio {
     const { dirName: component, isRecipe } = componentLocation(this.#pick(COMPONENTS));
     const folder = `${library}/src/${isRecipe ? 'recipes' : 'components'}/${component}`;
     const spec = isRecipe ? `specs/recipes/${recipeSpecFile(component)}` : `specs/${componentSpecFile(component)}`;
+    if (this.#halfWritten === component) this.unclear.add(component);
     const mark = `${this.name}${this.#marked++}`;
     const add = async (path: string, comment: (mark: string) => string) => {
       const text = await readFile(this.folder.at(path), 'utf8').catch(() => '');
@@ -163,7 +171,8 @@ export class RandomStudio {
     });
     const pass = syncComponents(this.folder.root, this.#config, { http: this.#http(trouble), now });
     const end = await Promise.race([pass.catch((error: Error) => error), killed]);
-    if (end === 'killed') await this.#leaveHalfWritten(before);
+    this.#halfWritten = null;
+    if (end === 'killed') await this.#leaveHalfWritten();
     if (end instanceof Error && !/could not be reached/.test(end.message)) throw end;
     return end === 'killed' || end instanceof Error ? null : end;
   }
@@ -178,7 +187,8 @@ export class RandomStudio {
   }
 
   /** Whether each side of a conflict has a mark that the other lacks. */
-  async isReal({ name, platform, conflict }: ComponentConflict, { blobs }: CloudProject): Promise<boolean> {
+  async isReal({ name, platform, conflict }: ComponentConflict): Promise<boolean> {
+    const { blobs } = this.#project;
     const { dirName, isRecipe } = componentLocation(name);
     if (isInfrastructureSyncName(name) || this.unclear.has(dirName)) return true;
     const folder = `platforms/${platform}/ds-lib/src/${isRecipe ? 'recipes' : 'components'}/${dirName}/`;
@@ -193,9 +203,9 @@ export class RandomStudio {
     return isEdited && [...theirs].some((mark) => !ours.has(mark));
   }
 
-  /** All that travels, by path, whatever the line ends. */
+  /** All that this sync is for, by path, whatever the line ends. */
   async files(): Promise<Record<string, string>> {
-    const texts = [...(await this.#texts())].filter(([path]) => !path.startsWith('.corvalen/'));
+    const texts = [...(await this.#texts())].filter(([path]) => !/^(?:\.corvalen\/|corvalen\.yml$)/.test(path));
     return Object.fromEntries(texts.map(([path, text]) => [path, withLineFeeds(text)]));
   }
 
@@ -232,32 +242,30 @@ export class RandomStudio {
     return { fetch: fetch as typeof globalThis.fetch };
   }
 
-  /** As if it had ended in the middle of a version: of what the pass was writing, some files are the old ones. */
-  async #leaveHalfWritten(before: ReadonlyMap<string, string>): Promise<void> {
+  /** As if it had ended in the middle of the next version: some of its files are there already. */
+  async #leaveHalfWritten(): Promise<void> {
     const state = await this.folder.json('.corvalen/sync.json').catch(() => null);
-    for (const [platform, units] of Object.entries(state?.notes?.main?.units ?? {})) {
-      for (const [name, note] of Object.entries(
-        units as Record<string, { landing?: { files: Manifest; from: { files: Manifest } } }>,
-      )) {
-        const { dirName, isRecipe } = componentLocation(name);
-        const library = `platforms/${platform || this.#platforms[0]}/ds-lib`;
-        const folder = isInfrastructureSyncName(name)
-          ? library
-          : `${library}/src/${isRecipe ? 'recipes' : 'components'}/${dirName}`;
-        const { files = {}, from = { files: {} } } = note.landing ?? {};
-        for (const key of Object.keys(files).filter((file) => files[file] !== from.files[file])) {
-          const path = join(folder, key);
-          const text = before.get(path);
-          const now = await this.folder.text(path).catch(() => '');
-          if (this.#random(2) === 0 || this.#isMarkedSince(text, now)) continue;
-          if (text === undefined) await rm(this.folder.at(path), { force: true });
-          else await this.folder.lay({ [path]: text });
-        }
-      }
+    const noted = Object.entries(state?.notes?.main?.units ?? {}).flatMap(([platform, units]) =>
+      Object.entries(units as Record<string, UnitNote>).flatMap(([name, { landing }]) =>
+        landing ? [{ platform, name, landing }] : [],
+      ),
+    );
+    if (noted.length === 0) return;
+    const { platform, name, landing } = this.#pick(noted);
+    const { dirName, isRecipe } = componentLocation(name);
+    const library = `platforms/${platform || this.#platforms[0]}/ds-lib`;
+    const folder = `${library}/src/${isRecipe ? 'recipes' : 'components'}/${dirName}`;
+    for (const [key, sha] of Object.entries(landing.files)) {
+      const path = join(isInfrastructureSyncName(name) ? library : folder, key);
+      const text = await this.folder.text(path).catch(() => undefined);
+      const own = text === undefined ? undefined : blobSha(withLineFeeds(text));
+      if (this.#random(2) === 0 || own !== landing.from.files[key]) continue;
+      await this.folder.lay({ [path]: String(this.#project.blobs.get(sha)) });
+      this.#halfWritten = dirName;
     }
   }
 
-  /** The user has edited it during the pass, and no crash takes that back. */
+  /** The user has edited it since. */
   #isMarkedSince(before: string | undefined, now: string): boolean {
     return this.marks.some((mark) => hasMark(now, mark) && !hasMark(before ?? '', mark));
   }
@@ -297,7 +305,7 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
       const library = `platforms/${platform}/ds-lib`;
       await folder.lay({ [`${library}/package.json`]: '{}\n', [`${library}/.storybook/main.ts`]: '// Storybook\n' });
     }
-    return new RandomStudio(name, folder, config, random, platforms, unclear);
+    return new RandomStudio(name, folder, config, random, project, platforms, unclear);
   };
   const studios: [RandomStudio, RandomStudio] = [await open('mira'), await open('noor')];
   const course: Course = { studios, project, log: [], faults: [], overruled: new Set(), unclear };
@@ -306,10 +314,7 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
 
   let clock = 0;
   cloud.now = () => clock;
-  const now = () => {
-    clock += random(100);
-    return clock;
-  };
+  const now = () => clock;
   const pass = async (studio: RandomStudio, trouble: boolean, meanwhile?: () => Promise<void>): Promise<boolean> => {
     const result = await studio.sync(trouble, now, meanwhile);
     const told = result && { ...result, unchanged: result.unchanged.length };
@@ -318,7 +323,7 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
       const { name, platform, conflict: head } = conflict;
       const once = [studio.name, platform, name, head.currentVersion].join();
       if (decided.has(once)) course.faults.push(`${once} was shown again after it was decided`);
-      if (!(await studio.isReal(conflict, project))) course.faults.push(`${once} was no conflict`);
+      if (!(await studio.isReal(conflict))) course.faults.push(`${once} was no conflict`);
       if (trouble && random(2) === 0) continue;
       const decision = await studio.decide(conflict, now);
       course.log.push(decision);

@@ -5,8 +5,8 @@ import type { UnitPassOptions } from './pass-options.ts';
 import { sharedSpecs } from './shared-specs.ts';
 import { type Head, type SharedSpec, type UnitState, usableBase } from './unit-decision.ts';
 
-/** So that a crash in a long pass costs little of it. */
-const SAVED_EVERY_MS = 1000;
+/** The state is saved after each unit, as long as that takes no more than this part of the time. */
+const SAVING_SHARE = 0.1;
 
 /** What is agreed on with the cloud about a platform's units, and what is under way with them. */
 export class UnitMemory {
@@ -24,6 +24,7 @@ export class UnitMemory {
   #areBasesSaved: boolean;
   #areTakenSpecsSaved = true;
   #savedAt: number;
+  #savingMs = 0;
 
   constructor(options: UnitPassOptions, state: SyncState) {
     const { index, platform, isQualified = false, now = Date.now } = options;
@@ -98,12 +99,13 @@ export class UnitMemory {
 
   settled(name: string): void {
     this.#settled.add(name);
-    if (this.#now() - this.#savedAt > SAVED_EVERY_MS) this.save();
+    // What a crash leaves unsaved may be edited before the next pass, which then can't tell the two apart.
+    if ((this.#now() - this.#savedAt) * SAVING_SHARE >= this.#savingMs) this.save();
   }
 
   /** The bases first: a note that is left behind does no harm. */
   save(): void {
-    this.#savedAt = this.#now();
+    const begunAt = this.#now();
     this.#saveBases();
     if (!this.#areTakenSpecsSaved) {
       noteOnCopy(this.#options.index, { takenSpecs: Object.fromEntries(this.#takenSpecs) });
@@ -111,6 +113,8 @@ export class UnitMemory {
     this.#areTakenSpecsSaved = true;
     this.note([...this.#settled].filter((name) => this.#notes.has(name)).map((name) => [name, undefined]));
     this.#settled.clear();
+    this.#savedAt = this.#now();
+    this.#savingMs = this.#savedAt - begunAt;
   }
 
   #saveBases(): void {
