@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { componentCodeName, isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { throughGate } from '../files/project-gate.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { getPlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
@@ -20,6 +21,10 @@ import { findSpecFile, readSpecIndex, specPathForWriting } from './spec-files.ts
  */
 export async function deleteComponent(projectRoot: string, name: string, platform?: string): Promise<string[]> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
+  return throughGate(projectRoot, () => deleteWhole(projectRoot, name, platform));
+}
+
+async function deleteWhole(projectRoot: string, name: string, platform: string | undefined): Promise<string[]> {
   const { id, conventions, componentsDir, dsLibDir } = await requireActivePlatform(projectRoot);
   if (platform !== undefined && platform !== id) {
     throw new Error(`The project's active platform is "${id}" by now, not "${platform}". Nothing was deleted.`);
