@@ -58,10 +58,11 @@ export async function replacedWhole(repository: Repository, replace: () => Promi
   try {
     await completeFiles(repository, commit);
   } catch (failure) {
+    const reached = await tipOf(repository, 'HEAD');
     const isElsewhere = (await currentGitBranch(repository)) !== branch;
     const back = branch === 'HEAD' ? [commit] : isElsewhere ? [branch] : ['--no-track', '-B', branch, commit];
     await git(repository, ['checkout', ...back, '--']);
-    await completeFiles(repository, await tipOf(repository, '@{1}'));
+    await completeFiles(repository, reached);
     throw failure;
   }
 }
