@@ -8,15 +8,22 @@ import { attempt, git, type Repository, refused } from './git-command.ts';
 const STALE_MS = 3 * 60_000;
 
 /** Adds to a refusal whether a lock that a crash has left is its cause. */
-export async function withLockHint<Answer extends object>(repository: Repository, answer: Answer): Promise<Answer> {
+export async function withLockHint<Answer extends object>(
+  repository: Repository,
+  answer: Answer,
+  isGitRunning = runsAnywhere,
+): Promise<Answer> {
   const isLocked = 'error' in answer && /index\.lock/.test(String(answer.error));
-  return isLocked && (await isStale(await lockOf(repository))) ? { ...answer, hasStaleLock: true } : answer;
+  return isLocked && (await isStale(await lockOf(repository), isGitRunning))
+    ? { ...answer, hasStaleLock: true }
+    : answer;
 }
 
-export function removeStaleLock(repository: Repository): Promise<GitAnswer> {
+export function removeStaleLock(repository: Repository, isGitRunning = runsAnywhere): Promise<GitAnswer> {
   return attempt(async () => {
     const lock = await lockOf(repository);
-    if (!(await isStale(lock))) return refused('A git command is at work in this repository. Try again in a moment.');
+    if (!(await isStale(lock, isGitRunning)))
+      return refused('A git command is at work in this repository. Try again in a moment.');
     await rm(lock, { force: true });
     return { ok: true };
   });
@@ -26,12 +33,13 @@ async function lockOf(repository: Repository): Promise<string> {
   return resolve(repository.folder, await git(repository, ['rev-parse', '--git-path', 'index.lock']));
 }
 
-async function isStale(lock: string): Promise<boolean> {
+async function isStale(lock: string, isGitRunning: () => Promise<boolean>): Promise<boolean> {
   const found = await stat(lock).catch(() => null);
   return found !== null && Date.now() - found.mtimeMs > STALE_MS && !(await isGitRunning());
 }
 
-async function isGitRunning(): Promise<boolean> {
+/** On this machine. */
+async function runsAnywhere(): Promise<boolean> {
   const [command, ...args] =
     process.platform === 'win32' ? ['tasklist', '/fo', 'csv', '/nh'] : ['ps', '-A', '-o', 'comm='];
   const { stdout } = await runProcess(command as string, args, { timeout: 10_000 });

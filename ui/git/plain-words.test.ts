@@ -66,6 +66,17 @@ test.each<[string, () => Promise<GitAnswer>, string]>([
     'That can’t be the name of a branch',
   ],
   [
+    'large files without the program that keeps them',
+    async () => {
+      const { repository, project, run } = await freshRepository({ 'a.json': '' });
+      await run('config', 'filter.lfs.process', 'git-lfs filter-process');
+      await run('config', 'filter.lfs.required', 'true');
+      await project.lay({ '.gitattributes': '*.png filter=lfs', 'logo.png': 'x' });
+      return commit(repository, 'Logo');
+    },
+    'This project keeps its large files with Git LFS',
+  ],
+  [
     'a remote that asks for a password',
     async () => {
       const here = await freshRepository({ 'a.json': '' });
