@@ -1,3 +1,4 @@
+import { cp } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
@@ -10,6 +11,7 @@ import {
 import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { formatJson } from '../files/json-file.ts';
+import { withGateClosed } from '../files/project-gate.ts';
 import { countCommittedEdits, distrustFiles } from './restored-files.ts';
 import { openSyncIndex } from './sync-state.ts';
 import { fetchTokenCheckout, flushTokens, syncTokens } from './token-sync.ts';
@@ -189,7 +191,7 @@ test('a checkout puts a branch into the folder and sends nothing; its edits stay
   ] as const) {
     index.setCurrentBranch(branch);
     const write = await fetchTokenCheckout(project.root, config);
-    expect(await write()).toEqual({ tokensWritten: 1, layoutChanged: true });
+    expect(await withGateClosed(project.root, write)).toEqual({ tokensWritten: 1, layoutChanged: true });
     expect(await project.text(PRIMITIVE)).toBe(text);
     expect(await (await fetchTokenCheckout(project.root, config))()).toEqual({
       tokensWritten: 0,
@@ -226,6 +228,20 @@ test('files that git has put back are known as such, and give way to the cloudâ€
   expect(await project.json(PRIMITIVE)).toEqual(JSON.parse(edited[PRIMITIVE]));
   expect(await project.text(CONFIG)).toMatch('# two');
   expect((await project.json(`${replacedIn}/${PRIMITIVE}`)).tan).toEqual(token('pink'));
+});
+
+test('a folder that was copied with its state is another copy', async () => {
+  const { project, config } = await open({ [PRIMITIVE]: formatJson({ red: token('red') }) });
+  await syncTokens(project.root, config);
+  const copy = await freshProject();
+  await cp(project.root, copy.root, { recursive: true });
+  // Both edits are seen in the same millisecond.
+  const now = () => Date.UTC(2040, 0);
+  await project.lay({ [PRIMITIVE]: formatJson({ red: token('one') }) });
+  await copy.lay({ [PRIMITIVE]: formatJson({ red: token('two') }) });
+  for (const { root } of [project, copy, project, copy]) await syncTokens(root, config, { now });
+  expect(new Set(main.tokenOps.map(({ op }) => op.hlc)).size).toBe(3);
+  expect(await copy.text(PRIMITIVE)).toBe(await project.text(PRIMITIVE));
 });
 
 test('a project that was created anew gets everything again', async () => {

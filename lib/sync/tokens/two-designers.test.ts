@@ -1,5 +1,5 @@
 import * as fc from 'fast-check';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud } from '../../../e2e/harness/cloud.ts';
 import { type Designer, openDesigner } from '../../../e2e/harness/designer.ts';
 import { type CloudServer, cutAfter, cutBefore } from '../../../stand-ins/cloud/cloud-server.ts';
@@ -44,19 +44,69 @@ const step = fc.record({
 type Step = typeof step extends fc.Arbitrary<infer Value> ? Value : never;
 type Edit = Step['edits'][number];
 
+beforeEach(() => {
+  // An hour after it was written, a file that looks the same is the same.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  return () => void vi.useRealTimers();
+});
+
 /** `RUNS=1000 vitest run lib/sync/tokens/two-designers` goes through many more. */
 const numRuns = Number(process.env.RUNS ?? 15);
 
 test('two designers end with the same files, and with the later one of two edits', async () => {
-  // An hour later a file that looks the same is the same.
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
-  onTestFinished(() => void vi.useRealTimers());
   const cloud = await freshCloud();
   const skews = fc.constantFrom(0, 0, 5000, -90_000);
   await fc.assert(
     fc.asyncProperty(fc.array(step, { maxLength: 12 }), skews, (steps, skew) => live(cloud, steps, skew)),
     { numRuns },
   );
+});
+
+const set = (path: string): Edit => ({ place: PLACES.findIndex((place) => place.path === path), isRemoval: false });
+const remove = (path: string): Edit => ({ ...set(path), isRemoval: true });
+const by = (who: number, edits: Edit[] = [], more: Partial<Step> = {}): Step => ({
+  ...{ who, edits, trouble: null, lateEdit: null },
+  ...more,
+});
+
+/** What the random cases have found, with the skew of the second clock. */
+test.each<[string, number, Step[]]>([
+  [
+    'a pass without an answer after one that died while it wrote',
+    0,
+    [
+      by(1, [set('text')]),
+      by(0, [remove('color.blue')], { trouble: 'dies 2' }),
+      by(0, [], { trouble: 'GET unanswered' }),
+    ],
+  ],
+  ['a deletion that a later edit outdoes', -90_000, [by(0, [set('size.s')]), by(1, [remove('size.s')])]],
+  [
+    'a token that is made again, and then outdone',
+    5000,
+    [by(0, [], { lateEdit: remove('color.red') }), by(1, [set('color.red')]), by(0, [set('color.red')])],
+  ],
+  [
+    'a group that loses its last token, and gets another before everybody has heard',
+    0,
+    [
+      by(0, [remove('color.blue'), remove('color.red')]),
+      by(0, [remove('color.tan')]),
+      by(0, [], { lateEdit: set('color.blue') }),
+    ],
+  ],
+  [
+    'a group that comes back before others',
+    -90_000,
+    [
+      by(1, [remove('color.tan')], { trouble: 'POST lost', lateEdit: remove('color.red') }),
+      by(0, [], { lateEdit: set('color.red') }),
+      by(0, [remove('color.blue')]),
+    ],
+  ],
+  ['a group whose only token came and went', 0, [by(0, [set('page.face'), remove('page.face')])]],
+])('%s', async (_, skew, steps) => {
+  await live(await freshCloud(), steps, skew);
 });
 
 async function live(cloud: CloudServer, steps: Step[], skew: number): Promise<void> {
