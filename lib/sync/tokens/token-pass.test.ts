@@ -172,6 +172,19 @@ describe('another copy', () => {
     });
   });
 
+  test('loses a group that was deleted, with what it says of itself', async () => {
+    const start = { color: { $type: 'color', blue: token('#00f') }, size: token('1px') };
+    mira = await join({ [PRIMITIVE]: formatJson(start) });
+    const noor = await join({ [PRIMITIVE]: formatJson(start) });
+    await mira.sync();
+    await noor.sync();
+    const rest = formatJson({ size: token('1px') });
+    await mira.project.lay({ [PRIMITIVE]: rest });
+    await mira.sync();
+    await noor.sync();
+    expect(await noor.project.text(PRIMITIVE)).toBe(rest);
+  });
+
   test('on a branch goes on from where "main" was', async () => {
     const many = Object.fromEntries(Array.from({ length: 1100 }, (_, index) => [`t${index}`, token(index)]));
     mira = await join({ [PRIMITIVE]: formatJson(many) });
