@@ -8,7 +8,7 @@ import type { ComponentFiles } from '../../common/components/components.ts';
 import type { GitAnswer, GitStatus } from '../../common/project/git.ts';
 import type { SaveReply } from '../../common/values/saved.ts';
 import { freshHome, freshProject } from './project.ts';
-import { randomFrom } from './random-studios.ts';
+import { randomFrom } from './random-numbers.ts';
 import { AUTHOR, commitAll, openProject, type TestRepository } from './repository.ts';
 import { StudioServices } from './studio-services.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import { liveThroughAnHour, lostMarks, unaskedReverts } from '../../e2e/harness/random-studios.ts';
+import { liveThroughAnHour, lostMarks, unaskedReverts } from '../../e2e/harness/random-hour.ts';
 
 /** `SEEDS=200-300 vitest run lib/sync/two-studios` goes through many more. */
 const [from = 1, to = 6] = (process.env.SEEDS ?? '1-6').split('-').map(Number);

@@ -1,7 +1,3 @@
-/**
- * Two studios on two folders of one cloud project. From a seed come their edits, the cuts of their network, their ends in
- * the middle of a pass, and how their users decide about conflicts. The clock is the test's own.
- */
 import { readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { componentSpecFile, recipeSpecFile } from '../../common/components/component-spec.ts';
@@ -15,25 +11,15 @@ import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
 import type { UnitNote } from '../../lib/sync/state/sync-file.ts';
 import { syncComponents } from '../../lib/sync/sync-pass.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
-import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
-import { freshProject, type Project } from './project.ts';
+import type { Project } from './project.ts';
+import type { Random } from './random-numbers.ts';
 
-export type Random = (below: number) => number;
-
-export function randomFrom(seed: number): Random {
-  let state = seed;
-  return (below) => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) % below;
-  };
-}
-
-const HOUR = 60 * 60_000;
 const COMPONENTS = ['Button', 'Card', 'recipe:Checkout'];
 const LIBRARY_FILES = ['package.json', '.storybook/main.ts', 'src/reset.css'];
+/** What users write into files, each once. */
+export const MARK = /\b(?:mira|noor)\d+\b/g;
 
+/** A studio whose user edits, decides and loses the network as the random numbers say. */
 export class RandomStudio {
   readonly name: string;
   readonly folder: Project;
@@ -275,123 +261,6 @@ export class RandomStudio {
   }
 }
 
-export interface Course {
-  studios: [RandomStudio, RandomStudio];
-  project: CloudProject;
-  /** What has happened, for a seed that fails. */
-  log: string[];
-  /** What must never happen. */
-  faults: string[];
-  /** The files over which a user has chosen their own. */
-  overruled: Set<string>;
-  unclear: ReadonlySet<string>;
-}
-
-/** An hour with both. Afterwards the network holds, nobody edits, and every conflict is decided. */
-export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promise<Course> {
-  const random = randomFrom(seed);
-  const platforms = random(2) === 0 ? ['react'] : ['react', 'vue'];
-  const project = cloud.addProject({ slug: `northwind-${seed}` });
-  const unclear = new Set<string>();
-  const open = async (name: string) => {
-    const files = { 'platforms/platforms.json': { active: 'react', platforms } };
-    const config = {
-      controlPlaneUrl: cloud.address,
-      token: cloud.openStudio(name),
-      projectKey: project.uuid as string,
-    };
-    const folder = await freshProject(files);
-    for (const platform of platforms) {
-      const library = `platforms/${platform}/ds-lib`;
-      await folder.lay({ [`${library}/package.json`]: '{}\n', [`${library}/.storybook/main.ts`]: '// Storybook\n' });
-    }
-    return new RandomStudio(name, folder, config, random, project, platforms, unclear);
-  };
-  const studios: [RandomStudio, RandomStudio] = [await open('mira'), await open('noor')];
-  const course: Course = { studios, project, log: [], faults: [], overruled: new Set(), unclear };
-  for (const studio of studios) studio.log = (line) => void course.log.push(line);
-  const decided = new Set<string>();
-
-  let clock = 0;
-  cloud.now = () => clock;
-  const now = () => clock;
-  const pass = async (studio: RandomStudio, trouble: boolean, meanwhile?: () => Promise<void>): Promise<boolean> => {
-    const result = await studio.sync(trouble, now, meanwhile);
-    const told = result && { ...result, unchanged: result.unchanged.length };
-    course.log.push(`${studio.name} syncs: ${JSON.stringify(told && summary(told))}`);
-    for (const conflict of result?.conflicts ?? []) {
-      const { name, platform, conflict: head } = conflict;
-      const once = [studio.name, platform, name, head.currentVersion].join();
-      if (decided.has(once)) course.faults.push(`${once} was shown again after it was decided`);
-      if (!(await studio.isReal(conflict))) course.faults.push(`${once} was no conflict`);
-      if (trouble && random(2) === 0) continue;
-      const decision = await studio.decide(conflict, now);
-      course.log.push(decision);
-      if (decision.includes('takes mine')) course.overruled.add(JSON.stringify([platform, name, head.currentManifest]));
-      decided.add(once);
-    }
-    return Boolean(result?.pushed.length || result?.pulled.length || result?.conflicts.length);
-  };
-
-  while (clock < HOUR) {
-    clock += random(120_000);
-    const studio = studios[random(2)] as RandomStudio;
-    const other = studios.find((one) => one !== studio) as RandomStudio;
-    if (random(12) === 0) course.log.push(await studio.pullFrom(other));
-    else if (random(3) > 0) course.log.push(await studio.edit());
-    else if (random(5) > 0) await pass(studio, true);
-    else await pass(studio, true, async () => void (await pass(other, true)));
-  }
-  for (let round = 0; ; round++) {
-    const moved = [await pass(studios[0], false), await pass(studios[1], false)];
-    if (!moved.includes(true)) break;
-    if (round > 10) {
-      course.faults.push('They never come to rest');
-      break;
-    }
-  }
-  return course;
-}
-
-/** The marks that are nowhere any more: on no disk, in no copy and in no version of the cloud. */
-export async function lostMarks({ studios, project }: Course): Promise<string[]> {
-  const kept = await Promise.all(studios.map((studio) => studio.everything()));
-  const all = [...kept, ...[...project.blobs.values()].map(String)].join('\n');
-  return studios.flatMap(({ marks }) => marks).filter((mark) => !hasMark(all, mark));
-}
-
-/** The versions that lack what the ones before them had, though nobody has decided so. */
-export function unaskedReverts({ project, overruled, unclear }: Course): string[] {
-  const found: string[] = [];
-  const { blobs } = project;
-  const marksOf = ({ manifest }: { manifest: Record<string, string> }) =>
-    Object.values(manifest).flatMap((sha) => String(blobs.get(sha)).match(MARK) ?? []);
-  for (const [key, units] of project.branches.get('main')?.units ?? []) {
-    for (const [name, { versions }] of units) {
-      if (unclear.has(componentLocation(name).dirName)) continue;
-      for (const version of versions) {
-        const [parent] = version.parents;
-        const isDecided = overruled.has(JSON.stringify([key || 'react', name, parent?.manifest]));
-        const gone = parent && marksOf(parent).filter((mark) => !marksOf(version).includes(mark));
-        if (gone?.length && !isDecided) found.push(`${name} (${key}) v${version.version} lacks ${gone}`);
-      }
-    }
-  }
-  return found;
-}
-
-const MARK = /\b(?:mira|noor)\d+\b/g;
-
-function hasMark(text: string, mark: string): boolean {
+export function hasMark(text: string, mark: string): boolean {
   return new RegExp(`\\b${mark}\\b`).test(text);
-}
-
-function summary({ pushed, pulled, conflicts, leftOut }: Omit<ComponentSyncResult, 'unchanged'>) {
-  const named = (units: { name: string; version: number }[]) => units.map(({ name, version }) => `${name} v${version}`);
-  return {
-    pushed: named(pushed),
-    pulled: named(pulled),
-    conflicts: conflicts.map(({ name, base, conflict }) => `${name} v${base}/${conflict.currentVersion}`),
-    ...(leftOut && { leftOut }),
-  };
 }
