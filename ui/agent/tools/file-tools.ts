@@ -3,7 +3,7 @@ import { inLineEndsOf } from '../../../common/text/line-ends.ts';
 import { hostsNamedIn } from '../../../common/text/web-addresses.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { baseOfText, knownOf, refusedWrite, remember, rememberChange } from './known-files.ts';
-import { imageBlock, refused, type ToolContext, textBlock, tool } from './tool.ts';
+import { imageBlock, refused, type ToolContext, type ToolOutcome, textBlock, tool } from './tool.ts';
 import { flag, listOf, number, optional, record, saying, text, textOrNone } from './tool-input.ts';
 
 /** Some 50,000 tokens. */
@@ -134,34 +134,47 @@ export const patchFile = tool({
   failure: 'Error patching file: ',
   run: async ({ path, operations }, context) => {
     const { services } = context;
-    const { content } = await services.readFile(path);
-    let patched = content;
-    for (const [index, operation] of operations.entries()) {
-      const refuse = (problem: string) => refused(`Error: operation ${index + 1} ${problem}`);
-      const { search, replace } = isRecord(operation) ? operation : {};
-      if (typeof search !== 'string' || typeof replace !== 'string') {
-        return refuse('must have string search and replace fields');
+    let { content } = await services.readFile(path);
+    for (;;) {
+      const patched = withOperations(path, content, operations);
+      if (typeof patched !== 'string') return patched;
+      if (patched === content) return `No changes applied to ${path} (replacement matched original).`;
+      const saved = await services.writeFile(path, patched, content, context.callbacks.signal);
+      if (saved.ok) {
+        rememberChange(context, ['file', path], content, patched);
+        return `Patched ${path} (${operations.length} ${operations.length === 1 ? 'operation' : 'operations'}).`;
       }
-      const sought = inLineEndsOf(patched, search);
-      const at = patched.indexOf(sought);
-      if (at === -1) {
-        return refuse(
-          `search string not found in ${path}. Re-read the file with read_file and ensure your search string matches exactly (including whitespace and indentation). Search was:\n${search}`,
-        );
-      }
-      if (at !== patched.lastIndexOf(sought)) {
-        return refuse(
-          `search string is not unique in ${path} — found at multiple locations. Expand the search string to include enough surrounding context to make it unique. Search was:\n${search}`,
-        );
-      }
-      patched = patched.slice(0, at) + inLineEndsOf(patched, replace) + patched.slice(at + sought.length);
+      // Somebody was faster. The operations still go into what the file holds now.
+      content = saved.now;
     }
-    if (patched === content) return `No changes applied to ${path} (replacement matched original).`;
-    await services.writeFile(path, patched, undefined, context.callbacks.signal);
-    rememberChange(context, ['file', path], content, patched);
-    return `Patched ${path} (${operations.length} ${operations.length === 1 ? 'operation' : 'operations'}).`;
   },
 });
+
+/** The patched text, or why an operation has no place in it. */
+function withOperations(path: string, content: string, operations: readonly unknown[]): string | ToolOutcome {
+  let patched = content;
+  for (const [index, operation] of operations.entries()) {
+    const refuse = (problem: string) => refused(`Error: operation ${index + 1} ${problem}`);
+    const { search, replace } = isRecord(operation) ? operation : {};
+    if (typeof search !== 'string' || typeof replace !== 'string') {
+      return refuse('must have string search and replace fields');
+    }
+    const sought = inLineEndsOf(patched, search);
+    const at = patched.indexOf(sought);
+    if (at === -1) {
+      return refuse(
+        `search string not found in ${path}. Re-read the file with read_file and ensure your search string matches exactly (including whitespace and indentation). Search was:\n${search}`,
+      );
+    }
+    if (at !== patched.lastIndexOf(sought)) {
+      return refuse(
+        `search string is not unique in ${path} — found at multiple locations. Expand the search string to include enough surrounding context to make it unique. Search was:\n${search}`,
+      );
+    }
+    patched = patched.slice(0, at) + inLineEndsOf(patched, replace) + patched.slice(at + sought.length);
+  }
+  return patched;
+}
 
 export const listDirectory = tool({
   name: 'list_directory',

@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
 import type { Project } from '../../../e2e/harness/project.ts';
 import { executeTool } from './execute-tool.ts';
+import { standInServices } from './stand-in-services.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
 const CODE = `${LIBRARY}/src/components/Button/Button.tsx`;
@@ -100,4 +101,28 @@ it('changes only those tokens of a layer, and those members of a token, that it 
     a: { ...theirs.a, $value: '8px' },
     b: { $value: '6px', $description: 'New' },
   });
+});
+
+it.each([
+  ['patch_file', { path: 'a.md', operations: [{ search: 'one', replace: 'ONE' }] }],
+  ['patch_component', { name: 'A', patches: [{ file: 'tsx', operations: [{ search: 'one', replace: 'ONE' }] }] }],
+])('%s goes into what somebody has written in this very moment', async (tool, input) => {
+  let inFile = 'one';
+  const save = (text: string, base: string | undefined) => {
+    if (inFile === 'one') inFile = 'one, theirs';
+    if (base !== inFile) return false;
+    inFile = text;
+    return true;
+  };
+  const texts = () => ({ tsx: inFile, css: '', stories: '', template: '', schema: '' });
+  const services = standInServices({
+    readFile: async (path) => ({ path, content: inFile }),
+    writeFile: async (path, content, base) =>
+      save(content, base) ? { ok: true, path } : { ok: false, clashes: [path], now: inFile },
+    readComponent: async (name) => ({ name, spec: '', ...texts() }),
+    writeComponentFiles: async ({ tsx = '', base }) =>
+      save(tsx, base?.tsx) ? { ok: true, path: '' } : { ok: false, clashes: ['tsx'], now: texts() },
+  });
+  await executeTool(tool, input, {}, services);
+  expect(inFile).toBe('ONE, theirs');
 });
