@@ -18,6 +18,7 @@ import {
   readTexts,
   readUnit,
   removeUnit,
+  requireWritable,
   spelling,
   type UnitPlace,
 } from './unit-place.ts';
@@ -30,6 +31,8 @@ export interface SyncUnitFiles {
   look(name: string): Reading;
   /** The texts by the keys of their files, as they travel. */
   read(name: string): Record<string, string>;
+  /** Fails with a `LeftOutError` when a version with these files can't be written here: before its texts are fetched. */
+  check(name: string, keys: readonly string[]): void;
   /** Makes a unit the mirror of a version. A text that is null stays as it is. */
   write(name: string, version: Readonly<Record<string, string | null>>, options: UnitWrite): Promise<Landing>;
   remove(name: string, options: Omit<UnitWrite, 'expected'>): Promise<void>;
@@ -125,6 +128,12 @@ export function fileComponents({
     );
   };
 
+  const check = (name: string, keys: readonly string[]) => {
+    const unit = place(name);
+    requireWritable(unit, keys);
+    refuseOtherSpelling(unit);
+  };
+
   return {
     list: () => {
       ignored = new ComponentIgnore(projectRoot);
@@ -132,11 +141,10 @@ export function fileComponents({
     },
     look: (name) => readUnit(place(name)),
     read: (name) => readTexts(place(name)),
+    check,
     write: async (name, version, options) => {
-      const unit = place(name);
-      for (const key of Object.keys(version)) unit.pathFor(key);
-      refuseOtherSpelling(unit);
-      return landUnit(unit, version, { projectRoot, ...options });
+      check(name, Object.keys(version));
+      return landUnit(place(name), version, { projectRoot, ...options });
     },
     remove: (name, options) => removeUnit(place(name), { projectRoot, ...options }),
     merge: (_name, key, { ours, theirs }) => (basename(key) === '.corvalen.json' ? mergeRecords(ours, theirs) : null),

@@ -21,7 +21,7 @@ import type { SyncUnitFiles } from './component-files.ts';
 import { ComponentIgnore, type IgnoreChain } from './ignored-files.ts';
 import { entriesOf } from './unit-content.ts';
 import { foldersBetween, isWithin, manifestKeyPath } from './unit-paths.ts';
-import { LeftOutError, landUnit, readTexts, readUnit, type UnitPlace } from './unit-place.ts';
+import { LeftOutError, landUnit, readTexts, readUnit, requireWritable, type UnitPlace } from './unit-place.ts';
 
 export interface LibraryPlaces {
   projectRoot: string;
@@ -144,6 +144,11 @@ export function withLibraryFiles(components: Omit<SyncUnitFiles, 'travelling'>, 
       const unit = place(name);
       if (unit) return readTexts(unit);
       return isInfrastructureSyncName(name) ? {} : components.read(name);
+    },
+    check: (name, keys) => {
+      const unit = place(name);
+      if (unit) requireWritable(unit, keys);
+      else if (!isInfrastructureSyncName(name)) components.check(name, keys);
     },
     write: async (name, version, options) => {
       const unit = place(name);

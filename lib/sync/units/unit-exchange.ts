@@ -62,6 +62,7 @@ export class UnitExchange {
       this.#memory.agree(name, makeBase(head, specSha));
       return false;
     }
+    files.check(name, Object.keys(head.manifest));
     const { version, unreadable } = await this.#download(unit, texts);
     const yaml = isWritten && head.specSha !== null ? await transport.download(head.specSha) : null;
     if (yaml !== null) requireSpec(name, yaml);

@@ -91,6 +91,14 @@ export function readTexts(place: UnitPlace): Record<string, string> {
   return Object.fromEntries(texts.flatMap(([key, text]) => (text === null ? [] : [[key, travelling(text)]])));
 }
 
+/** Where each file of a version belongs, as long as the whole of it can be written. */
+export function requireWritable(place: UnitPlace, keys: readonly string[]): Map<string, string | null> {
+  if (new Set(keys.map(spelling)).size < keys.length) {
+    throw new LeftOutError(`${place.name} is left as it is: two of its files differ only in capital letters.`);
+  }
+  return new Map(keys.map((key) => [key, place.pathFor(key)]));
+}
+
 /** Makes the unit a mirror of a version. A text that is null stays as it is here. */
 export async function landUnit(
   place: UnitPlace,
@@ -99,11 +107,8 @@ export async function landUnit(
 ): Promise<Landing> {
   const keys = Object.keys(version);
   const spellings = new Set(keys.map(spelling));
-  if (spellings.size < keys.length) {
-    throw new LeftOutError(`${place.name} is left as it is: two of its files differ only in capital letters.`);
-  }
   // All keys are looked at before the first file is touched.
-  const places = new Map(keys.map((key) => [key, place.pathFor(key)]));
+  const places = requireWritable(place, keys);
   const here = readUnit(place);
   const unwritten: Landing = { isWritten: false, differences: new Map() };
   if (expected && !isSameReading(here, expected)) return unwritten;
