@@ -78,6 +78,9 @@ describe('the layout of a project', () => {
   });
 
   it("names a folder of tokens that isn't there", () => {
+    const elsewhere = layoutOf({ brandsManifest: '../brands.json' });
+    expect(elsewhere.brandsManifestPath).toBe(layoutOf({}).brandsManifestPath);
+    expect(elsewhere.notes).toEqual([expect.stringContaining('../brands.json lies outside this project')]);
     expect(layoutOf({ dir: 'desing' }).notes).toEqual([
       "corvalen.yml looks for the tokens in desing, which isn't there. Correct tokens.dir.",
     ]);

@@ -14,6 +14,7 @@ import {
 } from '../../common/tokens/token-layout.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { parseJson } from '../files/json-file.ts';
+import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { readCorvalenConfig } from './corvalen-config.ts';
 import { deriveFromResolver, type ResolverDerivation } from './resolver-document.ts';
 
@@ -57,13 +58,16 @@ export function resolveTokenLayout(
   const defaultBrand = filledText(tokens.defaultBrand) ?? resolver?.preferredBrand ?? fixedBrands?.[0] ?? DEFAULT_BRAND;
   const hasModes = tokens.modes !== undefined && tokens.modes !== null;
   const hostOwned = configPath !== null && (dir !== null || resolver !== null);
-  const manifest =
-    filledText(tokens.brandsManifest) ??
-    (hostOwned ? join('.corvalen', 'brands.json') : join(dir ?? DEFAULT_TOKENS_DIR, 'brands.json'));
+  const ownManifest = hostOwned ? join('.corvalen', 'brands.json') : join(dir ?? DEFAULT_TOKENS_DIR, 'brands.json');
+  const manifest = filledText(tokens.brandsManifest) ?? ownManifest;
+  // The studio writes it, and a teammate may have named the place.
+  const manifestPath = resolveAndValidatePath(manifest, projectRoot);
+  if (manifestPath === null)
+    notes.push(`${manifest} lies outside this project and can't list its brands. Correct tokens.brandsManifest.`);
 
   return {
     baseDir,
-    brandsManifestPath: resolve(projectRoot, manifest),
+    brandsManifestPath: manifestPath ?? resolve(projectRoot, ownManifest),
     brandDirPattern,
     defaultBrand,
     layers,

@@ -38,9 +38,7 @@ export function makeTokenScope(layout: TokenLayout): (scope: SyncScope) => boole
 export async function findTokenPlaces(projectRoot: string): Promise<TokenPlaces> {
   const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
   const isInScope = makeTokenScope(layout);
-  // To read a missing list of the brands is to make one.
-  const isInProject = (await resolveInsideThroughLinks(layout.baseDir, projectRoot)) !== null;
-  const { brands } = isInProject ? await readBrandsManifest(brandsJsonPath, layout) : { brands: [] };
+  const { brands } = await readBrandsManifest(brandsJsonPath, layout);
   const listed = new Map<string, TokenPlace>();
 
   async function find(scope: SyncScope): Promise<TokenPlace | null> {
