@@ -63,7 +63,7 @@ test('the first run leads from a refused key to a chosen model and on', async ()
   await page.getByLabel('Base URL').fill(`${models.address}/v1`);
   await page.getByLabel('API Key').fill('sk-mistyped');
   await page.getByRole('button', { name: 'Save key' }).click();
-  const refusal = page.getByText('API error 401: invalid x-api-key');
+  const refusal = page.getByText(/^The provider refused this key/);
   await refusal.waitFor();
   // In sight, and not below the buttons that keep to the window's bottom.
   const isOnTop = (line: Element) => {
