@@ -5,10 +5,13 @@ import type { ServeDesk } from './desk-layer.ts';
 import { pathOf, serveFolders } from './folder-view.ts';
 import type { FilesView, Place, Question } from './page-protocol.ts';
 
-/** Shows a question over a window, or in a window of its own, and answers null when it went away unanswered. */
+/**
+ * Shows a question over a window, or in a window of its own. Answers null when it went away unanswered, and undefined
+ * when the user has closed its own window.
+ */
 export type AskUser = (question: Question, serve: ServeDesk, signal?: AbortSignal) => Promise<unknown>;
 
-export async function askMessage(ask: AskUser, options: MessageBoxOptions): Promise<{ button: number }> {
+export async function askMessage(ask: AskUser, options: MessageBoxOptions): Promise<{ button: number; isGone?: true }> {
   const buttons = options.buttons?.length ? options.buttons : ['OK'];
   const cancelButton = options.cancelButton ?? buttons.length - 1;
   const message = {
@@ -21,7 +24,7 @@ export async function askMessage(ask: AskUser, options: MessageBoxOptions): Prom
     cancelButton,
   };
   const button = await ask({ kind: 'message', message }, async () => null, options.signal);
-  return { button: typeof button === 'number' ? button : cancelButton };
+  return typeof button === 'number' ? { button } : { button: cancelButton, ...(button === null && { isGone: true }) };
 }
 
 export function askFolder(ask: AskUser, home: string, options: PickOptions): Promise<string | null> {

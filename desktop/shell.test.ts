@@ -47,12 +47,7 @@ beforeAll(async () => {
   });
   await new Promise<void>((resolve) => storybook.listen(0, '127.0.0.1', resolve));
   const frame = `http://localhost:${(storybook.address() as AddressInfo).port}/`;
-  writeFileSync(
-    join(root, 'pages', 'page.js'),
-    `window.atStart = typeof loomDesk;
-    window.early = [];
-    loomDesk.onStream('storybook', ({ message }) => early.push(message));`,
-  );
+  writeFileSync(join(root, 'pages', 'page.js'), 'window.atStart = typeof loomDesk; window.early = [];');
   writeFileSync(
     join(root, 'pages', 'index.html'),
     `<!doctype html><title>Page</title><script src="page.js"></script>
@@ -138,9 +133,15 @@ describe('bridge', () => {
     };
     const bridge = { allowed: ['tell'], invoke: invokeBy };
     const other = await shell.createWindow({ title: 'Other', width: 1200, height: 700, bridge });
+    // A script that has to be fetched may come after the events.
+    const session = await pageOf(other).context().newCDPSession(pageOf(other));
+    await session.send('Page.enable');
+    await session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `window.heard = []; window.loomDesk?.onStream('storybook', ({ message }) => heard.push(message));`,
+    });
     other.send('storybook', { type: 'log', message: 'before the page' });
     await other.load(`${shell.origin}/index.html`);
-    const heard = await pageOf(other).evaluate(`loomDesk.invoke('tell').then((reply) => [...early, reply])`);
+    const heard = await pageOf(other).evaluate(`loomDesk.invoke('tell').then((reply) => [...heard, reply])`);
     expect(heard).toEqual(['before the page', 'before the reply', 'reply']);
     await other.close();
   });

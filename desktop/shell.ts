@@ -140,7 +140,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
         return await askDesk(own.pageFrames.main, question, serve);
       } catch {
         // Closed by the user, which is an answer too.
-        return null;
+        return undefined;
       } finally {
         signal?.removeEventListener('abort', close);
         await own.close();

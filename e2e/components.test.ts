@@ -23,7 +23,11 @@ test('the commands of a folder that is new here wait for the user, all in one qu
         window.loomDesk?.invoke(name as string, argument).catch((error: Error) => ({ failure: error.message })),
       [name, argument] as const,
     );
-  const open = () => invoke('saveSettings', { projectRoot: project.root });
+  /** As the interface does it: each project begins with a new page. */
+  const open = async () => {
+    await invoke('saveSettings', { projectRoot: project.root });
+    await page.reload();
+  };
   const write = () => invoke('writeComponentFiles', { name: 'Button', tsx: 'x', css: '', stories: '' });
   const made = async () =>
     (await project.files())

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { MessageBoxOptions } from '../common/desktop/desktop-shell.ts';
 import type { ProjectCommand } from '../common/project/project-commands.ts';
 import type { AskUser, Permit } from '../lib/permissions/permission.ts';
@@ -6,11 +7,13 @@ import type { Desktop } from './serve.ts';
 /** Asks over the main window, in one question for all that is given. */
 export function askOverWindow({ shell, window }: Desktop): AskUser {
   return async (_, permits, signal) => {
-    const { button } = await shell.showMessageBox(
-      { kind: 'question', ...wording(permits), defaultButton: 0, cancelButton: 0, signal },
-      window,
-    );
-    return button === 1;
+    const box = { kind: 'question', ...wording(permits), defaultButton: 0, cancelButton: 0, signal } as const;
+    for (;;) {
+      const { button, isGone } = await shell.showMessageBox(box, window);
+      if (!isGone || signal.aborted || window.isClosed) return button === 1;
+      // Opening a project loads the page anew, which takes the question away unanswered.
+      await wait(200);
+    }
   };
 }
 

@@ -60,7 +60,11 @@ export async function startApplication(
     trackProductEvent('app_crashed');
   });
   void window.load(`${shell.origin}/index.html`);
-  askUserWith(askOverWindow({ shell, window }));
+  const ask = askOverWindow({ shell, window });
+  askUserWith(async (...question) => {
+    await revealed;
+    return ask(...question);
+  });
   askAboutCloudProjectsWith(askAboutCloudProjects({ shell, window }));
   const openProject = filledText(settings.projectRoot);
   if (openProject) void askAboutProject(openProject);

@@ -17,7 +17,8 @@ export interface DesktopShell {
   /** The open windows, oldest first. */
   windows(): ShellWindow[];
   setApplicationMenu(menu: MenuEntry[]): void;
-  showMessageBox(options: MessageBoxOptions, parent?: ShellWindow): Promise<{ button: number }>;
+  /** `isGone` when the page under the question went away, or it was taken back, before anybody had answered. */
+  showMessageBox(options: MessageBoxOptions, parent?: ShellWindow): Promise<{ button: number; isGone?: true }>;
   /** Null when the user cancels. */
   pickFolder(options: PickOptions, parent?: ShellWindow): Promise<string | null>;
   pickFile(options: PickFileOptions, parent?: ShellWindow): Promise<string | null>;
