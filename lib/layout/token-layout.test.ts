@@ -77,7 +77,7 @@ describe('the layout of a project', () => {
     expect(modeMediaQuery(layout, 'high-contrast')).toBeNull();
   });
 
-  it("names a folder of tokens that isn't there", () => {
+  it("names places that can't be used", () => {
     const elsewhere = layoutOf({ brandsManifest: '../brands.json' });
     expect(elsewhere.brandsManifestPath).toBe(layoutOf({}).brandsManifestPath);
     expect(elsewhere.notes).toEqual([expect.stringContaining('../brands.json lies outside this project')]);
