@@ -1,4 +1,5 @@
 import { isSafeComponentName } from '../../common/components/component-names.ts';
+import { withLineFeeds } from '../../common/text/line-ends.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { PACKAGING_PROFILES, type PackagingProfile } from './packaging-profile.ts';
 
@@ -81,6 +82,32 @@ export function barrelSource(components: readonly BarrelEntry[]): string {
   );
 }
 
+/** Hands on everything that a component's module exports. */
+export function componentBarrelSource(componentBase: string): string {
+  return `export * from './${componentBase}';\n`;
+}
+
+/**
+ * Whether a component's barrel is one of those that Corvalen once wrote, with the component and its properties alone. What
+ * else the module has come to export would be missing from the package.
+ */
+export function isSupersededComponentBarrel(source: string, componentBase: string): boolean {
+  const from = `from './${componentBase}';`;
+  const former = [`export { ${componentBase} } ${from}`, `export type { ${componentBase}Props } ${from}`];
+  // The starters had them the other way round.
+  return [former, former.toReversed()].some((lines) => lines.join('\n') === withLineFeeds(source).trim());
+}
+
+const SCRIPT = /\.(?:[cm]?[jt]sx?|vue|svelte)$/;
+const NO_MODULE = /\.d\.ts$|\.(?:stories|test|spec)\.[^.]+$/;
+
+/** The stylesheets of a component that has nothing else to load; null for one that has a module. */
+export function stylesheetOnlyComponent(files: readonly string[]): string[] | null {
+  if (files.some((name) => SCRIPT.test(name) && !NO_MODULE.test(name))) return null;
+  const stylesheets = files.filter((name) => /\.s?css$/.test(name)).sort();
+  return stylesheets.length > 0 ? stylesheets : null;
+}
+
 /**
  * The compiler configuration for the package's types, as `build-types.mjs` takes it: the first file in `include` is the
  * package's entry. Only what that offers is declared.
@@ -115,6 +142,8 @@ export function globalNameFor(packageName: string): string {
 export function libraryViteConfig(options: { entry: string; globalName: string; profile?: PackagingProfile }): string {
   const { entry, globalName, profile = PACKAGING_PROFILES.react } = options;
   const plugin = profile.vitePlugin;
+  // Without it only a file that runs in the browser could import the package where React also runs on the server.
+  const banner = profile.framework === 'react' ? `      output: { banner: "'use client';" },\n` : '';
   return `${CONFIG_HEADER}
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -170,7 +199,7 @@ export default defineConfig({
     cssCodeSplit: false,
     rollupOptions: {
       external: (id) => peers.some((peer) => id === peer || id.startsWith(\`\${peer}/\`)),
-    },
+${banner}    },
   },
 });
 `;

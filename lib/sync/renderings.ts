@@ -7,6 +7,7 @@ import { isScaffoldedLibraryDir } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { readDeclaredDefaultPlatform } from '../platforms/platform-choices.ts';
+import { ReplacedCopies } from './state/replaced-copies.ts';
 import { fileComponents } from './units/component-files.ts';
 import { dependencyInstaller } from './units/dependency-installer.ts';
 import { withLibraryFiles } from './units/library-files.ts';
@@ -52,4 +53,18 @@ export async function openLibrary(
     }),
     specs: fileSpecs({ projectRoot, specsDir, componentsDir, conventions }),
   };
+}
+
+/**
+ * Makes units of a library the mirrors of versions that the cloud holds. For a folder that a build has made for itself:
+ * no copies stay of what is replaced.
+ */
+export async function overwriteUnits(
+  projectRoot: string,
+  platformId: string,
+  versions: readonly { name: string; texts: Record<string, string> }[],
+): Promise<void> {
+  const { files } = await openLibrary(projectRoot, platformId, platformId);
+  const copies = new ReplacedCopies(projectRoot);
+  for (const { name, texts } of versions) await files.write(name, texts, { copies, isInCloud: () => true });
 }

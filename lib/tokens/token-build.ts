@@ -83,6 +83,15 @@ export function runStyleDictionaryBuild(
   });
 }
 
+/** Builds a brand of a copy of the documents into a copy of a library, also where the project has a build of its own. */
+export async function buildCopiedTokens(
+  layout: TokenLayout,
+  brand: string,
+  libraryDir: string,
+): Promise<ProcessOutput> {
+  return buildLibrary(await prepareInput(layout, brand), libraryDir);
+}
+
 type PreparedInput = BuildInput & { warning: string | null };
 
 /** Builds of one project share its staging folders and libraries, so that each waits for those before it. */

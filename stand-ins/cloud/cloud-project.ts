@@ -18,6 +18,11 @@ export interface CloudProject {
   branches: Map<string, CloudBranch>;
   /** How many token operations the branches have got together. */
   tokenOpCount: number;
+  /** These and their like: the newest first. */
+  releases: CloudRelease[];
+  targets: CloudTarget[];
+  distributions: CloudDistribution[];
+  deployments: CloudDeployment[];
 }
 
 export interface CloudBranch {
@@ -78,6 +83,48 @@ export interface UnitVersion {
   createdAt: string;
 }
 
+/** All that a project's main branch held when the release was cut. */
+export interface CloudRelease {
+  version: string;
+  name: string | null;
+  branch: string;
+  changelog: string | null;
+  author: string;
+  createdAt: string;
+  units: Map<string, Map<string, UnitVersion>>;
+  tokens: Record<string, Record<string, Record<string, unknown>>>;
+}
+
+export interface CloudTarget {
+  id: number;
+  kind: 'npm' | 'artifact_only';
+  package_name: string | null;
+  registry_url: string | null;
+  platform: string;
+}
+
+export interface CloudDistribution {
+  id: number;
+  release: string;
+  target: CloudTarget;
+  platform: string | null;
+  status: 'building' | 'published' | 'failed';
+  artifact_blobs: Record<string, string>;
+  published_version: string | null;
+  published_package: string | null;
+  log: string | null;
+  created_at: string;
+}
+
+/** Nothing is built here: tests say how it goes. */
+export interface CloudDeployment {
+  id: number;
+  release: string;
+  status: 'queued' | 'running' | 'succeeded' | 'failed';
+  storybook: boolean;
+  builds: { target_id: number; log: string | null; failure_reason: string | null }[];
+}
+
 let lastId = 0;
 
 export function newProject(given: Partial<CloudProject> & { slug: string }): CloudProject {
@@ -91,6 +138,10 @@ export function newProject(given: Partial<CloudProject> & { slug: string }): Clo
     blobs: new Map(),
     branches: new Map([['main', newBranch('main')]]),
     tokenOpCount: 0,
+    releases: [],
+    targets: [],
+    distributions: [],
+    deployments: [],
     ...given,
   };
 }

@@ -5,6 +5,7 @@ import { serveComponents } from './components.ts';
 import { servePlatforms } from './platforms.ts';
 import { serveProjects } from './projects.ts';
 import { servePublications } from './publications.ts';
+import { serveReleases } from './releases.ts';
 import { serveTexts } from './texts.ts';
 import { serveTokenOperations } from './token-operations.ts';
 
@@ -17,6 +18,7 @@ const KINDS = [
   servePublications,
   serveTokenOperations,
   serveTexts,
+  serveReleases,
 ];
 
 /** Gives a control plane its cloud. */

@@ -1,0 +1,91 @@
+/** Versions of a design system that never change, and the packages that are made of them. */
+
+export interface Release {
+  /** Unique in the project; it names the release. */
+  version: string;
+  name?: string;
+  /** The cloud branch that it was cut from. */
+  branch: string;
+  changelog?: string;
+  author?: string;
+  /** As the server writes it. */
+  createdAt: string;
+  /** How many components it holds. */
+  components: number;
+}
+
+/** What a release holds. */
+export interface ReleaseManifest {
+  /** By brand, layer and the token's path. An overlay's layer bears its mode: "semantic@dark". */
+  tokens: Record<string, Record<string, Record<string, unknown>>>;
+  /** By the units' names, as releases were cut before platforms had names. */
+  components: ReleasedUnits;
+  /** By platform. The empty key is the history from before platforms had names. */
+  renderings?: Record<string, ReleasedUnits>;
+  blobs: unknown[];
+  cursor: number;
+}
+
+/** By the units' names, and of each the digests of its files. */
+export type ReleasedUnits = Record<string, { manifest: Record<string, string> }>;
+
+/** What has changed since another release. */
+export interface ReleaseDiff {
+  components: ComponentChange[];
+  /** One entry for each token that has changed. */
+  tokens: unknown[];
+}
+
+export interface ComponentChange {
+  name: string;
+  kind: 'added' | 'changed' | 'removed';
+  /** The version before; absent for an added one. */
+  from?: number;
+  /** The version now; absent for a removed one. */
+  to?: number;
+}
+
+export interface ReleaseSuggestion {
+  suggestedVersion: string;
+  suggestedChangelog: string;
+  /** Null before the first release. */
+  previousVersion: string | null;
+  /** Against the previous release, or against nothing. */
+  diff: ReleaseDiff;
+}
+
+/** Where a project's packages go. */
+export interface DistributionTarget {
+  id: number;
+  kind: 'npm' | 'artifact_only';
+  packageName: string | null;
+  registryUrl: string | null;
+  /** Whose library it takes; empty when the server names none. */
+  platform: string;
+}
+
+/** One build of a release for a target. */
+export interface Distribution {
+  id: number | string;
+  release: unknown;
+  target: Pick<DistributionTarget, 'id' | 'kind' | 'packageName'>;
+  status: 'building' | 'published' | 'failed';
+  /** The digest of each artifact, by its file name. */
+  artifactBlobs: Record<string, string>;
+  publishedVersion: string | null;
+  log: string | null;
+  createdAt: string;
+}
+
+/** How a build on this machine has ended. */
+export type DistributionResult =
+  | { ok: true; distributionId: number | string; artifacts: string[] }
+  /** Without an id when the server knows of no build. */
+  | { ok: false; distributionId: number | string | null; log: string };
+
+/** The server's own record of what it builds in the cloud, as it writes it. */
+export interface Deployment {
+  id: number | string;
+  status: 'queued' | 'running' | 'succeeded' | 'failed';
+  builds: { log?: string | null; failure_reason?: string | null }[];
+}

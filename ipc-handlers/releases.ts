@@ -1,0 +1,35 @@
+import { releases } from '../common/contract/releases.ts';
+import {
+  cutRelease,
+  deployRelease,
+  getReleaseSuggestion,
+  listDeployments,
+  listDistributionTargets,
+  listReleases,
+} from '../lib/cloud/releases.ts';
+import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
+import { inCloudProject } from './in-cloud-project.ts';
+import { serve } from './serve.ts';
+
+const SIGNED_OUT = 'Sign in to Corvalen to use releases.';
+
+export const registerReleaseHandlers = () =>
+  serve(releases, {
+    listReleases: inCloudProject(SIGNED_OUT, async ({ config }) => ({
+      releases: await listReleases(config),
+      // Older servers have no targets.
+      targets: await listDistributionTargets(config).catch(() => []),
+    })),
+    getReleaseSuggestion: inCloudProject(SIGNED_OUT, ({ config }) => getReleaseSuggestion(config)),
+    cutRelease: inCloudProject(SIGNED_OUT, async ({ config }, { version, name, changelog }) => {
+      const { manifest: _, ...release } = await cutRelease(config, { version, name, changelog });
+      return { release };
+    }),
+    distributeRelease: inCloudProject(SIGNED_OUT, ({ projectRoot, config }, request) =>
+      distributeRelease(projectRoot, config, request),
+    ),
+    deployRelease: inCloudProject(SIGNED_OUT, ({ config }, { version, targetIds, storybook }) =>
+      deployRelease(config, version, targetIds, storybook),
+    ),
+    listDeployments: inCloudProject(SIGNED_OUT, ({ config }) => listDeployments(config)),
+  });

@@ -1,0 +1,44 @@
+/** A package that is built on the user's machine. */
+import type { DistributionResult } from '../../common/releases/releases.ts';
+import type { HttpClient } from '../account/control-plane.ts';
+import { downloadBlob, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
+import type { TransportConfig } from '../cloud/project-requests.ts';
+import {
+  completeDistribution,
+  failDistribution,
+  getRelease,
+  listDistributionTargets,
+  startDistribution,
+} from '../cloud/releases.ts';
+import { runDistributionBuild } from './distribution-build.ts';
+import { type DistributionIo, distributionSteps } from './distribution-steps.ts';
+
+/** Builds a release for a target. Fails only for what can't even be begun. */
+export async function distributeRelease(
+  projectRoot: string,
+  config: TransportConfig,
+  { version, targetId }: { version: string; targetId: number },
+  http?: HttpClient,
+): Promise<DistributionResult> {
+  const target = (await listDistributionTargets(config, http)).find(({ id }) => id === targetId);
+  if (!target) throw new Error('That distribution target no longer exists.');
+  const io = desktopDistributionIo(config, version, targetId, http);
+  return runDistributionBuild(await distributionSteps(projectRoot, io, version, target));
+}
+
+export function desktopDistributionIo(
+  config: TransportConfig,
+  version: string,
+  targetId: number,
+  http?: HttpClient,
+): DistributionIo {
+  return {
+    start: async (platform) => (await startDistribution(config, version, targetId, platform, http)).id,
+    releaseManifest: async () => (await getRelease(config, version, http)).release.manifest,
+    download: (sha) => downloadBlob(config, sha, http),
+    prepareUploads: (blobs) => prepareBlobs(config, blobs, http),
+    upload: (address, bytes) => uploadBlob(address, bytes, http),
+    complete: async (id, result) => void (await completeDistribution(config, id, result, http)),
+    fail: async (id, log) => void (await failDistribution(config, id, log, http)),
+  };
+}

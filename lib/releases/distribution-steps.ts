@@ -1,0 +1,167 @@
+/** The real steps of a package's build. The project is only read: all is done in a copy that goes when the build ends. */
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
+import type { DistributionTarget, ReleaseManifest } from '../../common/releases/releases.ts';
+import { type BlobRef, type BlobUpload, blobSha } from '../cloud/blobs.ts';
+import { passOver } from '../files/expected-failure.ts';
+import { portableRelative } from '../files/portable-path.ts';
+import { readBrandsManifest } from '../layout/brands-manifest.ts';
+import { declaredLibraryRoot } from '../layout/library-root.ts';
+import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { packagingProfileFor } from '../platforms/packaging-profile.ts';
+import { buildPackage } from './distribution/build-package.ts';
+import { copyProject } from './distribution/project-copy.ts';
+import type { Artifact, DistributionId, DistributionSteps } from './distribution-build.ts';
+import {
+  type Download,
+  layoutOfRelease,
+  type ReleasedDocument,
+  renderingForPlatform,
+  writeReleasedTokens,
+  writeReleasedUnits,
+} from './release-overlay.ts';
+
+/** What a build needs of the server. */
+export interface DistributionIo {
+  /** Opens a build of the platform's library. */
+  start(platform: string): Promise<DistributionId>;
+  releaseManifest(): Promise<ReleaseManifest>;
+  download: Download;
+  /** Answers an address for each content that the server lacks. */
+  prepareUploads(blobs: readonly BlobRef[]): Promise<BlobUpload[]>;
+  upload(address: string, bytes: Uint8Array): Promise<void>;
+  complete(
+    id: DistributionId,
+    result: { artifactBlobs: Record<string, string>; publishedVersion: string; publishedPackage: string | null },
+  ): Promise<void>;
+  fail(id: DistributionId, log: string): Promise<void>;
+}
+
+/** Fails before the server hears of anything when the library can't be packaged. */
+export async function distributionSteps(
+  projectRoot: string,
+  io: DistributionIo,
+  version: string,
+  target: DistributionTarget,
+): Promise<DistributionSteps> {
+  const platform = await distributionPlatform(projectRoot, target);
+  const profile = packagingProfileFor(platform.id, platform.conventions);
+  const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+  const { active: brand } = await readBrandsManifest(brandsJsonPath, tokenLayout);
+
+  const cancelled = new AbortController();
+  const { signal } = cancelled;
+  /** What the server has still to answer holds up nobody who ends the build. */
+  const asked = async <Answer>(answer: Promise<Answer>): Promise<Answer> => {
+    const { promise: ended, reject } = Promise.withResolvers<never>();
+    const end = () => reject(signal.reason);
+    signal.addEventListener('abort', end);
+    if (signal.aborted) end();
+    return Promise.race([answer, ended]).finally(() => signal.removeEventListener('abort', end));
+  };
+
+  let copy: Awaited<ReturnType<typeof copyProject>> | undefined;
+  let documents: ReleasedDocument[] = [];
+  let packed: { tarball: string; packageName: string | null } | undefined;
+  const requireCopy = () => copy as NonNullable<typeof copy>;
+
+  return {
+    start: () => io.start(platform.id),
+    prepareWorkspace: () => mkdtemp(join(tmpdir(), 'corvalen-dist-')),
+    async materialize(workspace) {
+      const manifest = await asked(io.releaseManifest());
+      const units = renderingForPlatform(manifest, platform.id, version);
+      const layout = layoutOfRelease(tokenLayout, manifest.tokens);
+      copy = await copyProject({
+        workspace,
+        platform,
+        layout,
+        brands: [...Object.keys(manifest.tokens), brand],
+      });
+      await writeReleasedUnits(workspace, copy.platform, units, (sha) => asked(io.download(sha)));
+      documents = await writeReleasedTokens(copy.layout, manifest.tokens);
+    },
+    async build() {
+      const { platform, layout } = requireCopy();
+      const packageName = target.kind === 'npm' ? target.packageName : null;
+      const built = await buildPackage({ platform, layout, brand, profile, version, packageName, signal });
+      signal.throwIfAborted();
+      if (built.ok) packed = built;
+      return built;
+    },
+    async collectArtifacts() {
+      if (!packed) throw new Error('The build produced no package tarball.');
+      return collectArtifacts(requireCopy().platform, packed.tarball, documents);
+    },
+    async uploadArtifacts(artifacts) {
+      const named = artifacts.map(({ name, bytes }) => ({ name, bytes, sha: blobSha(bytes) }));
+      const contents = new Map(named.map(({ sha, bytes }) => [sha, bytes]));
+      const blobs = [...contents].map(([sha, bytes]) => ({ sha, size: bytes.length }));
+      for (const { sha, url } of await asked(io.prepareUploads(blobs))) {
+        const bytes = contents.get(sha);
+        if (bytes) await asked(io.upload(url, bytes));
+      }
+      return Object.fromEntries(named.map(({ name, sha }) => [name, sha]));
+    },
+    complete: (id, artifactBlobs) =>
+      io.complete(id, { artifactBlobs, publishedVersion: version, publishedPackage: packed?.packageName ?? null }),
+    fail: (id, log) => io.fail(id, log),
+    cleanup: (workspace) => rm(workspace, { recursive: true, force: true, maxRetries: 3 }),
+    cancel: (reason) => cancelled.abort(new Error(reason)),
+  };
+}
+
+/** The target's platform, else the project's active one. Fails for a library that isn't as Corvalen sets them up. */
+export async function distributionPlatform(
+  projectRoot: string,
+  { platform: id }: Pick<DistributionTarget, 'platform'>,
+): Promise<PlatformContext> {
+  const platform = await (id ? getPlatformContext(projectRoot, id) : getActivePlatformContext(projectRoot));
+  const { dsLibDir, componentsDir, conventions, conventionsProblem } = platform;
+  if (conventionsProblem !== null) throw new Error(`${conventionsProblem} Correct it, then build the package again.`);
+  const refuse = (place: string) => {
+    throw new Error(
+      `Distributions can't package the ${platform.id} library yet: ${place}, and distributions only build libraries Corvalen scaffolded. Publish it with its own release process for now.`,
+    );
+  };
+  const declared = declaredLibraryRoot(conventions);
+  if (declared !== null) refuse(`it lives at ${declared} and builds with its own toolchain`);
+  if (isFlatComponentLayout(conventions)) refuse('its components have no folders of their own');
+  if (portableRelative(dsLibDir, componentsDir).startsWith('..')) refuse('its components lie outside of it');
+  const manifest = await readFile(join(dsLibDir, 'package.json')).catch(passOver('ENOENT', 'ENOTDIR'));
+  if (!manifest) {
+    throw new Error(
+      `This target publishes the ${platform.id} library, which is not set up in this project. Add the ${platform.id} platform and sync it before distributing.`,
+    );
+  }
+  return platform;
+}
+
+async function collectArtifacts(
+  { dsLibDir }: PlatformContext,
+  tarball: string,
+  documents: readonly ReleasedDocument[],
+): Promise<Artifact[]> {
+  const tokens = join(dsLibDir, 'src', 'tokens');
+  const read = async (name: string, path: string): Promise<Artifact[]> => {
+    const bytes = await readFile(path).catch(passOver('ENOENT'));
+    return bytes ? [{ name, bytes }] : [];
+  };
+  const artifacts = [
+    { name: tarball, bytes: await readFile(join(dsLibDir, tarball)) },
+    ...(await read('tokens/variables.css', join(tokens, 'variables.css'))),
+  ];
+  for (const { brand, layer, path } of documents) {
+    artifacts.push(...(await read(`tokens/${brand}/${layer}.tokens.json`, path)));
+  }
+  const stylesheet = await read('tokens/fonts.css', join(tokens, 'fonts.css'));
+  if (stylesheet.length === 0) return artifacts;
+  const options = { recursive: true, withFileTypes: true } as const;
+  const fonts = (await readdir(join(tokens, 'fonts'), options).catch(passOver('ENOENT'))) ?? [];
+  const files = fonts.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  const found = await Promise.all(files.map((path) => read(`tokens/${portableRelative(tokens, path)}`, path)));
+  return [...artifacts, ...stylesheet, ...found.flat()];
+}

@@ -1,0 +1,169 @@
+/** Makes the package in a copy of a library that nobody else uses. */
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { componentCodeName, componentFileNames } from '../../../common/components/component-file-names.ts';
+import { namesMatch } from '../../../common/components/component-names.ts';
+import { managesTokens, type PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
+import { type ComponentEntry, listComponentNames, readComponentEntries } from '../../components/component-listing.ts';
+import { buildIndexExport } from '../../components/component-paths.ts';
+import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
+import { passOver } from '../../files/expected-failure.ts';
+import { readJson, writeJson } from '../../files/json-file.ts';
+import { portableRelative } from '../../files/portable-path.ts';
+import { indexFileIn } from '../../layout/library-root.ts';
+import type { PlatformContext } from '../../layout/platform-context.ts';
+import {
+  type BarrelEntry,
+  barrelSource,
+  componentBarrelSource,
+  declarationTsconfig,
+  globalNameFor,
+  isSupersededComponentBarrel,
+  libraryManifest,
+  libraryViteConfig,
+  type PackageManifest,
+  stylesheetOnlyComponent,
+} from '../../platforms/library-package.ts';
+import type { PackagingProfile } from '../../platforms/packaging-profile.ts';
+import { ProcessFailure, type ProcessOutput } from '../../process/run-process.ts';
+import { type ExecOptions, execNode, execNpm, execNpx, INSTALLED_ONLY } from '../../process/spawn-utils.ts';
+import { resolveTemplatePath } from '../../settings/template-path.ts';
+import { buildCopiedTokens } from '../../tokens/token-build.ts';
+import { clampLog } from '../distribution-build.ts';
+
+const BUILD_MS = 600_000;
+const MOST_OUTPUT = 16 * 1024 * 1024;
+
+const ENTRY = 'src/corvalen-entry.ts';
+const VITE_CONFIG = 'vite.corvalen-lib.config.ts';
+const TYPES_CONFIG = 'tsconfig.corvalen-types.json';
+
+interface PackageRequest {
+  platform: PlatformContext;
+  layout: TokenLayout;
+  brand: string;
+  profile: PackagingProfile;
+  version: string;
+  /** Null for the library's own. */
+  packageName: string | null;
+  signal: AbortSignal;
+}
+
+export type PackageOutcome =
+  { ok: true; log: string; tarball: string; packageName: string | null } | { ok: false; log: string };
+
+export async function buildPackage(request: PackageRequest): Promise<PackageOutcome> {
+  const { platform, layout, brand, profile, version, packageName, signal } = request;
+  const { id, dsLibDir: cwd, conventions } = platform;
+  let log = `Packaging the ${id} library (${profile.framework}).\n`;
+  const add = ({ stdout, stderr }: ProcessOutput) => {
+    log = clampLog([log, stdout, stderr].filter(Boolean).join('\n'));
+  };
+  const options: ExecOptions = {
+    cwd,
+    timeout: BUILD_MS,
+    maxBuffer: MOST_OUTPUT,
+    env: { ...process.env, ...INSTALLED_ONLY, FORCE_COLOR: '0' },
+    signal,
+  };
+
+  const manifestPath = join(cwd, 'package.json');
+  const manifest = await readJson(manifestPath);
+  if (!isRecord(manifest)) throw new Error(`platforms/${id}/ds-lib/package.json holds no package. Restore it.`);
+  // What the library's own tools need is nothing to those who use the package.
+  const { engines: _, ...published } = manifest;
+  const shaped = libraryManifest(published, { version, profile, ...(packageName && { packageName }) });
+  const name = typeof shaped.name === 'string' ? shaped.name : null;
+  await writeJson(manifestPath, shaped);
+  const repaired = await writeEntry(platform);
+  if (repaired.length > 0) {
+    log += `Updated the exports of ${repaired.length} component barrel(s) so every export they declare is importable: ${repaired.join(', ')}\n`;
+  }
+  const globalName = name ? globalNameFor(name) : 'DesignSystem';
+  await writeFileAtomic(join(cwd, VITE_CONFIG), libraryViteConfig({ entry: ENTRY, globalName, profile }));
+  // Vite's own types are those of its imports, such as "./Button.css?inline".
+  const include = [
+    ENTRY,
+    ...['src/vite-env.d.ts', 'node_modules/vite/client.d.ts'].filter((file) => existsSync(join(cwd, file))),
+  ];
+  await writeFileAtomic(join(cwd, TYPES_CONFIG), declarationTsconfig({ include, profile }));
+
+  try {
+    if (managesTokens(conventions)) add(await buildCopiedTokens(layout, brand, cwd));
+    signal.throwIfAborted();
+    // Any other loader writes beside the packages, which are the user's own.
+    add(await execNpx(['vite', 'build', '--config', VITE_CONFIG, '--configLoader', 'runner'], options));
+    if (profile.declarations !== 'none') {
+      const script = resolveTemplatePath('platforms', 'build-types.mjs');
+      const types = await execNode([script, TYPES_CONFIG, profile.declarations], options).catch(outputOf);
+      const isEmitted = existsSync(join(cwd, 'dist', 'index.d.ts'));
+      if (!isEmitted) log += '\nType declarations were not emitted:';
+      add(types);
+      if (!isEmitted) await writeJson(manifestPath, withoutTypes(shaped));
+    }
+    // The library's own scripts would prepare what they know of, such as git's hooks.
+    const { stdout, stderr } = await execNpm(['pack', '--ignore-scripts'], options);
+    const tarball = stdout.trim().split('\n').at(-1)?.trim() ?? '';
+    if (tarball.endsWith('.tgz')) return { ok: true, log, tarball, packageName: name };
+    return { ok: false, log: clampLog(`npm pack did not report a tarball:\n${stdout}\n${stderr}`) };
+  } catch (error) {
+    signal.throwIfAborted();
+    add(outputOf(error as Error));
+    return { ok: false, log };
+  }
+}
+
+/** Types that aren't there would hide those that an application declares for itself. */
+function withoutTypes({ types: _, ...manifest }: PackageManifest): PackageManifest {
+  const { exports } = manifest;
+  return { ...manifest, exports: { ...fieldsOf(exports), '.': { import: manifest.main } } };
+}
+
+/** The module that exports every component. Answers the components whose own barrels had to be renewed for that. */
+async function writeEntry({ dsLibDir, componentsDir, conventions }: PlatformContext): Promise<string[]> {
+  const folder = portableRelative(join(dsLibDir, 'src'), componentsDir);
+  const entries = (await readComponentEntries(componentsDir).catch(passOver('ENOENT'))) ?? [];
+  const repaired: string[] = [];
+  const exported: BarrelEntry[] = [];
+  for (const entry of entries.filter(({ isDirectory }) => isDirectory)) {
+    const { name, files } = entry;
+    const own = join(componentsDir, name);
+    const stylesheets = stylesheetOnlyComponent(files);
+    const barrel = indexFileIn(own);
+    const text = await readTextFile(barrel);
+    if (text !== null && isSupersededComponentBarrel(text, name)) {
+      await writeFileAtomic(barrel, componentBarrelSource(name));
+      repaired.push(name);
+    }
+    if (text === null && !stylesheets) {
+      // What several components share has nothing to export by itself.
+      if (listComponentNames(conventions, [entry]).length === 0) continue;
+      await writeFileAtomic(barrel, missingBarrel(conventions, entry));
+    }
+    exported.push({
+      name,
+      importPath: folder.startsWith('.') ? `${folder}/${name}` : `./${folder}/${name}`,
+      stylesheets,
+    });
+  }
+  await writeFileAtomic(join(dsLibDir, ENTRY), barrelSource(exported));
+  return repaired;
+}
+
+/** For a platform whose components go without one. */
+function missingBarrel(conventions: PlatformConventions, { name, files }: ComponentEntry): string {
+  const expected = componentFileNames(conventions, name).source;
+  const source = files.find((file) => namesMatch(file, expected)) ?? expected;
+  const output = { ...fieldsOf(conventions.output), indexExport: true };
+  return buildIndexExport({ ...conventions, output }, componentCodeName(conventions, name), source) ?? '';
+}
+
+/** All that a command that has failed has to say. */
+function outputOf(error: Error): ProcessOutput {
+  if (!(error instanceof ProcessFailure)) return { stdout: '', stderr: error.message };
+  // Its further lines repeat the output.
+  const [reason = ''] = error.message.split('\n', 1);
+  return { stdout: error.stdout, stderr: [error.stderr, reason].filter(Boolean).join('\n') };
+}

@@ -1,0 +1,81 @@
+import { cp, lstat, realpath, stat, symlink } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { writeFileAtomic } from '../../files/atomic-file.ts';
+import { passOver } from '../../files/expected-failure.ts';
+import { isFolder } from '../../files/folders.ts';
+import { resolveAndValidatePath } from '../../files/resolve-inside.ts';
+import { getPlatformContext, type PlatformContext } from '../../layout/platform-context.ts';
+import { syncDocumentPath, syncLayerIds } from '../../layout/sync-documents.ts';
+import { brandDirPath } from '../../layout/token-paths.ts';
+import { FONT_CONFIG_FILENAME } from '../../tokens/font-support.ts';
+
+export interface ProjectCopy {
+  platform: PlatformContext;
+  layout: TokenLayout;
+}
+
+/** Copies one platform's library and the brands' tokens into a folder, where they lie as in the project. */
+export async function copyProject({
+  workspace,
+  platform: { id, dsLibDir, conventionsRaw },
+  layout,
+  brands,
+}: ProjectCopy & { workspace: string; brands: readonly string[] }): Promise<ProjectCopy> {
+  await writeFileAtomic(join(workspace, 'platforms', id, 'platform.yml'), conventionsRaw);
+  const platform = await getPlatformContext(workspace, id);
+  const left = ['node_modules', 'dist'].map((name) => join(dsLibDir, name));
+  await cp(dsLibDir, platform.dsLibDir, {
+    recursive: true,
+    // A link would lead back into the project, where what the build writes replaces the user's file.
+    dereference: true,
+    filter: async (path) => !left.includes(path) && (await isContent(path)),
+  });
+  const packages = join(dsLibDir, 'node_modules');
+  if (await isFolder(packages)) await symlink(packages, join(platform.dsLibDir, 'node_modules'), 'junction');
+
+  const copy = layoutIn(workspace, layout);
+  for (const brand of new Set([layout.defaultBrand, ...brands])) await copyBrand(layout, copy, brand);
+  return { platform, layout: copy };
+}
+
+/** Editors leave links that lead nowhere, and a link to a folder above would be copied for ever. */
+async function isContent(path: string): Promise<boolean> {
+  const found = await stat(path).catch(passOver('ENOENT', 'ELOOP'));
+  if (!found?.isDirectory()) return found?.isFile() ?? false;
+  if (!(await lstat(path)).isSymbolicLink()) return true;
+  const [target, place] = await Promise.all([realpath(path), realpath(dirname(path))]);
+  return resolveAndValidatePath(place, target) === null;
+}
+
+async function copyBrand(from: TokenLayout, to: TokenLayout, brand: string): Promise<void> {
+  const documents = syncLayerIds(from).flatMap((id) => {
+    const [source, target] = [from, to].map((layout) => syncDocumentPath(layout, brand, id));
+    return source && target ? [[source, target] as const] : [];
+  });
+  const [source, target] = [from, to].map((layout) => brandDirPath(layout, brand)) as [string, string];
+  const fonts = [FONT_CONFIG_FILENAME, 'fonts'].map((name) => [join(source, name), join(target, name)] as const);
+  for (const [path, copy] of [...documents, ...fonts]) {
+    await cp(path, copy, { recursive: true, dereference: true }).catch(passOver('ENOENT'));
+  }
+}
+
+/** The same layout in another folder, without the build that the project has for itself: that writes into the project. */
+function layoutIn(folder: string, layout: TokenLayout): TokenLayout {
+  const moved = (path: string) => {
+    const way = relative(layout.projectRoot, path);
+    const isOutside = way === '..' || way.startsWith(`..${sep}`) || isAbsolute(way);
+    return isOutside ? join(folder, 'outside', basename(path)) : join(folder, way);
+  };
+  return {
+    ...layout,
+    baseDir: moved(layout.baseDir),
+    brandsManifestPath: moved(layout.brandsManifestPath),
+    stagingDir: moved(layout.stagingDir),
+    resolverPath: layout.resolverPath && moved(layout.resolverPath),
+    configPath: layout.configPath && moved(layout.configPath),
+    builtCss: layout.builtCss.map(moved),
+    build: null,
+    projectRoot: folder,
+  };
+}
