@@ -298,6 +298,8 @@ test('what design tools export becomes what CSS knows', async () => {
       "600 16px/24px 'Open Sans'",
     ],
     strong: ['fontWeights', 'Extra Bold', '800'],
+    bold: ['fontWeights', '{strong}', 'var(--strong)'],
+    heavy: ['fontWeights', '{bold}', 'var(--bold)'],
     half: ['sizing', '{size.body} * 0.5', 'calc(var(--size-body) * 0.5)'],
     fluid: ['dimension', 'auto', 'auto'],
   };

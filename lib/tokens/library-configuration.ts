@@ -24,6 +24,7 @@ export const TEMPLATE_HASHES = [
   'a7e8c7a3531a9916eb389eb821e44950df78227d4cc75f77ab685c8c2db43b85',
   '50d4f926d56026664998a8164e87842927e707f023b21bd800b32514fbddc76f',
   '79800035472346cbd6cabc2ae3f623122dbeb0195206938ddc5b0bab63cb86fd',
+  'f10997e0ae098b78e7dc8112937f33afa51162d48cebe9dc11abbb282aa6c0bc',
 ];
 
 const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;

@@ -141,7 +141,7 @@ function inFormat(value, type = '') {
   if (HAS_UNIT.test(type) && /^[^(]*\S\s+[-+*/]\s+\S/.test(value)) return { value: `calc(${value})` };
   if (/^font-?weights?$/i.test(type)) return { value: partInFormat('fontWeight', value) };
   if (Array.isArray(value)) {
-    const parts = value.map(inFormat);
+    const parts = value.map((part) => inFormat(part));
     return { value: parts.map((part) => part.value), type: parts[0]?.type };
   }
   if (!isObject(value) || 'unit' in value || 'colorSpace' in value) return { value, type: typeOf(value) };
@@ -157,8 +157,9 @@ function partInFormat(key, part) {
   // A text's line height can be a number of its own, but not such a large one.
   if (isPlainNumber(part) && (LENGTHS.has(key) || (key === 'lineHeight' && part > 4))) return `${part}px`;
   if (key === 'lineHeight' && part === 'AUTO') return 'normal';
+  if (key !== 'fontWeight' || isObject(part) || /\{/.test(part)) return inFormat(part).value;
   const weight = WEIGHTS.indexOf(String(part).toLowerCase().replace(/italic|[^a-z]/g, ''));
-  return key === 'fontWeight' && weight !== -1 ? (weight + 1) * 100 : inFormat(part).value;
+  return weight === -1 ? part : (weight + 1) * 100;
 }
 
 const TELLING_PARTS = {
