@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { attachmentsToImageBlocks, openAttachedImages, shrinkAttachedImage } from '../inspiration/attached-images.ts';
 import { Button, Modal, Plan, type PlanProps } from '../kit/kit.ts';
 import { createStore, useStore } from '../store/store.ts';
+import { keepUnlessDone } from './request-change.ts';
 import { agentRun, iterate, submitPlan, useAgentRunning } from './run.ts';
 import type { AgentPlan } from './session/session-state.ts';
 import type { PlanReviewResult } from './tools/questions.ts';
@@ -116,7 +117,9 @@ export function PlanDialogs() {
 
 /** What was written for the agent along with a rejection says what it shall do instead. */
 async function sendComment({ comment = '', attachment }: PlanProps): Promise<void> {
-  if (!comment.trim()) return;
-  const image = attachment && (await fileToImage(attachment).catch(() => null));
-  await iterate(comment.trim(), image ? [image] : []);
+  const text = comment.trim();
+  if (!text) return;
+  const dataUrl = attachment && (await shrinkAttachedImage(attachment).catch(() => null));
+  const images = attachment && dataUrl ? [{ dataUrl, name: attachment.name }] : [];
+  await keepUnlessDone({ text, images, addition: '' }, iterate(text, attachmentsToImageBlocks(images)));
 }

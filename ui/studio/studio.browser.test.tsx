@@ -153,7 +153,7 @@ test('a floating dock leaves with Escape and with a press on the stage, not with
 
 test('a request opens its panel once, even for a studio that comes back', async () => {
   store({ dockOpen: false });
-  const request = { panel: 'agent', nonce: 1 } as const;
+  const request = { panel: 'agent', nonce: 1, takesFocus: false } as const;
   const { render } = mount(<Studio width={1400} request={request} />);
   await expect.element(dock).toBeVisible();
   await userEvent.click(button('Close Agent'));

@@ -1,10 +1,10 @@
-import { changeInHand, requestChange, type WordedRequest } from '../../agent/request-change.ts';
-import { type AgentRun, agentRun, generate, iterate, type RunEnd } from '../../agent/run.ts';
+import { changeInHand, keepUnlessDone, requestChange, type WordedRequest } from '../../agent/request-change.ts';
+import { type AgentRun, agentRun, generate, iterate } from '../../agent/run.ts';
 import { requestWork } from '../../branches/work-gate.ts';
 import { attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { artifact } from '../../workspace/artifact.ts';
-import { giveBackDraft, type RequestDraft, takeDraft } from '../../workspace/request-draft.ts';
+import { giveBackDraft, takeDraft } from '../../workspace/request-draft.ts';
 import { addCanvasContext } from './canvas-context.ts';
 
 /**
@@ -30,11 +30,6 @@ export function sendRequest(worded?: WordedRequest): void {
   requestWork({ prompt: words ?? text }, () => {
     void keepUnlessDone(written, generate(text, attachmentsToImageBlocks(images), undefined, words));
   });
-}
-
-/** What failed stands in the field again, ready to be sent once more. What was stopped is known to the agent. */
-export async function keepUnlessDone(written: RequestDraft, run: Promise<RunEnd>): Promise<void> {
-  if ((await run).how === 'failed') giveBackDraft(written);
 }
 
 export const hasAgentSpoken = ({ chatMessages }: AgentRun): boolean =>

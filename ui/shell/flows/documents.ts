@@ -126,6 +126,6 @@ export function resetStudio(): void {
 
 /** Puts away what is in hand, for something new. */
 export function startNewWork(): void {
-  requestPanel('agent');
+  requestPanel('agent', true);
   resetStudio();
 }

@@ -1,6 +1,6 @@
 import { ADDITION } from '../../../common/agent/own-words.ts';
 import type { IntakeMode } from '../../agent/intake-prompt.ts';
-import type { WordedRequest } from '../../agent/request-change.ts';
+import { keepUnlessDone, type WordedRequest } from '../../agent/request-change.ts';
 import { generate } from '../../agent/run.ts';
 import { requestWork } from '../../branches/work-gate.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
@@ -8,7 +8,6 @@ import { type Artifact, artifact } from '../../workspace/artifact.ts';
 import { documents, isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
 import { requestDraft } from '../../workspace/request-draft.ts';
 import { addCanvasContext } from './canvas-context.ts';
-import { keepUnlessDone } from './change-requests.ts';
 import { readArtifact } from './documents.ts';
 
 /** Begins what the intake has put together. Its text says everything, so a change begins without a conversation, too. */

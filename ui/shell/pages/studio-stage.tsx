@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { DEFAULT_STORYBOOK_URL } from '../../../common/canvas/storybook-address.ts';
 import { conventionText } from '../../../common/platforms/platform-conventions.ts';
+import { keepUnlessDone } from '../../agent/request-change.ts';
 import { iterate, useAgentRunning } from '../../agent/run.ts';
 import { PreviewPlaceholder } from '../../canvas/preview-placeholder.tsx';
 import { useUnsavedSpec } from '../../components/spec-saving.ts';
@@ -12,6 +13,7 @@ import { documents } from '../../workspace/documents.ts';
 import { libraryFiles } from '../../workspace/library-files.ts';
 import { knownStorybookUrl, platforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
+import { EMPTY_DRAFT } from '../../workspace/request-draft.ts';
 import { openOwner } from '../flows/documents.ts';
 import { changeSpec, dropSpecEdits, refreshSpec, saveSpecAgain } from '../flows/open-spec.ts';
 
@@ -86,7 +88,7 @@ function Spec() {
       hasComponent={hasComponent}
       componentName={name}
       {...(!isRecipe && { onSpecChange: (text: string, before: string) => changeSpec(name, text, before) })}
-      onAiEdit={(text) => void iterate(text)}
+      onAiEdit={(text) => void keepUnlessDone({ ...EMPTY_DRAFT, text }, iterate(text))}
       sizeScale={useSizeScale()}
       editingDisabled={isAgentRunning || isRecipe}
       unsaved={isRecipe ? null : unsaved}

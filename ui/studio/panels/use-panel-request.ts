@@ -1,6 +1,7 @@
 import { useLayoutEffect } from 'react';
 import type { PanelRequest } from '../panel-request.ts';
 import type { StudioPanelId } from '../panels.ts';
+import { panelFrameId } from './panel-frame.tsx';
 
 /** Outlives the studio, which goes away with its page: coming back to the page repeats no request. */
 let answered: number | null = null;
@@ -10,5 +11,7 @@ export function usePanelRequest(request: PanelRequest | null, openPanel: (id: St
     if (!request || request.nonce === answered) return;
     answered = request.nonce;
     openPanel(request.panel);
+    // Once it stands there.
+    if (request.takesFocus) setTimeout(() => document.getElementById(panelFrameId(request.panel))?.focus());
   }, [request, openPanel]);
 }
