@@ -63,10 +63,10 @@ export function commit(
 }
 
 /** Takes the last commit back with another one, so that both stay in the history. */
-export async function revert(repository: Repository): Promise<GitAnswer> {
-  if ((await tipOf(repository, 'HEAD')) === '') return refused('No commits to revert');
+export function revert(repository: Repository): Promise<GitAnswer> {
   return attempt(() =>
     replacingFiles(repository, async () => {
+      if ((await tipOf(repository, 'HEAD')) === '') return refused('No commits to revert');
       const obstacle = (await unfinishedWork(repository)) ?? (await reasonToKeepLast(repository));
       if (obstacle) return refused(obstacle);
       return noted(repository, { target: 'the commit before', commits: ['HEAD^'] }, () => revertLast(repository));

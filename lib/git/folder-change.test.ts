@@ -39,18 +39,16 @@ async function onSmallDisk({ repository }: TestRepository, work: () => Promise<u
 test('what is saved while git replaces the files is added to what they hold afterwards', async () => {
   const here = await twoBranches();
   const text = () => here.project.text(SPEC);
-  const saveDuring = async (change: Promise<object>, intent: string, base: string) => {
-    const saved = await writeSpec(here.project.root, 'X', `${base}intent: ${intent}\n`, base);
-    expect([await change, saved.ok]).toEqual([{ ok: true }, true]);
+  const saveDuring = async (change: Promise<object>, line: string) => {
+    const base = await text();
+    const saved = writeSpec(here.project.root, 'X', `${base}${line}\n`, base);
+    expect(await Promise.all([change, saved])).toMatchObject([{ ok: true }, { ok: true }]);
   };
-  await saveDuring(switchGitBranch(here.repository, 'side'), 'Calm', await text());
+  await saveDuring(switchGitBranch(here.repository, 'side'), 'intent: Calm');
   expect(await text()).toBe('name: X\nnote: side\nintent: Calm\n');
   await commit(here.repository, 'Calm');
-  await here.project.lay({ 'a.json': 'later' });
-  await commit(here.repository, 'Later');
-  await saveDuring(revert(here.repository), 'Loud', 'name: X\nnote: side\n').catch(() => {});
-  expect(await text()).toBe('name: X\nnote: side\nintent: Calm\n');
-  expect(await here.run('status', '--porcelain')).toBe('');
+  await saveDuring(revert(here.repository), 'tone: Dry');
+  expect(await text()).toBe('name: X\nnote: side\ntone: Dry\n');
 });
 
 test.each([false, true])(
