@@ -1,8 +1,8 @@
 import type { GitAnswer, GitSwitched } from '../../common/project/git.ts';
-import { leaveGitBranch, returnWaitingChanges, runCheckout, switchTo } from './branch-change.ts';
 import { inGitTurn, replacingFiles } from './folder-change.ts';
 import { attempt, git, isOption, otherwise, type Repository, refused } from './git-command.ts';
-import { unfinishedWork } from './unfinished-work.ts';
+import { leaveGitBranch, returnWaitingChanges, runCheckout, switchTo } from './replacing/branch-change.ts';
+import { unfinishedWork } from './repository/unfinished-work.ts';
 
 const HEADS = 'refs/heads/';
 

@@ -4,11 +4,11 @@ import { ensureCorvalenIgnored, ignoreOutputAndSecrets } from '../layout/ignored
 import { attemptCommit } from './author.ts';
 import { inGitTurn, noted, replacingFiles, settleInTurn } from './folder-change.ts';
 import { attempt, git, gitFields, otherwise, type Repository, refused, tipOf } from './git-command.ts';
-import { replacedWhole } from './interrupted-change.ts';
-import { keepOwnFilesOut } from './own-files.ts';
-import { isRepository, projectPrefix, stageChanges } from './staging.ts';
-import { unfinishedWork } from './unfinished-work.ts';
-import { type Change, isUnmerged, readWorkTree } from './work-tree.ts';
+import { replacedWhole } from './replacing/interrupted-change.ts';
+import { keepOwnFilesOut } from './repository/own-files.ts';
+import { isRepository, projectPrefix, stageChanges } from './repository/staging.ts';
+import { unfinishedWork } from './repository/unfinished-work.ts';
+import { type Change, isUnmerged, readWorkTree } from './repository/work-tree.ts';
 
 const NOTHING: GitCommitted = { ok: true, sha: '', message: 'nothing to commit' };
 

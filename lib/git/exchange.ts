@@ -2,11 +2,11 @@ import type { GitAnswer } from '../../common/project/git.ts';
 import { ProcessFailure } from '../process/run-process.ts';
 import { noted, replacingFiles } from './folder-change.ts';
 import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from './git-command.ts';
-import { replacedWhole } from './interrupted-change.ts';
-import { mainRemote } from './remotes.ts';
-import { pastSharedChanges } from './shared-changes.ts';
+import { replacedWhole } from './replacing/interrupted-change.ts';
+import { pastSharedChanges } from './replacing/shared-changes.ts';
+import { mainRemote } from './repository/remotes.ts';
+import { currentGitBranch, readWorkTree } from './repository/work-tree.ts';
 import { countUnshared } from './status.ts';
-import { currentGitBranch, readWorkTree } from './work-tree.ts';
 
 const UPSTREAM = '@{upstream}';
 const NO_REMOTE = 'This repository has no remote.';

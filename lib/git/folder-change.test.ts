@@ -5,10 +5,10 @@ import { freshProject } from '../../e2e/harness/project.ts';
 import { commitAll, freshRepository, type TestRepository } from '../../e2e/harness/repository.ts';
 import { writeSpec } from '../components/spec-store.ts';
 import { switchGitBranch } from './branches.ts';
-import { keepNote } from './change-note.ts';
 import { commit, revert } from './commits.ts';
 import { putFilesBack } from './folder-change.ts';
 import { returnStashed } from './put-aside.ts';
+import { keepNote } from './replacing/change-note.ts';
 import { status } from './status.ts';
 
 const SPEC = 'specs/x.spec.yaml';

@@ -4,13 +4,13 @@ import { join } from 'node:path';
 import type { GitAnswer, GitRefusal } from '../../common/project/git.ts';
 import { withGateClosed } from '../files/project-gate.ts';
 import { createTurns } from '../files/turns.ts';
-import { type ChangeNote, dropNote, keepNote, readNote } from './change-note.ts';
-import { differingFiles } from './differing-files.ts';
 import { attempt, type Repository, refused, tipOf } from './git-command.ts';
-import { settleChange } from './interrupted-change.ts';
-import { newestStash, stashHalfChange } from './stash.ts';
-import { movedSubmodules, updateSubmodules } from './submodules.ts';
-import { fromTop, readWorkTree } from './work-tree.ts';
+import { type ChangeNote, dropNote, keepNote, readNote } from './replacing/change-note.ts';
+import { differingFiles } from './replacing/differing-files.ts';
+import { settleChange } from './replacing/interrupted-change.ts';
+import { newestStash, stashHalfChange } from './replacing/stash.ts';
+import { movedSubmodules, updateSubmodules } from './replacing/submodules.ts';
+import { fromTop, readWorkTree } from './repository/work-tree.ts';
 
 /** By the project's folder. Git works on one thing at a time; a second command would only find its lock. */
 const turns = createTurns();

@@ -1,7 +1,7 @@
 import type { GitRefusal } from '../../common/project/git.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { ProcessFailure, runProcess } from '../process/run-process.ts';
-import { onlyLooking, withSettings } from './project-commands.ts';
+import { onlyLooking, withSettings } from './repository/project-commands.ts';
 
 const LOCAL_TIMEOUT = 15_000;
 export const NETWORK_TIMEOUT = 60_000;

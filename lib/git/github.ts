@@ -9,16 +9,16 @@ import type {
   PullRequestRequest,
 } from '../../common/project/git.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
-import { leaveGitBranch, returnWaitingChanges, switchTo } from './branch-change.ts';
 import { refusedName } from './branches.ts';
 import { catchUp, fetchUpstream, push } from './exchange.ts';
 import { replacingFiles } from './folder-change.ts';
 import { attempt, gh, git, NETWORK_TIMEOUT, otherwise, type Repository, refused, tipOf } from './git-command.ts';
 import { buildCompareUrl } from './pull-request-draft.ts';
-import { mainRemote } from './remotes.ts';
-import { changesWaitingFor } from './stash.ts';
+import { leaveGitBranch, returnWaitingChanges, switchTo } from './replacing/branch-change.ts';
+import { changesWaitingFor } from './replacing/stash.ts';
+import { mainRemote } from './repository/remotes.ts';
+import { currentGitBranch } from './repository/work-tree.ts';
 import { defaultGitBranch } from './status.ts';
-import { currentGitBranch } from './work-tree.ts';
 
 const WITHOUT_GH: GitHubStatus = { ghInstalled: false, ghVersion: null, ghAuthed: false, ghUser: null, pr: null };
 

@@ -6,7 +6,7 @@ import { readJsonLeniently, writeJson } from '../files/json-file.ts';
 import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
 import { readSettings } from '../settings/settings-store.ts';
 import { attempt, type Repository } from './git-command.ts';
-import { keepOwnFilesOut } from './own-files.ts';
+import { keepOwnFilesOut } from './repository/own-files.ts';
 import { isInWorkTree } from './status.ts';
 
 export async function readProjectMode(projectRoot: string): Promise<GitMode | null> {

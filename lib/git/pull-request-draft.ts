@@ -1,8 +1,8 @@
 import type { GitRemote, PullRequestDraft } from '../../common/project/git.ts';
 import { git, otherwise, type Repository } from './git-command.ts';
-import { mainRemote } from './remotes.ts';
+import { mainRemote } from './repository/remotes.ts';
+import { currentGitBranch } from './repository/work-tree.ts';
 import { defaultGitBranch } from './status.ts';
-import { currentGitBranch } from './work-tree.ts';
 
 const KINDS = /^(?:(?:component|feature|feat|fix|bugfix|chore|git|task)\/)+/i;
 const CLOSING_LINE = 'Opened from Corvalen.';

@@ -1,8 +1,8 @@
 import type { GitAnswer, StashedChanges } from '../../common/project/git.ts';
-import { bringBack, leaveGitBranch } from './branch-change.ts';
 import { replacingFiles } from './folder-change.ts';
 import { attempt, git, type Repository, refused, tipOf } from './git-command.ts';
-import { waitingChanges } from './stash.ts';
+import { bringBack, leaveGitBranch } from './replacing/branch-change.ts';
+import { waitingChanges } from './replacing/stash.ts';
 
 /** Puts back changes that wait in the stash; `apart`, on a new branch at the commit that they were made on, where they fit. */
 export function returnStashed(repository: Repository, id: string, apart = false): Promise<GitAnswer> {

@@ -12,7 +12,7 @@ import {
 import { init } from './commits.ts';
 import { push } from './exchange.ts';
 import { openRepository } from './git-command.ts';
-import { parseRemoteUrl } from './remotes.ts';
+import { parseRemoteUrl } from './repository/remotes.ts';
 import { status } from './status.ts';
 
 const told = async ({ repository }: Pick<TestRepository, 'repository'>) => {

@@ -1,10 +1,10 @@
 import { DEFAULT_GIT_STATE, type GitStatus } from '../../common/project/git.ts';
 import { interruptedChange } from './folder-change.ts';
 import { git, otherwise, type Repository } from './git-command.ts';
-import { mainRemote } from './remotes.ts';
-import { projectPrefix } from './staging.ts';
-import { waitingChanges } from './stash.ts';
-import { currentGitBranch, readWorkTree, type WorkTree } from './work-tree.ts';
+import { waitingChanges } from './replacing/stash.ts';
+import { mainRemote } from './repository/remotes.ts';
+import { projectPrefix } from './repository/staging.ts';
+import { currentGitBranch, readWorkTree, type WorkTree } from './repository/work-tree.ts';
 
 /** Asks nothing over the network, and starts few processes, since it runs every 30 seconds. */
 export async function status(repository: Repository): Promise<GitStatus> {

@@ -1,4 +1,4 @@
-import { git, gitFields, NETWORK_TIMEOUT, otherwise, type Repository } from './git-command.ts';
+import { git, gitFields, NETWORK_TIMEOUT, otherwise, type Repository } from '../git-command.ts';
 
 /**
  * Has submodules follow a change of the files. Git leaves them at the commit that the old files named, and the next commit

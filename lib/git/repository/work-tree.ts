@@ -1,4 +1,4 @@
-import { git, gitFields, otherwise, type Repository } from './git-command.ts';
+import { git, gitFields, otherwise, type Repository } from '../git-command.ts';
 
 export interface WorkTree {
   /** "HEAD" while no branch is checked out; empty before the first commit. */
@@ -33,7 +33,7 @@ export async function readWorkTree(repository: Repository, untracked: 'normal' |
     `--untracked-files=${untracked}`,
     '--ignore-submodules=dirty',
     '--',
-    '.',
+    '..',
   ]);
   return { ...parseHeader(header), changes: parseChanges(entries) };
 }

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { git, otherwise, type Repository } from './git-command.ts';
+import { git, otherwise, type Repository } from '../git-command.ts';
 
 /** What git keeps in its own folder meanwhile. A rebase may hold a cherry-pick, so it comes first. */
 const TRACES = {

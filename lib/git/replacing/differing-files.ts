@@ -1,4 +1,4 @@
-import { gitFields, type Repository } from './git-command.ts';
+import { gitFields, type Repository } from '../git-command.ts';
 
 /** What two commits hold in one place, by the names that git gives to contents; null for nothing. */
 export interface FileVersions {

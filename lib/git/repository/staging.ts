@@ -1,7 +1,7 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { git, type Repository } from './git-command.ts';
+import { git, type Repository } from '../git-command.ts';
 import type { Change } from './work-tree.ts';
 
 /**
@@ -15,7 +15,7 @@ export async function stageChanges(
   left: string[] = [],
 ): Promise<void> {
   if (excluded.length + left.length === 0 && !changes.some(isRepository)) {
-    await git(repository, ['add', '-A', '--', '.']);
+    await git(repository, ['add', '-A', '--', '..']);
     return;
   }
   const patterns = excluded.map((text) => ({ text, expression: new RegExp(text) }));

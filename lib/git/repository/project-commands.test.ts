@@ -1,9 +1,9 @@
 import { chmod, utimes } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { Project } from '../../e2e/harness/project.ts';
-import { commitAll, freshRepository, openProject } from '../../e2e/harness/repository.ts';
-import { diff, log } from './history.ts';
-import { status } from './status.ts';
+import { Project } from '../../../e2e/harness/project.ts';
+import { commitAll, freshRepository, openProject } from '../../../e2e/harness/repository.ts';
+import { diff, log } from '../history.ts';
+import { status } from '../status.ts';
 
 test('a look at a repository runs nothing that its settings name', async () => {
   const here = await freshRepository({ 'a.txt': 'a', '.gitattributes': '*.txt filter=own diff=own' });

@@ -1,12 +1,12 @@
-import type { GitSwitched } from '../../common/project/git.ts';
+import type { GitSwitched } from '../../../common/project/git.ts';
+import { noted } from '../folder-change.ts';
+import { attempt, git, gitFields, otherwise, type Repository, refused } from '../git-command.ts';
+import { unfinishedWork } from '../repository/unfinished-work.ts';
+import { currentGitBranch } from '../repository/work-tree.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
-import { noted } from './folder-change.ts';
-import { attempt, git, gitFields, otherwise, type Repository, refused } from './git-command.ts';
 import { replacedWhole } from './interrupted-change.ts';
 import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
 import { changesWaitingFor, isClean, newestStash, restoreStash, stashChanges } from './stash.ts';
-import { unfinishedWork } from './unfinished-work.ts';
-import { currentGitBranch } from './work-tree.ts';
 
 /**
  * Leaves the branch by `go`, which takes the files to `commits`, unless that would lose something. With `stash`,

@@ -3,10 +3,10 @@
  * lie in the user's own folder, where no project can bring one along.
  */
 import { join } from 'node:path';
-import { isRecord } from '../../common/values/records.ts';
-import { readJsonLeniently, updateJson } from '../files/json-file.ts';
-import { userFolder } from '../settings/settings-store.ts';
-import type { Repository } from './git-command.ts';
+import { isRecord } from '../../../common/values/records.ts';
+import { readJsonLeniently, updateJson } from '../../files/json-file.ts';
+import { userFolder } from '../../settings/settings-store.ts';
+import type { Repository } from '../git-command.ts';
 
 export interface ChangeNote {
   /** What the designer chose, such as the branch's name. */

@@ -1,7 +1,7 @@
+import { git, otherwise, type Repository } from '../git-command.ts';
+import { projectPrefix, stage } from '../repository/staging.ts';
+import { readWorkTree } from '../repository/work-tree.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
-import { git, otherwise, type Repository } from './git-command.ts';
-import { projectPrefix, stage } from './staging.ts';
-import { readWorkTree } from './work-tree.ts';
 
 /** What one command has room for. Where more files changed alike, somebody has copied a branch by hand. */
 const MOST = 100;

@@ -2,7 +2,7 @@
  * A repository's own settings can name programs that git then runs, also for a mere look at its state. A folder from a
  * stranger would run them as soon as it is opened.
  */
-import { runProcess } from '../process/run-process.ts';
+import { runProcess } from '../../process/run-process.ts';
 
 /** Settings whose value is a command, as `git config` spells them. Hooks don't run for what only looks. */
 const COMMANDS = '^(core\\.(sshcommand|gitproxy|askpass)|credential\\..*helper|filter\\..*\\.(clean|smudge|process))$';

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
-import { updateFile } from '../files/atomic-file.ts';
-import { withLines } from '../layout/ignored-folders.ts';
-import { git, type Repository } from './git-command.ts';
+import { updateFile } from '../../files/atomic-file.ts';
+import { withLines } from '../../layout/ignored-folders.ts';
+import { git, type Repository } from '../git-command.ts';
 
 /** What the studio keeps for itself, and what npm puts into its libraries. */
 const OWN_FILES = ['.corvalen/', 'node_modules/'];

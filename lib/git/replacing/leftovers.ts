@@ -1,8 +1,8 @@
 import { lstat, readFile, rm, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { failureText, git, gitBytes, gitFields, otherwise, type Repository } from '../git-command.ts';
+import { withPathList } from '../repository/staging.ts';
 import type { FileVersions } from './differing-files.ts';
-import { failureText, git, gitBytes, gitFields, otherwise, type Repository } from './git-command.ts';
-import { withPathList } from './staging.ts';
 
 /** What the command line has room for. */
 const BATCH = 500;
@@ -96,7 +96,7 @@ async function isCutOff(top: Repository, path: string, blobs: (string | null)[])
 async function removeWithFolder(top: string, path: string): Promise<void> {
   await rm(join(top, path), { force: true });
   try {
-    for (let folder = dirname(path); folder !== '.'; folder = dirname(folder)) await rmdir(join(top, folder));
+    for (let folder = dirname(path); folder !== '..'; folder = dirname(folder)) await rmdir(join(top, folder));
   } catch {
     // Others are in it.
   }

@@ -2,9 +2,9 @@ import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { StashedChanges } from '../../common/project/git.ts';
+import type { StashedChanges } from '../../../common/project/git.ts';
+import { git, gitFields, otherwise, type Repository, tipOf } from '../git-command.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
-import { git, gitFields, otherwise, type Repository, tipOf } from './git-command.ts';
 
 const MESSAGE = 'corvalen: auto-stash before switching to ';
 const HALF_CHANGE = 'corvalen: files of an interrupted switch';

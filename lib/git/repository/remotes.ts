@@ -1,5 +1,5 @@
-import type { GitRemote } from '../../common/project/git.ts';
-import { gitFields, otherwise, type Repository } from './git-command.ts';
+import type { GitRemote } from '../../../common/project/git.ts';
+import { gitFields, otherwise, type Repository } from '../git-command.ts';
 
 /** The one that the project is exchanged with: "origin", else the first by name. */
 export async function mainRemote(repository: Repository): Promise<GitRemote | null> {

@@ -1,10 +1,11 @@
 /** Files that git was replacing when a crash or a full disk came between. */
+
+import { failureText, git, otherwise, type Repository, tipOf } from '../git-command.ts';
+import { currentGitBranch, fromTop } from '../repository/work-tree.ts';
 import { type ChangeNote, dropNote, readNote } from './change-note.ts';
 import { differingFiles } from './differing-files.ts';
-import { failureText, git, otherwise, type Repository, tipOf } from './git-command.ts';
 import { changedFiles, findLeftovers, putBack } from './leftovers.ts';
 import { changesInStash, newestStash, placeOfStash, restoreStash } from './stash.ts';
-import { currentGitBranch, fromTop } from './work-tree.ts';
 
 /**
  * Finishes or takes back what was interrupted. Answers why that can't be: somebody has changed the files since, and then
