@@ -96,7 +96,7 @@ async function isCutOff(top: Repository, path: string, blobs: (string | null)[])
 async function removeWithFolder(top: string, path: string): Promise<void> {
   await rm(join(top, path), { force: true });
   try {
-    for (let folder = dirname(path); folder !== '..'; folder = dirname(folder)) await rmdir(join(top, folder));
+    for (let folder = dirname(path); folder !== '.'; folder = dirname(folder)) await rmdir(join(top, folder));
   } catch {
     // Others are in it.
   }

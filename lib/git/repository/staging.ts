@@ -15,7 +15,7 @@ export async function stageChanges(
   left: string[] = [],
 ): Promise<void> {
   if (excluded.length + left.length === 0 && !changes.some(isRepository)) {
-    await git(repository, ['add', '-A', '--', '..']);
+    await git(repository, ['add', '-A', '--', '.']);
     return;
   }
   const patterns = excluded.map((text) => ({ text, expression: new RegExp(text) }));

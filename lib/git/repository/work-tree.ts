@@ -33,7 +33,7 @@ export async function readWorkTree(repository: Repository, untracked: 'normal' |
     `--untracked-files=${untracked}`,
     '--ignore-submodules=dirty',
     '--',
-    '..',
+    '.',
   ]);
   return { ...parseHeader(header), changes: parseChanges(entries) };
 }
