@@ -114,6 +114,8 @@ export function restoreSession(snapshot: SessionSnapshot): void {
 export function reset(): void {
   keepConversation();
   requestDraft.set(kept.get('')?.draft ?? EMPTY_DRAFT);
+  // It may be sent from here, and must not stand there again after that.
+  kept.delete('');
   session.reset();
 }
 

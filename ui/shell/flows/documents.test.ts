@@ -6,7 +6,7 @@ import { artifact } from '../../workspace/artifact.ts';
 import type { OpenDoc } from '../../workspace/documents.ts';
 import { documents } from '../../workspace/documents.ts';
 import { libraryLists } from '../../workspace/library-lists.ts';
-import { requestDraft } from '../../workspace/request-draft.ts';
+import { requestDraft, takeDraft } from '../../workspace/request-draft.ts';
 import { closeDocuments, dropComponent, openOwner, resetStudio, revealInLibrary, selectArtifact } from './documents.ts';
 
 /** Answers a read of a component when the test says so. */
@@ -127,4 +127,17 @@ test('each open document keeps its conversation and what is half written, until 
   await closeDocuments([component('B')]);
   await open('B');
   expect(shownNow()).toEqual(['B', [], '']);
+});
+
+test('what was written with nothing open is there again once, and not after it was sent', async () => {
+  // Something was said already, so it isn't about what is opened next.
+  agentRun.set({ chatMessages: [{ role: 'user', text: 'A badge' }] });
+  requestDraft.set({ text: 'A round badge' });
+  await open('A');
+  expect(requestDraft.get().text).toBe('');
+  resetStudio();
+  expect(takeDraft().text).toBe('A round badge');
+  await open('A');
+  resetStudio();
+  expect(requestDraft.get().text).toBe('');
 });
