@@ -205,7 +205,10 @@ it('takes a nested tree whole also where a part of it would do, and names what i
     'ui/examples/demo.tokens.json': { demo: token('1px') },
     'mail/header.tokens.json': { header: token('1px'), footer: token('{header}') },
   });
-  const [best] = (await buildImportProposal(project.root)).proposals;
+  const { proposals } = await buildImportProposal(project.root);
+  const [best] = proposals;
+  // Its folders that need each other are no choice by themselves.
+  expect(proposals.map(({ candidate }) => candidate.dir)).not.toContain('ui/src/community');
   expect(best?.config.tokens).toEqual({
     dir: 'ui/src',
     brandDir: '',

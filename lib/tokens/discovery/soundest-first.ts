@@ -13,11 +13,20 @@ export async function soundestFirst(
   const faults = new Map(
     await Promise.all(candidates.map(async (candidate) => [candidate, await faultOf(root, candidate)] as const)),
   );
-  const [best] = candidates;
-  if (!best) return [];
-  const whole = await wholeAround(root, best, scan, builtInDir);
-  const others = candidates.filter(({ dir, shape }) => dir !== whole?.dir || shape !== whole.shape);
-  return [...(whole ? [whole] : []), ...others.sort((a, b) => (faults.get(a) ?? 0) - (faults.get(b) ?? 0))];
+  const trees = await Promise.all(
+    candidates.map(async (candidate, rank) => {
+      // A folder that needs others is no choice by itself. The first one is whole also where it could do without.
+      const isPart = rank === 0 || faults.get(candidate) === BROKEN_REFERENCES;
+      const whole = isPart ? await wholeAround(root, candidate, scan, builtInDir) : null;
+      return whole ? { tree: whole, fault: 0 } : { tree: candidate, fault: faults.get(candidate) ?? 0 };
+    }),
+  );
+  const isSame = (one: TokenTreeCandidate, other: TokenTreeCandidate) =>
+    one.dir === other.dir && one.shape === other.shape;
+  return trees
+    .filter(({ tree }, index) => trees.findIndex((one) => isSame(one.tree, tree)) === index)
+    .sort((one, other) => one.fault - other.fault)
+    .map(({ tree }) => tree);
 }
 
 /** Null also for a system of several brands: a flat tree would mix them. */
