@@ -76,8 +76,11 @@ test('with no room for either way, nothing is committed until the files are whol
   await commitAll(here, 'Large');
   await here.project.lay({ 'own.json': 'mine' });
   await onSmallDisk(here, async () => {
-    expect(await switchGitBranch(here.repository, 'side')).toMatchObject({ ok: false });
-    expect((await status(here.repository)).interrupted).toContain('The way to side was interrupted');
+    const refusal = await switchGitBranch(here.repository, 'side');
+    expect([refusal.ok, 'dirty' in refusal]).toEqual([false, false]);
+    expect((await status(here.repository)).interrupted).toMatch(
+      /^The way to side was interrupted.* no room for y.json/,
+    );
     expect(await commit(here.repository, 'Half')).toMatchObject({ ok: false });
   });
   const { interrupted, changedFiles } = await status(here.repository);

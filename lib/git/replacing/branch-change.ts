@@ -3,6 +3,7 @@ import { noted } from '../folder-change.ts';
 import { attempt, git, gitFields, otherwise, type Repository, refused } from '../git-command.ts';
 import { unfinishedWork } from '../repository/unfinished-work.ts';
 import { currentGitBranch } from '../repository/work-tree.ts';
+import { readNote } from './change-note.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
 import { replacedWhole } from './interrupted-change.ts';
 import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
@@ -31,8 +32,8 @@ export async function leaveGitBranch(
     if (!left.ok || entry === before || (await bringBack(repository, entry))) return left;
     return { ok: true, stashKept: true };
   });
-  if (left.ok || (await currentGitBranch(repository)) === target) return left;
-  // Asked only now that the files are as they were.
+  if (left.ok || (await currentGitBranch(repository)) === target || (await readNote(repository))) return left;
+  // Asked only once the files are as they were.
   return { ...left, dirty: !stash && (await hasChangesInTheWay(repository, target, left.error)) };
 }
 

@@ -73,7 +73,9 @@ export async function putBack(top: Repository, leftovers: Leftovers['ours']): Pr
   if (cutOff.length === 0 && failure === null) return;
   // A missing file is in nobody's way.
   await Promise.all(cutOff.map((path) => rm(join(top.folder, path), { force: true })));
-  throw new Error(failure ?? `The disk has no room for ${cutOff[0]}.`);
+  // Git says of a full disk only that it couldn't write.
+  const isFull = failure === null || /unable to write file/.test(failure);
+  throw new Error(isFull && cutOff[0] ? `The disk has no room for ${cutOff[0]}.` : (failure as string));
 }
 
 /** What differs from the last that git has staged or checked out. New files aren't among it. */
