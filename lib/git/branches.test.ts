@@ -82,6 +82,16 @@ test.each<[string, Record<string, string>]>([
   expect(await here.run('stash', 'list')).toBe('');
 });
 
+test('a new file that was made again meanwhile is in nobody’s way back', async () => {
+  const here = await twoBranches();
+  const made = { 'platforms/platforms.json': '{}' };
+  await here.project.lay({ 'a.json': 'mine', ...made });
+  expect(await switchGitBranch(here.repository, 'side', true)).toMatchObject({ stashKept: true });
+  await here.project.lay(made);
+  expect(await switchGitBranch(here.repository, 'main')).toEqual({ ok: true, stashReturned: true });
+  expect(await changes(here)).toBe('## main\n M a.json\n?? platforms/');
+});
+
 test('changes find their way back also where an older git noted only the last part of their branch', async () => {
   const here = await twoBranches();
   await here.run('checkout', '-b', 'component/card');

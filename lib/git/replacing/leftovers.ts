@@ -46,7 +46,7 @@ export async function findLeftovers(
 }
 
 /** By path, as git would name the contents. */
-async function hashesOf(top: Repository, paths: string[]): Promise<Map<string, string>> {
+export async function hashesOf(top: Repository, paths: string[]): Promise<Map<string, string>> {
   const hashes = new Map<string, string>();
   for (let start = 0; start < paths.length; start += BATCH) {
     const batch = paths.slice(start, start + BATCH);

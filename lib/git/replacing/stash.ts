@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { StashedChanges } from '../../../common/project/git.ts';
 import { git, gitFields, otherwise, type Repository, tipOf } from '../git-command.ts';
+import { fromTop } from '../repository/work-tree.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
+import { hashesOf } from './leftovers.ts';
 
 const MESSAGE = 'corvalen: auto-stash before switching to ';
 const HALF_CHANGE = 'corvalen: files of an interrupted switch';
@@ -28,7 +30,9 @@ async function pushStash(repository: Repository, message: string): Promise<void>
 
 /** Puts stashed changes back. Where they don't fit, they stay in the stash and no file is touched. */
 export async function restoreStash(repository: Repository, entry: string): Promise<boolean> {
-  if ((await treeWithStash(repository, entry)) === null || (await hasFileInTheWay(repository, entry))) return false;
+  if ((await treeWithStash(repository, entry)) === null) return false;
+  const twins = await takeTwinsAway(repository, entry);
+  if (twins === null) return false;
   // What was staged comes back as staged, unless that is what doesn't fit.
   for (const how of [['--index'], []]) {
     const place = await placeOfStash(repository, entry);
@@ -40,6 +44,7 @@ export async function restoreStash(repository: Repository, entry: string): Promi
       // A file that was changed meanwhile is in the way.
     }
   }
+  for (const [path, content] of twins) await writeFile(path, content, { flag: 'wx' }).catch(otherwise(undefined));
   return false;
 }
 
@@ -53,10 +58,25 @@ export async function changesInStash(repository: Repository, entry: string): Pro
   return files;
 }
 
-/** Git would have brought back all the others before it finds out. */
-async function hasFileInTheWay(repository: Repository, entry: string): Promise<boolean> {
-  const top = await git(repository, ['rev-parse', '--show-toplevel']);
-  return (await createdFiles(repository, entry)).some(({ path }) => existsSync(join(top, path)));
+/**
+ * Git brings back no new file over one that is there, not even over the very same: the studio makes a few in every project
+ * that lacks them. Takes such twins off the disk and answers them; null where another file is in the way.
+ */
+async function takeTwinsAway(repository: Repository, entry: string): Promise<Map<string, Buffer> | null> {
+  const top = await fromTop(repository);
+  const present = (await createdFiles(repository, entry)).filter(({ path }) => existsSync(join(top.folder, path)));
+  const hashes = await hashesOf(
+    top,
+    present.map(({ path }) => path),
+  ).catch(otherwise(new Map<string, string>()));
+  if (present.some(({ path, blob }) => hashes.get(path) !== blob)) return null;
+  const twins = new Map<string, Buffer>();
+  for (const { path } of present) {
+    const file = join(top.folder, path);
+    twins.set(file, await readFile(file));
+    await rm(file);
+  }
+  return twins;
 }
 
 /** The new files among the changes, which git keeps in a commit of their own. */
