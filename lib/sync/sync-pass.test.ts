@@ -9,7 +9,7 @@ import {
   unitOf,
   writeUnit,
 } from '../../stand-ins/cloud/cloud-project.ts';
-import { type CloudServer, cutAfter } from '../../stand-ins/cloud/cloud-server.ts';
+import { type CloudServer, cutAfter, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
 import type { Answer } from '../../stand-ins/stand-in-server.ts';
 import { noteUnits } from './state/sync-notes.ts';
 import { indexPath, SyncIndex } from './sync-state.ts';
@@ -104,6 +104,31 @@ test('a push whose answer was lost is no conflict, even after another edit', asy
   await expect(mira.sync()).rejects.toThrow('could not be reached');
   await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'two' });
   expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'Button', version: 2 }], conflicts: [] });
+});
+
+test('of two lost pushes in a row, the first one is still known as ours', async () => {
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one' });
+  for (const [text, cut] of [
+    ['one', cutAfter],
+    ['two', cutBefore],
+  ] as const) {
+    await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: text });
+    cloud.hinder('POST /components/:name/versions', cut, { times: 1 });
+    await expect(mira.sync()).rejects.toThrow('could not be reached');
+  }
+  await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'three' });
+  expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'Button', version: 2 }], conflicts: [] });
+});
+
+test('a push that never arrived does not stand in the way of a teammate’s version', async () => {
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one' });
+  await mira.sync();
+  await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'two' });
+  cloud.hinder('POST /components/:name/versions', cutBefore, { times: 1 });
+  await expect(mira.sync()).rejects.toThrow('could not be reached');
+  await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'one' });
+  writeUnit(project, 'Button', { 'Button.tsx': 'theirs' });
+  expect(await mira.sync()).toMatchObject({ pulled: [{ name: 'Button', version: 2 }], conflicts: [] });
 });
 
 test('a version that a crash left half written is written to its end, around what was edited since', async () => {
