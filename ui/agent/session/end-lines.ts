@@ -7,7 +7,7 @@ const line = (text: string): ChatMessage => ({ role: 'studio', text });
 const STOPPED = line('You stopped the agent. No files were changed.');
 const STOPPED_IN_THE_MIDDLE = line('You stopped the agent. It had already changed files.');
 
-export const lineWhenStopped = ({ hasWritten }: AgentRun): ChatMessage =>
+export const lineWhenStopped = ({ hasWritten }: Pick<AgentRun, 'hasWritten'>): ChatMessage =>
   hasWritten ? STOPPED_IN_THE_MIDDLE : STOPPED;
 
 /** A tool that had begun before the stop has written after it. */
@@ -16,7 +16,7 @@ export function correctStopLine({ chatMessages }: AgentRun): Pick<AgentRun, 'cha
   return { chatMessages: place === -1 ? chatMessages : chatMessages.with(place, STOPPED_IN_THE_MIDDLE) };
 }
 
-export const lineWhenFailed = ({ hasWritten }: AgentRun): ChatMessage =>
+export const lineWhenFailed = ({ hasWritten }: Pick<AgentRun, 'hasWritten'>): ChatMessage =>
   line(`The agent couldn’t finish. ${hasWritten ? 'It had already changed files.' : 'No files were changed.'}`);
 
 /** A model may call its work ready with a check that still fails. */

@@ -123,6 +123,12 @@ test('the run after a stopped one hears of it, and knows nothing of the tokens t
   for (const request of ['Warmer', 'Calmer', 'Rounder']) await agent.refine(request);
   expect(runs[2]?.toolCallbacks?.known?.get('layer')).toBe('mine');
   expect(runs[2]?.userMessage).toMatch(/^Rounder\n.*\n\nUser: Calmer$/s);
+  expect(agent.state.get().messages.map(({ text }) => text)).toEqual([
+    'Warmer',
+    'Calmer',
+    'You stopped the agent. No files were changed.',
+    'Rounder',
+  ]);
 });
 
 test('nothing of a run that was replaced reaches the screen, and what stopped can be tried again', async () => {

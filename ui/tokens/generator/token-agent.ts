@@ -1,3 +1,4 @@
+import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ModelImage } from '../../../common/agent/model-images.ts';
 import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
 import type { PendingInspiration } from '../../../common/project/project-scaffold.ts';
@@ -5,6 +6,8 @@ import type { TokenMode } from '../../../common/tokens/token-preflight.ts';
 import {
   createConversation,
   type Heard,
+  lineWhenFailed,
+  lineWhenStopped,
   type QuestionnaireValue,
   type RunEnd,
   runOnTokens,
@@ -125,11 +128,14 @@ export function createTokenAgent({
       ({ end } = await carryOut(async () => ({ mode: 'repair', system: tokenRepairPrompt(), request }), [], false));
     }
     // Whatever has put an end to the run has left the rest as it shall be.
-    if (end.how !== 'stopped') {
-      state.set({ isRunning: false, activityLabel: null, ...(end.how === 'failed' && { error: end.reason }) });
-    }
+    if (end.how === 'stopped') return end;
+    state.set({ isRunning: false, activityLabel: null });
+    if (end.how === 'failed')
+      state.set({ error: end.reason, messages: [...state.get().messages, lineWhenFailed(written())] });
     return end;
   }
+
+  const written = () => ({ hasWritten: state.get().events.some(hasWrittenTokens) });
 
   const withPalettes = async (request: string, images: readonly ModelImage[]) =>
     images.length > 0 ? request + (await measure(images)) : request;
@@ -169,7 +175,7 @@ export function createTokenAgent({
       return work(request, [], async () => ({ mode: 'repair', system: tokenRepairPrompt(), request }));
     },
     stop() {
-      conversation.stop();
+      if (conversation.stop()) state.set({ messages: [...state.get().messages, lineWhenStopped(written())] });
       state.set({ isRunning: false, activityLabel: null, hindrance: null, retryAt: null, pendingQuestionnaire: null });
     },
     reset() {
@@ -182,6 +188,9 @@ export function createTokenAgent({
     },
   };
 }
+
+const hasWrittenTokens = (event: AgentEvent) =>
+  event.type === 'tool_result' && !event.is_error && /^(write|delete)_token/.test(event.name);
 
 function generationRequest(prompt: string): string {
   return prompt

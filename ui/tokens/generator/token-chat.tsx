@@ -54,7 +54,7 @@ export function ChatLines({ agent, className = '' }: { agent: TokenAgent; classN
         {messages.map(({ role, text }, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows at its end
           <li key={index} className={`token-chat__line token-chat__line--${role}`}>
-            {role === 'assistant' ? <Markdown text={text} wordsOnly /> : <SentMessage text={text} />}
+            {role === 'user' ? <SentMessage text={text} /> : <Markdown text={text} wordsOnly />}
           </li>
         ))}
       </ol>
