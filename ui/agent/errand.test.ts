@@ -1,4 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { standInConductor } from '../../e2e/harness/stand-in-conductor.ts';
+import { artifact } from '../workspace/artifact.ts';
 import { runErrand } from './errand.ts';
 import { agentRun, followRuns, reset, restoreSession, stop } from './run.ts';
 import type { CurrentRun } from './session/current-run.ts';
@@ -34,5 +36,21 @@ test.each<[string, (run: CurrentRun) => void, object]>([
   expect(await errand).toEqual(end);
   expect(agentRun.get()).toEqual(before);
   expect(onAgentComplete.mock.calls).toEqual('how' in end && end.how === 'finished' ? [['Combine Card']] : []);
+  reset();
+});
+
+test('an errand asks nobody anything, and what it writes of the open component comes into hand', async () => {
+  const component = { tsx: 'mine', css: '', stories: '' };
+  restoreSession({ artifactKind: 'component', componentName: 'Card', component, spec: '', chatMessages: [] });
+  const before = agentRun.get();
+  const plan = { name: 'present_plan', input: { title: 'Combine', steps: [{ title: 'Write it', detail: 'All' }] } };
+  const write = { name: 'write_component', input: { name: 'Card', tsx: 'both', css: 'style' } };
+  const { conduct, asked } = standInConductor([{ calls: [plan] }, { calls: [write] }], {
+    writeComponentFiles: async () => ({ ok: true, path: 'Card' }),
+  });
+  expect(await runErrand(ERRAND, conduct)).toEqual({ how: 'finished' });
+  expect(asked[0]?.last).toBe(JSON.stringify({ role: 'user', content: [{ type: 'text', text: ERRAND.request }] }));
+  expect(artifact.get().component?.tsx).toBe('both');
+  expect(agentRun.get()).toEqual(before);
   reset();
 });

@@ -114,7 +114,7 @@ export function restoreSession(snapshot: SessionSnapshot): void {
 export function reset(): void {
   keepConversation();
   requestDraft.set(kept.get('')?.draft ?? EMPTY_DRAFT);
-  // It may be sent from here, and must not stand there again after that.
+  // A request that is sent from here must not stand here again.
   kept.delete('');
   session.reset();
 }

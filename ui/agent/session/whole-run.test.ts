@@ -1,43 +1,18 @@
 import { expect, test, vi } from 'vitest';
-import { answerEvents, type ModelAnswer } from '../../../stand-ins/model-answers.ts';
+import { standInConductor } from '../../../e2e/harness/stand-in-conductor.ts';
+import type { ModelAnswer } from '../../../stand-ins/model-answers.ts';
 import { createStore } from '../../store/store.ts';
 import { NOTHING_IN_HAND } from '../../workspace/artifact.ts';
-import { runAgent } from '../loop/run-agent.ts';
 import type { ToolServices } from '../tools/services.ts';
-import { standInServices } from '../tools/stand-in-services.ts';
 import { createAgentSession } from './agent-session.ts';
-import { createConductor } from './conductor.ts';
 import { type AgentRun, IDLE } from './session-state.ts';
 
 /** The agent as a whole, with a model that gives these answers. */
 function agentWith(answers: ModelAnswer[], services: Partial<ToolServices> = {}) {
-  const asked: { system: string; last: string; tools: string[] }[] = [];
   const state = createStore<AgentRun>({ ...IDLE, autoApproveCommands: false });
   const artifact = createStore(NOTHING_IN_HAND);
   const usage: unknown[] = [];
-  const { conduct } = createConductor({
-    listPluginTools: async () => [],
-    listEnabledSkills: async () => [],
-    readFile: async () => ({ content: '{}' }),
-    listScripts: async () => [],
-    figmaAuthStatus: async () => ({ mcp: { available: false } }),
-    getSettings: async () => ({ provider: 'corvalen' }),
-    readComponent: () => Promise.reject(new Error('not there')),
-    readRecipe: () => Promise.reject(new Error('not there')),
-    sleep: () => new Promise(() => {}),
-    runAgent: (options) =>
-      runAgent(
-        {
-          ...options,
-          async createStreamResponse(system, messages, tools) {
-            asked.push({ system, last: JSON.stringify(messages.at(-1)), tools: tools.map(({ name }) => name) });
-            const { words, end } = answerEvents('messages', answers.shift() ?? { text: 'Done.' });
-            return new Response([...words, ...end].map((event) => `data: ${JSON.stringify(event)}\n\n`).join(''));
-          },
-        },
-        { services: standInServices(services), now: Date.now, sleep: async () => {} },
-      ),
-  });
+  const { conduct, asked } = standInConductor(answers, services);
   let time = 0;
   const session = createAgentSession({
     state,

@@ -36,6 +36,8 @@ test('a change that is typed goes to the agent with what is on the canvas', asyn
   stop();
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(said()).toEqual([]);
+  // It never reached the agent.
+  expect(takeDraft().text).toBe('Bolder');
 
   // What the canvas asks says itself what it is about.
   requestChange('Rounder');
