@@ -2,7 +2,7 @@ import type { ProductEventName } from '../common/account/product-metrics-types.t
 import { updater } from '../common/contract/updater.ts';
 import type { UpdaterEvent } from '../common/desktop/updates.ts';
 import { trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
-import { applicationUpdater } from '../lib/updates/application-updater.ts';
+import { applicationUpdater, updateSource } from '../lib/updates/application-updater.ts';
 import { type Desktop, serve } from './serve.ts';
 
 const USAGE_EVENTS: Partial<Record<UpdaterEvent['type'], ProductEventName>> = {
@@ -34,5 +34,6 @@ export const registerUpdaterHandlers = ({ shell, window }: Desktop) => {
       if (updates?.restartAfterQuit()) void window.close();
     },
     getCurrentVersion: () => shell.version,
+    getUpdateSource: updateSource,
   });
 };

@@ -1,18 +1,20 @@
 import type { DesktopShell, MenuEntry, MenuItem, ShellWindow } from '../common/desktop/desktop-shell.ts';
 import type { MenuEvent } from '../common/desktop/menu-event.ts';
+import { updateSourceText } from '../common/desktop/updates.ts';
+import { checkForUpdatesNow, updateSource } from '../lib/updates/application-updater.ts';
 
 const PRIVACY_POLICY = 'https://corvalen.app/privacy';
 
 const separator: MenuItem = { separator: true };
 
 /** Installs the application menu. Its commands reach the window they were chosen in, else the first one. */
-export function buildAppMenu(shell: DesktopShell, checkForUpdates: () => void, platform = process.platform): void {
+export function buildAppMenu(shell: DesktopShell, platform = process.platform): void {
   const mac = platform === 'darwin';
   const target = (window: ShellWindow | null) => window ?? shell.windows()[0];
   const send = (type: MenuEvent['type']) => (window: ShellWindow | null) => target(window)?.send('menu', { type });
 
   const about: MenuItem = { label: 'About Corvalen', choose: (window) => showAbout(shell, target(window)) };
-  const updates: MenuItem = { label: 'Check for Updates…', choose: checkForUpdates };
+  const updates: MenuItem = { label: 'Check for Updates…', choose: (window) => checkForUpdates(shell, target(window)) };
 
   const application: MenuEntry = {
     label: 'Corvalen',
@@ -80,6 +82,13 @@ export function buildAppMenu(shell: DesktopShell, checkForUpdates: () => void, p
 
 const front: MenuItem = { role: 'front' };
 const close: MenuItem = { role: 'close' };
+
+function checkForUpdates(shell: DesktopShell, parent?: ShellWindow): void {
+  const source = updateSource();
+  if (source?.by === 'administrator') {
+    void shell.showMessageBox({ kind: 'info', title: 'Updates', message: updateSourceText(source) }, parent);
+  } else checkForUpdatesNow();
+}
 
 function showAbout(shell: DesktopShell, parent?: ShellWindow): void {
   void shell.showMessageBox(

@@ -14,7 +14,7 @@ import { initializeSkills } from '../lib/plugins/installed-skills.ts';
 import { setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
 import { closeAtQuit, closeEverything } from '../lib/process/quitting.ts';
 import { readSettings, setAsideBrokenSettings } from '../lib/settings/settings-store.ts';
-import { checkForUpdatesNow, checkForUpdatesOnStartup, setUpUpdater } from '../lib/updates/application-updater.ts';
+import { checkForUpdatesOnStartup, setUpUpdater } from '../lib/updates/application-updater.ts';
 import { buildAppMenu } from './app-menu.ts';
 import { bridgeEndpoint } from './bridge-endpoint.ts';
 import { APPLICATION_ROOT } from './folders.ts';
@@ -39,7 +39,7 @@ export async function startApplication(
   const { promise: revealed, resolve: reveal } = Promise.withResolvers<ShellWindow>();
   await setAsideBrokenSettings(async (copy) => tellOfBrokenSettings(shell, await revealed, copy)).catch(() => {});
   const settings = await readSettings();
-  buildAppMenu(shell, checkForUpdatesNow);
+  buildAppMenu(shell);
   const splash = await createSplashWindow(shell);
   // After the splash, since it may capture the login shell's environment, which can take seconds.
   if (settings.useSystemNode === true) setUseSystemNode(true);

@@ -1,4 +1,4 @@
-import type { UpdateCheck } from '../desktop/updates.ts';
+import type { UpdateCheck, UpdateSource } from '../desktop/updates.ts';
 import { family, operation, outside } from './operation.ts';
 
 export const updater = family({
@@ -6,4 +6,5 @@ export const updater = family({
   /** Quits and starts again in the downloaded release. */
   installUpdate: operation<void, void>(outside.bridgeOnly),
   getCurrentVersion: operation<void, string>(outside.bridgeOnly),
+  getUpdateSource: operation<void, UpdateSource>(outside.answers(null)),
 });

@@ -29,3 +29,12 @@ export type UpdateCheck =
   | { ok: true; updateInfo: UpdateInfo | null }
   | { ok: false; reason: 'not-packaged' }
   | { ok: false; reason: 'error'; message: string };
+
+/** Who brings this copy up to date, and the folder that it lies in. Null for a copy that nobody updates. */
+export type UpdateSource = { by: 'itself' | 'administrator'; folder: string } | null;
+
+export function updateSourceText(source: NonNullable<UpdateSource>): string {
+  return source.by === 'itself'
+    ? 'Corvalen keeps itself up to date: new versions are installed when it quits.'
+    : `Corvalen is updated by the administrator of this computer: its folder, ${source.folder}, can’t be changed from your account.`;
+}

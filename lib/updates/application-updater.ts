@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DesktopShell } from '../../common/desktop/desktop-shell.ts';
+import type { UpdateSource } from '../../common/desktop/updates.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { closeAtQuit, runAfterQuit } from '../process/quitting.ts';
@@ -12,6 +13,7 @@ import { Updater } from './updater.ts';
 const START_UP_CHECK_MS = 5000;
 
 let updater: Updater | null = null;
+let source: UpdateSource = null;
 
 /** A checkout has no updater. */
 export async function setUpUpdater({ isPackaged, version, folders }: DesktopShell, root: string): Promise<void> {
@@ -20,6 +22,12 @@ export async function setUpUpdater({ isPackaged, version, folders }: DesktopShel
   const installation = Installation.around(root);
   const feed = await releaseFeed(root);
   if (!installation || !feed) return log('This copy was not installed from a release and is not updated');
+  if (!installation.isWritable) {
+    source = { by: 'administrator', folder: installation.root };
+    return log(`${installation.root} can't be changed by this user and is updated by its administrator`);
+  }
+  source = { by: 'itself', folder: installation.root };
+  installation.tidy().catch((error: Error) => log(`What earlier updates left stays: ${error.message}`));
   const updates = new Updater({ version, installation, log, feed });
   closeAtQuit(() => updates.install());
   runAfterQuit(() => updates.restart());
@@ -28,6 +36,10 @@ export async function setUpUpdater({ isPackaged, version, folders }: DesktopShel
 
 export function applicationUpdater(): Updater | null {
   return updater;
+}
+
+export function updateSource(): UpdateSource {
+  return source;
 }
 
 /** The answer of a failed check reaches the window as an event. */

@@ -1,15 +1,32 @@
-import { closeSync, fsyncSync, openSync, readFileSync, renameSync, writeSync } from 'node:fs';
-import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import {
+  closeSync,
+  fsyncSync,
+  mkdtempSync,
+  openSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmdirSync,
+  writeSync,
+} from 'node:fs';
+import { mkdir, readdir, rename, rm, statfs, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { extract } from 'tar';
 import { isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
+import { runningFolders } from './running-versions.ts';
 
 /** Names the version that the next start runs. */
 const POINTER = 'current';
 /** Holds the digest of the archive that a version came from; written last, so a version that has it is whole. */
 const ORIGIN = '.archive';
+/** The running number of the newest statement that a feed has made here. */
+const STATEMENT = 'newest-statement';
+/** Followed by the id of the process that fetches into it, since several users may share an installation. */
+const INCOMING = '.incoming-';
+/** On its way out. On Windows the move fails for a version that somebody runs. */
+const OUTGOING = '.outgoing-';
 
 /**
  * An installation is a folder with `versions/<version>`, the pointer `current` and a launcher that follows it. A
@@ -43,17 +60,67 @@ export class Installation {
     return join(this.root, process.platform === 'win32' ? 'corvalen.cmd' : 'corvalen');
   }
 
+  /** An administrator's installation can't be changed by those who use it. Only the attempt tells, on every system. */
+  get isWritable(): boolean {
+    try {
+      for (const folder of [this.root, this.versions]) rmdirSync(mkdtempSync(join(folder, '.writable-')));
+      return true;
+    } catch (error) {
+      // A full disk is no matter of rights.
+      return !['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code ?? '');
+    }
+  }
+
+  /** 0 until a feed with a running number was seen. */
+  newestStatement(): number {
+    try {
+      return Number(readFileSync(join(this.root, STATEMENT), 'utf8')) || 0;
+    } catch {
+      return 0;
+    }
+  }
+
+  rememberStatement(number: number): void {
+    this.replace(STATEMENT, String(number));
+  }
+
+  /** Fails where an update would fill the disk. */
+  async requireSpace(bytes: number): Promise<void> {
+    const { bavail, bsize } = await statfs(this.versions);
+    const free = bavail * bsize;
+    if (free >= bytes) return;
+    throw new Error(
+      `The update needs ${megabytes(bytes)} on the disk of ${this.root}, where ${megabytes(free)} are free. Free some and check again.`,
+    );
+  }
+
   /** Whether a version from this very archive lies ready. */
   async has(version: string, sha512: string): Promise<boolean> {
     return (await readTextFile(join(this.versions, version, ORIGIN))) === sha512;
   }
 
-  /** An empty folder for a version that is on its way. What an interrupted one left is gone. */
+  /** An empty folder for a version that is on its way. */
   async prepareIncoming(): Promise<string> {
-    const incoming = join(this.versions, '.incoming');
+    const incoming = this.incoming;
     await rm(incoming, { recursive: true, force: true });
     await mkdir(incoming, { recursive: true });
     return incoming;
+  }
+
+  /** Whatever is left of a version that was on its way. */
+  async clearIncoming(): Promise<void> {
+    await rm(this.incoming, { recursive: true, force: true });
+  }
+
+  /** Removes what updates left that were broken off, unless somebody is still at it. */
+  async tidy(): Promise<void> {
+    const names = await readdir(this.versions);
+    const left = names.filter((name) => name.startsWith('.') && !isAlive(Number(name.split('-')[1])));
+    await Promise.all(left.map((name) => rm(join(this.versions, name), { recursive: true, force: true })));
+  }
+
+  private get incoming(): string {
+    return join(this.versions, INCOMING + process.pid);
   }
 
   /** Unpacks a verified archive beside the running version. */
@@ -66,26 +133,72 @@ export class Installation {
       throw new Error(`The downloaded release is not version ${version}.`);
     }
     await writeFile(join(folder, ORIGIN), sha512);
-    const target = join(this.versions, version);
-    await rm(target, { recursive: true, force: true });
-    await rename(folder, target);
+    // Another user's copy may have been faster.
+    if (await this.has(version, sha512)) return;
+    if ((await this.remove([version])).length > 0) {
+      throw new Error(`Version ${version} is in use in another build. It is replaced once nobody runs it.`);
+    }
+    await rename(folder, join(this.versions, version));
   }
 
   /** Without a wait, since the application may be about to end. */
   activate(version: string): void {
-    const pointer = join(this.root, POINTER);
-    const next = openSync(`${pointer}.tmp`, 'w');
-    writeSync(next, `${version}\n`);
-    fsyncSync(next);
-    closeSync(next);
-    renameSync(`${pointer}.tmp`, pointer);
+    this.replace(POINTER, `${version}\n`);
   }
 
-  /** The version that the next start runs stays too: it may have been installed while this one was on its way. */
+  /**
+   * The version that the next start runs stays too: it may have been installed while this one was on its way. So does
+   * any that somebody runs.
+   */
   async removeAllBut(kept: string[]): Promise<void> {
     const names = await readdir(this.versions);
     const next = this.current();
-    const old = names.filter((name) => name !== next && !kept.includes(name));
-    await Promise.all(old.map((name) => rm(join(this.versions, name), { recursive: true, force: true })));
+    await this.remove(names.filter((name) => !name.startsWith('.') && name !== next && !kept.includes(name)));
   }
+
+  /** Answers those that stay because somebody runs them. */
+  private async remove(names: string[]): Promise<string[]> {
+    // As their processes name them.
+    const versions = realpathSync(this.versions);
+    const running = await runningFolders(names.map((name) => join(versions, name)));
+    const stay = await Promise.all(
+      names.map(async (name) => {
+        const folder = join(versions, name);
+        if (running.includes(folder)) return [name];
+        const outgoing = join(versions, `${OUTGOING}${process.pid}-${name}`);
+        try {
+          await rename(folder, outgoing);
+        } catch (error) {
+          return (error as NodeJS.ErrnoException).code === 'ENOENT' ? [] : [name];
+        }
+        await rm(outgoing, { recursive: true, force: true });
+        return [];
+      }),
+    );
+    return stay.flat();
+  }
+
+  private replace(name: string, text: string): void {
+    const file = join(this.root, name);
+    const next = openSync(`${file}.tmp`, 'w');
+    writeSync(next, text);
+    fsyncSync(next);
+    closeSync(next);
+    renameSync(`${file}.tmp`, file);
+  }
+}
+
+function isAlive(processId: number): boolean {
+  if (!processId) return false;
+  try {
+    process.kill(processId, 0);
+    return true;
+  } catch (error) {
+    // Another user's.
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}
+
+function megabytes(bytes: number): string {
+  return `${Math.ceil(bytes / 1_000_000).toLocaleString('en')} MB`;
 }

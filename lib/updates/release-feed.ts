@@ -15,7 +15,14 @@ export interface FeedSettings {
 }
 
 /** A release in its feed. The signature covers all the rest. */
-export type SignedRelease = UpdateInfo & { platform: string; signature: string };
+export type SignedRelease = UpdateInfo & {
+  platform: string;
+  signature: string;
+  /** Grows with everything that the feed ever states, so that an old one can't be passed off as today's. */
+  statement?: number;
+  /** What the first archive takes once it is unpacked, in bytes. */
+  unpackedSize?: number;
+};
 
 /** Each platform has a feed of its own. */
 export function feedName(platform = currentPlatform()): string {
@@ -31,7 +38,7 @@ export function signedText(release: Omit<SignedRelease, 'signature'>): Buffer {
   return Buffer.from(JSON.stringify(release));
 }
 
-export async function readFeed(settings: FeedSettings): Promise<UpdateInfo> {
+export async function readFeed(settings: FeedSettings): Promise<Omit<SignedRelease, 'platform' | 'signature'>> {
   const response = await fetchSecurely(new URL(feedName(), withTrailingSlash(settings.address)), settings, {
     signal: AbortSignal.timeout(LIMIT_MS),
   });
@@ -70,7 +77,9 @@ function isRelease(value: unknown): value is SignedRelease {
   if (!isRecord(value) || !Array.isArray(value.files) || !isFile(value.files[0])) return false;
   // It becomes the name of a folder.
   const isVersion = typeof value.version === 'string' && valid(value.version) === value.version;
-  return isVersion && typeof value.signature === 'string';
+  const numbers = [value.statement, value.unpackedSize];
+  const areNumbers = numbers.every((number) => number === undefined || Number.isSafeInteger(number));
+  return isVersion && areNumbers && typeof value.signature === 'string';
 }
 
 function isFile(value: unknown): boolean {

@@ -1,17 +1,18 @@
 import { execFileSync, spawn } from 'node:child_process';
+import { sign } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { UpdateInfo, UpdaterEvent } from '../../common/desktop/updates.ts';
-import { publicHalf, publishRelease, signingKey } from '../../scripts/publish-release.ts';
+import { publicHalf, publishRelease, returnToRelease, signingKey } from '../../scripts/publish-release.ts';
 import { writeInstallation } from '../../scripts/release-folder.ts';
 import { releaseFeed } from '../../stand-ins/release-feed.ts';
 import type { StandInServer } from '../../stand-ins/stand-in-server.ts';
 import { Installation } from './installation.ts';
-import { feedName } from './release-feed.ts';
+import { feedName, signedText } from './release-feed.ts';
 import { Updater } from './updater.ts';
 
 let folder: string;
@@ -52,11 +53,13 @@ async function publish(version: string, { signedBy = key, releaseNotes = 'New', 
   await publishRelease(release, feedFolder, signedBy, { version, releaseNotes });
 }
 
-async function changeFeed(change: (feed: UpdateInfo & { platform: string }) => void): Promise<void> {
+/** Signed again with a key. */
+async function changeFeed(change: object, signedBy?: string): Promise<void> {
   const file = join(feedFolder, feedName());
-  const feed = JSON.parse(await readFile(file, 'utf8'));
-  change(feed);
-  await writeFile(file, JSON.stringify(feed));
+  const { signature: before, ...feed } = JSON.parse(await readFile(file, 'utf8'));
+  const changed = { ...feed, ...change };
+  const signature = signedBy ? sign(null, signedText(changed), signedBy).toString('base64') : before;
+  await writeFile(file, JSON.stringify({ ...changed, signature }));
 }
 
 function updater(version = '1.3.0', feed = {}): Updater {
@@ -113,11 +116,10 @@ test('a release that lies ready is not fetched again, and not installed once it 
 
 test('a release that is withdrawn while it is on its way is not installed', async () => {
   await publish('1.3.0');
-  const withdrawn = await readFile(join(feedFolder, feedName()));
   await publish('1.4.0', { moreFiles: 300 });
   const updates = updater();
   await updates.check();
-  await writeFile(join(feedFolder, feedName()), withdrawn);
+  returnToRelease(feedFolder, key, '1.3.0');
   await checkAndQuit(updates);
   expect(start()).toBe('1.3.0 --flag');
   expect(events.map(({ type }) => type)).not.toContain('downloaded');
@@ -138,18 +140,15 @@ const NOT_THE_ONE = 'The downloaded release is not the one that the feed describ
 
 test.each<[string, () => Promise<unknown>, string, object?]>([
   ['another key', async () => publish('1.4.0', { signedBy: signingKey(join(folder, 'other.pem')) }), NOT_SIGNED],
-  ['a changed feed', () => changeFeed((feed) => Object.assign(feed, { version: '1.5.0' })), NOT_SIGNED],
-  [
-    'a version that leads elsewhere',
-    () => changeFeed((feed) => Object.assign(feed, { version: '../x' })),
-    'no release',
-  ],
+  ['a changed feed', () => changeFeed({ version: '1.5.0' }), NOT_SIGNED],
+  ['a version that leads elsewhere', () => changeFeed({ version: '../x' }), 'no release'],
   ['a changed archive', () => changeArchive((bytes) => bytes.fill(0, 100, 110)), NOT_THE_ONE],
   ['half an archive', () => changeArchive((bytes) => bytes.subarray(0, bytes.length / 2)), NOT_THE_ONE],
   ['too long an archive', () => changeArchive((bytes) => Buffer.concat([bytes, bytes])), NOT_THE_ONE],
   ['an unencrypted feed', async () => {}, 'Releases come over https only', { allowLoopbackHttp: false }],
   ['a page in place of the feed', () => writeFile(join(feedFolder, feedName()), '<html>'), 'no release'],
   ['no connection', async () => {}, 'The release feed could not be reached.', { address: 'http://127.0.0.1:1' }],
+  ['too small a disk', () => changeFeed({ unpackedSize: 1e15 }, key), 'The update needs 1,000,000,'],
   ['no feed', () => rm(join(feedFolder, feedName())), 'The release feed answered 404'],
 ])('%s changes nothing', async (_, spoil, sentence, feed) => {
   await publish('1.4.0');
@@ -157,6 +156,57 @@ test.each<[string, () => Promise<unknown>, string, object?]>([
   await checkAndQuit(updater('1.3.0', feed));
   expect(events.at(-1)).toEqual({ type: 'error', message: expect.stringContaining(sentence) });
   expect(start()).toBe('1.3.0 --flag');
+  expect(await readdir(join(installed, 'versions'))).toEqual(['1.3.0']);
+});
+
+test('a feed goes back to an earlier release by a new statement, not by an old one', async () => {
+  const feed = join(feedFolder, feedName());
+  await publish('1.2.0');
+  const old = await readFile(feed);
+  await changeFeed({ statement: undefined }, key);
+  const without = await readFile(feed);
+  await checkAndQuit(updater());
+  expect(start()).toBe('1.2.0 --flag');
+
+  await writeFile(feed, old);
+  await publish('1.4.0');
+  await checkAndQuit(updater('1.2.0'));
+  for (const outdated of [old, without]) {
+    await writeFile(feed, outdated);
+    await checkAndQuit(updater('1.4.0'));
+    expect(events.at(-1)).toEqual({ type: 'error', message: expect.stringContaining('old list of releases') });
+    expect(start()).toBe('1.4.0 --flag');
+  }
+  returnToRelease(feedFolder, key, '1.2.0');
+  await checkAndQuit(updater('1.4.0'));
+  expect(start()).toBe('1.2.0 --flag');
+});
+
+test('a version that somebody runs stays, and goes once nobody does', async () => {
+  const inUse = join(installed, 'versions', '1.1.0');
+  await writeRelease(inUse, '1.1.0');
+  await writeFile(join(inUse, 'corvalen'), '#!/bin/sh\necho up\nread end\n');
+  const other = spawn(join(inUse, 'corvalen'));
+  await once(other.stdout, 'data');
+  await publish('1.4.0');
+  await checkAndQuit(updater());
+  await publish('1.1.0');
+  await checkAndQuit(updater('1.4.0'));
+  expect(events.at(-1)).toEqual({ type: 'error', message: expect.stringContaining('1.1.0 is in use') });
+  expect(await readdir(join(installed, 'versions'))).toEqual(['1.1.0', '1.3.0', '1.4.0']);
+
+  other.stdin.end();
+  await once(other, 'exit');
+  await checkAndQuit(updater('1.4.0'));
+  expect(start()).toBe('1.1.0 --flag');
+});
+
+test('what a killed update left goes, unless another user’s is under way', async () => {
+  const versions = join(installed, 'versions');
+  const left = ['.incoming', `.incoming-${process.pid}`, '.incoming-999999999'];
+  for (const name of left) await mkdir(join(versions, name));
+  await new Installation(installed).tidy();
+  expect(await readdir(versions)).toEqual([`.incoming-${process.pid}`, '1.3.0']);
 });
 
 async function changeArchive(change: (bytes: Buffer) => Buffer): Promise<void> {

@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import type { UpdateInfo, UpdaterEvent } from '../../common/desktop/updates.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 import { spawnArguments } from '../process/command-interpreter.ts';
 import { download } from './download.ts';
 import type { Installation } from './installation.ts';
-import { type FeedSettings, readFeed } from './release-feed.ts';
+import { type FeedSettings, readFeed, type SignedRelease } from './release-feed.ts';
 
 const NOT_REACHED = 'The release feed could not be reached. Check your internet connection.';
 
@@ -15,6 +16,9 @@ export interface UpdaterOptions {
   installation: Installation;
   log: (line: string) => void;
 }
+
+/** A release unpacked, in archives, for feeds that don't say. */
+const UNPACKED_ARCHIVES = 6;
 
 /** Fetches the feed's release in the background and installs it when the application quits. */
 export class Updater {
@@ -76,7 +80,8 @@ export class Updater {
   private async readRelease(): Promise<UpdateInfo> {
     this.report({ type: 'checking' });
     try {
-      const release = await readFeed(this.options.feed);
+      const { statement, unpackedSize, ...release } = await readFeed(this.options.feed);
+      this.requireNewest(statement);
       const { version } = release;
       this.isWithdrawn = version === this.options.version;
       if (this.isWithdrawn) {
@@ -85,7 +90,7 @@ export class Updater {
         this.report({ type: 'not-available', version });
       } else {
         this.report({ type: 'available', version, releaseNotes: notesOf(release) });
-        this.fetching ??= this.fetch(release).finally(() => {
+        this.fetching ??= this.fetch(release, unpackedSize).finally(() => {
           this.fetching = null;
         });
       }
@@ -95,7 +100,22 @@ export class Updater {
     }
   }
 
-  private async fetch(release: UpdateInfo): Promise<void> {
+  /** Whoever can answer in the feed's place has only old statements to show: the newest one seen here counts. */
+  private requireNewest(statement: SignedRelease['statement'] = 0): void {
+    const { installation, log } = this.options;
+    const newest = installation.newestStatement();
+    if (statement < newest) {
+      throw new Error('The release feed answered with an old list of releases, which is not followed.');
+    }
+    if (statement === newest) return;
+    try {
+      installation.rememberStatement(statement);
+    } catch (error) {
+      log(`The feed's statement is not kept: ${(error as Error).message}`);
+    }
+  }
+
+  private async fetch(release: UpdateInfo, unpackedSize?: number): Promise<void> {
     const { installation, feed } = this.options;
     const { version, files } = release;
     const file = files[0] as (typeof files)[0];
@@ -103,10 +123,12 @@ export class Updater {
       if (!(await installation.has(version, file.sha512))) {
         // Another archive under the same version is about to take its place.
         if (this.ready === version) this.ready = null;
+        await installation.requireSpace(file.size + (unpackedSize ?? file.size * UNPACKED_ARCHIVES));
         const incoming = await installation.prepareIncoming();
         const archive = join(incoming, 'archive');
         await download(file, archive, feed, this.onEvent);
         await installation.add(version, file.sha512, archive);
+        await installation.clearIncoming();
       }
       if (this.isWithdrawn) return;
       this.ready = version;
@@ -116,6 +138,8 @@ export class Updater {
         .catch((error: Error) => this.options.log(`Older versions stay: ${error.message}`));
       this.report({ type: 'downloaded', version, releaseNotes: notesOf(release) });
     } catch (error) {
+      // At once: a disk that it filled stands in the way of all other work.
+      await installation.clearIncoming().catch(() => {});
       this.fail(error);
     }
   }
@@ -123,7 +147,7 @@ export class Updater {
   private fail(cause: unknown): Error {
     // Of a connection that failed, Node only says "fetch failed" or "terminated".
     const error = cause instanceof TypeError ? new Error(NOT_REACHED, { cause }) : (cause as Error);
-    this.report({ type: 'error', message: error.message || String(error) });
+    this.report({ type: 'error', message: failureText(error) || String(error) });
     return error;
   }
 

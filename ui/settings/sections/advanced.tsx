@@ -1,4 +1,7 @@
 import { RotateCcw, SlidersHorizontal } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { type UpdateSource, updateSourceText } from '../../../common/desktop/updates.ts';
+import { getUpdateSource } from '../../bridge/updater.ts';
 import { Button, Card, Icon } from '../../kit/kit.ts';
 import { startTour } from '../../workspace/tour.ts';
 import { FailureLine, Field, Hint } from '../fields/field.tsx';
@@ -44,6 +47,20 @@ function AdvancedSection() {
           A short walkthrough of creating components, updating them, theming with tokens, and configuring Corvalen.
         </Hint>
       </Field>
+      <Updates />
     </Card>
+  );
+}
+
+function Updates() {
+  const [source, setSource] = useState<UpdateSource>(null);
+  useEffect(() => {
+    getUpdateSource().then(setSource, () => {});
+  }, []);
+  if (!source) return null;
+  return (
+    <Field label="Updates">
+      <Hint>{updateSourceText(source)}</Hint>
+    </Field>
   );
 }
