@@ -6,7 +6,7 @@ import { Badge, Button, Icon, Spinner } from '../kit/kit.ts';
 import { type AuditItem, auditItems } from './checks/audit-items.ts';
 
 export interface AuditChecklistProps {
-  /** Of the current run, after what earlier ones have found. */
+  /** The events of the current run, after what the checks of earlier ones have found. */
   events: readonly AgentEvent[];
   /** The run has ended. */
   isOver?: boolean;

@@ -1,5 +1,5 @@
 /**
- * One piece of work in a conversation of its own. The designer's conversation stays as it is, and so does what is in
+ * An errand is one piece of work in a conversation of its own. The designer's conversation stays as it is, and so does what is in
  * hand, unless that is what the errand writes. It asks nobody anything.
  */
 import { createStore } from '../store/store.ts';

@@ -15,7 +15,7 @@ export const CHANGE_FOCUS_OPTIONS = [
 ] as const;
 
 export interface IntakeAnswers {
-  /** Of what is changed. */
+  /** The kind of what is changed. */
   artifactKind?: Artifact['artifactKind'];
   /** A value of `CHANGE_FOCUS_OPTIONS`. */
   focus?: string | null;
@@ -57,7 +57,7 @@ export function buildIntakePrompt(mode: IntakeMode, name: string, answers: Intak
   return lines.join('\n') + (instructions.length > 0 ? `\n${ADDITION}${instructions.join('\n\n')}` : '');
 }
 
-/** The same as the designer has said it, for the conversation. */
+/** The intake's answers as the designer has said them, for the conversation. */
 export function intakeWords(
   mode: IntakeMode,
   name: string,

@@ -13,7 +13,7 @@ export interface LookBrief {
 }
 
 export interface SystemBrief extends LookBrief {
-  /** Of the reference images, which travel beside the brief. */
+  /** How many reference images travel beside the brief. */
   imageCount: number;
 }
 
@@ -30,7 +30,7 @@ export function briefLines({ purposes, moods, references, description }: LookBri
   ].filter((line) => typeof line === 'string' && line !== '') as string[];
 }
 
-/** The same as the designer has said it, for the conversation. */
+/** The brief as the designer has said it, for the conversation. */
 export function briefWords({ purposes, moods, references, description, designMd }: LookBrief): string {
   const lines = [
     description.trim(),

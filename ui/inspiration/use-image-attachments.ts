@@ -10,7 +10,7 @@ export function useImageAttachments(attached: Images = []) {
   return useAttachmentsTo(...useState(attached));
 }
 
-/** The same for images that are kept elsewhere. */
+/** The handlers of a composer whose images are kept elsewhere. */
 export function useAttachmentsTo(images: Images, setImages: (change: (before: Images) => Images) => void) {
   const [isDragOver, setIsDragOver] = useState(false);
   /** Grows whenever the list is emptied: what is still being shrunk then belongs to the message that was sent. */

@@ -44,7 +44,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
   const conversation = createConversation(() => state.get().chatMessages);
   /** What the conversation is about was not there before, and no run on it has come to its end yet. */
   let isNew = true;
-  /** Of the newest run, whose questions are the ones that are answered. */
+  /** The newest run's recorder: its questions are the ones that are answered. */
   let recorder: AgentRunRecorder | undefined;
 
   async function run(kind: RunKind, text: string, images: RunImages = [], manner: RunManner = {}): Promise<RunEnd> {

@@ -44,7 +44,7 @@ export interface Memory extends Pick<Turn, 'history' | 'known'> {
   unseenImages: readonly ModelImage[];
 }
 
-/** Of a model that has heard nothing. The messages that a conversation begins with are no news to it. */
+/** The memory of a model that has heard nothing. The messages that a conversation begins with are no news to it. */
 export const emptyMemory = (heard = 0): Memory => ({ history: [], known: new Map(), heard, unseenImages: [] });
 
 export type Conversation = ReturnType<typeof createConversation>;
@@ -91,7 +91,7 @@ export function createConversation(shown: () => readonly ChatMessage[]) {
       stop();
       memory = next;
     },
-    /** One run: `work` asks the model, and answers what came of it. */
+    /** Has `work` ask the model, and keeps what came of it. */
     async run(images: readonly ModelImage[], work: (turn: Turn) => Promise<Heard>): Promise<RunEnd> {
       const signal = hold();
       isRunning = true;

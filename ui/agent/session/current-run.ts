@@ -22,7 +22,7 @@ export interface RunManner {
 }
 
 /**
- * One run, and what it has of the session. Once its signal has aborted it can change neither state: a tool that it had
+ * A run, and what it has of the session. Once its signal has aborted it can change neither state: a tool that it had
  * started still ends, and tells of it.
  */
 export interface CurrentRun extends Turn {

@@ -9,7 +9,7 @@ const EXPLORATION_TIMEOUT_MS = 45_000;
 interface ExplorationRequest {
   /** What the designer asked for. */
   description: string;
-  /** Those that only look around. */
+  /** The tools that only look around. */
   tools: readonly ToolDefinition[];
   signal: AbortSignal;
   /** Hears of the tools and of the waits, not of the model's text. */
@@ -54,7 +54,7 @@ export async function runExplorationPrepass(
   }
 }
 
-/** Also of a pass that was cut short: what it has said by then may still help. */
+/** What the pass has said last. One that was cut short may have said something that helps, too. */
 function briefOf(messages: readonly ModelMessage[]): string | null {
   const content = messages.findLast(({ role }) => role === 'assistant')?.content ?? '';
   if (typeof content === 'string') return content || null;

@@ -7,7 +7,7 @@ import type { RunServices } from './run-services.ts';
 export interface RunLists {
   pluginTools: readonly ToolDefinition[];
   skills: readonly EnabledSkill[];
-  /** Those that run unasked. */
+  /** The project's scripts that run unasked. */
   scripts: readonly ProjectScript[];
   /** All that the active platform's library asks for. */
   packages: readonly string[];

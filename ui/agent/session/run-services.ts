@@ -11,7 +11,7 @@ export interface RunServices {
   getSettings(): Promise<Pick<SettingsView, 'provider'>>;
   readComponent(name: string): Promise<ComponentFiles>;
   readRecipe(name: string): Promise<RecipeFiles>;
-  /** Of the active platform's library. */
+  /** Reads a file of the active platform's library. */
   readFile(path: string): Promise<{ content: string }>;
   listPluginTools(): Promise<ToolDefinition[]>;
   listEnabledSkills(): Promise<EnabledSkill[]>;

@@ -15,10 +15,10 @@ export const THINKING = 'Thinking…';
 
 /** The agent's work on the artifact in hand, and the conversation about it. */
 export interface AgentRun extends Activity {
-  /** Also while the run waits for the designer. */
+  /** A run that waits for the designer counts as running. */
   isRunning: boolean;
   /**
-   * Of the current run, in the order in which they came. Pieces of text and of a tool's input are held back until
+   * What happened in the current run, in the order in which it came. Pieces of text and of a tool's input are held back until
    * something else happens: a long answer has thousands.
    */
   events: readonly AgentEvent[];

@@ -102,7 +102,7 @@ export async function dropComponent(name: string): Promise<void> {
   refreshLibrary();
   const wasInFront = isSameDoc(deleted, documents.get().current);
   const closing = closeDocuments([deleted]);
-  // Its neighbour may take a moment to come.
+  // The neighbour may take a moment to come.
   if (wasInFront) reset();
   await closing;
 }

@@ -7,7 +7,7 @@ import { PlatformPicker } from '../pickers/platform-picker.tsx';
 
 const createPlatform = async (id: string, customElementPrefix?: string) => {
   await setUpPlatform(id, customElementPrefix);
-  // Its log is all that shows of the work.
+  // The job's log is all that shows of the work.
   requestPanel('agent');
 };
 

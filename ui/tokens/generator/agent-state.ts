@@ -4,7 +4,7 @@ import type { Activity, ChatMessage, QuestionnaireRequest } from '../../agent/to
 
 export interface TokenAgentState extends Activity {
   isRunning: boolean;
-  /** Of the current run, in the order in which they came. */
+  /** What happened in the current run, in the order in which it came. */
   events: readonly AgentEvent[];
   error: string | null;
   pendingQuestionnaire: QuestionnaireRequest | null;

@@ -15,7 +15,7 @@ interface Surroundings {
 }
 
 interface Brands {
-  /** One is being switched to, created or deleted. */
+  /** A brand is being switched to, created or deleted. */
   isBusy: boolean;
   switchTo: (brand: string) => void;
   askForNew: () => void;
