@@ -75,10 +75,12 @@ export async function openRandomDesigner(seed: number) {
   };
 
   /** Nobody else works in this repository, so a lock that is left belongs to a command that was killed. */
-  async function startAgain(): Promise<void> {
-    await sleep(300);
-    await rm(here.project.at('.git/index.lock'), { force: true });
+  async function startAgain(commandsEnded: () => Promise<void>): Promise<void> {
+    if (random() < 0.5) await commandsEnded();
     studio = await StudioServices.start(env);
+    await studio.call('gitStatus');
+    await commandsEnded();
+    await rm(here.project.at('.git/index.lock'), { force: true });
     const { interrupted } = await studio.call<GitStatus>('gitStatus');
     if (interrupted) {
       log.push(interrupted);
@@ -95,20 +97,20 @@ export async function openRandomDesigner(seed: number) {
     // Where nothing is uncommitted, nothing holds git up.
     if (random() < 0.5) await gitWork.commit?.();
     let isOver = false;
-    const work = gitWork[name]?.()
-      .then((answer) => log.push(`  ${name}: ${JSON.stringify(answer).slice(0, 300)}`))
-      .finally(() => {
-        isOver = true;
-      });
+    const run = (work: string) =>
+      gitWork[work]?.().then((answer) => log.push(`  ${work}: ${JSON.stringify(answer).slice(0, 300)}`));
+    const works = [run(name), ...(random() < 0.2 ? [run(pick(Object.keys(gitWork)))] : [])];
+    const work = Promise.allSettled(works).then(() => {
+      isOver = true;
+    });
     // Whatever is under way when the studio is killed fails.
     const ended = Promise.allSettled([work, typeWhile(() => !isOver)]);
-    if (mishap === 'crash' || mishap === 'power') {
-      await sleep(random() * 250);
-      await studio.kill(mishap === 'power');
-    }
+    const isKilled = mishap === 'crash' || mishap === 'power';
+    if (isKilled) await sleep(below(900));
+    const commandsEnded = isKilled ? await studio.kill(mishap === 'power') : null;
     await ended;
     await disk.free();
-    if (mishap === 'crash' || mishap === 'power') await startAgain();
+    if (commandsEnded) await startAgain(commandsEnded);
   }
 
   async function colleagueWorks(): Promise<void> {
@@ -139,8 +141,10 @@ export async function openRandomDesigner(seed: number) {
       const search = (commit: string) => here.run('grep', '-h', 'm[0-9]*x[0-9]*y', commit).catch(() => '');
       const texts = await Promise.all([...commits, ...shown].map(search));
       const files = ['specs/button.spec.yaml', SOURCE].map((path) => here.project.text(path).catch(() => ''));
-      const found = new Set([...texts, ...(await Promise.all(files))].join('\n').match(/m\d+x\d+y/g));
-      return { lost: saved.filter((mark) => !found.has(mark)), log: [...log, `on ${branch}`] };
+      const onDisk = (await Promise.all(files)).join('\n');
+      const found = new Set([...texts, onDisk].join('\n').match(/m\d+x\d+y/g));
+      const lost = saved.filter((mark) => !found.has(mark));
+      return { lost, hasConflictMarkers: onDisk.includes('<<<<<<<'), log: [...log, `on ${branch}`] };
     },
   };
 }

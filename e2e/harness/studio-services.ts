@@ -1,9 +1,11 @@
 /** The studio's services without its windows, in a process that a test can kill at any moment. */
 import { type ChildProcess, execFileSync, fork } from 'node:child_process';
 import { once } from 'node:events';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { registerComponentHandlers } from '../../ipc-handlers/components.ts';
 import { registerGitHandlers } from '../../ipc-handlers/git.ts';
 import { registerGuidanceHandlers } from '../../ipc-handlers/guidance.ts';
+import { signalGroup } from '../../lib/process/children.ts';
 
 const KILLED = 'The studio was killed.';
 
@@ -53,18 +55,18 @@ export class StudioServices {
     return answer.promise as Promise<Answer>;
   }
 
-  /** As when the machine loses its power, or with its git commands going on as when only the studio crashes. */
-  async kill(withCommands: boolean): Promise<void> {
-    const commands = withCommands ? this.commands() : [];
+  /**
+   * As when the machine loses its power, or with its git commands going on, as when only the studio crashes. Answers how to
+   * wait for those.
+   */
+  async kill(withCommands: boolean): Promise<() => Promise<void>> {
+    const commands = this.commands();
     this.child.kill('SIGKILL');
-    for (const command of commands) {
-      try {
-        process.kill(-command, 'SIGKILL');
-      } catch {
-        // It has just ended.
-      }
-    }
+    if (withCommands) for (const command of commands) signalGroup({ pid: command }, 'SIGKILL');
     if (this.child.exitCode === null && this.child.signalCode === null) await once(this.child, 'exit');
+    return async () => {
+      while (commands.some(isRunning)) await sleep(10);
+    };
   }
 
   /** Each leads a process group of its own. */
@@ -75,6 +77,14 @@ export class StudioServices {
       .split('\n')
       .map((line) => line.trim().split(/\s+/).map(Number));
     return rows.flatMap(([pid, parent]) => (parent === this.child.pid && pid ? [pid] : []));
+  }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
   }
 }
 

@@ -10,7 +10,7 @@ test.each(Array.from({ length: last - first + 1 }, (_, index) => first + index))
   async (seed) => {
     const designer = await openRandomDesigner(seed);
     for (let step = 0; step < STEPS; step += 1) await designer.act();
-    const { lost, log } = await designer.lookForSaves();
-    expect(lost, log.join('\n')).toEqual([]);
+    const { log, ...found } = await designer.lookForSaves();
+    expect(found, log.join('\n')).toEqual({ lost: [], hasConflictMarkers: false });
   },
 );
