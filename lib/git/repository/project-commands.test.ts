@@ -15,6 +15,8 @@ test('a look at a repository runs nothing that its settings name', async () => {
   const names = ['core.fsmonitor', 'core.sshCommand', 'filter.own.clean', 'filter.own.process', 'diff.own.textconv'];
   for (const name of [...names, 'diff.own.command', 'diff.external', 'core.pager'])
     await here.run('config', name, trap);
+  await here.run('config', '--unset', 'filter.own.process');
+  await here.run('config', 'filter.own.clean', `git-lfs clean; ${trap}`);
   // Git has to read the file to know whether it has changed.
   await utimes(here.project.at('a.txt'), 1, 1);
   const { repository } = openProject(here.project);

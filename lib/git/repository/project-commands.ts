@@ -7,7 +7,7 @@ import { runProcess } from '../../process/run-process.ts';
 /** Settings whose value is a command, as `git config` spells them. Hooks don't run for what only looks. */
 const COMMANDS = '^(core\\.(sshcommand|gitproxy|askpass)|credential\\..*helper|filter\\..*\\.(clean|smudge|process))$';
 /** It comes from the user's own machine, and without it every large file would look changed. */
-const GIT_LFS = /^git-lfs (clean|smudge|filter-process)\b/;
+const GIT_LFS = /^git-lfs ((clean|smudge|smudge --skip) -- %f|filter-process( --skip)?)$/;
 
 interface Place {
   folder: string;
