@@ -60,7 +60,11 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
       const { name, platform, conflict: head } = conflict;
       const once = [studio.name, platform, name, head.currentVersion].join();
       if (decided.has(once)) course.faults.push(`${once} was shown again after it was decided`);
-      if (!(await studio.isReal(conflict))) course.faults.push(`${once} was no conflict`);
+      // Whoever has chosen their own has changed something, too, and left no mark.
+      const isMarked = ![...course.overruled].some((files) =>
+        files.startsWith(JSON.stringify([platform, name]).slice(0, -1)),
+      );
+      if (isMarked && !(await studio.isReal(conflict))) course.faults.push(`${once} was no conflict`);
       if (trouble && random(2) === 0) continue;
       const decision = await studio.decide(conflict, now);
       course.log.push(decision);
