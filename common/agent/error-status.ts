@@ -4,6 +4,8 @@
  */
 export function errorStatus(text: string): number {
   if (/request body too large/i.test(text)) return 413;
+  // The sentence that `formatProviderError` makes of every limit.
+  if (/^rate limit reached/i.test(text)) return 429;
   const match = /API error:? (?:Error )?(\d{3})|Error (\d{3}):|status (\d{3})/i.exec(text);
   return Number(match?.slice(1).find(Boolean) ?? 0);
 }

@@ -20,7 +20,7 @@ export function ErrorNotice({ raw, fixing = false, retryAt = null }: ErrorNotice
     <div className={`error-notice ${goesOn ? 'error-notice--fixing' : ''}`.trim()} role={goesOn ? 'status' : 'alert'}>
       <p className="error-notice__headline">{headline}</p>
       {fixing && <p className="error-notice__hint">The AI is fixing this automatically…</p>}
-      {!fixing && retryAt !== null && <Countdown until={retryAt} />}
+      {!fixing && retryAt !== null && <Countdown key={retryAt} until={retryAt} />}
       {!goesOn && (
         <>
           {hint && <p className="error-notice__hint">{hint}</p>}
@@ -50,7 +50,10 @@ function Countdown({ until }: { until: number }) {
   const seconds = Math.max(0, Math.ceil((until - now) / 1000));
   return (
     <p className="error-notice__hint">
-      The agent tries again by itself<span aria-hidden="true">{seconds > 0 ? ` in ${seconds} s` : ' now'}</span>.
+      The agent tries again by itself
+      <span aria-hidden="true">{seconds > 0 ? ` in ${shortWait(seconds)}` : ' now'}</span>.
     </p>
   );
 }
+
+const shortWait = (seconds: number): string => (seconds > 90 ? `${Math.ceil(seconds / 60)} min` : `${seconds} s`);

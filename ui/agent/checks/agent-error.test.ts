@@ -16,6 +16,11 @@ test.each([
   ['API error 403: Invalid API key', 'The AI provider rejected the API key.'],
   [`${NO_CREDIT} You exceeded your current quota.`, 'The account at the AI provider has no credit.'],
   ['API error: Error 429', 'The AI provider is rate-limiting requests.'],
+  [
+    'Rate limit reached for this model/deployment. Try again in about 1 second.',
+    'The AI provider is rate-limiting requests.',
+  ],
+  ['API error: the provider sent no stream of events. It sent: <html>', "The AI provider's answer can't be read."],
   ['Request failed with status 502', 'The AI service is temporarily unavailable.'],
   ['API error 404: network of models unknown', "Couldn't reach the AI service."],
   ['API error 404: no such model\nat line 1', 'API error 404: no such model'],

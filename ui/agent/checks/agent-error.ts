@@ -50,6 +50,7 @@ export function classifyAgentError(raw: string): ClassifiedError {
     return {
       headline: 'The account at the AI provider has no credit.',
       hint: 'Add credit there, or choose another provider in Settings.',
+      isAboutProvider: true,
     };
   }
   const status = errorStatus(text);
@@ -68,6 +69,13 @@ export function classifyAgentError(raw: string): ClassifiedError {
   }
   if (/error rebuilding tokens|reference errors|style.?dictionary/i.test(text)) {
     return { headline: 'The token build failed.', hint: 'Full build output is in the activity log.' };
+  }
+  if (/provider sent no stream/i.test(text)) {
+    return {
+      headline: "The AI provider's answer can't be read.",
+      hint: 'Check its address in Settings.',
+      isAboutProvider: true,
+    };
   }
   if (UNREACHABLE.test(text)) {
     const hint = 'Check your connection and try again.';

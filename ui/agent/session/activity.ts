@@ -37,6 +37,8 @@ export function createActivity(now: () => number = Date.now) {
           hindrance: event.message,
           retryAt: now() + event.retryAfterSeconds * 1000,
         };
+      case 'error':
+        return { hindrance: null, retryAt: null };
       default:
         return {};
     }

@@ -398,6 +398,18 @@ test.each<[string, (session: AgentSession, fail: () => void) => void]>([
   expect(onChatMessage).toHaveBeenLastCalledWith(said);
 });
 
+test('a run that gives up no longer says that it tries again', async () => {
+  const { session, state } = sessionOn([
+    ({ tell }) => {
+      tell({ type: 'retry', message: 'API error 500', retryAfterSeconds: 8, attempt: 3 });
+      tell({ type: 'error', error: 'API error 500' });
+      return null;
+    },
+  ]);
+  await session.generate('A card');
+  expect(state.get()).toMatchObject({ error: 'API error 500', hindrance: null, retryAt: null });
+});
+
 test('what the model says before its answer breaks off stands once in the conversation and in the work order', async () => {
   const recorded: string[] = [];
   const say = (text: string): AgentEvent[] => [{ type: 'text_delta', text }, start('write_component')];
