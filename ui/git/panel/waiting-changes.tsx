@@ -7,9 +7,12 @@ import { gitState, putFilesBack, returnStashed } from '../git-state.ts';
 import { runGitAction } from './git-work.ts';
 import { gitTimeAgo } from './time-ago.ts';
 
+const MOST_SHOWN = 3;
+
 /** What stands between the designer and their files: changes that were put aside, and a switch that broke off. */
 export function WaitingChanges({ isBlocked }: { isBlocked: boolean }) {
-  const stashed = useStore(gitState, (now) => now.stashed);
+  const stashed = useStore(gitState, (now) => now.stashed) ?? [];
+  const older = stashed.length - MOST_SHOWN;
   const interrupted = useStore(gitState, (now) => now.interrupted);
   return (
     <>
@@ -30,9 +33,14 @@ export function WaitingChanges({ isBlocked }: { isBlocked: boolean }) {
           </div>
         </div>
       )}
-      {stashed?.map((changes) => (
+      {stashed.slice(0, MOST_SHOWN).map((changes) => (
         <PutAside key={changes.id} changes={changes} isBlocked={isBlocked} />
       ))}
+      {older > 0 && (
+        <p className="git-panel__text">
+          {older === 1 ? 'One older set of changes waits' : `${older} older sets of changes wait`} in git’s stash, too.
+        </p>
+      )}
     </>
   );
 }
