@@ -21,6 +21,23 @@ test('a pull brings a file that the studio has made here as well', async () => {
   expect(await pull(here.repository)).toEqual({ ok: false, error: expect.stringContaining('platforms.json') });
 });
 
+test('a pull takes changes along that fit, and touches nothing where they don’t', async () => {
+  const text = 'one\ntwo\nthree\nfour\n';
+  const here = await freshRepository({ 'a.json': text });
+  await withRemote(here);
+  await here.project.lay({ 'a.json': text.replace('one', 'ONE') });
+  await here.run('commit', '--all', '-m', 'Theirs');
+  await here.run('push');
+  await here.run('reset', '--hard', 'HEAD^');
+  await here.project.lay({ 'a.json': text.replace('one', 'mine'), 'new.json': '' });
+  expect(await pull(here.repository)).toMatchObject({ ok: false });
+  expect(await here.run('status', '--porcelain', '--branch')).toContain('[behind 1]\n M a.json\n?? new.json');
+  await here.project.lay({ 'a.json': text.replace('four', 'FOUR') });
+  expect(await pull(here.repository)).toEqual({ ok: true });
+  expect(await here.project.text('a.json')).toBe('ONE\ntwo\nthree\nFOUR\n');
+  expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main\n M a.json\n?? new.json');
+});
+
 test.each([
   ['a pull', 'main'],
   ['one that follows its upstream past commits that were merged elsewhere', 'moved'],

@@ -2,8 +2,10 @@ import type { GitAnswer } from '../../common/project/git.ts';
 import { ProcessFailure } from '../process/run-process.ts';
 import { noted, replacingFiles } from './folder-change.ts';
 import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from './git-command.ts';
+import { carryingChanges } from './replacing/branch-change.ts';
 import { replacedWhole } from './replacing/interrupted-change.ts';
 import { pastSharedChanges } from './replacing/shared-changes.ts';
+import { changesFitOnto } from './replacing/stash.ts';
 import { mainRemote } from './repository/remotes.ts';
 import { currentGitBranch, readWorkTree } from './repository/work-tree.ts';
 import { countUnshared } from './status.ts';
@@ -47,7 +49,7 @@ export function pull(repository: Repository): Promise<GitAnswer> {
     const fetched = await fetchUpstream(repository);
     if (!fetched.ok) return fetched;
     return replacingFiles(repository, () =>
-      noted(repository, { target: 'the remote', commits: [UPSTREAM] }, () => catchUp(repository)),
+      noted(repository, { target: 'the remote', commits: [UPSTREAM] }, () => catchUpWithChanges(repository)),
     );
   });
 }
@@ -62,6 +64,14 @@ export async function fetchUpstream(repository: Repository, branch = ''): Promis
   ]);
   await git(repository, ['fetch', ...(remote ? [remote] : [])], NETWORK_TIMEOUT);
   return { ok: true };
+}
+
+/** Git refuses where a file was changed on both sides, as while somebody goes on typing. What fits moves along. */
+async function catchUpWithChanges(repository: Repository): Promise<GitAnswer> {
+  const caughtUp = await attempt(() => catchUp(repository));
+  const { ahead } = await readWorkTree(repository);
+  if (caughtUp.ok || ahead > 0 || !(await changesFitOnto(repository, UPSTREAM))) return caughtUp;
+  return carryingChanges(repository, UPSTREAM, () => attempt(() => catchUp(repository)));
 }
 
 /**

@@ -20,21 +20,28 @@ export async function leaveGitBranch(
 ): Promise<GitSwitched> {
   const obstacle = (await unfinishedWork(repository)) ?? (await looseCommits(repository));
   if (obstacle) return refused(obstacle);
-  const left = await noted(repository, { target, commits }, async () => {
-    if (!stash) return go();
-    const before = await newestStash(repository);
-    // They would not come back: the files are there already.
-    await stageSharedChanges(repository, target).catch(otherwise([]));
-    await stashChanges(repository, target);
-    const left = await go();
-    const entry = await newestStash(repository);
-    // After a failure they come back once the files are as they were.
-    if (!left.ok || entry === before || (await bringBack(repository, entry))) return left;
-    return { ok: true, stashKept: true };
-  });
+  const left = await noted(repository, { target, commits }, () =>
+    stash ? carryingChanges(repository, target, go) : go(),
+  );
   if (left.ok || (await currentGitBranch(repository)) === target || (await readNote(repository))) return left;
   // Asked only once the files are as they were.
   return { ...left, dirty: !stash && (await hasChangesInTheWay(repository, target, left.error)) };
+}
+
+/** Belongs into a change that is noted: after a failure, the changes come back once the files are as they were. */
+export async function carryingChanges(
+  repository: Repository,
+  target: string,
+  go: () => Promise<GitSwitched>,
+): Promise<GitSwitched> {
+  const before = await newestStash(repository);
+  // They would not come back: the files are there already.
+  await stageSharedChanges(repository, target).catch(otherwise([]));
+  await stashChanges(repository, target);
+  const gone = await go();
+  const entry = await newestStash(repository);
+  if (!gone.ok || entry === before || (await bringBack(repository, entry))) return gone;
+  return { ok: true, stashKept: true };
 }
 
 export async function switchTo(repository: Repository, branch: string): Promise<GitSwitched> {

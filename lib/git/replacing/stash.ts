@@ -94,11 +94,17 @@ export async function createdFiles(
   });
 }
 
+/** Whether the uncommitted changes of tracked files fit onto another commit. */
+export async function changesFitOnto(repository: Repository, commit: string): Promise<boolean> {
+  const changes = await git(repository, ['stash', 'create']);
+  return changes !== '' && (await treeWithStash(repository, changes, commit)) !== null;
+}
+
 /**
- * What the current commit becomes with the stashed changes, as a tree; null where both have changed the same. It is tried
- * elsewhere: in the project's own files, git would leave conflict markers.
+ * What a commit becomes with the stashed changes, as a tree; null where both have changed the same. It is tried elsewhere:
+ * in the project's own files, git would leave conflict markers.
  */
-export async function treeWithStash(repository: Repository, entry: string): Promise<string | null> {
+async function treeWithStash(repository: Repository, entry: string, commit = 'HEAD'): Promise<string | null> {
   const workspace = await mkdtemp(join(tmpdir(), 'corvalen-git-'));
   try {
     const folder = join(workspace, 'files');
@@ -106,8 +112,8 @@ export async function treeWithStash(repository: Repository, entry: string): Prom
     const GIT_DIR = await git(repository, ['rev-parse', '--absolute-git-dir']);
     const place = { GIT_DIR, GIT_WORK_TREE: folder, GIT_INDEX_FILE: join(workspace, 'index') };
     const elsewhere = { folder, env: { ...repository.env, ...place } };
-    await git(elsewhere, ['read-tree', 'HEAD']);
-    await git(elsewhere, ['merge-recursive', `${entry}^1`, '--', 'HEAD', entry]);
+    await git(elsewhere, ['read-tree', commit]);
+    await git(elsewhere, ['merge-recursive', `${entry}^1`, '--', commit, entry]);
     return await git(elsewhere, ['write-tree']);
   } catch {
     return null;
