@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { gitState, setAuthor } from '../../git/git-state.ts';
+import { gitWork } from '../../git/panel/git-work.ts';
 import { project } from '../../workspace/project.ts';
 import { settings } from '../../workspace/settings.ts';
 import { commitRun } from './auto-commit.ts';
@@ -48,4 +50,28 @@ test.each([
   decide();
   await commitRun('Create Button');
   expect(done).toEqual([]);
+});
+
+test('without a name for the author the panel asks for one, and then commits', async () => {
+  branch = 'x';
+  let author: object | null = null;
+  standInDesktop({
+    gitStatus: () => ({ available: true, initialized: true, branch }),
+    gitProjectModeGet: () => ({ mode }),
+    gitBranches: () => ({ branches: [] }),
+    gitCommit: ({ message }: { message: string }) => {
+      if (!author) return { ok: false, error: 'Tell me who you are', needsAuthor: true };
+      done.push(message);
+      return { ok: true, sha: '1', message };
+    },
+    gitSetAuthor: (given: object) => {
+      author = given;
+      return { ok: true };
+    },
+  });
+  await commitRun('Create Button');
+  expect(gitState.get().panelOpen).toBe(true);
+  const { help } = gitWork.get();
+  if (help?.about === 'author') await help.after(() => setAuthor({ name: 'Ada', email: 'ada@example.org' }));
+  expect(done).toEqual(['Create Button']);
 });

@@ -1,4 +1,4 @@
-import { commitChanges, createGitBranch, gitState, refresh } from '../../git/git-state.ts';
+import { commitChanges, createGitBranch, GitRefused, gitState, refresh } from '../../git/git-state.ts';
 import { settings } from '../../workspace/settings.ts';
 
 const NEW_WORK = 'Create ';
@@ -17,7 +17,14 @@ export async function commitRun(summary: string): Promise<void> {
     // Refused, the work stays where it is.
     await createGitBranch(branchFor(summary.slice(NEW_WORK.length)));
   }
-  await commitChanges(summary, 'leave out');
+  const commit = () => commitChanges(summary, 'leave out');
+  try {
+    await commit();
+  } catch (error) {
+    if (!(error instanceof GitRefused && error.refusal.needsAuthor)) throw error;
+    const { askForAuthor } = await import('../../git/ask-for-author.ts');
+    askForAuthor(commit);
+  }
 }
 
 const branchFor = (work: string) => `component/${work.toLowerCase().replace(/[^a-z0-9]+/g, '-')}`;
