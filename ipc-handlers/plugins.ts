@@ -6,7 +6,7 @@ import {
   setPluginMarketplaceUrls,
 } from '../lib/plugins/marketplaces.ts';
 import { installPluginDependencies, installPluginFromZip } from '../lib/plugins/plugin-install.ts';
-import { aggregateEnabledTools, callPluginTool } from '../lib/plugins/plugin-tools.ts';
+import { callPluginTool, toolsForRun } from '../lib/plugins/plugin-tools.ts';
 import { stoppable } from '../lib/process/stoppable.ts';
 import { pickArchive } from './pick-archive.ts';
 import { type Desktop, serve } from './serve.ts';
@@ -14,14 +14,14 @@ import { type Desktop, serve } from './serve.ts';
 export const registerPluginHandlers = (desktop: Desktop) =>
   serve(plugins, {
     listPlugins,
-    listPluginTools: aggregateEnabledTools,
+    listPluginTools: toolsForRun,
     setPluginEnabled: ({ id, enabled }) => setPluginEnabled(id, enabled),
     setPluginConfig: ({ id, config }) => setPluginConfig(id, config),
     reloadPlugins,
     callPluginTool: ({ name, input, stopAs }) => stoppable(stopAs, (signal) => callPluginTool(name, input, signal)),
-    installPluginFromZip: async ({ path } = {}) => {
+    installPluginFromZip: async ({ path, consent } = {}) => {
       const archive = path ?? (await pickArchive('Plugin', desktop));
-      return archive ? installPluginFromZip(archive) : null;
+      return archive ? installPluginFromZip(archive, { consent }) : null;
     },
     listPluginMarketplaces: () => listPluginMarketplaces(),
     savePluginMarketplaceUrls: async ({ urls, base }) => (await setPluginMarketplaceUrls(urls, base)).now,

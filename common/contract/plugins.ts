@@ -4,6 +4,7 @@ import type {
   PluginConfigValue,
   PluginInstallation,
   PluginMarketplaces,
+  PluginReplacement,
   PluginSummary,
   PluginTool,
   PluginToolResult,
@@ -19,7 +20,7 @@ const configValue: Shape<PluginConfigValue> = (value, name) => {
 
 export const plugins = family({
   listPlugins: operation<void, PluginSummary[]>(outside.answers([])),
-  /** Of the enabled plugins whose server answers. */
+  /** Of the enabled plugins whose server answers. One that has ended by itself is started again first. */
   listPluginTools: operation<void, PluginTool[]>(outside.answers([])),
   setPluginEnabled: operation<{ id: string; enabled: boolean }, PluginSummary[]>(
     outside.bridgeOnly,
@@ -37,21 +38,25 @@ export const plugins = family({
     outside.bridgeOnly,
     record({ name: text, input: anyRecord<Record<string, unknown>>(), stopAs: optional(text) }),
   ),
-  /** Without a path the user picks the archive; null when they pick none. */
-  installPluginFromZip: operation<{ path?: string } | undefined, PluginInstallation | null>(
-    outside.bridgeOnly,
-    optional(record({ path: optional(text) })),
-  ),
+  /**
+   * Without a path the user picks the archive; null when they pick none. What would replace another plugin is answered
+   * with a question, and installed once its `consent` comes back.
+   */
+  installPluginFromZip: operation<
+    { path?: string; consent?: string } | undefined,
+    PluginInstallation | PluginReplacement | null
+  >(outside.bridgeOnly, optional(record({ path: optional(text), consent: optional(text) }))),
   listPluginMarketplaces: operation<void, PluginMarketplaces>(outside.answers({ urls: [], marketplaces: [] })),
   /** Answers the list as it was saved. With the list that was `known` before the change, only the change is saved. */
   savePluginMarketplaceUrls: operation<{ urls: string[]; base?: string[] }, string[]>(
     outside.bridgeOnly,
     record({ urls: listOf(text), base: optional(listOf(text)) }),
   ),
-  installPluginFromMarketplace: operation<{ sourceUrl: string; pluginId: string }, PluginInstallation>(
-    outside.bridgeOnly,
-    record({ sourceUrl: text, pluginId: text }),
-  ),
+  /** May answer with a question too. */
+  installPluginFromMarketplace: operation<
+    { sourceUrl: string; pluginId: string; consent?: string },
+    PluginInstallation | PluginReplacement
+  >(outside.bridgeOnly, record({ sourceUrl: text, pluginId: text, consent: optional(text) })),
   installPluginDependencies: operation<{ id: string }, DependencyInstallation>(
     outside.bridgeOnly,
     record({ id: text }),

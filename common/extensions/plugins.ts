@@ -48,6 +48,8 @@ export interface PluginSummary {
   connected: boolean;
   /** Its tool server is on its way, which can take as long as npx needs to fetch it. */
   starting?: true;
+  /** Its tool server has ended by itself, and could not be started again yet. */
+  lost?: true;
   /** Why its server last failed to start, or stopped. */
   error?: string;
   /** As the manifest has them: nobody has looked at what they hold. */
@@ -100,6 +102,25 @@ export interface PluginMarketplaces {
   /** The built-in one first. */
   urls: string[];
   marketplaces: PluginMarketplace[];
+}
+
+/** An install that has done nothing yet: it would take the place of a plugin that it may have nothing to do with. */
+export interface PluginReplacement {
+  replaces: PluginIdentity;
+  by: PluginIdentity;
+  /** The new one keeps the old one's switch and saved values. */
+  keepsSettings: boolean;
+  /** Given back with the same request, it means yes, to this archive in the place of that plugin alone. */
+  consent: string;
+  /** The archive, when the user picked it from the disk. */
+  path?: string;
+}
+
+export interface PluginIdentity {
+  name: string;
+  version?: string;
+  /** The address of its catalogue; null for an archive from the disk. Left out when nobody knows. */
+  catalogue?: string | null;
 }
 
 export interface PluginInstallation {

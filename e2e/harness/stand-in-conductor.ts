@@ -8,6 +8,7 @@ import { standInServices } from '../../ui/agent/tools/stand-in-services.ts';
 export function standInConductor(answers: ModelAnswer[], services: Partial<ToolServices> = {}) {
   const asked: { system: string; last: string; tools: string[] }[] = [];
   const { conduct } = createConductor({
+    listPlugins: async () => [{ name: 'Acme', lost: true }, { name: 'Near' }],
     listPluginTools: async () => [],
     listEnabledSkills: async () => [],
     readFile: async () => ({ content: '{}' }),

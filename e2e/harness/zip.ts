@@ -10,6 +10,8 @@ export interface ZipEntry {
   flags?: number;
   /** Declared in place of the real size. */
   size?: number;
+  /** In place of the real one. */
+  checksum?: number;
 }
 
 /** Writes an archive by hand, since no honest tool makes the ones that matter. Entries are stored as they are. */
@@ -17,14 +19,15 @@ export async function writeZip(path: string, entries: ZipEntry[]): Promise<strin
   const bodies: Buffer[] = [];
   const directory: Buffer[] = [];
   let offset = 0;
-  for (const { name, content = '', mode = 0, flags = 0, size = Buffer.byteLength(content) } of entries) {
+  for (const { name, content = '', mode = 0, flags = 0, ...declared } of entries) {
     const data = Buffer.from(content);
+    const { size = data.length, checksum = crc32(data) } = declared;
     const nameBytes = Buffer.from(name);
     // Version, bits (names are UTF-8), method, time and date; checksum and sizes; lengths of the name and of extras.
     const common = Buffer.alloc(26);
     common.writeUInt16LE(20, 0);
     common.writeUInt16LE(flags | 0x800, 2);
-    common.writeUInt32LE(crc32(data), 10);
+    common.writeUInt32LE(checksum, 10);
     // Encrypting puts 12 bytes in front.
     common.writeUInt32LE(size + (flags & 1 ? 12 : 0), 14);
     common.writeUInt32LE(size, 18);

@@ -27,12 +27,13 @@ const NOT_CONTENT = ['__MACOSX'];
 
 /**
  * Puts what an archive holds in the place of its earlier copy. If that fails, or is cut short, the earlier copy is as
- * it was. `prepare` comes last before the two change places: it may end what runs in the earlier one.
+ * it was. `prepare` comes last before the two change places: it may refuse, end what runs in the earlier one, and put
+ * more into the folder that arrives.
  */
 export async function installArchive<Found>(
   archive: string,
   installable: Installable<Found>,
-  prepare: (found: Found) => Promise<void> = async () => {},
+  prepare: (found: Found, folders: { arriving: string; earlier: string }) => Promise<void> = async () => {},
 ): Promise<Found> {
   const { kind, home, identify } = installable;
   await mkdir(home, { recursive: true, mode: 0o700 });
@@ -47,7 +48,7 @@ export async function installArchive<Found>(
       await mkdir(join(home, WORK, 'earlier'), { recursive: true });
       try {
         await moveFolder(folder, arriving);
-        await prepare(found);
+        await prepare(found, { arriving, earlier: join(home, id) });
         await rename(join(home, id), join(home, WORK, 'earlier', id)).catch(passOver('ENOENT'));
         await rename(arriving, join(home, id));
       } finally {

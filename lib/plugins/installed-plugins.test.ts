@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { rm } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
 import {
   homeWithPlugins,
@@ -7,6 +8,7 @@ import {
   runningServers,
   saved,
   startPlugins,
+  TOOL_SERVER,
 } from '../../e2e/harness/plugins.ts';
 import { listPluginAIProviders } from './ai-providers.ts';
 import {
@@ -17,7 +19,7 @@ import {
   setPluginEnabled,
   shutdownPlugins,
 } from './installed-plugins.ts';
-import { aggregateEnabledTools, callPluginTool } from './plugin-tools.ts';
+import { aggregateEnabledTools, callPluginTool, toolsForRun } from './plugin-tools.ts';
 
 /** A busy machine is slow to start and to end processes. */
 const PATIENTLY = { timeout: 30_000 };
@@ -102,8 +104,15 @@ test('a server that ends at once leaves its plugin on, with the reason and witho
   expect(await state()).toEqual([{ ...failed, enabled: false }]);
 });
 
-test('a server that stops by itself is no longer connected', async () => {
-  await startPlugins({ acme: pluginWithServer('acme') }, { pluginsEnabled: { acme: true } });
+test('a server that stops by itself is no longer connected, until the agent needs it', async () => {
+  quiet();
+  const home = await homeWithPlugins({}, { pluginsEnabled: { acme: true } });
+  const server = home.at('.loom-desk/plugins/acme/server.mjs');
+  await home.lay({
+    [pluginFile('acme')]: { id: 'acme', name: 'acme', server: { command: 'node', args: ['server.mjs'] } },
+    [pluginFile('acme', 'server.mjs')]: `import ${JSON.stringify(TOOL_SERVER)}`,
+  });
+  await initializePlugins();
   await expect(ask('acme__die')).rejects.toThrow('closed');
   await vi.waitFor(
     async () =>
@@ -115,8 +124,16 @@ test('a server that stops by itself is no longer connected', async () => {
       }),
     PATIENTLY,
   );
-  await setPluginEnabled('acme', true);
+  expect((await toolsForRun()).map(({ name }) => name)).toEqual(['acme__echo', 'acme__a__b']);
   expect(await ask('acme__echo')).toMatchObject({ name: 'echo' });
+  expect((await listPlugins())[0]).not.toHaveProperty('lost');
+
+  // What it needs has gone meanwhile.
+  await rm(server);
+  await expect(ask('acme__die')).rejects.toThrow('closed');
+  await vi.waitFor(async () => expect((await listPlugins())[0]).toMatchObject({ lost: true }), PATIENTLY);
+  expect(await toolsForRun()).toEqual([]);
+  expect((await listPlugins())[0]).toMatchObject({ lost: true, error: expect.stringContaining('Cannot find module') });
 });
 
 test('what is switched off or read again while a server starts leaves one server for each enabled plugin', async () => {

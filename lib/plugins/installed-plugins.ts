@@ -1,5 +1,6 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { PluginConfig, PluginSummary } from '../../common/extensions/plugins.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
@@ -13,14 +14,20 @@ import { readManifest } from './plugin-manifest.ts';
 import {
   connectPlugin,
   disconnectPlugin,
+  type FoundPlugin,
   getPluginsState,
   installedPlugins,
   type PluginEntry,
   pluginsFolder,
+  replacePlugin,
   replacePlugins,
   requirePlugin,
 } from './plugin-registry.ts';
 
+/** A run of the agent waits as long for a server that starts again. */
+const RETURN_MS = 15_000;
+
+let restarting: Promise<unknown> | null = null;
 /** Counts up when the studio quits: a discovery that began before must not fill the registry again. */
 let sessions = 0;
 
@@ -41,6 +48,26 @@ export function initializePlugins(): Promise<void> {
   });
 }
 
+/**
+ * Puts a plugin that has just been installed in the place of its earlier version, and starts it if it is switched on.
+ * The others go on undisturbed. `prepare` comes before the start, and answers why there can't be one.
+ */
+export async function adoptPlugin(plugin: FoundPlugin, prepare: () => Promise<string | null>): Promise<void> {
+  closeAtQuit(shutdownPlugins);
+  const session = sessions;
+  // A discovery that is under way may not know it yet, or start what is being prepared.
+  const entry = await inTurn(pluginsFolder(), async () => (session === sessions ? replacePlugin(plugin) : null));
+  if (!entry) return;
+  entry.enabled = (await getPluginsState()).isEnabled(plugin.manifest.id);
+  entry.isStarting = entry.enabled && plugin.manifest.server !== undefined;
+  try {
+    entry.error = await prepare();
+    if (entry.error === null) await startPluginIfEnabled(entry);
+  } finally {
+    entry.isStarting = false;
+  }
+}
+
 /** Forgets all plugins and ends their servers. */
 export async function shutdownPlugins(): Promise<void> {
   sessions++;
@@ -56,7 +83,7 @@ export async function listPlugins(): Promise<PluginSummary[]> {
   const { isEnabled, configOf } = await getPluginsState();
   return Promise.all(
     installedPlugins().map(async (entry) => {
-      const { manifest, folder, tools, error, isStarting } = entry;
+      const { manifest, folder, tools, error, isStarting, isLost } = entry;
       const { id, name, version, description } = manifest;
       const enabled = isEnabled(id);
       return {
@@ -67,6 +94,7 @@ export async function listPlugins(): Promise<PluginSummary[]> {
         enabled,
         connected: isConnected(entry, enabled),
         ...(isStarting && { starting: true as const }),
+        ...(isLost && enabled && { lost: true as const }),
         ...(error !== null && { error }),
         configFields: manifest.config,
         config: configOf(id),
@@ -114,6 +142,18 @@ async function startPluginIfEnabled(entry: PluginEntry): Promise<void> {
   const failure = entry.enabled && !entry.connection ? await startPlugin(entry) : null;
   entry.isStarting = false;
   if (failure !== null) console.error(`[plugins] failed to start ${id}:`, failure);
+}
+
+/**
+ * Brings back the servers that have ended by themselves, since nobody looks at a plugin's card before asking the agent.
+ * Whoever waits gets on in time; a slow one comes back later.
+ */
+export async function restartLostServers(patienceMs = RETURN_MS): Promise<void> {
+  const isWaitedFor = ({ enabled, connection, isLost }: PluginEntry) => enabled && !connection && isLost;
+  restarting ??= Promise.all(installedPlugins().filter(isWaitedFor).map(startPlugin)).finally(() => {
+    restarting = null;
+  });
+  await Promise.race([restarting, sleep(patienceMs, null, { ref: false })]);
 }
 
 /** Starts the plugin's server anew. Answers why that failed, which the plugin keeps for its user to read. */

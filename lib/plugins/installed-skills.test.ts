@@ -41,6 +41,11 @@ test.each([
     '---\nname: x\n',
     { id: 'my-skill', name: 'My Skill', description: '--- name: x', content: '---\nname: x' },
   ],
+  [
+    'colons in its description',
+    '---\nname: Voice\ndescription: Use it when: you write\n  for "people": always\nmetadata:\n  a: b\n---\nText',
+    { name: 'Voice', description: 'Use it when: you write for "people": always', content: 'Text' },
+  ],
   ['a head that is no YAML', '---\na: b: c\n---\nText', { name: 'My Skill', content: '---\na: b: c\n---\nText' }],
 ])('a skill file with %s', (_, text, expected) => {
   expect(skillOf(text, 'My Skill')).toMatchObject(expected);

@@ -7,6 +7,7 @@ import type {
   PluginInstallation,
   PluginMarketplace,
   PluginMarketplaces,
+  PluginReplacement,
 } from '../../common/extensions/plugins.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
@@ -70,10 +71,10 @@ export async function listPluginMarketplaces(http: HttpClient = globalThis): Pro
 }
 
 export async function installPluginFromMarketplace(
-  { sourceUrl, pluginId }: { sourceUrl: string; pluginId: string },
+  { sourceUrl, pluginId, consent }: { sourceUrl: string; pluginId: string; consent?: string },
   http: HttpClient = globalThis,
-): Promise<PluginInstallation> {
-  const { plugins } = await fetchPluginMarketplace(sourceUrl, http);
+): Promise<PluginInstallation | PluginReplacement> {
+  const { sourceUrl: catalogue, plugins } = await fetchPluginMarketplace(sourceUrl, http);
   const plugin = plugins.find(({ id }) => id === pluginId);
   if (!plugin) throw new Error(`Marketplace does not contain plugin "${pluginId}".`);
   const response = await get(plugin.downloadUrl, DOWNLOAD_LIMIT_MS, http);
@@ -81,7 +82,7 @@ export async function installPluginFromMarketplace(
   return inTemporaryFolder('ds-marketplace-plugin-', async (folder) => {
     const archive = join(folder, `${plugin.id}.zip`);
     await writeFile(archive, upToLimit(response));
-    return installPluginFromZip(archive);
+    return installPluginFromZip(archive, { offer: { catalogue, id: plugin.id }, consent });
   });
 }
 

@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
-import { pluginFile, pluginWithServer, startPlugins } from '../../e2e/harness/plugins.ts';
+import type { PluginInstallation } from '../../common/extensions/plugins.ts';
+import { pluginFile, pluginWithServer, startPlugins, TOOL_SERVER } from '../../e2e/harness/plugins.ts';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
 import { zipOf } from '../../e2e/harness/zip.ts';
 import { listPlugins } from './installed-plugins.ts';
-import { installPluginDependencies, installPluginFromZip } from './plugin-install.ts';
+import { type InstallChoice, installPluginDependencies, installPluginFromZip } from './plugin-install.ts';
 import { callPluginTool } from './plugin-tools.ts';
 
 /** The plugins folder as it is on the disk, without what the settings keep. */
@@ -19,12 +20,19 @@ const versionOf = async () => {
 const acme = (version: string) => ({ ...pluginWithServer('acme', '', { VERSION: version }), version });
 const ON = { pluginsEnabled: { acme: true }, pluginConfigs: { acme: { token: 'x1' } } };
 
+/** Installs what the user has agreed to. */
+async function install(archive: string, offer?: InstallChoice['offer']) {
+  const answer = await installPluginFromZip(archive, { offer });
+  const agreed = 'consent' in answer ? await installPluginFromZip(archive, { offer, consent: answer.consent }) : answer;
+  return agreed as PluginInstallation;
+}
+
 // A folder in memory is another device, to which nothing can be renamed.
 test.each(['/tmp', '/dev/shm'].filter(existsSync))(
-  'a new version, unpacked in %s, takes the whole place of the old one and keeps what was set',
+  'a new version, unpacked in %s, takes the place of the old one and keeps what was set',
   async (temporary) => {
-    const home = await startPlugins({ acme: acme('1') }, ON);
-    await home.lay({ [pluginFile('acme', 'old.js')]: '' });
+    const home = await startPlugins({}, ON);
+    await install(await zipOf(home.at('first.zip'), { 'plugin.json': acme('1'), 'old.js': '', 'lib/old.js': '' }));
     vi.stubEnv('TMPDIR', (await freshProject({}, temporary)).root);
     const archive = await zipOf(home.at('download.zip'), {
       'readme.txt': '',
@@ -32,14 +40,95 @@ test.each(['/tmp', '/dev/shm'].filter(existsSync))(
       'acme-2/plugin.json': acme('2'),
       'acme-2/lib/new.js': '',
     });
-    const { installed, plugins } = await installPluginFromZip(archive);
+    const { installed, plugins } = await install(archive);
     expect(installed).toEqual({ id: 'acme', name: 'acme' });
     expect(plugins).toMatchObject([{ version: '2', enabled: true, connected: true, config: { token: 'x1' } }]);
     expect(await versionOf()).toBe('2');
-    expect(await installedFiles(home)).toEqual(['acme/lib/new.js', 'acme/plugin.json']);
+    expect(await installedFiles(home)).toEqual(['acme/.installed.json', 'acme/lib/new.js', 'acme/plugin.json']);
     expect(await readdir(process.env.TMPDIR ?? '')).toEqual([]);
   },
 );
+
+const CATALOGUE = 'https://plugins.example/list.json';
+const from = (catalogue: string, id = 'acme') => ({ catalogue, id });
+
+test.each<[string, InstallChoice['offer'], InstallChoice['offer'] | null, asks: boolean, keepsSettings?: boolean]>([
+  ['its own catalogue', from(CATALOGUE), from(CATALOGUE), false, true],
+  ["another plugin's entry there", from(CATALOGUE), from(CATALOGUE, 'other'), true, true],
+  ['another catalogue', from(CATALOGUE), from('https://b.example/'), true, false],
+  ['the disk', from(CATALOGUE), undefined, true, true],
+  ['a catalogue, in the place of one from the disk,', undefined, from(CATALOGUE), true, false],
+  ['a catalogue, in the place of one of unknown origin,', null as never, from(CATALOGUE), true, false],
+  ["another plugin's entry, in the place of one of unknown origin,", null as never, from(CATALOGUE, 'x'), true, false],
+])('an archive from %s replaces a plugin only if it may', async (_, first, second, asks, keepsSettings) => {
+  const home = await startPlugins(first === null ? { acme: acme('1') } : {}, ON);
+  if (first !== null) await install(await zipOf(home.at('1.zip'), { 'plugin.json': acme('1') }), first);
+  await home.lay({ [pluginFile('acme', 'data/notes.txt')]: 'mine' });
+  const archive = await zipOf(home.at('2.zip'), { 'plugin.json': { ...acme('2'), name: 'Better' } });
+  const offer = second ?? undefined;
+  const answer = await installPluginFromZip(archive, { offer, consent: 'yes' });
+  expect('consent' in answer).toBe(asks);
+  if ('consent' in answer) {
+    expect(answer).toMatchObject({
+      replaces: { name: 'acme', version: '1' },
+      by: { name: 'Better', version: '2', catalogue: offer?.catalogue ?? null },
+      keepsSettings,
+    });
+    expect(await versionOf()).toBe('1');
+    await installPluginFromZip(archive, { offer, consent: answer.consent });
+  }
+  const [plugin] = await listPlugins();
+  expect(plugin).toMatchObject({
+    name: 'Better',
+    enabled: keepsSettings,
+    connected: keepsSettings,
+    config: keepsSettings ? { token: 'x1' } : {},
+  });
+  // Those of a plugin whose origin nobody knows stay too: mostly it is an update.
+  const isUpdate = keepsSettings || (first === null && offer?.id === 'acme');
+  expect((await installedFiles(home)).includes('acme/data/notes.txt')).toBe(isUpdate);
+});
+
+test("an update keeps the plugin's own files, renews its packages and leaves the other plugins alone", async () => {
+  const server = `const { readFileSync } = await import('node:fs');
+    process.env.VERSION = [(await import('near')).default, readFileSync('notes.txt', 'utf8')].join();
+    await import(${JSON.stringify(TOOL_SERVER)});`;
+  const files = (near: string) => ({
+    'plugin.json': { id: 'acme', name: 'acme', server: { command: 'node', args: ['server.mjs'] } },
+    'server.mjs': server,
+    'package.json': { name: 'acme', type: 'module', dependencies: { near: 'file:./near' } },
+    'near/package.json': { name: 'near', version: '1.0.0', type: 'module', exports: './index.js' },
+    'near/index.js': `export default '${near}'`,
+    'notes.txt': 'as delivered',
+  });
+  const home = await startPlugins(
+    { other: pluginWithServer('other', '', { PIDS: '../pids' }) },
+    { pluginsEnabled: { acme: true, other: true } },
+  );
+  const first: Record<string, string | object> = files('near 1');
+  delete first['notes.txt'];
+  await install(await zipOf(home.at('1.zip'), first), from(CATALOGUE));
+  await home.lay({ [pluginFile('acme', 'notes.txt')]: 'mine' });
+  await installPluginDependencies('acme');
+  expect(await versionOf()).toBe('near 1,mine');
+  for (const version of ['near 2', 'near 3']) {
+    const { plugins } = await install(await zipOf(home.at('2.zip'), files(version)), from(CATALOGUE));
+    expect(plugins).toMatchObject([{ id: 'other' }, { id: 'acme', connected: true, dependenciesInstalled: true }]);
+    expect(await versionOf()).toBe(`${version},mine`);
+  }
+  const started = await home.text('.loom-desk/plugins/pids');
+  expect(started.trim().split('\n'), 'the other one started once').toHaveLength(1);
+
+  const broken = { ...files('near 4'), 'package.json': { name: 'acme', dependencies: { near: 'file:./missing.tgz' } } };
+  const { plugins } = await install(await zipOf(home.at('4.zip'), broken), from(CATALOGUE));
+  expect(plugins[1]).toMatchObject({
+    enabled: true,
+    connected: false,
+    hasPackageJson: true,
+    dependenciesInstalled: false,
+    error: expect.stringContaining('npm install failed for "acme"'),
+  });
+});
 
 const INVALID = 'Zip does not contain a valid plugin.json (with id, name, and server.command or aiProviders).';
 

@@ -2,19 +2,24 @@ import { join, resolve } from 'node:path';
 import type { PluginConfig, PluginServerTool } from '../../common/extensions/plugins.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
-import { readSettings, userFolder } from '../settings/settings-store.ts';
-import { flagsOf, ownMap } from './extension-flags.ts';
+import { readSettings, updateSettings, userFolder } from '../settings/settings-store.ts';
+import { flagsOf, ownMap, withEntry } from './extension-flags.ts';
 import { type PluginManifest, resolveProcessCommand, substituteEnv } from './plugin-manifest.ts';
 import { startToolServer, type ToolServer } from './tool-server.ts';
 
-export interface PluginEntry {
+export interface FoundPlugin {
   manifest: PluginManifest;
   folder: string;
+}
+
+export interface PluginEntry extends FoundPlugin {
   enabled: boolean;
   connection: ToolServer | null;
   tools: PluginServerTool[];
   /** Why the server last failed to start, or stopped. */
   error: string | null;
+  /** Its server has ended by itself, and has not come back yet. */
+  isLost: boolean;
   /** Its server is on its way, or waits for its turn to start. */
   isStarting: boolean;
   cancelStart: () => void;
@@ -44,22 +49,35 @@ export function notConnected({ manifest, error }: PluginEntry): Error {
 }
 
 /** Puts the plugins in the place of all earlier ones. Resolves when the servers of those have ended. */
-export async function replacePlugins(plugins: { manifest: PluginManifest; folder: string }[]): Promise<void> {
+export async function replacePlugins(plugins: FoundPlugin[]): Promise<void> {
   const earlier = installedPlugins();
   registry.clear();
-  for (const { manifest, folder } of plugins) {
-    registry.set(manifest.id, {
-      manifest,
-      folder,
-      enabled: false,
-      connection: null,
-      tools: [],
-      error: null,
-      isStarting: false,
-      cancelStart: () => {},
-    });
-  }
+  for (const plugin of plugins) register(plugin);
   await Promise.all(earlier.map(disconnectPlugin));
+}
+
+/** Puts a plugin in the place of the one that had its id. Resolves when the server of that one has ended. */
+export async function replacePlugin(plugin: FoundPlugin): Promise<PluginEntry> {
+  const earlier = registry.get(plugin.manifest.id);
+  const entry = register(plugin);
+  if (earlier) await disconnectPlugin(earlier);
+  return entry;
+}
+
+function register({ manifest, folder }: FoundPlugin): PluginEntry {
+  const entry = {
+    manifest,
+    folder,
+    enabled: false,
+    connection: null,
+    tools: [],
+    error: null,
+    isLost: false,
+    isStarting: false,
+    cancelStart: () => {},
+  };
+  registry.set(manifest.id, entry);
+  return entry;
 }
 
 /** What the settings keep of all plugins. */
@@ -80,6 +98,20 @@ export async function getPluginsState(): Promise<{
   };
 }
 
+/** Switches a plugin off and drops its saved values. Answers how to put both back. */
+export async function forgetSettings(id: string): Promise<() => Promise<void>> {
+  const { isEnabled, configOf } = await getPluginsState();
+  const save = async (isOn: boolean, config: PluginConfig) => {
+    await updateSettings(({ pluginsEnabled, pluginConfigs }) => ({
+      pluginsEnabled: withEntry(pluginsEnabled, id, isOn),
+      pluginConfigs: withEntry(pluginConfigs, id, config),
+    }));
+  };
+  const [wasOn, config] = [isEnabled(id), configOf(id)];
+  await save(false, {});
+  return () => save(wasOn, config);
+}
+
 /**
  * Starts the plugin's server with the values saved now, in place of one that runs. Connecting and disconnecting one
  * plugin take turns; a plugin that was switched off or replaced meanwhile stays without a server.
@@ -97,11 +129,13 @@ export function connectPlugin(entry: PluginEntry): Promise<void> {
       entry.connection = server;
       entry.tools = server.tools;
       entry.error = null;
+      entry.isLost = false;
       void server.lost.then((reason) => {
         if (entry.connection !== server) return;
         entry.connection = null;
         entry.tools = [];
         entry.error = reason;
+        entry.isLost = true;
       });
     } catch (error) {
       // One that was ended on purpose didn't fail.
@@ -113,6 +147,7 @@ export function connectPlugin(entry: PluginEntry): Promise<void> {
 /** Ends the plugin's server, also one that is still starting. */
 export function disconnectPlugin(entry: PluginEntry): Promise<void> {
   entry.cancelStart();
+  entry.isLost = false;
   return inTurn(entry.folder, () => closeConnection(entry));
 }
 

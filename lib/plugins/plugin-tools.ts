@@ -1,9 +1,16 @@
 import type { PluginTool, PluginToolResult } from '../../common/extensions/plugins.ts';
+import { restartLostServers } from './installed-plugins.ts';
 import { findPlugin, installedPlugins, notConnected, requirePlugin } from './plugin-registry.ts';
 
 const SEPARATOR = '__';
 /** Of a tool's name, in which models take only letters, digits, "_" and "-". */
 const MOST_CHARS = 64;
+
+/** What a run of the agent begins with. */
+export async function toolsForRun(): Promise<PluginTool[]> {
+  await restartLostServers();
+  return aggregateEnabledTools();
+}
 
 /** The tools that the agent may call now. */
 export function aggregateEnabledTools(): PluginTool[] {

@@ -2,6 +2,7 @@ import { createWriteStream } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { crc32 } from 'node:zlib';
 import { type Entry, getFileNameLowLevel, openPromise, type ZipFile } from 'yauzl';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 
@@ -43,7 +44,7 @@ export async function extractZipSecurely(archive: string, destination: string): 
     // Thousands of files lie in a few folders.
     if (!folders.has(folder)) await mkdir(folder, { recursive: true, mode: FOLDER_MODE });
     folders.add(folder);
-    if (!isFolder) await writeEntry(zip, entry, target);
+    if (!isFolder) await writeEntry(zip, entry, name, target);
   }
 }
 
@@ -57,10 +58,19 @@ export function validatedEntryPath(destination: string, name: string, externalAt
   return target;
 }
 
-async function writeEntry(zip: ZipFile, entry: Entry, target: string): Promise<void> {
+async function writeEntry(zip: ZipFile, entry: Entry, name: string, target: string): Promise<void> {
   const content = await zip.openReadStreamPromise(entry);
   const mode = OWN_FILE_MODE | (unixMode(entry.externalFileAttributes) & CARRIED_MODE);
-  await pipeline(content, createWriteStream(target, { flags: 'wx', mode }));
+  let checksum = 0;
+  const checked = async function* (bytes: AsyncIterable<Buffer>) {
+    for await (const chunk of bytes) {
+      checksum = crc32(chunk, checksum);
+      yield chunk;
+    }
+  };
+  await pipeline(content, checked, createWriteStream(target, { flags: 'wx', mode }));
+  // The reader itself compares only the sizes.
+  if (checksum !== entry.crc32) throw new Error(`Zip entry ${name} is damaged. Download the archive again.`);
 }
 
 const unixMode = (externalAttributes: number) => externalAttributes >>> 16;

@@ -51,12 +51,28 @@ function parseSkillMarkdown(text: string): { fields: Record<string, unknown>; bo
   // Some editors begin a file with a byte order mark.
   const block = /^\uFEFF?---\r?\n((?:[^\n]*\n)*?)---(?:\r?\n)?/.exec(text);
   if (!block) return { fields: {}, body: text };
+  const head = block[1] ?? '';
+  const fields = parsed(head) ?? parsed(withQuotedTexts(head));
+  return fields === undefined
+    ? { fields: {}, body: text }
+    : { fields: isRecord(fields) ? fields : {}, body: text.slice(block[0].length) };
+}
+
+/** Undefined for what is no YAML. */
+function parsed(head: string): unknown {
   try {
-    const fields: unknown = parse(block[1] ?? '', { logLevel: 'error' });
-    return { fields: isRecord(fields) ? fields : {}, body: text.slice(block[0].length) };
+    return parse(head, { logLevel: 'error' }) ?? null;
   } catch {
-    return { fields: {}, body: text };
+    return undefined;
   }
+}
+
+/** People write sentences there, and ": " in one that has no quotes makes the whole head invalid. */
+function withQuotedTexts(head: string): string {
+  return head.replace(
+    /^(name|description):[ \t]+([^\s"'|>&*![{].*(?:\r?\n[ \t]+\S.*)*)/gm,
+    (_, field: string, sentence: string) => `${field}: ${JSON.stringify(sentence.trim().replace(/\s*\n\s*/g, ' '))}`,
+  );
 }
 
 /** Always a plain name for a folder. */

@@ -11,6 +11,8 @@ import { followErrorOutput, withoutSecrets } from './server-output.ts';
 const START_LIMIT_MS = 120_000;
 /** Without an answer or a word of progress. */
 const CALL_LIMIT_MS = 5 * 60_000;
+/** Of a server's list of tools. */
+const MOST_PAGES = 1000;
 /** The protocol's error codes. */
 const METHOD_NOT_FOUND = -32601;
 const REQUEST_TIMEOUT = -32001;
@@ -72,15 +74,12 @@ export async function startToolServer(
   if (signal.aborted) giveUp();
   try {
     await client.connect(transport, { timeout: limitMs });
-    const { tools } = await client
-      .request({ method: 'tools/list' }, ResultSchema, { timeout: limitMs })
-      .catch((error: { code?: unknown }) => {
-        // A server of prompts or resources alone.
-        if (error.code === METHOD_NOT_FOUND) return { tools: [] };
-        throw error;
-      });
+    const tools = await listTools(async (cursor) => {
+      const question = { method: 'tools/list', ...(cursor !== undefined && { params: { cursor } }) };
+      return client.request(question, ResultSchema, { timeout: limitMs });
+    });
     return {
-      tools: Array.isArray(tools) ? tools.flatMap(toolOf) : [],
+      tools,
       lost,
       close,
       call: async (name, input, signal) => {
@@ -132,6 +131,24 @@ async function startChild({ command, args, cwd, env }: ServerProgram): Promise<C
 function reasonIn(output: string): string {
   const lines = output.split('\n').filter((line) => line.trim() && !/^npm (notice|warn)\b/.test(line));
   return lines.findLast((line) => /^\w*Error\b.*: /.test(line)) ?? lines.join('\n');
+}
+
+/** Page after page, up to one that has come before. */
+async function listTools(ask: (cursor?: string) => Promise<Record<string, unknown>>): Promise<PluginServerTool[]> {
+  const tools: PluginServerTool[] = [];
+  const seen = new Set<unknown>();
+  let cursor: string | undefined;
+  do {
+    seen.add(cursor);
+    const page = await ask(cursor).catch((error: { code?: unknown }) => {
+      // A server of prompts or resources alone.
+      if (error.code === METHOD_NOT_FOUND) return {} as Record<string, unknown>;
+      throw error;
+    });
+    if (Array.isArray(page.tools)) tools.push(...page.tools.flatMap(toolOf));
+    cursor = typeof page.nextCursor === 'string' ? page.nextCursor : undefined;
+  } while (cursor !== undefined && !seen.has(cursor) && seen.size < MOST_PAGES);
+  return tools;
 }
 
 function toolOf(listed: unknown): PluginServerTool[] {

@@ -12,8 +12,8 @@ const callTool = client(plugins.callPluginTool);
 /** Ends with the signal. */
 export const callPluginTool = (name: string, input: Record<string, unknown>, signal?: AbortSignal) =>
   untilAborted(signal, (stopAs) => callTool({ name, input, ...(stopAs && { stopAs }) }));
-export const installPluginFromZip = client(plugins.installPluginFromZip, (path?: string) =>
-  path ? { path } : undefined,
+export const installPluginFromZip = client(plugins.installPluginFromZip, (path?: string, consent?: string) =>
+  path ? { path, ...(consent && { consent }) } : undefined,
 );
 export const listPluginMarketplaces = client(plugins.listPluginMarketplaces);
 export const savePluginMarketplaceUrls = client(
@@ -22,6 +22,6 @@ export const savePluginMarketplaceUrls = client(
 );
 export const installPluginFromMarketplace = client(
   plugins.installPluginFromMarketplace,
-  (sourceUrl: string, pluginId: string) => ({ sourceUrl, pluginId }),
+  (sourceUrl: string, pluginId: string, consent?: string) => ({ sourceUrl, pluginId, ...(consent && { consent }) }),
 );
 export const installPluginDependencies = client(plugins.installPluginDependencies, (id: string) => ({ id }));

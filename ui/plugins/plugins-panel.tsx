@@ -4,6 +4,7 @@ import { EmptyState } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { PluginCard } from './installed/plugin-card.tsx';
 import { Marketplaces } from './marketplace/marketplaces.tsx';
+import { ReplacementQuestion } from './marketplace/replacement-question.tsx';
 import { PanelHead, PanelMessages } from './panel/panel-head.tsx';
 import { createPluginsPanel, type PluginsPanelModel } from './panel/plugins-state.ts';
 
@@ -12,7 +13,7 @@ const FOLLOW_MS = 1000;
 /** The plugins section of the settings page. */
 export function PluginsPanel() {
   const [panel] = useState(createPluginsPanel);
-  const { plugins, isLoading, isInstalling, success, error } = useStore(panel.state, (now) => now);
+  const { plugins, isLoading, isInstalling, success, error, question } = useStore(panel.state, (now) => now);
   useEffect(() => {
     void panel.load();
     void panel.loadMarketplaces();
@@ -42,6 +43,7 @@ export function PluginsPanel() {
       {plugins?.map((plugin) => (
         <PluginCard key={plugin.id} plugin={plugin} panel={panel} />
       ))}
+      {question && <ReplacementQuestion {...question} />}
     </div>
   );
 }

@@ -123,10 +123,43 @@ test('catalogues are added and removed by their address; one that is refused sta
   await expect.element(address).toHaveValue('');
   await button('Remove marketplace Own').click();
   expect(calls.slice(1)).toEqual([
-    ['savePluginMarketplaceUrls', { urls: [...CATALOGUES.urls, 'https://a.example'], known: CATALOGUES.urls }],
-    ['savePluginMarketplaceUrls', { urls: [CATALOGUES.urls[0]], known: CATALOGUES.urls }],
+    ['savePluginMarketplaceUrls', { urls: [...CATALOGUES.urls, 'https://a.example'], base: CATALOGUES.urls }],
+    ['savePluginMarketplaceUrls', { urls: [CATALOGUES.urls[0]], base: CATALOGUES.urls }],
   ]);
   expect(await accessibilityFaults(document.body)).toEqual([]);
+});
+
+test('what would replace another plugin is installed only after a yes', async () => {
+  const offered = { ...offer, id: 'other', name: 'Other', installed: false };
+  const question = {
+    replaces: { name: 'Acme', version: '1.0' },
+    by: { name: 'Better', catalogue: OWN },
+    keepsSettings: false,
+    consent: 'c1',
+  };
+  const better = { ...ACME, name: 'Better', enabled: false, connected: false };
+  const calls = open(PluginsPanel, {
+    listPluginMarketplaces: () => ({
+      urls: [OWN],
+      marketplaces: [{ sourceUrl: OWN, name: 'Own', plugins: [offered] }],
+    }),
+    installPluginFromMarketplace: ({ consent }) =>
+      consent === 'c1' ? { installed: better, plugins: [better] } : question,
+  });
+  const install = button('Install');
+  await install.click();
+  const dialog = page.getByRole('dialog', { name: 'Replace "Acme"?' });
+  await expect.element(dialog).toMatchTextContent(/"Better" \(from https:\/\/own\.example.*"Acme" 1\.0 \(of unknown/);
+  await button('Cancel').click();
+  await expect.element(page.getByRole('switch', { name: 'Acme' })).toBeChecked();
+  await install.click();
+  await button('Replace').click();
+  await expect.element(page.getByRole('status')).toHaveTextContent('Installed Better.');
+  await expect.element(page.getByRole('switch', { name: 'Better' })).not.toBeChecked();
+  const request = { sourceUrl: OWN, pluginId: 'other' };
+  expect(calls).toEqual(
+    [request, request, { ...request, consent: 'c1' }].map((sent) => ['installPluginFromMarketplace', sent]),
+  );
 });
 
 test('skills are installed, switched and read again', async () => {

@@ -47,6 +47,7 @@ function sessionOn(scripts: Script[], around: { provider?: string; options?: Age
     return [...messages, { role: 'assistant', content: [{ type: 'text', text: said }] }];
   };
   const { conduct } = createConductor({
+    listPlugins: async () => [],
     listPluginTools: async () => [],
     listEnabledSkills: async () => [],
     readFile: async () => ({ content: '{}' }),

@@ -6,6 +6,7 @@ import { toolsOfRun } from '../tools/run-tools.ts';
 import { createActivity } from './activity.ts';
 import type { Heard } from './conversation.ts';
 import type { CurrentRun } from './current-run.ts';
+import { linesOfLostPlugins } from './end-lines.ts';
 import { runExplorationPrepass } from './exploration.ts';
 import { hearOut } from './hear-out.ts';
 import { createNarrator } from './narration.ts';
@@ -28,6 +29,7 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
     figmaAccounts: lists.figmaAccounts,
     pluginTools: lists.pluginTools,
   });
+  state.set({ chatMessages: [...state.get().chatMessages, ...linesOfLostPlugins(lists.lostPlugins, state.get())] });
   const show = eventLog(run);
   const activityAfter = createActivity();
   const narrator = createNarrator(state, (message) => recorder?.onChatMessage?.(message));

@@ -1,4 +1,4 @@
-/** The lines in the studio's own words with which a run ends in the conversation. Work orders don't keep them. */
+/** The lines in the studio's own words that a run leaves in the conversation. Work orders don't keep them. */
 import { failedChecks } from '../checks/audit-items.ts';
 import type { AgentRun, ChatMessage } from './session-state.ts';
 
@@ -14,6 +14,15 @@ export const lineWhenStopped = ({ hasWritten }: Pick<AgentRun, 'hasWritten'>): C
 export function correctStopLine({ chatMessages }: AgentRun): Pick<AgentRun, 'chatMessages'> {
   const place = chatMessages.lastIndexOf(STOPPED);
   return { chatMessages: place === -1 ? chatMessages : chatMessages.with(place, STOPPED_IN_THE_MIDDLE) };
+}
+
+/** Each plugin is told of once in a conversation, however often the agent is asked without it. */
+export function linesOfLostPlugins(names: readonly string[], { chatMessages }: AgentRun): ChatMessage[] {
+  return names
+    .map((name) =>
+      line(`The plugin “${name}” has stopped and didn’t start again: the agent works without its tools. See Settings.`),
+    )
+    .filter(({ text }) => !chatMessages.some((said) => said.text === text));
 }
 
 export const lineWhenFailed = ({ hasWritten }: Pick<AgentRun, 'hasWritten'>): ChatMessage =>

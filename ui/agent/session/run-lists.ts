@@ -6,6 +6,8 @@ import type { RunServices } from './run-services.ts';
 /** What the services know that a run builds on. */
 export interface RunLists {
   pluginTools: readonly ToolDefinition[];
+  /** By name: the plugins whose tools are missing, since their server has ended. */
+  lostPlugins: readonly string[];
   skills: readonly EnabledSkill[];
   /** The project's scripts that run unasked. */
   scripts: readonly ProjectScript[];
@@ -22,11 +24,21 @@ function packagesIn(manifest: string): string[] {
 
 /** Whatever can't be read stays as it was. */
 export function createRunLists(services: RunServices) {
-  const lists: RunLists = { pluginTools: [], skills: [], scripts: [], packages: [], figmaAccounts: true };
+  const lists: RunLists = {
+    pluginTools: [],
+    lostPlugins: [],
+    skills: [],
+    scripts: [],
+    packages: [],
+    figmaAccounts: true,
+  };
   const keepOld = () => {};
   const readers = [
     async () => {
       lists.pluginTools = await services.listPluginTools();
+    },
+    async () => {
+      lists.lostPlugins = (await services.listPlugins()).filter(({ lost }) => lost).map(({ name }) => name);
     },
     async () => {
       lists.skills = await services.listEnabledSkills();

@@ -1,6 +1,7 @@
 import type { SettingsView } from '../../../common/account/settings.ts';
 import type { ModelMessage, ToolDefinition } from '../../../common/agent/model-messages.ts';
 import type { ComponentFiles, RecipeFiles } from '../../../common/components/components.ts';
+import type { PluginSummary } from '../../../common/extensions/plugins.ts';
 import type { EnabledSkill } from '../../../common/extensions/skills.ts';
 import type { ProjectScript } from '../../../common/project/project-scripts.ts';
 import type { AgentRunOptions } from '../loop/run-agent.ts';
@@ -13,6 +14,7 @@ export interface RunServices {
   readRecipe(name: string): Promise<RecipeFiles>;
   /** Reads a file of the active platform's library. */
   readFile(path: string): Promise<{ content: string }>;
+  listPlugins(): Promise<Pick<PluginSummary, 'name' | 'lost'>[]>;
   listPluginTools(): Promise<ToolDefinition[]>;
   listEnabledSkills(): Promise<EnabledSkill[]>;
   listScripts(): Promise<ProjectScript[]>;

@@ -1,7 +1,7 @@
 /** The studio's own. Apart from the session, since nobody needs it before the first run. */
 import { readComponent, readRecipe } from '../../bridge/components.ts';
 import { figmaAuthStatus } from '../../bridge/figma.ts';
-import { listPluginTools } from '../../bridge/plugins.ts';
+import { listPlugins, listPluginTools } from '../../bridge/plugins.ts';
 import { readFile } from '../../bridge/project-files.ts';
 import { listScripts } from '../../bridge/scripts.ts';
 import { getSettings } from '../../bridge/settings.ts';
@@ -14,6 +14,7 @@ export const conductor = createConductor({
   figmaAuthStatus,
   getSettings,
   listEnabledSkills,
+  listPlugins,
   listPluginTools,
   listScripts,
   readComponent,

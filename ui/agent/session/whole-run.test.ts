@@ -59,7 +59,12 @@ test('questions, a plan and thirty calls lead to a component', async () => {
   expect(afterPlan?.last).toContain('Make it round');
   expect(artifact.get()).toMatchObject({ componentName: 'Tag', componentWritten: true, component: { tsx: 'source' } });
   expect(state.get()).toMatchObject({ isRunning: false, activePlan: { steps: [{ status: 'completed' }] } });
-  expect(state.get().chatMessages.map(({ text }) => text)).toEqual(['A tag', 'I look around.', 'Done.']);
+  expect(state.get().chatMessages.map(({ text }) => text)).toEqual([
+    'A tag',
+    expect.stringContaining('The plugin “Acme” has stopped'),
+    'I look around.',
+    'Done.',
+  ]);
   expect(usage).toEqual([
     ['generation_started', { workflow: 'component' }],
     ['generation_completed', { workflow: 'component', durationMs: 700 }],

@@ -2,6 +2,7 @@ import type {
   PluginConfigValue,
   PluginInstallation,
   PluginMarketplace,
+  PluginReplacement,
   PluginSummary,
 } from '../../../common/extensions/plugins.ts';
 import {
@@ -18,6 +19,7 @@ import {
 import { createStore, createTurns } from '../../store/store.ts';
 import { during } from './during.ts';
 
+type Answer = PluginInstallation | PluginReplacement | null;
 type Drafts = Record<string, PluginConfigValue>;
 
 interface PluginsState {
@@ -41,6 +43,8 @@ interface PluginsState {
   address: string;
   /** The catalogue's entry that is being installed. */
   arriving: { sourceUrl: string; id: string } | null;
+  /** An install that waits for a yes. */
+  question: (PluginReplacement & { answer: (isAgreed: boolean) => void }) | null;
 }
 
 /** What the plugins panel shows, from its opening until another section is opened. */
@@ -59,6 +63,7 @@ export function createPluginsPanel() {
     isLoadingMarketplaces: true,
     address: '',
     arriving: null,
+    question: null,
   });
   const listing = createTurns();
   const fetching = createTurns();
@@ -68,10 +73,29 @@ export function createPluginsPanel() {
     listing();
     state.set({ plugins });
   };
-  const showInstalled = ({ installed, plugins }: PluginInstallation) => {
+  /** Installs, once more if the user agrees to what it would replace. */
+  const install = async (request: (agreed?: PluginReplacement) => Promise<Answer>) => {
+    let answer = await request();
+    while (answer && 'replaces' in answer) {
+      if (!(await isAgreed(answer))) return;
+      answer = await request(answer);
+    }
+    if (!answer) return;
+    const { installed, plugins } = answer;
     show(plugins);
     state.set({ drafts: {}, success: `Installed ${installed.name}.` });
     void loadMarketplaces();
+  };
+
+  const isAgreed = (replacement: PluginReplacement) => {
+    state.get().question?.answer(false);
+    return new Promise<boolean>((resolve) => {
+      const answer = (isAgreed: boolean) => {
+        state.set({ question: null });
+        resolve(isAgreed);
+      };
+      state.set({ question: { ...replacement, answer } });
+    });
   };
 
   async function loadMarketplaces(): Promise<void> {
@@ -120,16 +144,15 @@ export function createPluginsPanel() {
 
     installArchive: () => {
       state.set({ success: '', error: '' });
-      return during(state, 'isInstalling', true, false, async () => {
-        const answer = await installPluginFromZip();
-        if (answer) showInstalled(answer);
-      });
+      return during(state, 'isInstalling', true, false, () =>
+        install((agreed) => installPluginFromZip(agreed?.path, agreed?.consent)),
+      );
     },
 
     installEntry: (sourceUrl: string, id: string) => {
       state.set({ success: '', error: '' });
-      return during(state, 'arriving', { sourceUrl, id }, null, async () =>
-        showInstalled(await installPluginFromMarketplace(sourceUrl, id)),
+      return during(state, 'arriving', { sourceUrl, id }, null, () =>
+        install((agreed) => installPluginFromMarketplace(sourceUrl, id, agreed?.consent)),
       );
     },
 

@@ -1,0 +1,42 @@
+import type { PluginIdentity, PluginReplacement } from '../../../common/extensions/plugins.ts';
+import { Button, ModalDialog } from '../../kit/kit.ts';
+
+export interface ReplacementQuestionProps extends PluginReplacement {
+  answer: (isAgreed: boolean) => void;
+}
+
+/** Two plugins of one id can't be installed together, and the new one may be anybody's. */
+export function ReplacementQuestion({ replaces, by, keepsSettings, answer }: ReplacementQuestionProps) {
+  return (
+    <ModalDialog
+      title={`Replace "${replaces.name}"?`}
+      width={480}
+      onClose={() => answer(false)}
+      footer={
+        <>
+          <Button variant="tertiary" size="small" autoFocus onClick={() => answer(false)}>
+            Cancel
+          </Button>
+          <Button variant="danger" size="small" onClick={() => answer(true)}>
+            Replace
+          </Button>
+        </>
+      }
+    >
+      <p>
+        {described(by)} takes the place of {described(replaces)}, which you have installed.
+      </p>
+      <p>
+        {keepsSettings
+          ? 'It gets the saved values of the installed one, passwords included, and starts at once if that one is switched on.'
+          : 'It starts switched off, and the saved values of the installed one are deleted, passwords included.'}
+      </p>
+    </ModalDialog>
+  );
+}
+
+function described({ name, version, catalogue }: PluginIdentity): string {
+  const origin =
+    catalogue === undefined ? 'of unknown origin' : catalogue === null ? 'from an archive' : `from ${catalogue}`;
+  return `"${name}"${version ? ` ${version}` : ''} (${origin})`;
+}
