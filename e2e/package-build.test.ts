@@ -1,0 +1,134 @@
+import { execFile } from 'node:child_process';
+import { readdir, stat, writeFile } from 'node:fs/promises';
+import { homedir, tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { promisify } from 'node:util';
+import { chromium } from 'playwright-core';
+import { preview } from 'vite';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { browserOrExplain } from '../desktop/find-browser.ts';
+import type { TransportConfig } from '../lib/cloud/project-requests.ts';
+import { cutRelease } from '../lib/cloud/releases.ts';
+import { closeEverything } from '../lib/process/quitting.ts';
+import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
+import { branchOf, type CloudProject, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
+import type { CloudServer } from '../stand-ins/cloud/cloud-server.ts';
+import { freshCloud } from './harness/cloud.ts';
+import { freshHome, freshProject, type Project } from './harness/project.ts';
+import { SAMPLE_COMPONENTS } from './harness/sample-component.ts';
+import { sharedProject } from './harness/shared-project.ts';
+
+const run = promisify(execFile);
+const color = ($value: string) => ({ $type: 'color', $value });
+const RELEASED = {
+  primitive: { 'color.rust': color('#b7410e'), 'color.sand': color('#c2b280'), 'color.white': color('#ffffff') },
+  semantic: { 'color.accent': color('{color.rust}'), 'color.onAccent': color('{color.white}') },
+  'semantic@dark': { 'color.accent': color('{color.sand}') },
+};
+
+let library: Project;
+let cloud: CloudServer;
+let cloudProject: CloudProject;
+let config: TransportConfig;
+
+beforeAll(async () => {
+  library = (await sharedProject()).project;
+});
+
+beforeEach(async () => {
+  await freshHome();
+  cloud = await freshCloud();
+  cloudProject = cloud.addProject({ slug: 'northwind-ui', defaultPlatform: 'react' });
+  const target = { id: 7, kind: 'npm' as const, package_name: '@northwind/ui', registry_url: null, platform: 'react' };
+  cloudProject.targets = [target];
+  config = { controlPlaneUrl: cloud.address, token: cloud.openStudio('Mira Okafor'), projectKey: 'northwind-ui' };
+  const tokens = Object.entries(RELEASED).flatMap(([layer, own]) =>
+    Object.entries(own).map(([path, value]) => ({
+      brand: 'default',
+      layer,
+      path,
+      op: 'set' as const,
+      value,
+      hlc: '1',
+    })),
+  );
+  branchOf(cloudProject, 'main').tokenOps = tokens.map((op, number) => ({ number, op }));
+});
+
+/** The project's own files with the times of their last changes, and the folders of builds. */
+async function traces() {
+  const files = (await library.files()).filter((path) => !/node_modules\/(?!\.vite-temp)|\/guests\//.test(path));
+  const changed = await Promise.all(files.map(async (path) => `${path} ${(await stat(library.at(path))).mtimeMs}`));
+  return [...changed, ...(await readdir(tmpdir())).filter((name) => name.startsWith('corvalen-dist-'))];
+}
+
+const reports = () => cloud.plane.received.map(({ path }) => path).filter((path) => /\/(fail|complete)$/.test(path));
+
+test('a released package works in an application that has never heard of Corvalen', async () => {
+  const before = await traces();
+  writeUnit(cloudProject, 'Sample', SAMPLE_COMPONENTS.react);
+  await cutRelease(config, { version: '2.1.0' });
+  const result = await distributeRelease(library.root, config, { version: '2.1.0', targetId: 7 });
+  expect(result).toMatchObject({ ok: true, artifacts: expect.arrayContaining(['tokens/variables.css']) });
+  expect(await traces()).toEqual(before);
+  const [distribution] = cloudProject.distributions;
+  expect(distribution).toMatchObject({ status: 'published', published_version: '2.1.0', platform: 'react' });
+  expect(distribution?.published_package).toBe('@northwind/ui');
+
+  const folder = await freshProject();
+  const tarball = folder.at('package.tgz');
+  await writeFile(tarball, cloudProject.blobs.get(distribution?.artifact_blobs['northwind-ui-2.1.0.tgz'] ?? '') ?? '');
+  const env = {
+    ...process.env,
+    PATH: `${dirname(process.execPath)}:${process.env.PATH}`,
+    npm_config_cache: join(homedir(), '.npm'),
+    npm_config_prefer_offline: 'true',
+  };
+  const app = folder.at('app');
+  const create = ['create', '-y', 'vite@latest', 'app', '--', '--template', 'react-ts', '--no-interactive'];
+  await run('npm', create, { cwd: folder.root, env });
+  await run('npm', ['install', tarball], { cwd: app, env });
+  await folder.lay({
+    'app/src/App.tsx': `import { Sample } from '@northwind/ui';
+import '@northwind/ui/tokens.css';
+import '@northwind/ui/style.css';
+export default () => <Sample label="Save changes" />;
+`,
+  });
+  await run('npm', ['run', 'build'], { cwd: app, env });
+
+  const server = await preview({ root: app, configFile: false, preview: { port: 0 } });
+  onTestFinished(() => server.close());
+  const browser = await chromium.launch({ executablePath: browserOrExplain() });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage({ colorScheme: 'light' });
+  await page.goto(server.resolvedUrls?.local[0] ?? '');
+  const button = page.getByRole('button', { name: 'Save changes' });
+  const background = () => button.evaluate((element) => getComputedStyle(element).backgroundColor);
+  expect(await background()).toBe('rgb(183, 65, 14)');
+  await page.emulateMedia({ colorScheme: 'dark' });
+  expect(await background()).toBe('rgb(194, 178, 128)');
+});
+
+test('a release that can’t be built is told of once, and leaves nothing behind', async () => {
+  const before = await traces();
+  writeUnit(cloudProject, 'Broken', { 'index.ts': "export * from './Missing';\n", 'Broken.tsx': '' });
+  await cutRelease(config, { version: '2.2.0' });
+  const result = await distributeRelease(library.root, config, { version: '2.2.0', targetId: 7 });
+  expect(result).toMatchObject({ ok: false, distributionId: 1, log: expect.stringMatching(/resolve.+\.\/Missing/) });
+  expect(reports()).toEqual(['/api/projects/northwind-ui/distributions/1/fail']);
+  expect(cloudProject.distributions[0]?.log?.length).toBeLessThanOrEqual(20_000);
+  expect(await traces()).toEqual(before);
+});
+
+test('quitting ends a build that is under way, and tells the server', async () => {
+  const before = await traces();
+  writeUnit(cloudProject, 'Sample', SAMPLE_COMPONENTS.react);
+  await cutRelease(config, { version: '2.3.0' });
+  const build = distributeRelease(library.root, config, { version: '2.3.0', targetId: 7 });
+  await vi.waitFor(async () => expect((await traces()).length).toBeGreaterThan(before.length));
+  await closeEverything();
+  expect(await build).toMatchObject({ ok: false, log: expect.stringMatching('Corvalen was closed') });
+  expect(reports()).toEqual(['/api/projects/northwind-ui/distributions/1/fail']);
+  expect(await traces()).toEqual(before);
+});
