@@ -3,7 +3,6 @@ import type { ComponentType } from 'react';
 import type { IconComponent } from '../../kit/kit.ts';
 import { lazily } from '../../store/lazily.tsx';
 import type { PageId } from '../../workspace/page.ts';
-import { comingPage } from './coming-page.tsx';
 import type { Situation } from './situation.ts';
 import { StudioPage } from './studio-page.tsx';
 
@@ -61,11 +60,7 @@ export const PAGES: Record<PageId, Page> = {
   releases: {
     tab: ({ isSignedIn }) => isSignedIn && { label: 'Releases', icon: Rocket },
     isThere: ({ isSignedIn }) => isSignedIn,
-    Screen: comingPage({
-      title: 'Releases',
-      description: 'This is where you will review your team’s changes and publish your libraries.',
-      icon: Rocket,
-    }),
+    Screen: lazily(async () => (await import('./releases-page.tsx')).ReleasesPage),
   },
   'work-orders': {
     tab: ({ hasWorkOrders, isRecording }) =>

@@ -1,0 +1,97 @@
+import { type FormEvent, useId } from 'react';
+import { Alert, Button, Checkbox, Label, TextArea, TextInput } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import { closePublishForm, publish, published } from './published-releases.ts';
+import { distributionTargetLabel } from './release-texts.ts';
+import { TargetChoice } from './target-choice.tsx';
+
+const MOST_NAMED = 8;
+
+/** Cuts a version. Everything is suggested, and anything can be changed. */
+export function PublishForm() {
+  const { version, changelog, isSuggesting, isPublishing, isInstallable, targets } = useStore(published, (now) => now);
+  const [versionId, changelogId] = [useId(), useId()];
+  const isWaiting = isPublishing || isSuggesting;
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void publish();
+  };
+  return (
+    <form className="published__form" onSubmit={submit}>
+      <div className="published__field">
+        <Label htmlFor={versionId} size="small">
+          Version
+        </Label>
+        <TextInput
+          id={versionId}
+          size="small"
+          autoFocus
+          className="published__number"
+          placeholder={isSuggesting ? 'Suggesting…' : '1.0.0'}
+          value={version}
+          disabled={isWaiting}
+          onChange={(event) => published.set({ version: event.currentTarget.value })}
+        />
+      </div>
+      <div className="published__field">
+        <Label htmlFor={changelogId} size="small">
+          What changed
+        </Label>
+        <TextArea
+          id={changelogId}
+          size="small"
+          rows={5}
+          placeholder={isSuggesting ? 'Drafting what changed…' : 'What changed in this version'}
+          value={changelog}
+          disabled={isWaiting}
+          onChange={(event) => published.set({ changelog: event.currentTarget.value })}
+        />
+      </div>
+      {targets.length > 0 && (
+        <div className="published__row">
+          <Checkbox
+            size="small"
+            checked={isInstallable}
+            disabled={isPublishing}
+            onChange={(event) => published.set({ isInstallable: event.currentTarget.checked })}
+          >
+            Also make it installable
+            {targets.length === 1 && targets[0] && ` (${distributionTargetLabel(targets[0])})`}
+          </Checkbox>
+          {targets.length > 1 && <TargetChoice disabled={isPublishing || !isInstallable} />}
+        </div>
+      )}
+      <p className="published__hint">
+        {isSuggesting
+          ? 'Working out the version number and writing up what changed…'
+          : 'Both are suggested from what changed since the last version. Edit anything that reads wrong.'}
+      </p>
+      <LeftOut />
+      <div className="published__row">
+        <Button variant="secondary" size="small" disabled={isPublishing} onClick={closePublishForm}>
+          Cancel
+        </Button>
+        <Button type="submit" size="small" loading={isPublishing} disabled={isWaiting || !version.trim()}>
+          {isPublishing ? 'Publishing…' : `Publish ${version.trim() || 'version'}`}
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+/** A version never changes, so nobody should find out afterwards. */
+function LeftOut() {
+  const leftOut = useStore(published, (now) => now.leftOut);
+  if (leftOut.length === 0) return null;
+  const more = leftOut.length - MOST_NAMED;
+  return (
+    <Alert variant="warning" heading="Not everything on this computer will be in the version">
+      <ul className="published__left-out">
+        {leftOut.slice(0, MOST_NAMED).map((sentence) => (
+          <li key={sentence}>{sentence}</li>
+        ))}
+        {more > 0 && <li>…and {more} more</li>}
+      </ul>
+    </Alert>
+  );
+}

@@ -1,0 +1,46 @@
+import type { ComponentChange, DistributionTarget, Release, ReleaseDiff } from '../../../common/releases/releases.ts';
+import { counted } from '../../../common/text/counted.ts';
+
+/** At most two texts: what happened to the components, and how many tokens have changed. */
+export function releaseDiffSummary({ components, tokens }: ReleaseDiff): string[] {
+  const kinds = { added: 'new', changed: 'changed', removed: 'removed' };
+  const parts = Object.entries(kinds).flatMap(([kind, word]) => {
+    const count = components.filter((component) => component.kind === kind).length;
+    return count > 0 ? [`${count} ${word}`] : [];
+  });
+  return [
+    ...(parts.length > 0 ? [`components: ${parts.join(', ')}`] : []),
+    ...(tokens.length > 0 ? [`${counted(tokens.length, 'token')} changed`] : []),
+  ];
+}
+
+export function changeText({ kind, from, to }: ComponentChange): string {
+  if (kind === 'added') return `new — v${to}`;
+  return kind === 'removed' ? 'removed' : `v${from} → v${to}`;
+}
+
+/** Empty when nobody can say. */
+export function releaseDate({ createdAt }: Pick<Release, 'createdAt'>): string {
+  const date = new Date(createdAt);
+  return Number.isNaN(date.getTime()) ? '' : date.toLocaleDateString();
+}
+
+export function distributionTargetLabel({ packageName, kind }: DistributionTarget): string {
+  return packageName ?? (kind === 'npm' ? 'npm' : 'Artifacts');
+}
+
+/** Without the colours that a terminal would show. */
+export function stripAnsi(log: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: every colour begins with one
+  return log.replace(/\u001b\[[\d;]*m/g, '');
+}
+
+/** Null for what npm can't install. A package of the same name may be a stranger's anywhere but in its own registry. */
+export function installCommand(target: DistributionTarget | undefined, version: string): string | null {
+  if (target?.kind !== 'npm' || target.packageName === null) return null;
+  const { packageName, registryUrl } = target;
+  const registry = registryUrl === null || isNpmsOwn(registryUrl) ? '' : ` --registry ${registryUrl}`;
+  return `npm install ${packageName}@${version}${registry}`;
+}
+
+const isNpmsOwn = (address: string) => /^https?:\/\/registry\.npmjs\.(?:org|com)\/*$/i.test(address);
