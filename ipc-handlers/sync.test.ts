@@ -1,8 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { freshCloud } from '../e2e/harness/cloud.ts';
-import { freshHome, freshProject, type Project } from '../e2e/harness/project.ts';
+import { openCloudProject } from '../e2e/harness/cloud.ts';
+import type { Project } from '../e2e/harness/project.ts';
 import { askUserWith } from '../lib/permissions/permission.ts';
-import { writeSettings } from '../lib/settings/settings-store.ts';
 import { SyncIndex } from '../lib/sync/sync-state.ts';
 import { type CloudBranch, type CloudProject, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../stand-ins/cloud/cloud-server.ts';
@@ -15,16 +14,9 @@ let cloud: CloudServer;
 let project: CloudProject;
 let folder: Project;
 beforeEach(async () => {
-  await freshHome();
-  cloud = await freshCloud();
-  project = cloud.addProject({ slug: 'northwind-ui' });
-  folder = await freshProject({
-    'corvalen.yml': `cloud: { project: ${project.uuid} }`,
-    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+  ({ cloud, project, folder } = await openCloudProject({
     'platforms/react/ds-lib/src/components/Button/Button.tsx': 'mine',
-  });
-  const corvalenSessionToken = cloud.openStudio('Mira Okafor');
-  await writeSettings({ controlPlaneUrl: cloud.address, projectRoot: folder.root, corvalenSessionToken });
+  }));
 });
 
 test('a decision waits for the pass under way', async () => {

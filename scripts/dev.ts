@@ -59,7 +59,13 @@ function moveInto(folder: string): void {
 async function startStandIns() {
   const plane = controlPlane();
   takeUsageEvents(plane);
-  withCloud(plane).addProject({ slug: 'northwind', name: 'Northwind' });
+  const target = { id: 1, kind: 'npm' as const, package_name: '@northwind/ui', registry_url: null, platform: '' };
+  const project = withCloud(plane).addProject({ slug: 'northwind', name: 'Northwind', targets: [target] });
+  // What the cloud builds, it has built after a while.
+  const later = { queued: 'running', running: 'succeeded', succeeded: 'succeeded', failed: 'failed' } as const;
+  setInterval(() => {
+    for (const deployment of project.deployments) deployment.status = later[deployment.status];
+  }, 5000).unref();
   await plane.start();
   const model = await new ModelProvider().start();
   model.otherwise = smallChange;

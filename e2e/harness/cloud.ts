@@ -1,11 +1,12 @@
 import { onTestFinished } from 'vitest';
 import type { ComponentConflict } from '../../common/sync/components.ts';
+import { writeSettings } from '../../lib/settings/settings-store.ts';
 import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
 import { syncComponents } from '../../lib/sync/sync-pass.ts';
 import { withCloud } from '../../stand-ins/cloud/cloud.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
-import { freshProject } from './project.ts';
+import { freshHome, freshProject } from './project.ts';
 
 /** A control plane with its cloud, without any project yet. It stops after the test. */
 export async function freshCloud(): Promise<CloudServer> {
@@ -13,6 +14,21 @@ export async function freshCloud(): Promise<CloudServer> {
   await cloud.plane.start();
   onTestFinished(() => cloud.plane.stop());
   return cloud;
+}
+
+/** The open project of a designer who is signed in, linked with its project in the cloud. */
+export async function openCloudProject(files: Record<string, string | object> = {}) {
+  await freshHome();
+  const cloud = await freshCloud();
+  const project = cloud.addProject({ slug: 'northwind-ui' });
+  const folder = await freshProject({
+    'corvalen.yml': `cloud: { project: ${project.uuid} }`,
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    ...files,
+  });
+  const corvalenSessionToken = cloud.openStudio('Mira Okafor');
+  await writeSettings({ controlPlaneUrl: cloud.address, projectRoot: folder.root, corvalenSessionToken });
+  return { cloud, project, folder };
 }
 
 /** A copy of a cloud project on a folder of its own. Needs a home of the test's own. */

@@ -1,0 +1,105 @@
+import '../shell/theme.css';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { DistributionTarget, Release } from '../../common/releases/releases.ts';
+import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
+import { mount } from '../kit/foundation/mount.ts';
+import { NOTHING_PUBLISHED, published } from './published/published-releases.ts';
+import { ReleasesPage } from './releases-page.tsx';
+
+const target = (id: number, packageName: string | null): DistributionTarget => {
+  return { id, kind: packageName ? 'npm' : 'artifact_only', packageName, registryUrl: null, platform: '' };
+};
+
+let answers: Answers;
+const calls: [string, unknown][] = [];
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const sync = async () => ({ branch: 'main', components: null, failures: ['The cloud is out of reach.'] });
+const show = () => mount(<ReleasesPage projectName="northwind" projectKey="/northwind" busy={false} sync={sync} />);
+
+beforeEach(() => {
+  document.documentElement.dataset.surface = 'inverse';
+  calls.length = 0;
+  let releases: Release[] = [];
+  answers = {
+    listReleases: () => ({ releases, targets: [target(1, 'acme-ui'), target(2, null)] }),
+    getReleaseSuggestion: () => ({
+      suggestedVersion: '1.0.0',
+      suggestedChangelog: 'First',
+      previousVersion: releases[0]?.version ?? null,
+      diff: { components: releases.length > 0 ? [] : [{ name: 'Button', kind: 'added', to: 4 }], tokens: [] },
+    }),
+    cutRelease: ({ version, changelog }: Release) => {
+      const release = { version, changelog: changelog ?? '', branch: 'main', createdAt: '', components: 1 };
+      releases = [release];
+      return { release };
+    },
+  };
+  standInDesktop(
+    {},
+    {
+      invoke: async (name: string, argument: unknown) => {
+        calls.push([name, argument]);
+        return answers[name]?.(argument as never);
+      },
+    },
+  );
+  return () => published.set(NOTHING_PUBLISHED);
+});
+
+test('a first version is published, and built on this machine', async () => {
+  show();
+  await expect.element(page.getByText('Ready for the first release — components: 1 new')).toBeVisible();
+  await expect.element(page.getByText('Nothing published yet.')).toBeVisible();
+  await button('Publish a version').click();
+  // What is missing from a version is missing for ever.
+  await expect.element(page.getByRole('alert').getByText('The cloud is out of reach.')).toBeVisible();
+  expect(await accessibilityFaults()).toEqual([]);
+  await page.getByRole('textbox', { name: 'Version' }).fill('2.0.0');
+  await page.getByText('Also make it installable').click();
+  await button('Publish 2.0.0').click();
+
+  await expect.element(page.getByText('Nothing has changed since 2.0.0.')).toBeVisible();
+  const { promise: built, resolve: finish } = Promise.withResolvers();
+  answers.distributeRelease = () => built;
+  await button('Build on this machine').click();
+  const progress = page.getByText('Building 2.0.0 on this machine… this can take a few minutes.');
+  await expect.element(progress).toBeVisible();
+  expect(button('Deploy').query()).toBeNull();
+  finish({ ok: true, distributionId: 1, artifacts: ['a.tgz'] });
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  await button('Copy').click();
+  await expect.element(button('Copied')).toBeVisible();
+  expect(write).toHaveBeenCalledWith('npm install acme-ui@2.0.0');
+  expect(await accessibilityFaults()).toEqual([]);
+  expect(calls.filter(([name]) => /^(cut|deploy|distribute)/.test(name))).toEqual([
+    ['cutRelease', { version: '2.0.0', changelog: 'First' }],
+    ['distributeRelease', { version: '2.0.0', targetId: 1 }],
+  ]);
+});
+
+test('a build goes on while another page is shown', async () => {
+  answers.distributeRelease = () => new Promise(() => {});
+  published.set({ releases: [{ version: '2.0.0', branch: '', createdAt: '', components: 1 }] });
+  answers.listReleases = () => ({ releases: published.get().releases, targets: [target(1, null)] });
+  const { render } = show();
+  await button('Build on this machine').click();
+  render(null);
+  render(<ReleasesPage projectName="northwind" projectKey="/northwind" busy={false} sync={sync} />);
+  await expect.element(page.getByText(/^Building 2\.0\.0 on this machine/)).toBeVisible();
+  await expect.element(button('Publish a version')).toBeDisabled();
+});
+
+test('releases that can’t be had are no reason to believe that there are none', async () => {
+  const { listReleases } = answers;
+  answers.listReleases = () => {
+    throw new Error('The cloud is out of reach.');
+  };
+  show();
+  await expect.element(page.getByRole('alert').getByText('The cloud is out of reach.')).toBeVisible();
+  expect(page.getByText('Nothing published yet.').query()).toBeNull();
+  answers.listReleases = listReleases as Answers[string];
+  await button('Try again').click();
+  await expect.element(page.getByText('Nothing published yet.')).toBeVisible();
+});
