@@ -10,13 +10,19 @@ import {
 import { describeRemotePlatforms, retireRemotePlatform } from '../lib/cloud/platforms.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../lib/layout/corvalen-config.ts';
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
-import { fetchComponentFiles, resolveComponentConflict } from '../lib/sync/conflicts.ts';
+import {
+  fetchComponentFiles,
+  openBothVersions,
+  readUnitFiles,
+  resolveComponentConflict,
+  restoreUnitFiles,
+} from '../lib/sync/conflicts.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { openSyncIndex } from '../lib/sync/sync-state.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
 import { type CloudContext, inCloudProject } from './in-cloud-project.ts';
-import { serve } from './serve.ts';
+import { inProject, serve } from './serve.ts';
 
 const SIGNED_OUT = 'Sign in to Corvalen to sync your design system.';
 
@@ -46,6 +52,17 @@ export const registerComponentSyncHandlers = () =>
         ok: true,
         ...(await resolveComponentConflict(projectRoot, config, resolution)),
       })),
+    ),
+    openBothVersions: inCloudProject(
+      SIGNED_OUT,
+      inSyncTurn(({ projectRoot, config }, version) => openBothVersions(projectRoot, config, version)),
+    ),
+    readUnitFiles: inProject((projectRoot, { name, platform }) => readUnitFiles(projectRoot, name, platform)),
+    restoreUnitFiles: inProject(
+      inSyncTurn(async (projectRoot, unit) => {
+        await restoreUnitFiles(projectRoot, unit);
+        return { ok: true };
+      }),
     ),
     fetchComponentFiles: inCloudProject(SIGNED_OUT, ({ config }, { manifest }) =>
       fetchComponentFiles(manifest, makeComponentTransport(config)),

@@ -1,24 +1,29 @@
 import type {
+  BothVersions,
   ComponentDetail,
   ComponentSyncResult,
   ComponentVersionDetail,
   Manifest,
   RemotePlatforms,
   RevertOutcome,
+  UnitTexts,
 } from '../sync/components.ts';
 import type { TokenSyncReply } from '../sync/token-operations.ts';
 import { family, operation, outside } from './operation.ts';
 import { filled, mapOf, nullable, number, oneOf, optional, platformId, record, text } from './shapes.ts';
 
-/** What the user decides about a unit that both sides have changed. */
-export interface ConflictResolution {
+/** The version in the cloud that a conflict names, and its files. */
+export interface ConflictVersion {
   name: string;
-  /** The version in the cloud that the conflict names, and its files. */
   version: number;
   manifest: Manifest;
-  resolution: 'theirs' | 'mine';
   platform: string;
   specSha?: string | null;
+}
+
+/** What the user decides about a unit that both sides have changed. */
+export interface ConflictResolution extends ConflictVersion {
+  resolution: 'theirs' | 'mine';
 }
 
 interface UnitQuestion {
@@ -29,6 +34,13 @@ interface UnitQuestion {
 
 const components = outside.fails('Component sync is only available in the desktop app.');
 const history = outside.fails('Version history is only available in the desktop app.');
+const conflictVersion = {
+  name: filled,
+  version: number,
+  manifest: mapOf(text),
+  platform: platformId,
+  specSha: optional(nullable(text)),
+};
 const unit = { name: filled, platform: optional(platformId) };
 
 export const sync = family({
@@ -38,20 +50,22 @@ export const sync = family({
   /** `replacedIn` is the folder, in the project, of what was replaced though the cloud didn't have it. */
   resolveComponentConflict: operation<ConflictResolution, { ok: true; replacedIn: string | null }>(
     components,
-    record({
-      name: filled,
-      version: number,
-      manifest: mapOf(text),
-      resolution: oneOf('theirs', 'mine'),
-      platform: platformId,
-      specSha: optional(nullable(text)),
-    }),
+    record({ ...conflictVersion, resolution: oneOf('theirs', 'mine') }),
+  ),
+  /** Before both are combined in the files here: it copies those that the cloud doesn't have. */
+  openBothVersions: operation<ConflictVersion, BothVersions>(components, record(conflictVersion)),
+  /** The texts of a unit as they would be sent from here, with its spec. */
+  readUnitFiles: operation<{ name: string; platform: string }, UnitTexts>(
+    components,
+    record({ name: filled, platform: platformId }),
+  ),
+  /** Takes back what was written since the texts were read. */
+  restoreUnitFiles: operation<{ name: string; platform: string; texts: UnitTexts }, { ok: true }>(
+    components,
+    record({ name: filled, platform: platformId, texts: mapOf(text) }),
   ),
   /** The texts of a version, for a look at it. */
-  fetchComponentFiles: operation<{ manifest: Manifest }, Record<string, string>>(
-    components,
-    record({ manifest: mapOf(text) }),
-  ),
+  fetchComponentFiles: operation<{ manifest: Manifest }, UnitTexts>(components, record({ manifest: mapOf(text) })),
   listRemotePlatforms: operation<void, RemotePlatforms>(
     outside.answers({ platforms: [], multiPlatform: false, defaultPlatform: null }),
   ),

@@ -71,6 +71,17 @@ export interface ComponentConflict {
   platform: string;
 }
 
+/** By the keys of the files. */
+export type UnitTexts = Record<string, string>;
+
+/** What two people have made of a unit. */
+export interface BothVersions {
+  theirs: UnitTexts;
+  mine: UnitTexts;
+  /** Where the copies lie of what only this copy has, as a path in the project; null for none. */
+  replacedIn: string | null;
+}
+
 export interface ComponentSyncResult {
   pushed: { name: string; version: number; bump: string | null; platform: string }[];
   pulled: { name: string; version: number }[];

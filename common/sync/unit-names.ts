@@ -1,3 +1,5 @@
+import { componentSpecFile, recipeSpecFile } from '../components/component-spec.ts';
+
 /**
  * What the units are called that travel between a project's copies and the cloud. The name alone tells the kind: a
  * component bears its own, all others have a prefix that no file or folder is named by.
@@ -17,7 +19,18 @@ export function componentLocation(unitName: string): { dirName: string; isRecipe
   return { dirName: isRecipe ? unitName.slice(RECIPE_PREFIX.length) : unitName, isRecipe };
 }
 
+/** What the file of a component's or a recipe's spec is called, unless the project spells it in another way. */
+export function unitSpecFile(unitName: string): string {
+  const { dirName, isRecipe } = componentLocation(unitName);
+  return isRecipe ? recipeSpecFile(dirName) : componentSpecFile(dirName);
+}
+
 /** Whether a unit is no component and no recipe but what a library or a project needs around them. */
 export function isInfrastructureSyncName(unitName: string): boolean {
   return unitName.startsWith(LIBRARY_PREFIX) || unitName.startsWith(PROJECT_PREFIX);
+}
+
+/** How the screens call what isn't a component or a recipe. */
+export function buildFileName(unitName: string): string {
+  return unitName.slice(unitName.indexOf(':') + 1).replace(/^@/, '');
 }

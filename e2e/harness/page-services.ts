@@ -7,6 +7,7 @@ import { registerPluginHandlers } from '../../ipc-handlers/plugins.ts';
 import { registerFileHandlers } from '../../ipc-handlers/project-files.ts';
 import { registerScriptHandlers } from '../../ipc-handlers/scripts.ts';
 import type { Desktop } from '../../ipc-handlers/serve.ts';
+import { registerComponentSyncHandlers } from '../../ipc-handlers/sync.ts';
 import { registerTokenHandlers } from '../../ipc-handlers/tokens.ts';
 import { askUserWith } from '../../lib/permissions/permission.ts';
 import { writeSettings } from '../../lib/settings/settings-store.ts';
@@ -43,6 +44,7 @@ export async function serveInPage(projectRoot: string): Promise<void> {
     registerGitHandlers,
     registerPluginHandlers,
     registerGuidanceHandlers,
+    registerComponentSyncHandlers,
   ].flatMap((register) => register(desktop));
   const handlers = new Map(services.map(({ operation, handler }) => [operation.name, handler]));
   const invoke = async (name: string, ...call: unknown[]) => {

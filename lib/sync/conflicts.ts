@@ -1,7 +1,10 @@
 /** What the user, or the agent in their name, decides about single units that both sides have changed. */
-import type { Manifest, PushOutcome } from '../../common/sync/components.ts';
+import type { BothVersions, Manifest, PushOutcome, UnitTexts } from '../../common/sync/components.ts';
+import { unitSpecFile } from '../../common/sync/unit-names.ts';
 import { listComponentsWithProject } from '../cloud/components.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
+import { openLibrary } from './renderings.ts';
+import { ReplacedCopies } from './state/replaced-copies.ts';
 import type { UnitPassOptions } from './units/pass-options.ts';
 import { openPassScope, type PassOptions, unitOptions } from './units/pass-scope.ts';
 import { fetchComponentFiles } from './units/unit-clash.ts';
@@ -9,15 +12,18 @@ import { withUnit } from './units/unit-pass.ts';
 
 export { fetchComponentFiles };
 
-export interface Resolution {
+/** The cloud's version of a unit that is decided about. */
+export interface UnitVersion {
   name: string;
-  /** The cloud's version that is decided about. */
   version: number;
   manifest: Manifest;
-  resolution: 'theirs' | 'mine';
   /** The conflict's, whichever is active by now. */
   platform: string;
   specSha?: string | null | undefined;
+}
+
+export interface Resolution extends UnitVersion {
+  resolution: 'theirs' | 'mine';
 }
 
 type Connection = Omit<PassOptions, 'summary'>;
@@ -38,6 +44,45 @@ export async function resolveComponentConflict(
     else await exchange.keepOver(unit);
   });
   return { replacedIn: options.copies.folder };
+}
+
+/**
+ * The two versions of a component or a recipe, for whoever combines them and writes the result over the one here. A copy
+ * stays of what the cloud doesn't have. The specs are left out unless both sides have changed theirs.
+ */
+export async function openBothVersions(
+  projectRoot: string,
+  config: TransportConfig,
+  { name, version, manifest, platform, specSha = null }: UnitVersion,
+  connection?: Connection,
+): Promise<BothVersions> {
+  const options = await optionsFor(projectRoot, config, platform, connection);
+  const both = await withUnit(options, name, { version, manifest, specSha }, (exchange, unit) =>
+    exchange.openBoth(unit),
+  );
+  return { ...both, replacedIn: options.copies.folder };
+}
+
+/** The texts of a unit as they would be sent from here, with its spec. */
+export async function readUnitFiles(projectRoot: string, name: string, platform: string): Promise<UnitTexts> {
+  const { files, specs } = await openLibrary(projectRoot, platform);
+  const spec = await specs.read(name);
+  return { ...files.read(name), ...(spec !== null && { [unitSpecFile(name)]: spec }) };
+}
+
+/** Makes a component or a recipe again what `readUnitFiles` has read of it. */
+export async function restoreUnitFiles(
+  projectRoot: string,
+  { name, platform, texts }: { name: string; platform: string; texts: UnitTexts },
+): Promise<void> {
+  const { files, specs } = await openLibrary(projectRoot, platform);
+  const copies = new ReplacedCopies(projectRoot);
+  const { [unitSpecFile(name)]: spec, ...version } = texts;
+  await files.write(name, version, { copies, isWhole: true });
+  const now = await specs.look(name);
+  if (spec !== undefined && (await specs.read(name)) !== spec) {
+    await specs.write(name, spec, { expected: now?.sha ?? null, copies });
+  }
 }
 
 /** Sends a unit after it was merged with `lineageParent`, a version of the branch that this one was cut from. */

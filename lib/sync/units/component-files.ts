@@ -11,6 +11,8 @@ import { ComponentIgnore, type IgnoreChain } from './ignored-files.ts';
 import { entriesOf, type Reading } from './unit-content.ts';
 import { manifestKeyPath } from './unit-paths.ts';
 import {
+  type Keeping,
+  keepUnit,
   type Landing,
   type LandingOptions,
   LeftOutError,
@@ -36,6 +38,8 @@ export interface SyncUnitFiles {
   /** Makes a unit the mirror of a version. A text that is null stays as it is. */
   write(name: string, version: Readonly<Record<string, string | null>>, options: UnitWrite): Promise<Landing>;
   remove(name: string, options: Omit<UnitWrite, 'expected'>): Promise<void>;
+  /** Copies what a component or a recipe holds and the cloud doesn't, for others who are going to write over it. */
+  keep(name: string, options: Keeping): Promise<void>;
   /** A text of a unit without what belongs to this machine only. */
   travelling(name: string, text: string): string;
   /** One file that this copy and the cloud have both changed; null for a conflict. `base` is what both began from. */
@@ -147,6 +151,7 @@ export function fileComponents({
       return landUnit(place(name), version, { projectRoot, ...options });
     },
     remove: (name, options) => removeUnit(place(name), { projectRoot, ...options }),
+    keep: (name, options) => keepUnit(place(name), options),
     merge: (_name, key, { ours, theirs }) => (basename(key) === '.corvalen.json' ? mergeRecords(ours, theirs) : null),
   };
 }

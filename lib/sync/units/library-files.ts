@@ -169,6 +169,9 @@ export function withLibraryFiles(components: Omit<SyncUnitFiles, 'travelling'>, 
     remove: async (name, options) => {
       if (!isInfrastructureSyncName(name)) await components.remove(name, options);
     },
+    keep: async (name, options) => {
+      if (!isInfrastructureSyncName(name)) await components.keep(name, options);
+    },
     travelling: (name, text) => (place(name)?.travelling ?? withLineFeeds)(text),
     merge: (name, key, sides) => {
       if (!isInfrastructureSyncName(name)) return components.merge(name, key, sides);

@@ -5,7 +5,7 @@ import type { ComponentTransport } from '../../cloud/components.ts';
 import type { UnitContent } from '../state/sync-file.ts';
 import type { SyncUnitFiles } from './component-files.ts';
 import { holds, isSameAs } from './unit-content.ts';
-import { type Head, isSpecEdited, isVersion, type UnitState } from './unit-decision.ts';
+import { type Head, isSpecContested, isVersion, type UnitState } from './unit-decision.ts';
 
 /**
  * The version that this copy's files are really based on, where that isn't the one last agreed on: git has brought them,
@@ -41,10 +41,9 @@ export async function mergeWithHead(
   files: SyncUnitFiles,
   transport: ComponentTransport,
 ): Promise<Record<string, string> | null> {
-  const { name, base, here, sharedSpec } = unit;
-  const { manifest, specSha } = unit.head as Head;
-  const isSpecTheirs = specSha !== null && specSha !== base?.specSha && sharedSpec.leading === undefined;
-  if (!here || (isSpecTheirs && isSpecEdited(unit))) return null;
+  const { name, here } = unit;
+  const { manifest } = unit.head as Head;
+  if (!here || isSpecContested(unit)) return null;
   const keys = [...new Set([...here.keys(), ...Object.keys(manifest)])];
   const differing = keys.filter((key) => !holds(here.get(key), ownMember(manifest, key)));
   if (differing.length === 0 || differing.some((key) => !here.has(key) || !ownMember(manifest, key))) return null;

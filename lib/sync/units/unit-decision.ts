@@ -68,6 +68,13 @@ export function isSpecEdited({ base, head, spec, takenSpec, sharedSpec }: UnitSt
   return leading === undefined ? !agreed.includes(spec.sha) : spec.sha === leading;
 }
 
+/** Both sides have changed what the spec says, and it is settled with this unit. */
+export function isSpecContested(unit: UnitState): boolean {
+  const { base, head, sharedSpec } = unit;
+  const isTheirs = head && head.specSha !== null && head.specSha !== base?.specSha;
+  return Boolean(isTheirs) && sharedSpec.leading === undefined && isSpecEdited(unit);
+}
+
 /** Whether the head's spec is written here, and what the base then says of it. */
 export function specLanding({ base, head, spec, takenSpec, sharedSpec }: UnitState): {
   isWritten: boolean;

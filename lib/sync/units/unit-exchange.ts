@@ -1,5 +1,6 @@
 /** Sends and fetches the versions of single units, and remembers what this copy and the cloud have agreed on. */
-import type { ComponentSyncResult, PushOutcome } from '../../../common/sync/components.ts';
+import type { BothVersions, ComponentSyncResult, PushOutcome } from '../../../common/sync/components.ts';
+import { unitSpecFile } from '../../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { blobSha } from '../../cloud/blobs.ts';
@@ -14,6 +15,7 @@ import {
   type Head,
   headOf,
   isSameContents,
+  isSpecContested,
   isSpecOpen,
   makeBase,
   specLanding,
@@ -93,22 +95,53 @@ export class UnitExchange {
 
   /** Lets the files here follow the head, which the next push then replaces. A spec that only others changed is taken. */
   async keepOver(unit: UnitState): Promise<void> {
+    const head = unit.head as Head;
+    await this.#takeSpec(unit);
+    this.#memory.agree(unit.name, makeBase(head, this.#options.library.specs && head.specSha));
+  }
+
+  /**
+   * The head and what is here, for somebody who writes one version out of both in place of what is here. Of that, copies
+   * are made. What only the head has comes here, unless it was removed here.
+   */
+  async openBoth(unit: UnitState): Promise<Omit<BothVersions, 'replacedIn'>> {
+    const { library, copies, transport } = this.#options;
+    const { files, specs } = library;
+    const { name, base, found } = unit;
+    const head = unit.head as Head;
+    const isRemoved = (key: string, sha: string) => !found.has(key) && ownMember(base?.files, key) === sha;
+    const sent = Object.entries(head.manifest).filter(([key, sha]) => !isRemoved(key, sha));
+    const specFile = unitSpecFile(name);
+    const isContested = isSpecContested(unit);
+    const contested = isContested ? { [specFile]: head.specSha as string } : {};
+    const texts = await fetchComponentFiles({ ...Object.fromEntries(sent), ...contested }, transport);
+    const theirs = Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, files.travelling(name, text)]));
+    const mine = files.read(name);
+    const ownSpec = isContested ? await specs?.read(name) : null;
+
+    const keeping = { copies, isInCloud: (sha: string) => this.#memory.isInCloud(sha, head) };
+    await files.keep(name, keeping);
+    await specs?.keep(name, keeping);
+    const kept = [...found.keys()].map((key) => [key, null] as const);
+    const added = sent.flatMap(([key]) => (found.has(key) ? [] : [[key, texts[key] as string] as const]));
+    await files.write(name, Object.fromEntries([...kept, ...added]), { ...keeping, expected: found });
+    await this.#takeSpec(unit);
+    return { theirs, mine: { ...mine, ...(typeof ownSpec === 'string' && { [specFile]: ownSpec }) } };
+  }
+
+  /** A spec that only others have changed. */
+  async #takeSpec(unit: UnitState): Promise<void> {
     const { copies, transport, library } = this.#options;
     const { name, spec } = unit;
     const head = unit.head as Head;
-    const { specSha } = head;
-    const { isWritten } = specLanding(unit);
-    if (library.specs && isWritten && specSha !== null) {
-      const yaml = await transport.download(specSha);
-      const expected = spec?.sha ?? null;
-      const file = await library.specs.write(name, yaml, {
-        expected,
-        copies,
-        isInCloud: (sha) => this.#memory.isInCloud(sha, head),
-      });
-      if (file !== null) this.#memory.noteTakenSpec(file, null);
-    }
-    this.#memory.agree(name, makeBase(head, library.specs && specSha));
+    if (!library.specs || !specLanding(unit).isWritten || head.specSha === null) return;
+    const yaml = await transport.download(head.specSha);
+    const file = await library.specs.write(name, yaml, {
+      expected: spec?.sha ?? null,
+      copies,
+      isInCloud: (sha) => this.#memory.isInCloud(sha, head),
+    });
+    if (file !== null) this.#memory.noteTakenSpec(file, null);
   }
 
   /** Sends what was merged with a version of the branch that this one was cut from. */

@@ -56,10 +56,14 @@ export interface LandingOptions {
   projectRoot: string;
   /** What the unit held when it was decided to write it. */
   expected?: Reading | undefined;
+  /** The version says all that the unit has to hold, whenever it was made. */
+  isWhole?: boolean;
   copies: ReplacedCopies;
   /** Whether the cloud has a content. Whatever it lacks is copied before it is replaced. */
   isInCloud?: ((sha: string) => boolean) | undefined;
 }
+
+export type Keeping = Pick<LandingOptions, 'copies' | 'isInCloud'>;
 
 /** Beyond these, files are data and no design system's. */
 const MAX_FILES = 5000;
@@ -103,7 +107,7 @@ export function requireWritable(place: UnitPlace, keys: readonly string[]): Map<
 export async function landUnit(
   place: UnitPlace,
   version: Readonly<Record<string, string | null>>,
-  { projectRoot, expected, copies, isInCloud = () => false }: LandingOptions,
+  { projectRoot, expected, isWhole = false, copies, isInCloud = () => false }: LandingOptions,
 ): Promise<Landing> {
   const keys = Object.keys(version);
   const spellings = new Set(keys.map(spelling));
@@ -126,7 +130,7 @@ export async function landUnit(
     if (sent.rawSha !== sent.sha) differences.set(key, sent.sha);
     if (here.get(key)?.sha !== sent.sha) writes.set(path, { key, text });
   }
-  const dropped = [...here.keys()].filter((key) => !places.has(key) && place.isDropped(key, keys));
+  const dropped = [...here.keys()].filter((key) => !places.has(key) && (isWhole || place.isDropped(key, keys)));
   const replaced = [...[...writes.values()].map(({ key }) => key), ...dropped].filter((key) => {
     const { sha, rawSha } = here.get(key) ?? {};
     return sha !== undefined && !isInCloud(sha) && !isInCloud(rawSha as string);
@@ -153,6 +157,13 @@ export async function landUnit(
     await removeEmptyFolders(place, dropped, false);
     return { isWritten, differences };
   });
+}
+
+/** Copies what nobody else has. */
+export async function keepUnit(place: UnitPlace, { copies, isInCloud = () => false }: Keeping): Promise<void> {
+  for (const [key, { sha, rawSha }] of readUnit(place)) {
+    if (!isInCloud(sha) && !isInCloud(rawSha)) await copies.keep(join(place.folder, key));
+  }
 }
 
 /** Only what travels goes, and the folders that this leaves empty. */

@@ -31,6 +31,8 @@ export interface SpecFiles {
   read(name: string): Promise<string | null>;
   /** Answers the file, or null when it no longer holds what was expected and stays. */
   write(name: string, yaml: string, options: SpecWrite): Promise<string | null>;
+  /** Copies one that the cloud doesn't have, for others who are going to write over it. */
+  keep(name: string, options: Omit<SpecWrite, 'expected'>): Promise<void>;
   /** After its component's files. One that another component still follows stays. */
   remove(name: string, options: Omit<SpecWrite, 'expected'>): Promise<void>;
 }
@@ -85,6 +87,11 @@ export function fileSpecs({ projectRoot, specsDir, componentsDir, conventions }:
       const isWritten = await replaceSpec(projectRoot, path, yaml, (now) => shaOf(now) === expected);
       index = undefined;
       return isWritten ? file : null;
+    },
+    keep: async (name, { copies, isInCloud = () => false }) => {
+      const file = await fileOf(name);
+      const reading = file && readingOf(join(specsDir, file));
+      if (reading && !isInCloud(reading.sha)) await copies.keep(join(specsDir, file));
     },
     remove: async (name, { copies, isInCloud = () => false }) => {
       assertAddressableComponentName(componentLocation(name).dirName);

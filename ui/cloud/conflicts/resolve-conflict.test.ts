@@ -1,0 +1,117 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { ComponentConflict } from '../../../common/sync/components.ts';
+import { freshCloud, freshCopy } from '../../../e2e/harness/cloud.ts';
+import { serveInPage } from '../../../e2e/harness/page-services.ts';
+import { freshHome } from '../../../e2e/harness/project.ts';
+import { standInConductor } from '../../../e2e/harness/stand-in-conductor.ts';
+import { writeSettings } from '../../../lib/settings/settings-store.ts';
+import { type CloudProject, readUnit, writeUnit } from '../../../stand-ins/cloud/cloud-project.ts';
+import { type CloudServer, refuse } from '../../../stand-ins/cloud/cloud-server.ts';
+import type { ModelAnswer } from '../../../stand-ins/model-answers.ts';
+import { runErrand } from '../../agent/errand.ts';
+import { readComponent, writeComponentFiles, writeSpec } from '../../bridge/components.ts';
+import { combineVersions } from '../merge-request.ts';
+import { resolveSyncConflict } from './resolve-conflict.ts';
+
+const BUTTON = 'platforms/react/ds-lib/src/components/Button';
+const SPEC = 'specs/button.spec.yaml';
+
+let cloud: CloudServer;
+let project: CloudProject;
+beforeEach(async () => {
+  await freshHome();
+  cloud = await freshCloud();
+  project = cloud.addProject({ slug: 'northwind-ui' });
+});
+
+type Files = Record<string, string>;
+
+/** The studio is open on a copy that has changed Button, as a teammate has. */
+async function inConflict(mine: Files, theirs: Files, spec = 'intent: Acts\n') {
+  writeUnit(project, 'Button', { 'Button.tsx': 'shared', 'Button.css': 'shared' }, { spec: 'intent: Shared\n' });
+  const copy = await freshCopy(cloud, project, { 'corvalen.yml': `cloud: { project: ${project.uuid} }\n` });
+  await copy.sync();
+  await copy.folder.lay(mine);
+  writeUnit(project, 'Button', theirs, { spec });
+  const [conflict] = (await copy.sync()).conflicts;
+  await serveInPage(copy.folder.root);
+  await writeSettings({ controlPlaneUrl: cloud.address, corvalenSessionToken: copy.token });
+  return { copy, conflict: conflict as ComponentConflict };
+}
+
+const read = { name: 'read_component', input: { name: 'Button' } };
+const write = { name: 'write_component', input: { name: 'Button', tsx: 'both', css: 'theirs' } };
+
+/** An agent whose model gives these answers. */
+function agentThat(...answers: ModelAnswer[]) {
+  const { conduct, asked } = standInConductor(answers, { readComponent, writeComponentFiles, writeSpec });
+  const combine: typeof combineVersions = (unit, sides) =>
+    combineVersions(unit, sides, (errand) => runErrand(errand, conduct));
+  return { combine, asked };
+}
+
+test('what was replaced by theirs can be found again', async () => {
+  const { copy, conflict } = await inConflict({ [`${BUTTON}/Button.tsx`]: 'mine' }, { 'Button.tsx': 'theirs' });
+  const { notice, conflicts } = await resolveSyncConflict(conflict, 'theirs');
+  expect(notice).toMatch(/^Button \(react\) now matches their v2 — your local copy was replaced\. /);
+  const [folder] = notice.match(/\.corvalen\/replaced\/[\w-]+/) ?? [];
+  expect(await copy.folder.text(`${folder}/${BUTTON}/Button.tsx`)).toBe('mine');
+  expect(conflicts).toEqual([]);
+});
+
+test('one’s own version goes on top of theirs; one that was overtaken or can’t be sent says so', async () => {
+  const { copy, conflict } = await inConflict({ [`${BUTTON}/Button.tsx`]: 'mine' }, { 'Button.tsx': 'theirs' });
+  const newer = writeUnit(project, 'Button', { 'Button.tsx': 'newer' });
+  const overtaken = await resolveSyncConflict(conflict, 'mine');
+  expect(overtaken).toMatchObject({ isFailure: true, conflicts: [{ name: 'Button', base: 2 }] });
+  expect(overtaken.notice).toContain(`a teammate has saved v${newer.version} meanwhile`);
+
+  const [again] = overtaken.conflicts as [ComponentConflict];
+  cloud.hinder('POST /components/:name/versions', refuse(503, 'busy', 'The cloud has a rest.'), { times: 1 });
+  const unsent = await resolveSyncConflict(again, 'mine');
+  expect(unsent).toMatchObject({ isFailure: true, conflicts: [] });
+  expect(unsent.notice).toMatch(/kept your version — it will push on the next sync\..*The cloud has a rest\.$/);
+  expect(await copy.sync()).toMatchObject({ pushed: [{ name: 'Button', version: 4 }], conflicts: [] });
+});
+
+test('the agent writes one version out of both, with all that only a teammate has added', async () => {
+  const { copy, conflict } = await inConflict(
+    { [`${BUTTON}/Button.tsx`]: 'mine' },
+    { 'Button.tsx': 'theirs', 'Button.css': 'theirs', 'icons/add.ts': 'added' },
+  );
+  const { combine, asked } = agentThat({ calls: [read] }, { calls: [write] });
+  const { notice, conflicts } = await resolveSyncConflict(conflict, 'rebase', combine);
+  expect(notice).toMatch(/^Button \(react\) was combined by the agent and pushed as v3 \(a feature change\)\. /);
+  expect(conflicts).toEqual([]);
+  expect(readUnit(project, 'Button')).toMatchObject({
+    'Button.tsx': 'both',
+    'Button.css': 'theirs',
+    'icons/add.ts': 'added',
+  });
+  expect(await copy.folder.text(SPEC)).toBe('intent: Acts\n');
+  expect(asked[0]?.last).not.toContain('intent:');
+  const [folder] = notice.match(/\.corvalen\/replaced\/[\w-]+/) ?? [];
+  expect(await copy.folder.text(`${folder}/${BUTTON}/Button.tsx`)).toBe('mine');
+});
+
+test.each<[string, ModelAnswer[], string]>([
+  ['leaves it as it was', [{ calls: [read] }, { text: 'Fine as it is.' }], 'still open.'],
+  [
+    'writes something else',
+    [{ calls: [{ name: 'write_component', input: { name: 'Card', tsx: 'card' } }] }],
+    'still open.',
+  ],
+])('an agent that %s has combined nothing', async (_, answers, end) => {
+  const files = { 'Button.tsx': 'theirs', 'icons/add.ts': 'added' };
+  const { copy, conflict } = await inConflict({ [`${BUTTON}/Button.tsx`]: 'mine', [SPEC]: 'intent: Mine\n' }, files);
+  const { combine, asked } = agentThat(...answers);
+  const outcome = await resolveSyncConflict(conflict, 'rebase', combine);
+  expect(outcome).toMatchObject({ isFailure: true, conflicts: [conflict] });
+  expect(outcome.notice).toContain(end);
+  // Both have changed the spec.
+  expect(asked[0]?.last).toContain('intent: Mine');
+  expect(asked[0]?.last).toContain('intent: Acts');
+  expect(await copy.folder.text(`${BUTTON}/Button.tsx`)).toBe('mine');
+  expect(await copy.folder.files()).not.toContain(`${BUTTON}/icons/add.ts`);
+  expect((await copy.sync()).conflicts).toEqual([conflict]);
+});

@@ -1,0 +1,94 @@
+import type { ComponentConflict, ComponentSyncResult } from '../../../common/sync/components.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
+import { openBothVersions, readUnitFiles, resolveComponentConflict, syncComponents } from '../../bridge/sync.ts';
+import { combineVersions } from '../merge-request.ts';
+import { type ConflictChoice, conflictKey, whereCopiesLie } from './conflict-list.ts';
+
+export interface ConflictOutcome {
+  notice: string;
+  /** Not all has gone as the user has chosen. */
+  isFailure?: boolean;
+  /** What there is to settle now, this conflict included when it goes on. */
+  conflicts: readonly ComponentConflict[];
+}
+
+const BUMPS: Partial<Record<string, string>> = {
+  major: ' (a breaking change)',
+  minor: ' (a feature change)',
+  patch: ' (a patch)',
+};
+
+export async function resolveSyncConflict(
+  conflict: ComponentConflict,
+  choice: ConflictChoice,
+  combine = combineVersions,
+): Promise<ConflictOutcome> {
+  const { name, platform } = conflict;
+  const { currentVersion, currentManifest, currentSpecSha } = conflict.conflict;
+  const theirs = { name, platform, version: currentVersion, manifest: currentManifest, specSha: currentSpecSha };
+  const label = `${name} (${platform})`;
+  if (choice === 'theirs') {
+    const replacedIn = await resolveComponentConflict({ ...theirs, resolution: 'theirs' });
+    const notice = `${label} now matches their v${currentVersion} — your local copy was replaced.`;
+    return { notice: notice + whereCopiesLie(replacedIn), conflicts: [] };
+  }
+  if (choice === 'mine') {
+    const replacedIn = await resolveComponentConflict({ ...theirs, resolution: 'mine' });
+    return push(conflict, replacedIn, {
+      done: `${label} kept your version`,
+      pushed: ({ version, bump }) => ` — pushed as v${version} on top of their v${currentVersion}${bump}.`,
+    });
+  }
+
+  const before = await readUnitFiles(name, platform);
+  const { replacedIn, ...sides } = await openBothVersions(theirs);
+  const end = await combine({ name, platform, before }, sides);
+  if (end.how !== 'finished') {
+    const notice = `${label} couldn't be combined — the agent didn't finish, so nothing was pushed. The conflict is still open.`;
+    const reason = end.how === 'failed' ? ` ${end.reason}` : '';
+    return { notice: notice + reason, isFailure: true, conflicts: [conflict] };
+  }
+  await resolveComponentConflict({ ...theirs, resolution: 'mine' });
+  return push(conflict, replacedIn, {
+    done: `${label} was combined by the agent`,
+    pushed: ({ version, bump }) => ` and pushed as v${version}${bump}.`,
+  });
+}
+
+interface Words {
+  done: string;
+  pushed: (sent: { version: number; bump: string }) => string;
+}
+
+/** What was decided holds from here on, also when it can't be sent now. */
+async function push(
+  { name, platform }: ComponentConflict,
+  replacedIn: string | null,
+  { done, pushed }: Words,
+): Promise<ConflictOutcome> {
+  const copies = whereCopiesLie(replacedIn);
+  let result: ComponentSyncResult;
+  try {
+    result = await syncComponents();
+  } catch (error) {
+    const notice = `${done} — it will push on the next sync.${copies} This one has failed: ${failureText(error)}`;
+    return { notice, isFailure: true, conflicts: [] };
+  }
+  const { conflicts, invalidSpecs = [], leftOut = [] } = result;
+  const isUnit = (other: { name: string; platform: string }) => conflictKey(other) === conflictKey({ name, platform });
+  const sent = result.pushed.find(isUnit);
+  if (sent) {
+    const { version, bump } = sent;
+    return { notice: done + pushed({ version, bump: BUMPS[bump ?? ''] ?? '' }) + copies, conflicts };
+  }
+  const again = conflicts.find(isUnit);
+  if (again) {
+    const newer = `but a teammate has saved v${again.conflict.currentVersion} meanwhile. Settle it once more.`;
+    return { notice: `${done}, ${newer}${copies}`, isFailure: true, conflicts };
+  }
+  const hindrance = [...invalidSpecs, ...leftOut].find(isUnit)?.message;
+  const notice = hindrance
+    ? `${done}, but it can't be pushed yet: ${hindrance}`
+    : `${done} — it will push on the next sync.`;
+  return { notice: notice + copies, isFailure: hindrance !== undefined, conflicts };
+}

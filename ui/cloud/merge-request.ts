@@ -1,0 +1,110 @@
+/** Two people have changed a component or a recipe at once, and the agent makes one version out of both. */
+import type { UnitTexts } from '../../common/sync/components.ts';
+import { componentLocation, unitSpecFile } from '../../common/sync/unit-names.ts';
+import { isSameValue } from '../../common/values/records.ts';
+import { type ErrandEnd, runErrand } from '../agent/errand.ts';
+import { readUnitFiles, restoreUnitFiles } from '../bridge/sync.ts';
+
+export interface MergeRequest {
+  /** Without the prefix of recipes. */
+  componentName: string;
+  kind?: 'component' | 'recipe';
+  theirs: UnitTexts;
+  mine: UnitTexts;
+}
+
+/** Of files that only one side has, the agent reads more than these by itself. */
+const MAX_SHOWN = 20;
+
+/**
+ * Has the agent write one version out of both into the active platform's library. One that it left as it was counts as not
+ * combined. Whatever it had written when it didn't finish is taken back: `before` is what the unit held at first.
+ */
+export async function combineVersions(
+  { name, platform, before }: { name: string; platform: string; before: UnitTexts },
+  sides: Pick<MergeRequest, 'theirs' | 'mine'>,
+  errand = runErrand,
+): Promise<ErrandEnd> {
+  const { dirName, isRecipe } = componentLocation(name);
+  const atStart = await readUnitFiles(name, platform);
+  const end = await errand({
+    request: buildMergePrompt({ componentName: dirName, kind: isRecipe ? 'recipe' : 'component', ...sides }),
+    activity: `Combining both versions of ${dirName}…`,
+    summary: `Combine both versions of ${dirName}`,
+  });
+  const isCombined = end.how === 'finished' && !isSameValue(await readUnitFiles(name, platform), atStart);
+  if (isCombined) return end;
+  await restoreUnitFiles(name, platform, before);
+  return end.how === 'finished' ? { how: 'wrote nothing' } : end;
+}
+
+export function buildMergePrompt({ componentName: name, kind = 'component', theirs, mine }: MergeRequest): string {
+  const { differing, identical, onlyTheirs, onlyMine } = compareFileMaps(theirs, mine);
+  const spec = unitSpecFile(name);
+  const section = (heading: string, body: string) => [`## ${heading}`, '', body, ''];
+  const optional = (keys: string[], heading: string, body: (keys: string[]) => string) =>
+    keys.length > 0 ? section(heading, body(keys)) : [];
+  return [
+    `Two people edited the ${kind} **${name}** at the same time. Combine their versions into one.`,
+    '',
+    "The teammate's version is now the current one on the server. Build on it: keep its structural and behavioural choices, and re-apply this user's change on top. Don't simply overwrite the teammate's version with this user's, and don't drop the teammate's work.",
+    '',
+    'Only the files that differ are shown in full. Files that are the same on both sides are listed by name and need no changes.',
+    '',
+    ...section(
+      "Teammate's current version of the differing files (build on this)",
+      renderFilesMarkdown(pick(theirs, differing)),
+    ),
+    ...section(
+      "This user's version of the differing files (the change to re-apply)",
+      renderFilesMarkdown(pick(mine, differing)),
+    ),
+    ...optional(onlyTheirs, "Files only in the teammate's version (keep them)", (keys) => filesForPrompt(theirs, keys)),
+    ...optional(onlyMine, "Files only in this user's version", (keys) => filesForPrompt(mine, keys)),
+    ...optional(identical, 'Unchanged on both sides (leave as they are)', bulletList),
+    '## What to do',
+    '',
+    "1. Start from the teammate's version as the baseline.",
+    "2. Compare the two versions to find out what this user changed since their shared origin, and re-apply that intent onto the teammate's version.",
+    "3. Where the two changes can't both hold, prefer the teammate's structure, adapt this user's change to fit, and note the tension in your summary.",
+    `4. Write the single reconciled **${name}** with ${kind === 'recipe' ? 'write_recipe' : 'write_component'}, then run the usual CSS-token and accessibility checks and fix anything they surface.`,
+    '',
+    `The result has to be one coherent ${kind} that compiles, not a concatenation of both.${
+      kind === 'component' && differing.includes(spec) ? ` Save its spec (${spec}) with update_spec.` : ''
+    }`,
+  ].join('\n');
+}
+
+function compareFileMaps(theirs: UnitTexts, mine: UnitTexts) {
+  const keysOf = (texts: UnitTexts) => Object.keys(texts).sort();
+  const shared = keysOf(theirs).filter((key) => Object.hasOwn(mine, key));
+  return {
+    differing: shared.filter((key) => theirs[key] !== mine[key]),
+    identical: shared.filter((key) => theirs[key] === mine[key]),
+    onlyTheirs: keysOf(theirs).filter((key) => !Object.hasOwn(mine, key)),
+    onlyMine: keysOf(mine).filter((key) => !Object.hasOwn(theirs, key)),
+  };
+}
+
+function filesForPrompt(files: UnitTexts, keys: string[]): string {
+  if (keys.length <= MAX_SHOWN) return renderFilesMarkdown(pick(files, keys));
+  return `${keys.length} files, listed by name — read any you need with read_file:\n\n${bulletList(keys)}`;
+}
+
+function renderFilesMarkdown(files: UnitTexts): string {
+  const keys = Object.keys(files).sort();
+  return keys.map((key) => `**${key}**\n${fenced(key, files[key] as string)}`).join('\n\n') || '_(no files)_';
+}
+
+/** A text that holds a fence itself gets a longer one around it. */
+function fenced(key: string, text: string): string {
+  const longest = Math.max(2, ...(text.match(/`{3,}/g) ?? []).map(({ length }) => length));
+  const fence = '`'.repeat(longest + 1);
+  const language = /\.[jt]sx?$/.test(key) ? 'tsx' : /\.s?css$/.test(key) ? 'css' : '';
+  return `${fence}${language}\n${text}\n${fence}`;
+}
+
+const bulletList = (keys: string[]) => keys.map((key) => `- ${key}`).join('\n');
+
+const pick = (files: UnitTexts, keys: string[]): UnitTexts =>
+  Object.fromEntries(keys.map((key) => [key, files[key] as string]));
