@@ -16,6 +16,7 @@ import { registerPluginHandlers } from '../ipc-handlers/plugins.ts';
 import { registerPreviewMetrics } from '../ipc-handlers/preview-readiness.ts';
 import { registerFileHandlers } from '../ipc-handlers/project-files.ts';
 import { registerProjectScaffoldHandlers } from '../ipc-handlers/project-scaffold.ts';
+import { registerRealtimeHandlers } from '../ipc-handlers/realtime.ts';
 import { registerReleaseHandlers } from '../ipc-handlers/releases.ts';
 import { registerScriptHandlers } from '../ipc-handlers/scripts.ts';
 import type { Desktop, Service } from '../ipc-handlers/serve.ts';
@@ -54,6 +55,7 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerCanvasHandlers,
   registerStorybookPublishHandlers,
   registerComponentSyncHandlers,
+  registerRealtimeHandlers,
   registerReleaseHandlers,
   registerTeamHandlers,
   registerTermsHandlers,

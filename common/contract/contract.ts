@@ -17,6 +17,7 @@ import { plugins } from './plugins.ts';
 import { previewReadiness } from './preview-readiness.ts';
 import { projectFiles } from './project-files.ts';
 import { projectScaffold } from './project-scaffold.ts';
+import { realtime } from './realtime.ts';
 import { releases } from './releases.ts';
 import { scripts } from './scripts.ts';
 import { settings } from './settings.ts';
@@ -54,6 +55,7 @@ export const families: readonly Family[] = [
   canvas,
   hostedStorybook,
   sync,
+  realtime,
   releases,
   teams,
   terms,

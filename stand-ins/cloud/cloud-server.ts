@@ -46,6 +46,8 @@ export class CloudServer {
   readonly projects: CloudProject[] = [];
   /** For what the server dates. */
   now: () => number = Date.now;
+  /** Hears of each change that a studio has made to a branch. */
+  onChange: (project: CloudProject, branch: CloudBranch) => void = () => {};
   readonly #people = new Map<string, string>();
   readonly #routes = new Set<string>(['*']);
   #hindered: Hindered[] = [];
@@ -130,7 +132,11 @@ export class CloudServer {
       if (!branch) return refusal(404, 'branch_not_found', `This project has no branch “${branchName}”.`);
       const studio = sessionOf(request);
       const author = this.#people.get(studio) ?? this.plane.user.name;
-      return answer({ ...request, project, branch, names: rest, studio, author });
+      const answered = answer({ ...request, project, branch, names: rest, studio, author });
+      const hasChanged =
+        request.method !== 'GET' && (answered.status ?? 200) < 300 && !request.path.includes('/blobs/');
+      if (hasChanged) this.onChange(project, branch);
+      return answered;
     };
     this.on(
       route,

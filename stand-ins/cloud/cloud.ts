@@ -5,6 +5,7 @@ import { serveComponents } from './components.ts';
 import { servePlatforms } from './platforms.ts';
 import { serveProjects } from './projects.ts';
 import { servePublications } from './publications.ts';
+import { serveRealtime } from './realtime.ts';
 import { serveReleases } from './releases.ts';
 import { serveTexts } from './texts.ts';
 import { serveTokenOperations } from './token-operations.ts';
@@ -19,6 +20,7 @@ const KINDS = [
   serveTokenOperations,
   serveTexts,
   serveReleases,
+  serveRealtime,
 ];
 
 /** Gives a control plane its cloud. */
