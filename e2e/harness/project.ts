@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
+import { writesSettled } from '../../lib/files/atomic-file.ts';
 
 export class Project {
   readonly root: string;
@@ -44,7 +45,11 @@ export class Project {
 /** A project folder of the test's own, removed after it. */
 export async function freshProject(files: Record<string, string | object> = {}, parent = tmpdir()): Promise<Project> {
   const project = new Project(await mkdtemp(join(parent, 'corvalen-project-')));
-  onTestFinished(() => rm(project.root, { recursive: true, force: true }));
+  onTestFinished(async () => {
+    // Not every save has somebody who waits for it, such as that of a usage event.
+    await writesSettled();
+    await rm(project.root, { recursive: true, force: true });
+  });
   await project.lay(files);
   return project;
 }
