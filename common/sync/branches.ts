@@ -1,2 +1,61 @@
+import type { Manifest } from './components.ts';
+
 /** Every cloud project has it, and every other branch is cut from it. */
 export const DEFAULT_BRANCH = 'main';
+
+export interface BranchRecord {
+  name: string;
+  /** Merged and closed ones take no more changes. */
+  status: 'open' | 'merged' | 'closed';
+  protected: boolean;
+  /** Changes belong onto a branch of their own, even while this one still takes them directly. */
+  requiresReview: boolean;
+  acceptsDirectPushes: boolean;
+  base: string | null;
+  /** As the server writes it. */
+  createdAt: string;
+}
+
+export interface BranchList {
+  branches: BranchRecord[];
+  /** The branch that the files on disk belong to. The list may lack it. */
+  current: string;
+}
+
+/** A unit that both branches have changed. */
+export interface MergeConflict {
+  name: string;
+  /** Empty for the history from before platforms had names. */
+  platform: string;
+  sourceVersion: number;
+  targetVersion: number;
+  targetManifest: Manifest;
+  targetSpecSha: string | null;
+}
+
+/** What the branch that this one was cut from has, and this one hasn't. */
+export interface BranchUpdateResult {
+  base: string;
+  components: { name: string; platform: string; fromVersion: number; toVersion: number }[];
+  /** How many changes of tokens. */
+  tokens: number;
+  conflicts: MergeConflict[];
+}
+
+/** Where the copies lie of what was replaced though no version in the cloud held it, as a path in the project. */
+interface Replaced {
+  replacedIn?: string;
+}
+
+/** Nothing on disk was replaced. */
+export interface Refusal {
+  ok: false;
+  reason: string;
+}
+
+export type SwitchOutcome = ({ ok: true } & Replaced) | Refusal;
+
+/** The branch exists in either case. */
+export type CreateOutcome = { branch: BranchRecord } & SwitchOutcome;
+
+export type UpdateOutcome = ({ ok: true; tokensWritten: number } & BranchUpdateResult & Replaced) | Refusal;

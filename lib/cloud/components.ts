@@ -80,7 +80,7 @@ export async function fetchComponentDetail(
   return {
     name,
     version: wholeNumber(fields.version, failure),
-    manifest: manifest(fields.manifest, failure),
+    manifest: toManifest(fields.manifest, failure),
     specSha: filledText(fields.spec_sha),
     history: Array.isArray(history) ? history.filter(isRecord).map((entry) => toHistoryEntry(entry, failure)) : [],
   };
@@ -98,7 +98,7 @@ export async function fetchComponentVersion(
   return {
     ...toHistoryEntry(fields, failure),
     name,
-    manifest: manifest(fields.manifest, failure),
+    manifest: toManifest(fields.manifest, failure),
     headVersion: wholeNumber(fields.head_version, failure),
   };
 }
@@ -215,12 +215,12 @@ function toHistoryEntry(sent: Record<string, unknown>, failure: string): Compone
   };
 }
 
-function wholeNumber(value: unknown, failure: string): number {
+export function wholeNumber(value: unknown, failure: string): number {
   if (!Number.isInteger(value)) throw new Error(`${failure}: the cloud's answer can't be read.`);
   return Number(value);
 }
 
-function manifest(value: unknown, failure: string): Manifest {
+export function toManifest(value: unknown, failure: string): Manifest {
   const files = withoutEmptyList(value ?? {});
   if (!isManifest(files)) throw new Error(`${failure}: the cloud's answer can't be read.`);
   return files;

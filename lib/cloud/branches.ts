@@ -1,0 +1,121 @@
+/** A project's branches. Each is cut from "main" and holds all that the project has. */
+import type { BranchRecord, BranchUpdateResult, MergeConflict } from '../../common/sync/branches.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
+import type { HttpClient } from '../account/control-plane.ts';
+import { toManifest, wholeNumber } from './components.ts';
+import { askProject, projectPath, type TransportConfig } from './project-requests.ts';
+
+/** The server goes through all that both branches hold before it answers. */
+const MERGING_MS = 120_000;
+
+export async function listBranches(config: TransportConfig, http?: HttpClient): Promise<BranchRecord[]> {
+  const failure = 'Listing branches failed';
+  const path = projectPath(config, 'branches');
+  const { branches } = await askProject(config, path, { failure, hidesReason: true }, http);
+  if (!Array.isArray(branches)) throw new Error(`${failure}: the cloud sent no list.`);
+  return branches.flatMap((sent) => toBranch(sent) ?? []);
+}
+
+export async function createBranch(
+  config: TransportConfig,
+  name: string,
+  base?: string,
+  http?: HttpClient,
+): Promise<BranchRecord> {
+  const failure = 'Creating branch failed';
+  const question = { body: { name, ...(base !== undefined && { base }) }, failure, timeLimit: MERGING_MS };
+  const { branch } = await askProject(config, projectPath(config, 'branches'), question, http);
+  return answeredBranch(branch, failure);
+}
+
+/** Its history stays, and it takes no more changes. */
+export async function closeBranch(config: TransportConfig, name: string, http?: HttpClient): Promise<BranchRecord> {
+  const failure = 'Closing branch failed';
+  const path = projectPath(config, 'branches', name);
+  const { branch } = await askProject(config, path, { method: 'DELETE', failure }, http);
+  return answeredBranch(branch, failure);
+}
+
+/** What an update would bring. */
+export const getBranchUpdateStatus = (config: TransportConfig, name: string, http?: HttpClient) =>
+  askForUpdate(config, name, 'GET', http);
+
+/** Brings a branch what its base has since got, apart from the units that both have changed. */
+export const updateBranchFromBase = (config: TransportConfig, name: string, http?: HttpClient) =>
+  askForUpdate(config, name, 'POST', http);
+
+async function askForUpdate(
+  config: TransportConfig,
+  name: string,
+  method: 'GET' | 'POST',
+  http: HttpClient | undefined,
+): Promise<BranchUpdateResult> {
+  const failure = 'Updating the branch failed';
+  const path = projectPath(config, 'branches', name, 'update');
+  const fields = await askProject(config, path, { method, failure, timeLimit: MERGING_MS }, http);
+  const { base, components, tokens, conflicts } = fields;
+  return {
+    base: requireName(base, failure),
+    components: recordsOf(components).map((sent) => ({
+      name: String(sent.name),
+      platform: filledText(sent.platform) ?? '',
+      fromVersion: Number(sent.from_version) || 0,
+      toVersion: Number(sent.to_version) || 0,
+    })),
+    tokens: Number(tokens) || 0,
+    conflicts: toMergeConflicts(conflicts, failure),
+  };
+}
+
+/** One that can't be read must not be passed over: the merge would seem to go through without it. */
+export function toMergeConflicts(sent: unknown, failure: string): MergeConflict[] {
+  return recordsOf(sent).map((conflict) => {
+    const { name, platform, source_version, target_version, target_manifest, target_spec_sha } = conflict;
+    return {
+      name: requireName(name, failure),
+      platform: filledText(platform) ?? '',
+      sourceVersion: wholeNumber(source_version ?? 0, failure),
+      targetVersion: wholeNumber(target_version, failure),
+      targetManifest: toManifest(target_manifest, failure),
+      targetSpecSha: filledText(target_spec_sha),
+    };
+  });
+}
+
+function requireName(name: unknown, failure: string): string {
+  if (filledText(name) === null) throw new Error(`${failure}: the cloud's answer can't be read.`);
+  return String(name);
+}
+
+export const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+function answeredBranch(sent: unknown, failure: string): BranchRecord {
+  const branch = toBranch(sent);
+  if (!branch) throw new Error(`${failure}: the cloud's answer can't be read.`);
+  return branch;
+}
+
+function toBranch(sent: unknown): BranchRecord | null {
+  const {
+    name,
+    status,
+    protected: isProtected,
+    requires_review,
+    accepts_direct_pushes,
+    base,
+    created_at,
+  } = fieldsOf(sent);
+  if (filledText(name) === null) return null;
+  // Servers that don't protect branches don't say.
+  const acceptsDirectPushes = accepts_direct_pushes !== false;
+  return {
+    name: String(name),
+    status: status === 'merged' || status === 'closed' ? status : 'open',
+    protected: isProtected === true,
+    requiresReview: typeof requires_review === 'boolean' ? requires_review : !acceptsDirectPushes,
+    acceptsDirectPushes,
+    base: filledText(base),
+    createdAt: filledText(created_at) ?? '',
+  };
+}
