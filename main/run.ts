@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { failureText } from '../common/text/failure-text.ts';
 import { openDesktopShell } from '../desktop/shell.ts';
+import { useProxyOf } from '../lib/process/network.ts';
 import { closeEverything } from '../lib/process/quitting.ts';
 import { APPLICATION_ROOT, applicationFolders } from './folders.ts';
 import { startApplication } from './start.ts';
@@ -28,6 +29,7 @@ async function quit(exitCode = 0): Promise<void> {
 const isReading = () => process.getActiveResourcesInfo().includes('FSReqPromise');
 
 try {
+  useProxyOf(process.env);
   const shell = await openDesktopShell({
     name: 'Corvalen',
     version,

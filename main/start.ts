@@ -11,7 +11,8 @@ import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { askUserWith } from '../lib/permissions/permission.ts';
 import { initializePlugins } from '../lib/plugins/installed-plugins.ts';
 import { initializeSkills } from '../lib/plugins/installed-skills.ts';
-import { setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
+import { useProxyOf } from '../lib/process/network.ts';
+import { getBundledEnv, setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
 import { closeAtQuit, closeEverything } from '../lib/process/quitting.ts';
 import { readSettings, setAsideBrokenSettings } from '../lib/settings/settings-store.ts';
 import { checkForUpdatesOnStartup, setUpUpdater } from '../lib/updates/application-updater.ts';
@@ -71,6 +72,9 @@ export async function startApplication(
   void startStorybookForActiveProject();
   initializePlugins().catch((error) => console.error('[plugins] initialization failed:', error));
   initializeSkills().catch((error) => console.error('[skills] initialization failed:', error));
+  // A desktop starts its applications without what the login shell knows, the company's proxy too. It may take a while
+  // to say, which the splash covers.
+  if (shell.isPackaged) useProxyOf(getBundledEnv());
   checkForUpdatesOnStartup();
 
   let quitting: Promise<void> | null = null;

@@ -40,7 +40,7 @@ function run(command, args, options = {}) {
 /** Goes on with a script of this folder under the application's own Node, and ends with it. */
 export function continueWith(script) {
   installPackages();
-  const child = spawn(ownNode(), [join(root, 'scripts', script), ...process.argv.slice(2)], {
+  const child = spawn(ownNode(), ['--use-system-ca', join(root, 'scripts', script), ...process.argv.slice(2)], {
     cwd: root,
     stdio: 'inherit',
   });

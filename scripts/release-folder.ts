@@ -36,8 +36,8 @@ export function writeReleaseFolder(root: string, folder: string, settings: Relea
   writeJson(join(folder, 'release.json'), { feed, publicKey });
   if (sentryDsn) writeJson(join(folder, 'observability.json'), { sentryDsn });
   writeStarter(folder, {
-    posix: `exec "$here/${runtimeLayout(runtimeFolder('resources')).node}" "$here/main/main.mjs" "$@"`,
-    windows: `"%~dp0resources\\node-runtime\\node.exe" "%~dp0main\\main.mjs" %*`,
+    posix: `exec "$here/${runtimeLayout(runtimeFolder('resources')).node}" --use-system-ca "$here/main/main.mjs" "$@"`,
+    windows: `"%~dp0resources\\node-runtime\\node.exe" --use-system-ca "%~dp0main\\main.mjs" %*`,
   });
 }
 

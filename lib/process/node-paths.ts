@@ -1,4 +1,5 @@
 import { dirname, join, posix, win32 } from 'node:path';
+import { withNetwork } from './network.ts';
 import { findOnPath, isFile, putFirstOnPath } from './search-path.ts';
 import { resolveUserShellEnv } from './shell-environment.ts';
 
@@ -59,7 +60,8 @@ export function getNpxBin(choice?: RuntimeChoice): CommandLine {
 
 /**
  * The environment for every child: the base (without one, this process's own) with the login shell's PATH and
- * the variables that only the shell has, the application's own Node runtime first on PATH when it is in use.
+ * the variables that only the shell has, the application's own Node runtime first on PATH when it is in use, and what
+ * the company's network asks for.
  */
 export function getBundledEnv(base: NodeJS.ProcessEnv = process.env, choice?: RuntimeChoice): NodeJS.ProcessEnv {
   const env = { ...base };
@@ -75,7 +77,7 @@ export function getBundledEnv(base: NodeJS.ProcessEnv = process.env, choice?: Ru
   delete env.NODE_ENV;
   const runtime = getBundledNodeDir(choice);
   if (runtime) putFirstOnPath(runtimeLayout(runtime).pathFolder, env);
-  return env;
+  return withNetwork(env);
 }
 
 export function runtimeFolder(resources: string, platform = process.platform, arch = process.arch): string {
