@@ -21,6 +21,7 @@ export default defineConfig(({ command }) => ({
     outDir: '../dist',
     emptyOutDir: true,
     manifest: true,
+    license: { fileName: 'licenses.md' },
     // Whole paths: the development server looks for them from its own root.
     rollupOptions: { input: { index: page('index.html'), splash: page('splash.html') } },
   },

@@ -1,6 +1,15 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+/** The browser itself never connects to this port. */
+const NOWHERE = '127.0.0.1:9';
+
+/**
+ * Of what a browser asks its maker by itself, the launcher's own switches leave these two: whether somebody is signed in
+ * to the maker's site, and parts that it fetches when it first misses them.
+ */
+export const NO_CALLS_HOME = [`--gaia-url=https://${NOWHERE}/`, `--component-updater=url-source=http://${NOWHERE}/`];
+
 type Preferences = Record<string, unknown>;
 
 /** Settles what the browser would otherwise offer or allow by itself. It must not be running. */
@@ -27,6 +36,14 @@ export function prepareProfile(folder: string): void {
   set(['autofill', 'profile_enabled'], false);
   set(['autofill', 'credit_card_enabled'], false);
   set(['profile', 'exit_type'], 'Normal');
+  // Each of these sends what is typed or shown to the browser's maker, or fetches something for it.
+  set(['signin', 'allowed'], false);
+  set(['signin', 'allowed_on_next_startup'], false);
+  set(['search', 'suggest_enabled'], false);
+  set(['alternate_error_pages', 'enabled'], false);
+  set(['spellcheck', 'use_spelling_service'], false);
+  set(['safebrowsing', 'enabled'], false);
+  set(['url_keyed_anonymized_data_collection', 'enabled'], false);
   // Some systems' browsers deny frames of another site their storage, which a project's Storybook can't do without.
   set(['profile', 'cookie_controls_mode'], 0);
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });

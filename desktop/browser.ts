@@ -4,9 +4,10 @@ import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { type BrowserContext, chromium, errors, type Page } from 'playwright-core';
-import { prepareProfile } from './browser-profile.ts';
-import { displayOrExplain, NO_DISPLAY } from './display.ts';
+import { NO_CALLS_HOME, prepareProfile } from './browser-profile.ts';
+import { displayOrExplain, hasX, NO_DISPLAY } from './display.ts';
 import { browserOrExplain, notABrowser } from './find-browser.ts';
+import { WINDOW_CLASS_SWITCH } from './window-class.ts';
 
 /** A busy machine takes its time. Until then the user reads why there is no window yet. */
 const ANSWER_LIMIT_MS = 30_000;
@@ -46,12 +47,11 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
 
   // Chromium refuses to run as root inside its sandbox.
   const chromiumSandbox = process.getuid?.() !== 0;
-  // A Wayland window can't bring itself back, so the browser is kept on X as long as there is one.
-  const hasX = process.platform === 'linux' && Boolean(process.env.DISPLAY);
   const everyStart = [
     // Keeps the browser from warning about the host rules in a bar above the page.
     '--test-type',
-    ...(hasX ? ['--ozone-platform=x11'] : []),
+    // A Wayland window can't bring itself back, so the browser is kept on X as long as there is one.
+    ...(process.platform === 'linux' && !options.headless ? [`--ozone-platform=${hasX() ? 'x11' : 'wayland'}`] : []),
   ];
   const patience = setTimeout(() => console.log(`Waiting for ${executablePath} to answer …`), PATIENCE_MS);
   const context = await chromium
@@ -78,7 +78,9 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       args: [
         options.hostRules,
         ...everyStart,
+        ...NO_CALLS_HOME,
         '--hide-crash-restore-bubble',
+        WINDOW_CLASS_SWITCH,
         // Every window starts as a speck in the corner and gets its bounds while it is hidden.
         ...(options.headless ? [] : [`--app=${options.blankPage}`, '--window-position=0,0', '--window-size=1,1']),
       ],
@@ -119,7 +121,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   let isClosing = false;
   return {
     context,
-    frames: options.headless ? 'none' : process.platform !== 'linux' || hasX ? 'all' : 'always shown',
+    frames: options.headless ? 'none' : process.platform !== 'linux' || hasX() ? 'all' : 'always shown',
     openPage: async () => {
       // A start goes on while the application quits already.
       if (isClosing) throw new Error(CLOSED);

@@ -5,3 +5,5 @@ export function displayOrExplain(): void {
   const { platform, env } = process;
   if (platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) throw new Error(NO_DISPLAY);
 }
+
+export const hasX = () => process.platform === 'linux' && Boolean(process.env.DISPLAY);

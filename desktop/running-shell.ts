@@ -16,6 +16,13 @@ const BETWEEN_ATTEMPTS_MS = 100;
 export const IN_FRONT = 204;
 export const QUITTING = 503;
 
+/** No failure to the user, who has the windows in front. */
+export class AlreadyRunning extends Error {
+  constructor(name: string) {
+    super(`${name} is already running. Its window is in front now.`);
+  }
+}
+
 export const newSecret = () => randomBytes(24).toString('hex');
 export const frontPath = (secret: string) => `/-/front/${secret}`;
 

@@ -17,7 +17,7 @@ import type { FrameReport, MenuAnswer } from './page-protocol.ts';
 import { bridgePath, startPageServer } from './page-server.ts';
 import { deskFolders } from './page-source.ts';
 import { keepDownloads, watchOpening } from './page-watch.ts';
-import { announceShell, frontPath, IN_FRONT, newSecret, QUITTING } from './running-shell.ts';
+import { AlreadyRunning, announceShell, frontPath, IN_FRONT, newSecret, QUITTING } from './running-shell.ts';
 import { DesktopWindow } from './window.ts';
 
 /** Sizes of dialogs that have no window to lie over. */
@@ -68,7 +68,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
   const takeDownSign = await announceShell(folders.userData, { port: server.port, secret });
   if (!takeDownSign) {
     await server.close();
-    throw new Error(`${options.name} is already running. Its window is in front now.`);
+    throw new AlreadyRunning(options.name);
   }
   const addresses = pageAddresses(server.port, options.browser !== undefined, options.developmentAddress);
   const browser = await openBrowser(options, addresses).catch(async (error) => {

@@ -2,13 +2,18 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { failureText } from '../common/text/failure-text.ts';
+import { AlreadyRunning } from '../desktop/running-shell.ts';
 import { openDesktopShell } from '../desktop/shell.ts';
-import { useProxyOf } from '../lib/process/network.ts';
+import { followProxyOf } from '../lib/process/network.ts';
 import { closeEverything } from '../lib/process/quitting.ts';
 import { APPLICATION_ROOT, applicationFolders } from './folders.ts';
 import { startApplication } from './start.ts';
+import { logStartFailure, showStartFailure } from './start-failure.ts';
 
 const { version } = JSON.parse(readFileSync(join(APPLICATION_ROOT, 'package.json'), 'utf8')) as { version: string };
+/** Written when a release is made; a checkout has none. */
+const isPackaged = existsSync(join(APPLICATION_ROOT, 'release.json'));
+const folders = applicationFolders();
 
 // Work in the background that fails unheard must not end the application.
 process.on('unhandledRejection', (reason) => console.error(reason));
@@ -26,18 +31,23 @@ async function quit(exitCode = 0): Promise<void> {
   process.exit(exitCode);
 }
 
+function tellOfFailure(reason: string): void {
+  const log = logStartFailure(reason, folders.logs);
+  if (isPackaged && !process.stderr.isTTY)
+    showStartFailure(log ? `${reason}\n\nThis is also noted in ${log}.` : reason);
+}
+
 const isReading = () => process.getActiveResourcesInfo().includes('FSReqPromise');
 
 try {
-  useProxyOf(process.env);
+  followProxyOf(process.env);
   const shell = await openDesktopShell({
     name: 'Corvalen',
     version,
-    // Written when a release is made; a checkout has none.
-    isPackaged: existsSync(join(APPLICATION_ROOT, 'release.json')),
+    isPackaged,
     interfaceFolder: join(APPLICATION_ROOT, 'dist'),
     developmentAddress: process.env.CORVALEN_DEV_URL || undefined,
-    folders: applicationFolders(),
+    folders,
   });
   shell.onLastWindowClosed(() => void quit());
   // The last one comes when the terminal that it was started in closes.
@@ -45,7 +55,9 @@ try {
   await startApplication(shell);
 } catch (error) {
   if (!isQuitting) {
-    console.error(failureText(error));
+    const reason = failureText(error);
+    console.error(reason);
+    if (!(error instanceof AlreadyRunning)) tellOfFailure(reason);
     await quit(1);
   }
 }

@@ -1,5 +1,7 @@
+import { join } from 'node:path';
 import { ALLOWED_CHANNELS } from '../common/contract/contract.ts';
 import type { BridgeEndpoint, DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
+import { failureText } from '../common/text/failure-text.ts';
 import { filledText } from '../common/text/filled-text.ts';
 import { askAboutCloudProjects } from '../ipc-handlers/cloud-project-question.ts';
 import { askOverWindow } from '../ipc-handlers/permission-question.ts';
@@ -11,14 +13,15 @@ import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { askUserWith } from '../lib/permissions/permission.ts';
 import { initializePlugins } from '../lib/plugins/installed-plugins.ts';
 import { initializeSkills } from '../lib/plugins/installed-skills.ts';
-import { useProxyOf } from '../lib/process/network.ts';
+import { followProxyOf } from '../lib/process/network.ts';
 import { getBundledEnv, setResourcesFolder, setUseSystemNode } from '../lib/process/node-paths.ts';
 import { closeAtQuit, closeEverything } from '../lib/process/quitting.ts';
 import { readSettings, setAsideBrokenSettings } from '../lib/settings/settings-store.ts';
-import { checkForUpdatesOnStartup, setUpUpdater } from '../lib/updates/application-updater.ts';
+import { checkForUpdatesOnStartup, setUpUpdater, updateSource } from '../lib/updates/application-updater.ts';
 import { buildAppMenu } from './app-menu.ts';
 import { bridgeEndpoint } from './bridge-endpoint.ts';
 import { APPLICATION_ROOT } from './folders.ts';
+import { writeMenuEntry } from './menu-entry.ts';
 import { serviceFamilies } from './service-families.ts';
 import { createMainWindow, createSplashWindow, MIN_SPLASH_MS, revealAfterSplash } from './windows.ts';
 
@@ -74,8 +77,9 @@ export async function startApplication(
   initializeSkills().catch((error) => console.error('[skills] initialization failed:', error));
   // A desktop starts its applications without what the login shell knows, the company's proxy too. It may take a while
   // to say, which the splash covers.
-  if (shell.isPackaged) useProxyOf(getBundledEnv());
+  if (shell.isPackaged) followProxyOf(getBundledEnv());
   checkForUpdatesOnStartup();
+  if (process.platform === 'linux') void keepMenuEntry(shell);
 
   let quitting: Promise<void> | null = null;
   const quit = () => {
@@ -83,6 +87,15 @@ export async function startApplication(
     return quitting;
   };
   return { window, quit };
+}
+
+async function keepMenuEntry({ folders }: DesktopShell): Promise<void> {
+  const installation = updateSource()?.folder;
+  if (!installation) return;
+  const icons = [join(installation, 'corvalen.png'), join(APPLICATION_ROOT, 'build-assets', 'icon.png')];
+  await writeMenuEntry(folders.home, join(installation, 'corvalen'), icons).catch((error) =>
+    console.error('[menu entry]', failureText(error)),
+  );
 }
 
 function tellOfBrokenSettings(shell: DesktopShell, window: ShellWindow, copy: string): void {

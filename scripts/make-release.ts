@@ -1,14 +1,16 @@
 /**
- * Makes a release for this machine's platform: an installation to hand out, and the archive with its signed feed
- * entry from which installed releases update themselves.
+ * Makes a release for this machine's platform: an archive to hand out, which unpacks to an installation, and the one
+ * with its signed feed entry from which installed releases update themselves.
  *
  *     node scripts/make-release.ts --version 1.2.0 --notes notes.md
+ *     node scripts/make-release.ts --return-to 1.1.0    withdraws what came after
  */
 import { readFileSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
+import { writeInstallationArchive } from './installation-archive.ts';
 import { ensureInterface, ensureNodeRuntime, root } from './prepare.ts';
-import { publicHalf, publishRelease, signingKey } from './publish-release.ts';
+import { publicHalf, publishRelease, returnToRelease, signingKey } from './publish-release.ts';
 import { writeInstallation, writeReleaseFolder } from './release-folder.ts';
 
 const { values } = parseArgs({
@@ -19,11 +21,20 @@ const { values } = parseArgs({
     feed: { type: 'string', default: 'https://releases.corvalen.app/' },
     key: { type: 'string', default: join(root, 'build', 'release-key.pem') },
     'sentry-dsn': { type: 'string' },
+    /** A version whose files the feed's folder still holds. */
+    'return-to': { type: 'string' },
     out: { type: 'string', default: join(root, 'build', 'release') },
   },
 });
 const { version, feed, notes } = values;
 const out = resolve(values.out);
+const feedFolder = join(out, 'feed');
+
+if (values['return-to']) {
+  returnToRelease(feedFolder, signingKey(values.key), values['return-to']);
+  console.log(`The feed names ${values['return-to']} again. To be served at ${feed}: ${feedFolder}`);
+  process.exit();
+}
 
 ensureNodeRuntime();
 await ensureInterface();
@@ -34,8 +45,9 @@ rmSync(installation, { recursive: true, force: true });
 console.log(`Making Corvalen ${version} …`);
 writeInstallation(installation, version);
 writeReleaseFolder(root, release, { version, feed, publicKey: publicHalf(key), sentryDsn: values['sentry-dsn'] });
-await publishRelease(release, join(out, 'feed'), key, {
+await publishRelease(release, feedFolder, key, {
   version,
   releaseNotes: notes && readFileSync(notes, 'utf8'),
 });
-console.log(`Installation: ${installation}\nTo be served at ${feed}: ${join(out, 'feed')}`);
+const archive = await writeInstallationArchive(installation, version);
+console.log(`To hand out: ${archive}\nTo be served at ${feed}: ${feedFolder}`);

@@ -54,7 +54,7 @@ function state(feedFolder: string, privateKey: string, release: Omit<SignedRelea
   const feed = join(feedFolder, feedName());
   const before = existsSync(feed) ? ((JSON.parse(readFileSync(feed, 'utf8')) as SignedRelease).statement ?? 0) : 0;
   // By the clock, so that the numbers go on when the folder is lost or a feed is made elsewhere.
-  const statement = Math.max(before + 1, Math.floor(Date.now() / 1000));
+  const statement = Math.max(before + 1, Date.now());
   const stated = { ...release, statement };
   const signature = sign(null, signedText(stated), createPrivateKey(privateKey)).toString('base64');
   const text = `${JSON.stringify({ ...stated, signature }, null, 2)}\n`;

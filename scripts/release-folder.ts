@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { FONT_PACKAGES } from '../desktop/page-source.ts';
 import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
 import { importSpecifiers } from './import-specifiers.ts';
+import { writeLicenses } from './licenses.ts';
 
 /** The rooms that the service half runs from, with what it copies and serves. */
 const SERVICE_ROOMS = ['common', 'desktop', 'ipc-handlers', 'lib', 'main'];
@@ -31,9 +32,17 @@ export function writeReleaseFolder(root: string, folder: string, settings: Relea
     const notNeeded = /\.(map|d\.[cm]?ts)$/;
     copy(join(root, 'node_modules', name), join(folder, 'node_modules', name), (path) => !notNeeded.test(path));
   }
-  const { name, productName, type } = readJson(join(root, 'package.json'));
+  const { name, productName, type, dependencies } = readJson(join(root, 'package.json'));
   writeJson(join(folder, 'package.json'), { name, productName, version, type });
   writeJson(join(folder, 'release.json'), { feed, publicKey });
+  // What lies in the release without its package: the runtime, and the fonts in the interface's build.
+  const system = process.platform === 'win32' ? 'win' : process.platform;
+  const runtime = join('node', 'node_modules', `node-${system}-${process.arch}`);
+  for (const bare of [runtime, ...Object.keys(dependencies).filter((name) => name.startsWith('@fontsource'))]) {
+    const license = join('node_modules', bare, 'LICENSE');
+    copy(join(root, license), join(folder, license));
+  }
+  writeLicenses(folder, 'LICENSES.txt');
   if (sentryDsn) writeJson(join(folder, 'observability.json'), { sentryDsn });
   writeStarter(folder, {
     posix: `exec "$here/${runtimeLayout(runtimeFolder('resources')).node}" --use-system-ca "$here/main/main.mjs" "$@"`,
@@ -48,6 +57,8 @@ export function writeReleaseFolder(root: string, folder: string, settings: Relea
 export function writeInstallation(installation: string, version: string): void {
   mkdirSync(join(installation, 'versions'), { recursive: true });
   writeFileSync(join(installation, 'current'), `${version}\n`);
+  // Here it outlives the versions.
+  copy(join(import.meta.dirname, '..', 'build-assets', 'icon.png'), join(installation, 'corvalen.png'));
   writeStarter(installation, {
     posix: 'exec "$here/versions/$(cat "$here/current")/corvalen" "$@"',
     windows: 'set /p version=<"%~dp0current"\r\n"%~dp0versions\\%version%\\corvalen.cmd" %*',

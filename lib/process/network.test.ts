@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
-import { useProxyOf, withNetwork } from './network.ts';
+import { followProxyOf, withNetwork } from './network.ts';
 
 test.each([
   ['a proxy', { HTTPS_PROXY: 'http://proxy.test:80' }, 'http://proxy.test:80', '1'],
@@ -32,13 +32,13 @@ test('requests go over the proxy, but for this machine’s own addresses and the
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   onTestFinished(() => {
-    useProxyOf({});
+    followProxyOf({});
     server.closeAllConnections();
     server.close();
   });
   const { port } = server.address() as AddressInfo;
   const proxy = `127.0.0.1:${port}`;
-  useProxyOf({ HTTPS_PROXY: proxy, HTTP_PROXY: proxy, no_proxy: 'inside.test' });
+  followProxyOf({ HTTPS_PROXY: proxy, HTTP_PROXY: proxy, no_proxy: 'inside.test' });
   for (const address of ['https://outside.test', 'https://inside.test', `http://127.0.0.1:${port}/own`]) {
     await fetch(address).catch(() => {});
   }

@@ -34,7 +34,7 @@ let undo = () => {};
  * Sends this process's own requests over the environment's proxy. The system's certificates are a matter of the
  * command that started it (`--use-system-ca`): to load them later holds everything up.
  */
-export function useProxyOf(env: NodeJS.ProcessEnv): void {
+export function followProxyOf(env: NodeJS.ProcessEnv): void {
   const { NODE_USE_ENV_PROXY, ...settled } = withNetwork(env);
   undo();
   undo = NODE_USE_ENV_PROXY === '1' ? http.setGlobalProxyFromEnv(settled) : () => {};
