@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { readdir, stat, writeFile } from 'node:fs/promises';
+import { readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
@@ -65,9 +65,12 @@ async function traces() {
 const reports = () => cloud.plane.received.map(({ path }) => path).filter((path) => /\/(fail|complete)$/.test(path));
 
 test('a released package works in an application that has never heard of Corvalen', async () => {
-  const before = await traces();
   writeUnit(cloudProject, 'Sample', SAMPLE_COMPONENTS.react);
   await cutRelease(config, { version: '2.1.0' });
+  const later = 'platforms/react/ds-lib/src/components/Unfinished';
+  await library.lay({ [`${later}/index.ts`]: "export * from './Unfinished';\n" });
+  onTestFinished(() => rm(library.at(later), { recursive: true }));
+  const before = await traces();
   const result = await distributeRelease(library.root, config, { version: '2.1.0', targetId: 7 });
   expect(result).toMatchObject({ ok: true, artifacts: expect.arrayContaining(['tokens/variables.css']) });
   expect(await traces()).toEqual(before);

@@ -4,7 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import type { DistributionTarget, ReleaseManifest } from '../../common/releases/releases.ts';
+import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { type BlobRef, type BlobUpload, blobSha } from '../cloud/blobs.ts';
+import { componentDirFor } from '../components/component-paths.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
@@ -65,6 +67,7 @@ export async function distributionSteps(
 
   let copy: Awaited<ReturnType<typeof copyProject>> | undefined;
   let documents: ReleasedDocument[] = [];
+  let released = new Set<string>();
   let packed: { tarball: string; packageName: string | null } | undefined;
   const requireCopy = () => copy as NonNullable<typeof copy>;
 
@@ -82,12 +85,13 @@ export async function distributionSteps(
         brands: [...Object.keys(manifest.tokens), brand],
       });
       await writeReleasedUnits(workspace, copy.platform, units, (sha) => asked(io.download(sha)));
+      released = new Set(componentFolders(copy.platform, Object.keys(units)));
       documents = await writeReleasedTokens(copy.layout, manifest.tokens);
     },
     async build() {
       const { platform, layout } = requireCopy();
       const packageName = target.kind === 'npm' ? target.packageName : null;
-      const built = await buildPackage({ platform, layout, brand, profile, version, packageName, signal });
+      const built = await buildPackage({ platform, released, layout, brand, profile, version, packageName, signal });
       signal.throwIfAborted();
       if (built.ok) packed = built;
       return built;
@@ -138,6 +142,11 @@ export async function distributionPlatform(
     );
   }
   return platform;
+}
+
+function componentFolders({ componentsDir, conventions }: PlatformContext, units: readonly string[]): string[] {
+  const components = units.filter((name) => !isInfrastructureSyncName(name) && !componentLocation(name).isRecipe);
+  return components.map((name) => componentDirFor(conventions, componentsDir, name));
 }
 
 async function collectArtifacts(

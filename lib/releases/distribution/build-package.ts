@@ -42,6 +42,8 @@ const TYPES_CONFIG = 'tsconfig.corvalen-types.json';
 
 interface PackageRequest {
   platform: PlatformContext;
+  /** The folders of the components that the release holds. */
+  released: ReadonlySet<string>;
   layout: TokenLayout;
   brand: string;
   profile: PackagingProfile;
@@ -55,7 +57,7 @@ export type PackageOutcome =
   { ok: true; log: string; tarball: string; packageName: string | null } | { ok: false; log: string };
 
 export async function buildPackage(request: PackageRequest): Promise<PackageOutcome> {
-  const { platform, layout, brand, profile, version, packageName, signal } = request;
+  const { platform, released, layout, brand, profile, version, packageName, signal } = request;
   const { id, dsLibDir: cwd, conventions } = platform;
   let log = `Packaging the ${id} library (${profile.framework}).\n`;
   const add = ({ stdout, stderr }: ProcessOutput) => {
@@ -77,7 +79,7 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
   const shaped = libraryManifest(published, { version, profile, ...(packageName && { packageName }) });
   const name = typeof shaped.name === 'string' ? shaped.name : null;
   await writeJson(manifestPath, shaped);
-  const repaired = await writeEntry(platform);
+  const repaired = await writeEntry(platform, released);
   if (repaired.length > 0) {
     log += `Updated the exports of ${repaired.length} component barrel(s) so every export they declare is importable: ${repaired.join(', ')}\n`;
   }
@@ -121,15 +123,22 @@ function withoutTypes({ types: _, ...manifest }: PackageManifest): PackageManife
   return { ...manifest, exports: { ...fieldsOf(exports), '.': { import: manifest.main } } };
 }
 
-/** The module that exports every component. Answers the components whose own barrels had to be renewed for that. */
-async function writeEntry({ dsLibDir, componentsDir, conventions }: PlatformContext): Promise<string[]> {
+/**
+ * The module that exports what the release holds. Components that came later lie in the copy as well, and may not even
+ * compile yet. Answers the components whose own barrels had to be renewed.
+ */
+async function writeEntry(
+  { dsLibDir, componentsDir, conventions }: PlatformContext,
+  released: ReadonlySet<string>,
+): Promise<string[]> {
   const folder = portableRelative(join(dsLibDir, 'src'), componentsDir);
   const entries = (await readComponentEntries(componentsDir).catch(passOver('ENOENT'))) ?? [];
   const repaired: string[] = [];
   const exported: BarrelEntry[] = [];
-  for (const entry of entries.filter(({ isDirectory }) => isDirectory)) {
+  for (const entry of entries) {
     const { name, files } = entry;
     const own = join(componentsDir, name);
+    if (!released.has(own)) continue;
     const stylesheets = stylesheetOnlyComponent(files);
     const barrel = indexFileIn(own);
     const text = await readTextFile(barrel);
