@@ -10,7 +10,7 @@ import { execNpm } from '../lib/process/spawn-utils.ts';
 import { writeStyleDictionaryConfig } from '../lib/tokens/library-configuration.ts';
 import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from '../lib/tokens/token-build.ts';
 import { applicationFolders } from '../main/folders.ts';
-import { median } from './median.ts';
+import { measureInTurns } from './median.ts';
 
 const ROUNDS = 15;
 const PLATFORMS = ['react', 'lit', 'vue', 'svelte', 'vanilla'];
@@ -56,7 +56,7 @@ try {
     return () => build();
   };
   const one = () => runStyleDictionaryBuild(root);
-  const times = await measure({
+  const times = await measureInTurns(ROUNDS, {
     own: withModes([], () =>
       promisify(execFile)(process.execPath, [tool, 'build', '-c', 'style-dictionary.config.js'], { cwd: library }),
     ),
@@ -76,19 +76,4 @@ try {
   }
 } finally {
   await rm(root, { recursive: true, force: true });
-}
-
-/** The median time of each, in milliseconds. They take turns, so that a busy moment of the machine meets them all. */
-async function measure(cases: Record<string, () => Promise<() => Promise<unknown>>>): Promise<Record<string, number>> {
-  const samples = new Map<string, number[]>();
-  for (let round = 0; round <= ROUNDS; round += 1) {
-    for (const [name, prepare] of Object.entries(cases)) {
-      const run = await prepare();
-      const start = performance.now();
-      await run();
-      // The first round only warms the file cache.
-      if (round > 0) samples.set(name, [...(samples.get(name) ?? []), performance.now() - start]);
-    }
-  }
-  return Object.fromEntries([...samples].map(([name, all]) => [name, median(all)]));
 }

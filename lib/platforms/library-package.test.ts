@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { barrelSource, globalNameFor, libraryManifest } from './library-package.ts';
+import {
+  barrelSource,
+  globalNameFor,
+  isSupersededComponentBarrel,
+  libraryManifest,
+  stylesheetOnlyComponent,
+} from './library-package.ts';
 import { packagingProfileFor } from './packaging-profile.ts';
 
 test.each([
@@ -36,6 +42,28 @@ test('the barrel exports modules, loads lone stylesheets and leaves out what no 
   );
   expect(barrelSource([entry('Card', ['Card.css'])])).toBe(`${head}import './components/Card/Card.css';\nexport {};\n`);
   expect(barrelSource([])).toBe(`${head}export {};\n`);
+});
+
+test.each<[files: string[], stylesheets: string[] | null]>([
+  [
+    ['Card.stories.ts', 'b.scss', 'Card.css'],
+    ['Card.css', 'b.scss'],
+  ],
+  [['types.d.ts', 'Card.test.tsx', 'Card.scss'], ['Card.scss']],
+  [['Card.css', 'Card.tsx'], null],
+  [['Card.css', 'Card.svelte'], null],
+  [['readme.md'], null],
+])('of a component with %j the package loads %j alone', (files, stylesheets) => {
+  expect(stylesheetOnlyComponent(files)).toEqual(stylesheets);
+});
+
+test('only barrels that Corvalen has written are renewed', () => {
+  const lines = ["export { Button } from './Button';", "export type { ButtonProps } from './Button';"];
+  for (const own of [lines, lines.toReversed()]) {
+    expect(isSupersededComponentBarrel(`\n${own.join('\r\n')}\n`, 'Button')).toBe(true);
+  }
+  expect(isSupersededComponentBarrel([...lines, "export * from './icons';"].join('\n'), 'Button')).toBe(false);
+  expect(isSupersededComponentBarrel(lines.join('\n'), 'Card')).toBe(false);
 });
 
 test.each([

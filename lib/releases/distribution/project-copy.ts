@@ -4,6 +4,7 @@ import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { writeFileAtomic } from '../../files/atomic-file.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { isFolder } from '../../files/folders.ts';
+import { portableRelative } from '../../files/portable-path.ts';
 import { resolveAndValidatePath } from '../../files/resolve-inside.ts';
 import { getPlatformContext, type PlatformContext } from '../../layout/platform-context.ts';
 import { syncDocumentPath, syncLayerIds } from '../../layout/sync-documents.ts';
@@ -31,12 +32,24 @@ export async function copyProject({
     dereference: true,
     filter: async (path) => !left.includes(path) && (await isContent(path)),
   });
-  const packages = join(dsLibDir, 'node_modules');
-  if (await isFolder(packages)) await symlink(packages, join(platform.dsLibDir, 'node_modules'), 'junction');
-
+  await linkPackages(layout.projectRoot, workspace, dsLibDir);
   const copy = layoutIn(workspace, layout);
   for (const brand of new Set([layout.defaultBrand, ...brands])) await copyBrand(layout, copy, brand);
   return { platform, layout: copy };
+}
+
+/** In a repository of several packages they lie further up than the library. */
+async function linkPackages(projectRoot: string, workspace: string, libraryDir: string): Promise<void> {
+  let isInstalled = false;
+  for (let folder = libraryDir; resolveAndValidatePath(folder, projectRoot) !== null; folder = dirname(folder)) {
+    const packages = join(folder, 'node_modules');
+    if (!(await isFolder(packages))) continue;
+    isInstalled = true;
+    await symlink(packages, join(workspace, relative(projectRoot, packages)), 'junction');
+  }
+  if (isInstalled) return;
+  const library = portableRelative(projectRoot, libraryDir);
+  throw new Error(`The packages of this library are not installed. Run "npm install" in ${library}, then try again.`);
 }
 
 /** Editors leave links that lead nowhere, and a link to a folder above would be copied for ever. */
