@@ -1,34 +1,104 @@
-/** Git puts older files on the disk, by a switch or when changes are discarded. Nobody means these as edits. */
+/**
+ * Git puts older files on the disk, by a switch, a stash or when changes are discarded. Nobody means these as edits, and
+ * sent to the team they would undo its work.
+ */
+import { createHash } from 'node:crypto';
+import {
+  checkedOut,
+  committedText,
+  committedTexts,
+  hasLeft,
+  isInRepository,
+  unfinishedWork,
+} from '../git/committed-files.ts';
+import { openRepository, type Repository } from '../git/git-command.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
-import { noteOnBranch } from './state/sync-notes.ts';
-import { openSyncIndex } from './sync-state.ts';
+import { copyNotes, noteOnBranch, noteOnCopy } from './state/sync-notes.ts';
+import { openSyncIndex, type SyncIndex } from './sync-state.ts';
 import { configText, guidanceText } from './texts/project-texts.ts';
 import { readEdited } from './texts/shared-text.ts';
 import { countTokensAsIn } from './tokens/edited-tokens.ts';
+import { type Edit, findEditedUnits } from './units/edited-units.ts';
+
+/** Nothing is sent or written until the files are back, or the designer lets the team's versions win. */
+export class SyncPausedError extends Error {
+  override readonly name = 'SyncPausedError';
+}
+
+const RESTORED =
+  'Git has put older files into this project, so nothing is sent to your team. Sync goes on once they are back. “Check now” on the Releases page takes your team’s versions instead; replaced files are kept as copies.';
 
 /**
- * Of what the next pass would send, how much is just as `readCommitted` has it, by paths in the project. One change can be
- * an undo by hand; several at once were put there by git.
+ * For whatever sends the project's files to the cloud. One change that is just as committed can be an undo by hand; several
+ * at once were put there by git, unless commits have recorded them.
  */
-export async function countCommittedEdits(
-  projectRoot: string,
-  readCommitted: (file: string) => Promise<string | null>,
-): Promise<number> {
-  requireReadableConfig(projectRoot);
+export async function requireOwnFiles(projectRoot: string): Promise<void> {
+  if (!isInRepository(projectRoot)) return;
   const index = await openSyncIndex(projectRoot);
-  const texts = [configText(null), guidanceText].map(async (text) => {
-    const edited = await readEdited(text, projectRoot, index);
-    return edited !== null && edited === (await readCommitted(text.file));
-  });
-  const count = (await Promise.all(texts)).filter(Boolean).length;
-  return count + (await countTokensAsIn(projectRoot, index, readCommitted));
+  if (!index.readFile()) return;
+  const repository = openRepository(projectRoot);
+  const head = await checkedOut(repository);
+  if (head === '') return;
+  const obstacle = await unfinishedWork(repository);
+  if (obstacle !== null) throw new SyncPausedError(`Sync waits. ${obstacle}`);
+
+  const { gitHead, seenEdits = [], isPaused = false } = copyNotes(index);
+  const edits = await findEdits(projectRoot, index);
+  if (gitHead !== undefined && (isPaused || gitHead === head || (await hasLeft(repository, gitHead)))) {
+    const seen = new Set(seenEdits);
+    const fresh = edits.filter(({ id }) => !seen.has(id));
+    const most = isPaused ? 0 : 1;
+    if (await areMoreCommitted(most, fresh, { projectRoot, index, repository })) {
+      if (!isPaused) noteOnCopy(index, { isPaused: true });
+      throw new SyncPausedError(RESTORED);
+    }
+  }
+  noteLook(index, head, edits);
 }
 
 /** What the folder holds may be older than the cloud's, as a fresh clone's: the cloud's wins. Unsent edits stay. */
 export async function distrustFiles(projectRoot: string): Promise<void> {
   const index = await openSyncIndex(projectRoot);
-  if (!index.readFile()) return;
+  const file = index.readFile();
+  if (!file) return;
+  index.forgetUnits();
   noteOnBranch(index, { tokenDocuments: {}, texts: {} });
   index.setConfigVersion(0);
   index.setGuidanceVersion(0);
+  if (!isInRepository(projectRoot)) return;
+  noteLook(index, await checkedOut(openRepository(projectRoot)), await findEdits(projectRoot, index));
+}
+
+function noteLook(index: SyncIndex, gitHead: string, edits: Edit[]): void {
+  const before = copyNotes(index);
+  const seenEdits = edits.map(({ id }) => id);
+  const isNoted = before.gitHead === gitHead && !before.isPaused && before.seenEdits?.join() === seenEdits.join();
+  if (!isNoted) noteOnCopy(index, { gitHead, seenEdits, isPaused: undefined });
+}
+
+/** All but those of tokens, which a pass takes up before it needs the network. */
+async function findEdits(projectRoot: string, index: SyncIndex): Promise<Edit[]> {
+  const texts = [configText(null), guidanceText].map(async (text): Promise<Edit[]> => {
+    const edited = await readEdited(text, projectRoot, index);
+    return edited === null ? [] : [{ id: `${text.file} ${edited}`, texts: async () => [edited] }];
+  });
+  const edits = [...(await Promise.all(texts)).flat(), ...(await findEditedUnits(projectRoot, index))];
+  return edits.map((edit) => ({ ...edit, id: createHash('sha256').update(edit.id).digest('base64url').slice(0, 12) }));
+}
+
+async function areMoreCommitted(
+  most: number,
+  edits: Edit[],
+  { projectRoot, index, repository }: { projectRoot: string; index: SyncIndex; repository: Repository },
+): Promise<boolean> {
+  // Broken, it would declare no tokens. The pass itself says so.
+  requireReadableConfig(projectRoot);
+  let count = await countTokensAsIn(projectRoot, index, (path) => committedText(repository, path));
+  if (count > most || count + edits.length <= most) return count > most;
+  const isCommitted = await committedTexts(repository);
+  for (const edit of edits) {
+    if ((await edit.texts()).every(isCommitted)) count += 1;
+    if (count > most) return true;
+  }
+  return false;
 }

@@ -3,6 +3,7 @@ import type { ComponentSyncResult } from '../../common/sync/components.ts';
 import { PLATFORM_FILE_UNIT } from '../../common/sync/unit-names.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
+import { requireOwnFiles } from './restored-files.ts';
 import { retryOnProjectChange } from './state/project-guard.ts';
 import {
   findPlatforms,
@@ -26,6 +27,7 @@ export async function syncComponents(
   config: TransportConfig,
   options?: PassOptions,
 ): Promise<ComponentSyncResult> {
+  await requireOwnFiles(projectRoot);
   const scope = await openPassScope(projectRoot, config, options);
   const { result, failures } = await retryOnProjectChange(async () => {
     const platforms = await findPlatforms(scope);

@@ -12,7 +12,6 @@ import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts'
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { formatJson } from '../files/json-file.ts';
 import { withGateClosed } from '../files/project-gate.ts';
-import { countCommittedEdits, distrustFiles } from './restored-files.ts';
 import { openSyncIndex } from './sync-state.ts';
 import { fetchTokenCheckout, flushTokens, syncTokens } from './token-sync.ts';
 
@@ -200,34 +199,6 @@ test('a checkout puts a branch into the folder and sends nothing; its edits stay
   }
   expect(sent()).toBe(before);
   expect(await syncTokens(project.root, config)).toMatchObject({ pushed: 0, written: [], texts: [] });
-});
-
-test('files that git has put back are known as such, and give way to the cloud’s', async () => {
-  const committed = {
-    [CONFIG]: '# one\n',
-    [PRIMITIVE]: formatJson({ red: token('red'), blue: token('blue'), tan: token('tan') }),
-  };
-  const { project, config } = await open(committed);
-  const readCommitted = async (file: string) => new Map<string, string>(Object.entries(committed)).get(file) ?? null;
-  await syncTokens(project.root, config);
-  const edited = {
-    [CONFIG]: '# two\n',
-    [PRIMITIVE]: formatJson({ red: token('crimson'), tan: token('tan'), lime: token('lime') }),
-  };
-  await project.lay(edited);
-  expect(await countCommittedEdits(project.root, readCommitted)).toBe(0);
-  await syncTokens(project.root, config);
-  await project.lay({
-    ...committed,
-    [PRIMITIVE]: formatJson({ red: token('red'), blue: token('blue'), tan: token('pink') }),
-  });
-  expect(await countCommittedEdits(project.root, readCommitted)).toBe(4);
-  await distrustFiles(project.root);
-  const { replacedIn, pushed } = await syncTokens(project.root, config);
-  expect(pushed).toBe(0);
-  expect(await project.json(PRIMITIVE)).toEqual(JSON.parse(edited[PRIMITIVE]));
-  expect(await project.text(CONFIG)).toMatch('# two');
-  expect((await project.json(`${replacedIn}/${PRIMITIVE}`)).tan).toEqual(token('pink'));
 });
 
 test('a folder that was copied with its state is another copy', async () => {

@@ -15,6 +15,7 @@ import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { areApproved } from '../permissions/approved-commands.ts';
 import { tokenBuildCommands } from '../permissions/project-commands.ts';
 import { rebuildTokensAllPlatforms } from '../tokens/token-build.ts';
+import { requireOwnFiles } from './restored-files.ts';
 import { makeProjectGuard, retryOnProjectChange } from './state/project-guard.ts';
 import { ReplacedCopies } from './state/replaced-copies.ts';
 import { openSyncIndex } from './sync-state.ts';
@@ -36,6 +37,7 @@ export async function syncTokens(
   config: TransportConfig,
   options?: TokenSyncOptions,
 ): Promise<TokenSyncReply> {
+  await requireOwnFiles(projectRoot);
   const scope = await openScope(projectRoot, config, options);
   const failures: string[] = [];
   const ends = await withEachText(
@@ -87,6 +89,7 @@ export async function flushTokens(
   config: TransportConfig,
   options?: TokenSyncOptions,
 ): Promise<FlushEnd> {
+  await requireOwnFiles(projectRoot);
   const scope = await openScope(projectRoot, config, options);
   const ends = await withEachText(scope, (text) => syncText(text, scope), passOverMissing);
   const { unsent, written } = await withTokens(scope, runTokenSync);

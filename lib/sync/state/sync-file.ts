@@ -96,8 +96,10 @@ export interface UnitContent {
 
 /** What holds for the files on disk, whichever branch they belong to. */
 export interface CopyNotes {
-  /** The commit that git had checked out at the last pass. */
+  /** The commit that git had checked out when the files were last looked at for a pass. */
   gitHead?: string;
+  /** What was edited and not sent then. */
+  seenEdits?: string[];
   /** Git has put older files on the disk, and nothing is sent until they are back. */
   isPaused?: boolean;
   /** What a sync has last put into each file in the folder of the specs. */

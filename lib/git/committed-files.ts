@@ -1,0 +1,51 @@
+/** What git has put into a project's folder, for whoever has to tell that from edits. */
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { gitBytes, gitFields, otherwise, type Repository, tipOf } from './git-command.ts';
+
+export { unfinishedWork } from './repository/unfinished-work.ts';
+
+/** Without asking git, so that a project without it pays nothing. */
+export function isInRepository(folder: string): boolean {
+  if (existsSync(join(folder, '.git'))) return true;
+  const above = dirname(folder);
+  return above !== folder && isInRepository(above);
+}
+
+/** The commit that is checked out; empty before the first one. */
+export const checkedOut = (repository: Repository): Promise<string> => tipOf(repository, 'HEAD');
+
+/**
+ * Whether the way from one commit to the one that is checked out has led away from it: by a switch or a reset, and not by
+ * commits, which only record what was on the disk.
+ */
+export async function hasLeft(repository: Repository, commit: string): Promise<boolean> {
+  const missing = await gitFields(repository, ['rev-list', '-n', '1', commit, '^HEAD', '--']).catch(otherwise(['?']));
+  if (missing.length === 0) return false;
+  const moves = await gitFields(repository, ['reflog', 'show', '-z', '--format=%H %gs', 'HEAD']).catch(otherwise([]));
+  const since = moves.findIndex((move) => move.startsWith(commit));
+  return moves.slice(0, since === -1 ? undefined : since).some((move) => /^\S+ (checkout|reset):/.test(move));
+}
+
+/** As the file would lie on the disk; null for one that the commit lacks. The path is the project's. */
+export async function committedText(repository: Repository, path: string): Promise<string | null> {
+  const bytes = await gitBytes(repository, ['cat-file', '--filters', `HEAD:./${path}`]).catch(otherwise(null));
+  return bytes?.toString('utf8') ?? null;
+}
+
+/** Tells of a text whether some file of the project was committed with it. */
+export async function committedTexts(repository: Repository): Promise<(text: string) => boolean> {
+  const entries = await gitFields(repository, ['ls-tree', '-r', '-z', 'HEAD', '--', '.']).catch(otherwise([]));
+  const objects = new Set(entries.map((entry) => entry.split(/\s/, 3)[2]));
+  const isLong = entries[0] !== undefined && (entries[0].split(/\s/, 3)[2]?.length ?? 0) > 40;
+  const idOf = (text: string) => {
+    const bytes = Buffer.from(text);
+    return createHash(isLong ? 'sha256' : 'sha1')
+      .update(`blob ${bytes.length}\0`)
+      .update(bytes)
+      .digest('hex');
+  };
+  // Texts come with bare line feeds, whatever the file has.
+  return (text) => objects.has(idOf(text)) || objects.has(idOf(text.replaceAll('\n', '\r\n')));
+}

@@ -1,0 +1,126 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
+import { commitAll, putUnderGit, type TestRepository } from '../../e2e/harness/repository.ts';
+import { type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import { type CloudServer, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
+import { distrustFiles, SyncPausedError } from './restored-files.ts';
+import { syncTokens } from './token-sync.ts';
+
+const place = (name: string) => `platforms/react/ds-lib/src/components/${name}/${name}.tsx`;
+const PRIMITIVE = 'tokens/default/primitive.tokens.json';
+const version = (text: string) => ({
+  [place('Button')]: `${text} Button\n`,
+  [place('Card')]: `${text} Card\n`,
+  [PRIMITIVE]: { red: { $value: text } },
+});
+
+let cloud: CloudServer;
+let shared: CloudProject;
+let copy: Awaited<ReturnType<typeof freshCopy>>;
+let repository: TestRepository;
+
+const pass = async () => {
+  await syncTokens(copy.folder.root, copy.config);
+  return copy.sync();
+};
+const sentNow = () => [readUnit(shared, 'Button')?.['Button.tsx'], readUnit(shared, 'Card')?.['Card.tsx']];
+
+/** The first version is committed, the second one only with the team. */
+beforeEach(async () => {
+  await freshHome();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  cloud = await freshCloud();
+  shared = cloud.addProject({ slug: 'northwind-ui' });
+  copy = await freshCopy(cloud, shared, { '.gitignore': '.corvalen/\n', ...version('first') });
+  await pass();
+  repository = await putUnderGit(copy.folder);
+  await pass();
+  await copy.folder.lay(version('second'));
+  await pass();
+});
+
+const git = (...args: string[]) => repository.run(...args);
+
+test.for<[string, () => Promise<unknown>, () => Promise<unknown>]>([
+  ['changes that are discarded', () => git('checkout', '--', '.'), () => copy.folder.lay(version('second'))],
+  ['changes that are put aside', () => git('stash'), () => git('stash', 'pop')],
+  [
+    'a switch',
+    async () => {
+      await commitAll(repository, 'Second');
+      await pass();
+      await git('switch', '--quiet', '--create', 'older', 'HEAD~1');
+    },
+    () => git('switch', '--quiet', 'main'),
+  ],
+  [
+    'an unfinished merge',
+    async () => {
+      await commitAll(repository, 'Second');
+      await git('switch', '--quiet', '--create', 'other', 'HEAD~1');
+      await copy.folder.lay(version('third'));
+      await commitAll(repository, 'Third');
+      await git('switch', '--quiet', 'main');
+      await git('merge', 'other').catch(() => {});
+    },
+    () => git('merge', '--abort'),
+  ],
+])('%s stop the sync until the files are back', async ([, replace, bringBack]) => {
+  await replace();
+  const before = cloud.plane.received.length;
+  for (const attempt of [pass, pass, copy.sync]) await expect(attempt()).rejects.toThrow(SyncPausedError);
+  expect(cloud.plane.received.length).toBe(before);
+  await bringBack();
+  expect(await pass()).toMatchObject({ pushed: [], pulled: [], conflicts: [] });
+  expect(sentNow()).toEqual(['second Button\n', 'second Card\n']);
+});
+
+test('the team’s versions win where the designer says so, and edits are copied', async () => {
+  await git('checkout', '--', '.');
+  await expect(pass()).rejects.toThrow(SyncPausedError);
+  await copy.folder.lay({ [PRIMITIVE]: { red: { $value: 'mine' } } });
+  await distrustFiles(copy.folder.root);
+  const { replacedIn } = await syncTokens(copy.folder.root, copy.config);
+  expect(await copy.sync()).toMatchObject({ pushed: [], conflicts: [] });
+  for (const [path, text] of Object.entries(version('second'))) {
+    if (typeof text === 'string') expect(await copy.folder.text(path)).toBe(text);
+    else expect(await copy.folder.json(path)).toEqual(text);
+  }
+  expect(await copy.folder.json(`${replacedIn}/${PRIMITIVE}`)).toEqual({ red: { $value: 'mine' } });
+  expect(await pass()).toMatchObject({ pushed: [], pulled: [] });
+});
+
+test.for<[string, () => Promise<unknown>, string[]]>([
+  [
+    'one undone change',
+    () => copy.folder.lay({ [place('Card')]: 'first Card\n' }),
+    ['second Button\n', 'first Card\n'],
+  ],
+  [
+    'what was committed without a connection',
+    async () => {
+      const connect = cloud.hinder('*', cutBefore);
+      await copy.folder.lay(version('third'));
+      await expect(pass()).rejects.toThrow();
+      await commitAll(repository, 'Third');
+      for (let times = 0; times < 2; times += 1) await expect(pass()).rejects.toThrow('could not be reached');
+      connect();
+    },
+    ['third Button\n', 'third Card\n'],
+  ],
+  [
+    'a commit that was written anew',
+    async () => {
+      await commitAll(repository, 'Second');
+      await pass();
+      await copy.folder.lay(version('third'));
+      await git('commit', '--quiet', '--all', '--amend', '--message', 'Third');
+    },
+    ['third Button\n', 'third Card\n'],
+  ],
+])('%s goes to the team', async ([, change, expected]) => {
+  await change();
+  await pass();
+  expect(sentNow()).toEqual(expected);
+});
