@@ -68,7 +68,8 @@ export class BridgeChannel {
       if (!this.allowed.has(name)) throw new Error(`IPC channel "${name}" is not allowed`);
       reply = JSON.stringify({ id, value: await this.endpoint.invoke(name, argumentList) });
     } catch (error) {
-      reply = JSON.stringify({ id, failure: failureText(error) });
+      const { code } = (error ?? {}) as { code?: unknown };
+      reply = JSON.stringify({ id, failure: failureText(error), ...(typeof code === 'string' && { code }) });
     }
     // A page that was reloaded meanwhile has no use for the answer to its predecessor.
     if (socket.readyState === socket.OPEN) socket.send(reply);

@@ -96,7 +96,7 @@ describe('bridge', () => {
       ([operation, given]) =>
         (globalThis as unknown as { loomDesk: BridgeObject }).loomDesk.invoke(operation, ...given).then(
           (value) => ({ value }),
-          (error: Error) => ({ failure: error.message }),
+          (error: Error & { code?: string }) => ({ failure: error.message, ...(error.code && { code: error.code }) }),
         ),
       [name, argumentList] as const,
     );
@@ -109,12 +109,13 @@ describe('bridge', () => {
 
   test('carries calls, failures, nothing and large values', async () => {
     answers.echo = (...given: unknown[]) => given;
-    answers.fail = () => {
-      throw new Error('The token file is read-only.');
+    answers.fail = (code) => {
+      throw Object.assign(new Error('The token file is read-only.'), { code });
     };
     expect(await invoke('echo', 1, { a: [null] }, undefined)).toEqual({ value: [1, { a: [null] }] });
     expect(await page.evaluate(`loomDesk.invoke('echo', 'x'.repeat(2e7)).then(([text]) => text.length)`)).toBe(2e7);
     expect(await invoke('fail')).toEqual({ failure: 'The token file is read-only.' });
+    expect(await invoke('fail', 'read-only')).toMatchObject({ code: 'read-only' });
     answers.echo = () => undefined;
     expect(await invoke('echo')).toEqual({ value: undefined });
   });

@@ -22,30 +22,26 @@ import { openSyncIndex } from '../lib/sync/sync-state.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
 import { type CloudContext, inCloudProject } from './in-cloud-project.ts';
-import { inProject, serve } from './serve.ts';
+import { inProject, ok, serve } from './serve.ts';
+import { clearObstacles, tellingObstacles } from './sync-obstacles.ts';
 
 const SIGNED_OUT = 'Sign in to Corvalen to sync your design system.';
 
 export const registerComponentSyncHandlers = () =>
   serve(sync, {
-    syncTokens: inCloudProject(
-      SIGNED_OUT,
-      inSyncTurn(async ({ projectRoot, config }) => {
-        const result = await syncTokens(projectRoot, config);
-        // A question to the user, for which nobody else has to wait.
-        if (result.texts.includes(CORVALEN_CONFIG_FILENAME)) void askAboutProject(projectRoot);
-        return result;
-      }),
-    ),
-    syncComponents: inCloudProject(
-      SIGNED_OUT,
-      inSyncTurn(async ({ projectRoot, config }) => {
-        const result = await syncComponents(projectRoot, config);
-        // A question to the user, for which nobody else has to wait.
-        if (result.pulled.some(({ name }) => name === PLATFORM_FILE_UNIT)) void askAboutProject(projectRoot);
-        return result;
-      }),
-    ),
+    syncTokens: syncing(async ({ projectRoot, config }) => {
+      const result = await syncTokens(projectRoot, config);
+      // A question to the user, for which nobody else has to wait.
+      if (result.texts.includes(CORVALEN_CONFIG_FILENAME)) void askAboutProject(projectRoot);
+      return result;
+    }),
+    syncComponents: syncing(async ({ projectRoot, config }) => {
+      const result = await syncComponents(projectRoot, config);
+      // A question to the user, for which nobody else has to wait.
+      if (result.pulled.some(({ name }) => name === PLATFORM_FILE_UNIT)) void askAboutProject(projectRoot);
+      return result;
+    }),
+    resumeSync: inProject(inSyncTurn((projectRoot) => ok(clearObstacles(projectRoot)))),
     resolveComponentConflict: inCloudProject(
       SIGNED_OUT,
       inSyncTurn(async ({ projectRoot, config }, resolution) => ({
@@ -94,6 +90,11 @@ export const registerComponentSyncHandlers = () =>
       revertComponentVersion(await onBranch(cloud, platform), name, version, expectedHead),
     ),
   });
+
+/** What the background pass does. */
+function syncing<Reply>(work: (cloud: CloudContext) => Promise<Reply>) {
+  return tellingObstacles(inCloudProject(SIGNED_OUT, inSyncTurn(work)));
+}
 
 async function onBranch({ projectRoot, config }: CloudContext, platform?: string) {
   const branch = (await openSyncIndex(projectRoot)).currentBranch();

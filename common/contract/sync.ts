@@ -44,9 +44,11 @@ const conflictVersion = {
 const unit = { name: filled, platform: optional(platformId) };
 
 export const sync = family({
-  /** `corvalen.yml` and the system guidance with it. */
+  /** `corvalen.yml` and the system guidance with it. A failure's code is a `SyncObstacle`, as that of `syncComponents`. */
   syncTokens: operation<void, TokenSyncReply>(outside.fails('Token sync is only available in the desktop app.')),
   syncComponents: operation<void, ComponentSyncResult>(components),
+  /** Before a sync that the user asks for: what stood in its way is tried again, and files that git has put back give way. */
+  resumeSync: operation<void, { ok: true }>(outside.answers({ ok: true })),
   /** `replacedIn` is the folder, in the project, of what was replaced though the cloud didn't have it. */
   resolveComponentConflict: operation<ConflictResolution, { ok: true; replacedIn: string | null }>(
     components,

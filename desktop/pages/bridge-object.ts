@@ -7,7 +7,9 @@ interface PendingCall {
 }
 
 type Incoming =
-  { id: number; value?: unknown } | { id: number; failure: string } | { stream: string; payload?: unknown };
+  | { id: number; value?: unknown }
+  | { id: number; failure: string; code?: string }
+  | { stream: string; payload?: unknown };
 
 /** Puts the bridge object into the interface's page, before the page's first script. */
 export function installBridge({ origin, address, platform, allowed }: BridgeSetting): void {
@@ -48,7 +50,7 @@ export function installBridge({ origin, address, platform, allowed }: BridgeSett
     }
     const call = pending.get(message.id);
     pending.delete(message.id);
-    if ('failure' in message) call?.reject(new Error(message.failure));
+    if ('failure' in message) call?.reject(Object.assign(new Error(message.failure), { code: message.code }));
     else call?.resolve(message.value);
   }
 

@@ -18,7 +18,7 @@ import { openSyncIndex, type SyncIndex } from './sync-state.ts';
 import { configText, guidanceText } from './texts/project-texts.ts';
 import { readEdited } from './texts/shared-text.ts';
 import { countTokensAsIn } from './tokens/edited-tokens.ts';
-import { type Edit, findEditedUnits } from './units/edited-units.ts';
+import { distrustUnits, type Edit, findEditedUnits } from './units/edited-units.ts';
 
 /** Nothing is sent or written until the files are back, or the designer lets the team's versions win. */
 export class SyncPausedError extends Error {
@@ -56,12 +56,17 @@ export async function requireOwnFiles(projectRoot: string): Promise<void> {
   noteLook(index, head, edits);
 }
 
+/** Whether files that git has put back have stopped the last pass. */
+export async function isSyncPaused(projectRoot: string): Promise<boolean> {
+  return copyNotes(await openSyncIndex(projectRoot)).isPaused === true;
+}
+
 /** What the folder holds may be older than the cloud's, as a fresh clone's: the cloud's wins. Unsent edits stay. */
 export async function distrustFiles(projectRoot: string): Promise<void> {
   const index = await openSyncIndex(projectRoot);
   const file = index.readFile();
   if (!file) return;
-  index.forgetUnits();
+  await distrustUnits(projectRoot, index);
   noteOnBranch(index, { tokenDocuments: {}, texts: {} });
   index.setConfigVersion(0);
   index.setGuidanceVersion(0);

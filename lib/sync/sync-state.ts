@@ -146,10 +146,10 @@ export class SyncIndex {
     this.#changePlatforms(({ [name]: _, ...others }) => others);
   }
 
-  /** Forgets what was agreed on about the branch's units, as if its files had come from elsewhere. */
-  forgetUnits(): void {
+  /** Of all platforms' units on the branch. */
+  replaceBases(renderings: BranchSlice['renderings']): void {
     const file = this.readFile();
-    if (file) this.writeFile(this.#withSlice(file, { ...this.#slice(file), renderings: {} }));
+    if (file) this.writeFile(this.#withSlice(file, { ...this.#slice(file), renderings }));
   }
 
   /** Answers whether the state was another project's. It is then as if no branch had ever been synced. */

@@ -4,7 +4,7 @@
  */
 import { randomUUID } from 'node:crypto';
 import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
-import { type HttpClient, TransportError } from '../account/control-plane.ts';
+import { type HttpClient, TransportError, UnansweredError } from '../account/control-plane.ts';
 import { projectUuid, readCloudProjectLink } from '../cloud/project-link.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { TEXT_NAMES } from '../cloud/texts.ts';
@@ -44,7 +44,8 @@ export async function syncTokens(
     scope,
     (text) => syncText(text, scope),
     (name, error) => {
-      console.warn(`[token-sync] ${name} sync failed:`, error);
+      // Somebody without a connection would fill the log.
+      if (!(error instanceof UnansweredError)) console.warn(`[token-sync] ${name} sync failed:`, error);
       if (!isMissing(error)) failures.push(error.message);
     },
   );

@@ -4,11 +4,12 @@ import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { listSyncablePlatforms } from '../../layout/platform-context.ts';
 import { type Library, openLibrary, projectDocsPlatform } from '../renderings.ts';
-import type { BranchSlice, ComponentBases, SyncFile } from '../state/sync-file.ts';
+import type { BranchSlice, ComponentBase } from '../state/sync-file.ts';
 import type { SyncIndex } from '../sync-state.ts';
-import { holds } from './unit-content.ts';
+import { holds, manifestOf, type Reading } from './unit-content.ts';
 import { usableBase } from './unit-decision.ts';
 import { LeftOutError } from './unit-place.ts';
+import type { FoundSpec } from './unit-specs.ts';
 
 /** A change with an id of its own: another change of the same unit has another one. */
 export interface Edit {
@@ -17,70 +18,84 @@ export interface Edit {
   texts(): Promise<string[]>;
 }
 
+interface UnitHere {
+  name: string;
+  platform: string;
+  /** Under which its base is kept. */
+  rendering: string;
+  base: ComponentBase | undefined;
+  here: Reading;
+  spec: FoundSpec | null;
+  library: Required<Library>;
+}
+
 /** The work on the disk is done in one go for so long, and then lets others have their turn. */
 const BUSY_MS = 10;
 
 export async function findEditedUnits(projectRoot: string, index: SyncIndex): Promise<Edit[]> {
-  const file = index.readFile();
-  const slice = file && ownMember(file.branches, index.activeBranch(file));
-  if (!slice) return [];
-  const docsPlatform = await projectDocsPlatform(projectRoot);
+  const takenSpecs = index.readFile()?.copy?.takenSpecs;
   const edits: Edit[] = [];
-  const specs = new Map<string, Edit>();
-  for (const platform of await listSyncablePlatforms(projectRoot)) {
-    try {
-      const library = await openLibrary(projectRoot, platform, docsPlatform);
-      edits.push(...(await editsIn(library, platform, basesOf(slice, platform), file, specs)));
-    } catch (error) {
-      // What can't be synced isn't sent either.
-      if (!(error instanceof LeftOutError)) throw error;
-    }
-  }
-  return [...edits, ...specs.values()];
-}
-
-function basesOf({ renderings, platform: owner }: BranchSlice, platform: string): ComponentBases {
-  const unnamed = owner === platform ? renderings[UNQUALIFIED_PLATFORM] : undefined;
-  return ownMember(renderings, platform) ?? unnamed ?? {};
-}
-
-async function editsIn(
-  { files, specs }: Required<Library>,
-  platform: string,
-  bases: ComponentBases,
-  { copy }: SyncFile,
-  editedSpecs: Map<string, Edit>,
-): Promise<Edit[]> {
-  const edits: Edit[] = [];
-  let busySince = Date.now();
-  for (const name of files.list()) {
-    const base = usableBase(ownMember(bases, name));
-    const here = lookAt(name, files);
+  const specEdits = new Map<string, Edit>();
+  for await (const { name, platform, base, here, spec, library } of unitsHere(projectRoot, index)) {
+    const { files, specs } = library;
     const known = base?.here ?? base?.files;
     const changed = [...here].filter(([key, reading]) => !holds(reading, ownMember(known, key)));
     if (changed.length > 0) {
       const id = JSON.stringify([platform, name, ...changed.map(([, { sha }]) => sha)]);
       edits.push({ id, texts: async () => changed.map(([key]) => files.read(name)[key] ?? '') });
-    }
-    const spec = await specs.look(name);
-    const isSpecKnown = !spec || holds(spec, base?.specSha) || spec.sha === copy?.takenSpecs?.[spec.file];
-    // A spec travels with its component, whichever platform's that is.
-    if (changed.length === 0 && base && !isSpecKnown) {
+    } else if (base && spec && !holds(spec, base.specSha) && spec.sha !== takenSpecs?.[spec.file]) {
+      // All platforms share it.
       const id = JSON.stringify([spec.file, spec.sha]);
-      editedSpecs.set(spec.file, { id, texts: async () => [(await specs.read(name)) ?? ''] });
+      specEdits.set(spec.file, { id, texts: async () => [(await specs.read(name)) ?? ''] });
     }
-    if (Date.now() - busySince < BUSY_MS) continue;
-    await breathe();
-    busySince = Date.now();
   }
-  return edits;
+  return [...edits, ...specEdits.values()];
 }
 
-function lookAt(name: string, files: Library['files']): ReturnType<Library['files']['look']> {
+/** From here on the cloud's versions take the place of whatever the units that it knows hold here. */
+export async function distrustUnits(projectRoot: string, index: SyncIndex): Promise<void> {
+  const renderings: BranchSlice['renderings'] = {};
+  for await (const { name, rendering, base, here, spec } of unitsHere(projectRoot, index)) {
+    if (!base) continue;
+    // No version has this number, so that every head is news.
+    const known = { baseVersion: 0, files: manifestOf(here), specSha: spec?.sha ?? null };
+    renderings[rendering] = { ...renderings[rendering], [name]: known };
+  }
+  index.replaceBases(renderings);
+}
+
+async function* unitsHere(projectRoot: string, index: SyncIndex): AsyncGenerator<UnitHere> {
+  const file = index.readFile();
+  const slice = file && ownMember(file.branches, index.activeBranch(file));
+  if (!slice) return;
+  const docsPlatform = await projectDocsPlatform(projectRoot);
+  let busySince = Date.now();
+  for (const platform of await listSyncablePlatforms(projectRoot)) {
+    const library = await openLibrary(projectRoot, platform, docsPlatform).catch(passOverLeftOut);
+    if (!library) continue;
+    const isNamed = platform in slice.renderings || slice.platform !== platform;
+    const rendering = isNamed ? platform : UNQUALIFIED_PLATFORM;
+    const bases = ownMember(slice.renderings, rendering);
+    for (const name of library.files.list()) {
+      const here = lookAt(name, library);
+      const spec = await library.specs.look(name);
+      yield { name, platform, rendering, base: usableBase(ownMember(bases, name)), here, spec, library };
+      if (Date.now() - busySince < BUSY_MS) continue;
+      await breathe();
+      busySince = Date.now();
+    }
+  }
+}
+
+function lookAt(name: string, { files }: Library): Reading {
   try {
     return files.look(name);
   } catch (error) {
-    if (error instanceof LeftOutError) return new Map();
-    throw error;
+    return passOverLeftOut(error) ?? new Map();
   }
+}
+
+/** What can't be synced isn't sent either. */
+function passOverLeftOut(error: unknown): undefined {
+  if (!(error instanceof LeftOutError)) throw error;
 }

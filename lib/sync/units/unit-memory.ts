@@ -124,8 +124,11 @@ export class UnitMemory {
   }
 }
 
+/** Version 0 stands for what the cloud may never have had. */
 function contentsOf({ renderings }: BranchSlice): string[] {
-  const bases = Object.values(renderings).flatMap((units) => Object.values(units).filter(usableBase));
+  const bases = Object.values(renderings).flatMap((units) =>
+    Object.values(units).filter((base) => usableBase(base)?.baseVersion),
+  );
   return bases.flatMap(({ files, here, specSha }) => [
     ...Object.values(files),
     ...Object.values(here ?? {}),
