@@ -1,67 +1,93 @@
 /**
- * How soon a component of a new project is on the canvas, beside the library's own Storybook, and how soon another story
- * follows: `node bench/canvas.ts`.
+ * How soon a component is on the canvas, beside the library's own Storybook, and how soon another story follows:
+ * `node bench/canvas.ts` for a new project, `node bench/canvas.ts <project folder> <platform> <component> <stories …>` for
+ * any other one, whose bundled packages it forgets.
  */
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { chromium } from 'playwright-core';
 import { CANVAS_MESSAGE_SOURCE, type CanvasHostMessage, type CanvasRuntimeMessage } from '../common/canvas/protocol.ts';
 import { browserOrExplain } from '../desktop/find-browser.ts';
 import { createProject } from '../e2e/harness/new-project.ts';
 import { freePort } from '../e2e/harness/ports.ts';
 import { openCanvasServer } from '../lib/canvas/active-canvas.ts';
+import { platformLibraryDir } from '../lib/layout/library-root.ts';
+import { readConventions } from '../lib/layout/platform-context.ts';
 import { endChild } from '../lib/process/children.ts';
 import { setResourcesFolder } from '../lib/process/node-paths.ts';
 import { spawnNpx } from '../lib/process/spawn-utils.ts';
 import { applicationFolders } from '../main/folders.ts';
 import { median } from './median.ts';
 
-const ROUNDS = 5;
-/** Of the time that Storybook takes. */
-const MOST = 0.7;
-const MOST_FOR_ANOTHER_MS = 100;
-const FIRST = 'components-button--default';
-const OTHERS = ['components-card--variants', 'components-accordion--default', 'components-select--default', FIRST];
+const ROUNDS = 3;
+const [given, platform = 'react', component = 'Button', ...givenStories] = process.argv.slice(2);
+/** Of the time that Storybook takes. A library that the studio didn't make is only never to be later. */
+const MOST = given ? 1 : 0.5;
+const MOST_FOR_ANOTHER = given ? 1 : 0.3;
+const USUAL = [
+  'components-button--default',
+  'components-card--variants',
+  'components-accordion--default',
+  'components-select--default',
+];
+const [first = '', ...others] = given ? givenStories : USUAL;
+const stories = [...others, first];
 
 const folder = await mkdtemp(join(tmpdir(), 'corvalen-bench-'));
 // Its own settings, but the packages that npm has already.
 process.env.npm_config_cache ??= join(homedir(), '.npm');
 process.env.HOME = folder;
 setResourcesFolder(applicationFolders().resources);
-const root = join(folder, 'project');
-const library = join(root, 'platforms', 'react', 'ds-lib');
+const root = given ? resolve(given) : join(folder, 'project');
+const platformsDir = join(root, 'platforms');
 
-console.log('making a project …');
-const events = await createProject(root, {
-  platform: 'react',
-  starterComponents: ['badge', 'button', 'typography', 'card', 'form', 'accordion'],
-});
 const browser = await chromium.launch({ executablePath: browserOrExplain() });
-const first: Record<'canvas' | 'storybook', number[]> = { canvas: [], storybook: [] };
-const others: number[] = [];
+type Times = Record<'canvas' | 'storybook', number[]>;
+const firsts: Times = { canvas: [], storybook: [] };
+const changes: Times = { canvas: [], storybook: [] };
+let library = '';
 try {
-  if (events.at(-1)?.type === 'error') throw new Error(JSON.stringify(events.at(-1)));
+  if (!given) await makeProject();
+  library = platformLibraryDir(platformsDir, platform, await readConventions(platformsDir, platform));
   for (let round = 0; round < ROUNDS; round += 1) {
     await forgetBuilds();
-    first.canvas.push(await timeOfCanvas());
+    firsts.canvas.push(await timeOfCanvas());
     await forgetBuilds();
-    first.storybook.push(await timeOfStorybook());
+    firsts.storybook.push(await timeOfStorybook());
+    const [canvas = 0, storybook = 0] = [firsts.canvas, firsts.storybook].map((times) => times.at(-1));
+    console.log(`round ${round + 1}: canvas ${canvas.toFixed(0)} ms, Storybook ${storybook.toFixed(0)} ms`);
   }
 } finally {
   await browser.close();
   await rm(folder, { recursive: true, force: true, maxRetries: 5 });
 }
 
-const [canvas, storybook, another] = [first.canvas, first.storybook, others].map(median) as [number, number, number];
-const show = (name: string, value: string) => console.log(`${name.padEnd(24)}${value.padStart(8)}`);
-show('first story, Storybook', `${storybook.toFixed(0)} ms`);
-show('first story, canvas', `${canvas.toFixed(0)} ms`);
-show('ratio', `${(canvas / storybook).toFixed(2)}     (at most ${MOST})`);
-show('another story', `${another.toFixed(0)} ms  (at most ${MOST_FOR_ANOTHER_MS} ms)`);
-process.exit(canvas <= storybook * MOST && another <= MOST_FOR_ANOTHER_MS ? 0 : 1);
+const isFirstSoon = compare('first story', firsts, MOST);
+const isNextSoon = compare('another story', changes, MOST_FOR_ANOTHER);
+process.exit(isFirstSoon && isNextSoon ? 0 : 1);
+
+function compare(name: string, times: Times, most: number): boolean {
+  const [canvas, storybook] = [median(times.canvas), median(times.storybook)];
+  const ratio = canvas / storybook;
+  const inMs = (time: number) => `${time.toFixed(0)} ms`.padStart(9);
+  console.log(
+    `${name.padEnd(14)} canvas ${inMs(canvas)}  Storybook ${inMs(storybook)}  ratio ${ratio.toFixed(2)} (at most ${most})`,
+  );
+  return ratio <= most;
+}
+
+async function makeProject(): Promise<void> {
+  console.log('making a project …');
+  const events = await createProject(root, {
+    platform: 'react',
+    starterComponents: ['badge', 'button', 'typography', 'card', 'form', 'accordion'],
+  });
+  const last = events.at(-1);
+  if (last?.type === 'error') throw new Error(JSON.stringify(last));
+}
 
 /** Both keep what they have bundled. */
 async function forgetBuilds(): Promise<void> {
@@ -73,21 +99,21 @@ async function forgetBuilds(): Promise<void> {
 async function timeOfCanvas(): Promise<number> {
   const start = performance.now();
   const server = openCanvasServer({ send: () => {} });
-  const { url, reason } = await server.start(join(root, 'platforms'), 'react');
+  const { url, reason } = await server.start(platformsDir, platform);
   if (!url) throw new Error(String(reason));
   const studio = createServer((_, response) =>
-    response.setHeader('content-type', 'text/html').end(`<iframe src="${url}#Button"></iframe>`),
+    response.setHeader('content-type', 'text/html').end(`<iframe src="${url}#${component}"></iframe>`),
   );
   await new Promise<void>((resolve) => studio.listen(0, '127.0.0.1', resolve));
   const page = await browser.newPage();
-  await page.addInitScript(select, [CANVAS_MESSAGE_SOURCE, FIRST] as const);
+  await page.addInitScript(select, [CANVAS_MESSAGE_SOURCE, first] as const);
   await page.goto(`http://127.0.0.1:${(studio.address() as AddressInfo).port}`, { waitUntil: 'commit' });
-  await page.frameLocator('iframe').getByRole('button', { name: 'Save changes' }).waitFor();
+  await page.frameLocator('iframe').locator('#corvalen-canvas-root .corvalen-story *').first().waitFor();
   const time = performance.now() - start;
   await page.waitForFunction(() => window.name === 'all');
   // The first look at each loads its pictures and fonts.
-  await page.evaluate(timeSelections, [CANVAS_MESSAGE_SOURCE, OTHERS] as const);
-  others.push(...(await page.evaluate(timeSelections, [CANVAS_MESSAGE_SOURCE, OTHERS] as const)));
+  await page.evaluate(timeSelections, [CANVAS_MESSAGE_SOURCE, stories] as const);
+  changes.canvas.push(...(await page.evaluate(timeSelections, [CANVAS_MESSAGE_SOURCE, stories] as const)));
   await page.close();
   studio.close();
   await server.close();
@@ -130,16 +156,47 @@ async function timeOfStorybook(): Promise<number> {
   const child = spawnNpx(['storybook', 'dev', '-p', String(port), '--ci'], {
     cwd: library,
     env: { ...process.env, FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1' },
-    stdio: ['ignore', 'pipe', 'ignore'],
+    stdio: 'ignore',
   });
-  await new Promise<void>((resolve) => {
-    child.stdout?.on('data', (text) => /Local:\s+http/i.test(String(text)) && resolve());
-  });
+  const address = `http://localhost:${port}/iframe.html`;
+  const isThere = () =>
+    fetch(address).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+  while (!(await isThere())) await new Promise((resolve) => setTimeout(resolve, 50));
   const page = await browser.newPage();
-  await page.goto(`http://localhost:${port}/iframe.html?id=${FIRST}&viewMode=story`, { waitUntil: 'commit' });
-  await page.getByRole('button', { name: 'Save changes' }).waitFor();
+  await page.goto(`${address}?id=${first}&viewMode=story`, { waitUntil: 'commit' });
+  await page.locator('#storybook-root *').first().waitFor();
   const time = performance.now() - start;
+  await page.evaluate(timeStorybookSelections, stories);
+  changes.storybook.push(...(await page.evaluate(timeStorybookSelections, stories)));
   await page.close();
   await endChild(child);
   return time;
+}
+
+interface Channel {
+  emit(event: string, value: object): void;
+  on(event: string, listener: (storyId: string) => void): void;
+  off(event: string, listener: (storyId: string) => void): void;
+}
+
+/** Runs in Storybook's page for stories. */
+async function timeStorybookSelections(stories: readonly string[]): Promise<number[]> {
+  const channel = (window as unknown as { __STORYBOOK_ADDONS_CHANNEL__: Channel }).__STORYBOOK_ADDONS_CHANNEL__;
+  const times: number[] = [];
+  for (const storyId of stories) {
+    // A story that another one interrupts may have the page load anew.
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    const start = performance.now();
+    const { promise, resolve } = Promise.withResolvers<void>();
+    const listen = (rendered: string) => rendered === storyId && resolve();
+    channel.on('storyRendered', listen);
+    channel.emit('setCurrentStory', { storyId, viewMode: 'story' });
+    await promise;
+    times.push(performance.now() - start);
+    channel.off('storyRendered', listen);
+  }
+  return times;
 }
