@@ -3,6 +3,7 @@ import { filledText } from '../../common/text/filled-text.ts';
 import { isFolder } from '../files/folders.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { followTokenModes } from '../platforms/preview-modes.ts';
 import { getProjectRoot, readSettings } from '../settings/settings-store.ts';
 import { getServedPlatformsDir, startStorybook, stopStorybook } from './storybook-server.ts';
 
@@ -13,8 +14,10 @@ let newest = 0;
 export async function startActiveStorybook(): Promise<void> {
   newest += 1;
   const own = newest;
-  const { platformsDir, platformsManifestPath } = resolveProjectPaths(await getProjectRoot());
+  const projectRoot = await getProjectRoot();
+  const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
   const { active } = await readPlatformsManifest(platformsManifestPath);
+  await followTokenModes(projectRoot);
   if (own === newest) await startStorybook(platformsDir, active);
 }
 
