@@ -158,17 +158,15 @@ async function timeOfStorybook(): Promise<number> {
   const child = spawnNpx(['storybook', 'dev', '-p', String(port), '--ci'], {
     cwd: library,
     env: { ...process.env, FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1' },
-    stdio: 'ignore',
+    stdio: ['ignore', 'pipe', 'pipe'],
   });
-  const address = `http://localhost:${port}/iframe.html`;
-  const isThere = () =>
-    fetch(address).then(
-      ({ ok }) => ok,
-      () => false,
-    );
-  while (!(await isThere())) await new Promise((resolve) => setTimeout(resolve, 50));
+  await new Promise<void>((resolve) => {
+    // Until then nobody knows where to look. Storybook 9 says it among its errors.
+    const read = (text: Buffer) => /Local:\s+http/i.test(String(text)) && resolve();
+    for (const stream of [child.stdout, child.stderr]) stream?.on('data', read);
+  });
   const page = await browser.newPage();
-  await page.goto(`${address}?id=${first}&viewMode=story`, { waitUntil: 'commit' });
+  await page.goto(`http://localhost:${port}/iframe.html?id=${first}&viewMode=story`, { waitUntil: 'commit' });
   await page.locator('#storybook-root *').first().waitFor();
   const time = performance.now() - start;
   await page.evaluate(timeStorybookSelections, stories);
