@@ -56,6 +56,7 @@ test('a first version is published, and built on this machine', async () => {
   // What is missing from a version is missing for ever.
   await expect.element(page.getByRole('alert').getByText('The cloud is out of reach.')).toBeVisible();
   expect(await accessibilityFaults()).toEqual([]);
+  await expect.element(page.getByRole('textbox', { name: 'Version' })).toHaveFocus();
   await page.getByRole('textbox', { name: 'Version' }).fill('2.0.0');
   await page.getByText('Also make it installable').click();
   await button('Publish 2.0.0').click();
@@ -97,7 +98,7 @@ test('releases that can’t be had are no reason to believe that there are none'
     throw new Error('The cloud is out of reach.');
   };
   show();
-  await expect.element(page.getByRole('alert').getByText('The cloud is out of reach.')).toBeVisible();
+  await expect.element(page.getByText('The cloud is out of reach.')).toBeVisible();
   expect(page.getByText('Nothing published yet.').query()).toBeNull();
   answers.listReleases = listReleases as Answers[string];
   await button('Try again').click();

@@ -172,7 +172,7 @@ function missingBarrel(conventions: PlatformConventions, { name, files }: Compon
 /** All that a command that has failed has to say. */
 function outputOf(error: Error): ProcessOutput {
   if (!(error instanceof ProcessFailure)) return { stdout: '', stderr: error.message };
-  // Its further lines repeat the output.
-  const [reason = ''] = error.message.split('\n', 1);
+  // The rest of the message repeats the output.
+  const [reason = ''] = error.message.split(': ', 1);
   return { stdout: error.stdout, stderr: [error.stderr, reason].filter(Boolean).join('\n') };
 }

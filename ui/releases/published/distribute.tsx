@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { failureText } from '../../../common/text/failure-text.ts';
-import { Alert, Button, Spinner } from '../../kit/kit.ts';
+import { Alert, Button, bringIntoView, Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { buildHere, deploy, type Outcome, published } from './published-releases.ts';
 import { stripAnsi } from './release-texts.ts';
@@ -46,7 +46,7 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
 
 function BuildOutcome({ outcome: { ok, message, command, log } }: { outcome: Outcome }) {
   return (
-    <Alert variant={ok ? 'success' : 'error'} className="published__outcome">
+    <Alert ref={bringIntoView} variant={ok ? 'success' : 'error'} className="published__outcome">
       <p className="published__message">{message}</p>
       {command && <InstallCommand command={command} />}
       {log && (

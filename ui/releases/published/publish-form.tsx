@@ -1,4 +1,4 @@
-import { type FormEvent, useId } from 'react';
+import { type FormEvent, useEffect, useId, useRef } from 'react';
 import { Alert, Button, Checkbox, Label, TextArea, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { closePublishForm, publish, published } from './published-releases.ts';
@@ -12,6 +12,11 @@ export function PublishForm() {
   const { version, changelog, isSuggesting, isPublishing, isInstallable, targets } = useStore(published, (now) => now);
   const [versionId, changelogId] = [useId(), useId()];
   const isWaiting = isPublishing || isSuggesting;
+  const numberField = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    // A field that can't be used yet takes no focus.
+    if (!isWaiting) numberField.current?.focus();
+  }, [isWaiting]);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void publish();
@@ -25,7 +30,7 @@ export function PublishForm() {
         <TextInput
           id={versionId}
           size="small"
-          autoFocus
+          ref={numberField}
           className="published__number"
           placeholder={isSuggesting ? 'Suggesting…' : '1.0.0'}
           value={version}

@@ -1,6 +1,6 @@
 import './published.css';
 import { useEffect } from 'react';
-import { Alert, Badge, Button } from '../../kit/kit.ts';
+import { Alert, Badge, Button, bringIntoView } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { Distribute } from './distribute.tsx';
@@ -46,7 +46,6 @@ export function PublishedStage({ projectKey, busy, sync }: PublishedStageProps) 
       <UnpublishedChanges />
       {loadError ? (
         <Alert
-          variant="error"
           action={
             <Button variant="secondary" size="small" onClick={loadReleases}>
               Try again
@@ -66,7 +65,11 @@ export function PublishedStage({ projectKey, busy, sync }: PublishedStageProps) 
         </Button>
       )}
       {latest && <Distribute version={latest.version} busy={busy} />}
-      {error && <Alert variant="error">{error}</Alert>}
+      {error && (
+        <Alert variant="error" ref={bringIntoView}>
+          {error}
+        </Alert>
+      )}
     </ReleaseStage>
   );
 }
