@@ -21,10 +21,3 @@ export interface PlatformList {
   /** `corvalen.yml` itself lists the enabled platforms. */
   enabledDeclared: boolean;
 }
-
-/** What the project's cloud copy holds on the current branch. */
-export interface RemotePlatforms {
-  platforms: string[];
-  multiPlatform: boolean;
-  defaultPlatform: string | null;
-}

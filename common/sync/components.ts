@@ -27,6 +27,7 @@ export type PushOutcome =
 
 export type RevertOutcome = { ok: true; version: number; revertedFrom: number } | { ok: false; conflict: ServerHead };
 
+/** What the project's cloud copy holds on the current branch. */
 export interface RemotePlatforms {
   platforms: string[];
   /** The project's history bears the names of its platforms. */

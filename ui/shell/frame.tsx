@@ -1,7 +1,9 @@
 import './frame.css';
 import { useEffect } from 'react';
 import { PlanDialogs } from '../agent/plan-review.tsx';
+import { cloudSync } from '../cloud/cloud-sync.ts';
 import { lazily } from '../store/lazily.tsx';
+import { useStore } from '../store/store.ts';
 import { followWorkOrders } from '../work-orders/work-orders.ts';
 import { watchNode } from '../workspace/node-check.ts';
 import { followStorybookStarts } from '../workspace/platforms.ts';
@@ -12,12 +14,14 @@ import { NodeWarning } from './header/node-warning.tsx';
 import { NoticeDialog } from './notice-dialog.tsx';
 import { ShownPages } from './pages/shown-pages.tsx';
 
+const ConflictsDialog = lazily(async () => (await import('../cloud/conflicts-dialog.tsx')).ConflictsDialog);
 const StatusChips = lazily(async () => (await import('./status-chips.tsx')).StatusChips);
 const Tour = lazily(async () => (await import('./tour/tour.tsx')).Tour);
 const UpdateBanner = lazily(async () => (await import('./updates/update-banner.tsx')).UpdateBanner);
 
 /** What stands around the pages once there is a project. */
 export function Frame() {
+  const hasConflictsOpen = useStore(cloudSync, (now) => now.isDialogOpen);
   useEffect(watchNode, []);
   useEffect(followStorybookStarts, []);
   useEffect(followReplacedFiles, []);
@@ -31,6 +35,7 @@ export function Frame() {
       <ShownPages />
       <StatusChips />
       <PlanDialogs />
+      {hasConflictsOpen && <ConflictsDialog />}
       <NoticeDialog />
       <Tour />
     </>

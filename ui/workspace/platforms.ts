@@ -1,10 +1,12 @@
 import { storybookBaseUrl } from '../../common/canvas/storybook-address.ts';
 import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
-import type { PlatformList, PlatformSummary, RemotePlatforms } from '../../common/platforms/platforms.ts';
+import type { PlatformList, PlatformSummary } from '../../common/platforms/platforms.ts';
+import type { RemotePlatforms } from '../../common/sync/components.ts';
 import { getPlatformConventions, listPlatforms, switchPlatform } from '../bridge/platforms.ts';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { getStorybookStatus, onStorybookEvent } from '../bridge/storybook.ts';
+import { listRemotePlatforms } from '../bridge/sync.ts';
 import { createStore, createTurns } from '../store/store.ts';
 
 interface Platforms {
@@ -103,6 +105,15 @@ export async function changePlatform(id: string): Promise<void> {
 
 export function fromPlatformList({ active, platforms: all, enabled = [active] }: PlatformList) {
   return { active, all, enabled: all.filter(({ id }) => enabled.includes(id)) };
+}
+
+const remoteTurn = createTurns();
+
+/** Asks which platforms the cloud has. Signed out or without a connection, it counts as having none. */
+export async function loadRemotePlatforms(): Promise<void> {
+  const isNewest = remoteTurn();
+  const remote = await listRemotePlatforms().catch(() => null);
+  if (isNewest()) platforms.set({ remote });
 }
 
 /** Platforms that the project's cloud copy holds and this machine has no library for. */

@@ -1,8 +1,9 @@
 import { useAgentRunning } from '../../agent/run.ts';
+import { retirePlatform } from '../../bridge/sync.ts';
 import { useStore } from '../../store/store.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
-import { changePlatform, platforms } from '../../workspace/platforms.ts';
+import { changePlatform, cloudOnlyPlatforms, loadRemotePlatforms, platforms } from '../../workspace/platforms.ts';
 import { PlatformPicker } from '../pickers/platform-picker.tsx';
 
 const createPlatform = async (id: string, customElementPrefix?: string) => {
@@ -11,10 +12,15 @@ const createPlatform = async (id: string, customElementPrefix?: string) => {
   requestPanel('agent');
 };
 
+const takeOffCloud = async (id: string) => {
+  await retirePlatform(id);
+  await loadRemotePlatforms();
+};
+
 /** The platform whose components the studio shows, where the project has several or the one isn't set up. */
 export function ActivePlatform() {
-  const active = useStore(platforms, (now) => now.active);
-  const enabled = useStore(platforms, (now) => now.enabled);
+  const known = useStore(platforms, (now) => now);
+  const { active, enabled } = known;
   const hasJob = useStore(platformJob, isSettingUp);
   // The agent writes into the active platform's library.
   const isAgentRunning = useAgentRunning();
@@ -26,6 +32,9 @@ export function ActivePlatform() {
       platforms={enabled}
       onSwitch={changePlatform}
       onCreate={createPlatform}
+      cloudOnly={cloudOnlyPlatforms(known)}
+      onRetire={takeOffCloud}
+      onOpen={loadRemotePlatforms}
       isBusy={hasJob || isAgentRunning}
     />
   );
