@@ -36,6 +36,8 @@ export function prepareProfile(folder: string): void {
   set(['autofill', 'profile_enabled'], false);
   set(['autofill', 'credit_card_enabled'], false);
   set(['profile', 'exit_type'], 'Normal');
+  // All windows count as one there, so the splash would begin as large as the last main window.
+  set(['browser', 'app_window_placement'], {});
   // Each of these sends what is typed or shown to the browser's maker, or fetches something for it.
   set(['signin', 'allowed'], false);
   set(['signin', 'allowed_on_next_startup'], false);

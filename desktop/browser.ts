@@ -81,8 +81,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         ...NO_CALLS_HOME,
         '--hide-crash-restore-bubble',
         WINDOW_CLASS_SWITCH,
-        // Every window starts as a speck in the corner and gets its bounds while it is hidden.
-        ...(options.headless ? [] : [`--app=${options.blankPage}`, '--window-position=0,0', '--window-size=1,1']),
+        ...(options.headless ? [] : [`--app=${options.blankPage}`, ...firstBounds()]),
       ],
     })
     .catch(async (error: Error) => {
@@ -141,6 +140,16 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       await leave(context);
     },
   };
+}
+
+/**
+ * Every window starts as a speck in the corner and gets its bounds while it is hidden. Where none can be hidden, its
+ * place depends on the size that it starts with.
+ */
+function firstBounds(): string[] {
+  return process.platform !== 'linux' || hasX()
+    ? ['--window-position=0,0', '--window-size=1,1']
+    : ['--window-size=420,300'];
 }
 
 /** A page that is closed by itself can still save what is being typed. With its browser it ends in the middle. */

@@ -57,6 +57,8 @@ export class DesktopWindow implements ShellWindow {
     const { frames, deskAddress, hasMenu } = surroundings;
     const hidden = options.hidden && frames === 'all';
     const frame = frames === 'none' ? null : await WindowFrame.place(page, session, { ...options, hidden });
+    // Here no window can choose its place either, and a large one would reach beyond the screen.
+    if (frames === 'always shown' && !options.frameless) await frame?.setState('maximized');
     if (!frame) await page.setViewportSize({ width: options.width, height: options.height });
     await session.send('Page.enable');
     let window: DesktopWindow | null = null;
@@ -141,6 +143,10 @@ export class DesktopWindow implements ShellWindow {
 
   get isClosed(): boolean {
     return this.page.isClosed();
+  }
+
+  get isHidden(): boolean {
+    return !this.frame?.isShown;
   }
 
   /** Whether the user can see the page, and with it whatever is drawn over it. */

@@ -11,18 +11,25 @@ afterEach(() => {
 });
 
 /** Both windows, and what happened to them when. */
-function openBoth() {
+function openBoth({ isHidden = true } = {}) {
   const events: string[] = [];
   const triggers: Record<string, () => void> = {};
   const log = (name: string) => async () => void events.push(`${name} at ${Date.now()}`);
   const main = {
     isClosed: false,
+    isHidden,
     onReadyToShow: (listener: () => void) => (triggers.ready = listener),
     onLoadFailed: (listener: () => void) => (triggers.failed = listener),
     show: log('main shown'),
     focus: async () => {},
   };
-  const splash = { isClosed: false, close: log('splash closed') };
+  const splash = {
+    isClosed: false,
+    close: async () => {
+      splash.isClosed = true;
+      await log('splash closed')();
+    },
+  };
   revealAfterSplash(main as unknown as ShellWindow, { window: splash as unknown as ShellWindow, shownAt: 0 });
   return { main, splash, events, triggers };
 }
@@ -45,4 +52,12 @@ test('a window that was closed meanwhile is not shown, but the splash still goes
   main.isClosed = true;
   await vi.runAllTimersAsync();
   expect(events).toEqual(['splash closed at 5000']);
+});
+
+test('the splash never stands beside a main window that could not be hidden', async () => {
+  const { events, triggers } = openBoth({ isHidden: false });
+  await vi.advanceTimersByTimeAsync(300);
+  triggers.ready?.();
+  await vi.runAllTimersAsync();
+  expect(events).toEqual(['splash closed at 0', 'main shown at 300']);
 });

@@ -43,15 +43,19 @@ export function createMainWindow(shell: DesktopShell, bridge: BridgeEndpoint): P
 
 /**
  * Replaces the splash with the main window once its page is ready or has failed to load, but no earlier
- * than `MIN_SPLASH_MS` after the splash appeared.
+ * than `MIN_SPLASH_MS` after the splash appeared. A main window that stands there from the beginning takes its place at
+ * once.
  */
 export async function revealAfterSplash(main: ShellWindow, splash: Splash, minimum = MIN_SPLASH_MS): Promise<void> {
+  if (!main.isHidden) await splash.window.close();
   await new Promise<void>((resolve) => {
     main.onReadyToShow(resolve);
     main.onLoadFailed(() => resolve());
   });
-  await new Promise((resolve) => setTimeout(resolve, Math.max(0, minimum - (Date.now() - splash.shownAt))));
-  if (!splash.window.isClosed) await splash.window.close();
+  if (!splash.window.isClosed) {
+    await new Promise((resolve) => setTimeout(resolve, Math.max(0, minimum - (Date.now() - splash.shownAt))));
+    await splash.window.close();
+  }
   if (main.isClosed) return;
   await main.show();
   await main.focus();
