@@ -99,6 +99,11 @@ export default () => <Sample label="Save changes" />;
 `,
   });
   await run('npm', ['run', 'build'], { cwd: app, env });
+  const installed = 'app/node_modules/@northwind/ui';
+  // The library's own tools need a newer Node.js than whoever installs it may have.
+  expect(await folder.json(`${installed}/package.json`)).not.toHaveProperty('engines');
+  // Where React also runs on the server, nothing else could import the package.
+  expect(await folder.text(`${installed}/dist/index.js`)).toMatch(/^["']use client["'];/);
 
   const server = await preview({ root: app, configFile: false, preview: { port: 0 } });
   onTestFinished(() => server.close());

@@ -93,16 +93,18 @@ export async function writeReleasedTokens(
       const path = placeOf(layout, brand, id);
       // A mode that the project has given up by now.
       if (path === null) continue;
+      const isReleased = Object.hasOwn(layers, id);
       const { layer, mode } = parseSyncLayerId(id);
       // Releases from before a layer was shared hold a copy of it for each brand.
       const owner = findLayer(layout, layer)?.shared && mode === null ? layout.defaultBrand : brand;
       if (owner === brand || !ownMember(tokens[owner], id)) {
         const stored = await readTokenDocumentLeniently(path);
         if (stored === null) await rm(path, { force: true });
+        if (stored === null && !isReleased) continue;
         const next = () => withTokens(stored ?? {}, fieldsOf(released));
         await writeDocument(layout, owner, { layer, ...(mode !== null && { mode }) }, next, { isMadeHere: false });
       }
-      if (ownMember(layers, id)) documents.push({ brand, layer: id, path });
+      if (isReleased) documents.push({ brand, layer: id, path });
     }
   }
   return documents;
