@@ -1,7 +1,9 @@
 import { registerAgentProxyHandlers } from '../ipc-handlers/agent-streams.ts';
 import { registerAuditHandlers } from '../ipc-handlers/audits.ts';
+import { registerBranchHandlers } from '../ipc-handlers/branches.ts';
 import { registerBrandHandlers } from '../ipc-handlers/brands.ts';
 import { registerCanvasHandlers } from '../ipc-handlers/canvas.ts';
+import { registerChangeRequestHandlers } from '../ipc-handlers/change-requests.ts';
 import { registerCloudProjectHandlers } from '../ipc-handlers/cloud-projects.ts';
 import { registerComponentHandlers } from '../ipc-handlers/components.ts';
 import { registerProductMetrics } from '../ipc-handlers/diagnostics.ts';
@@ -56,6 +58,8 @@ export const serviceFamilies: ((desktop: Desktop) => Service[])[] = [
   registerStorybookPublishHandlers,
   registerComponentSyncHandlers,
   registerRealtimeHandlers,
+  registerBranchHandlers,
+  registerChangeRequestHandlers,
   registerReleaseHandlers,
   registerTeamHandlers,
   registerTermsHandlers,

@@ -1,7 +1,9 @@
 import { agentStreams } from './agent-streams.ts';
 import { audits } from './audits.ts';
+import { branches } from './branches.ts';
 import { brands } from './brands.ts';
 import { canvas } from './canvas.ts';
+import { changeRequests } from './change-requests.ts';
 import { cloudProjects } from './cloud-projects.ts';
 import { components } from './components.ts';
 import { diagnostics } from './diagnostics.ts';
@@ -56,6 +58,8 @@ export const families: readonly Family[] = [
   hostedStorybook,
   sync,
   realtime,
+  branches,
+  changeRequests,
   releases,
   teams,
   terms,

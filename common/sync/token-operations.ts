@@ -45,6 +45,8 @@ export interface TokenSyncReply extends TokenSyncResult {
   texts: string[];
   /** Why not everything that was changed here is in the cloud, in sentences. Left out where it is. */
   failures?: string[];
+  /** One of them is that the branch takes no changes, as a protected one: they wait for a new branch. */
+  isHeldBack?: true;
   /** Where the copies lie of what was replaced though the cloud didn't have it, as a path in the project. */
   replacedIn?: string;
 }

@@ -56,6 +56,11 @@ export function isBranchProtectedError(error: unknown): boolean {
   return error instanceof TransportError && error.code === 'branch_protected';
 }
 
+/** The branch takes no changes from here, whatever they are. It can still be read. */
+export function isPushRefusal(error: unknown): boolean {
+  return isBranchProtectedError(error) || (error instanceof TransportError && error.status === 403);
+}
+
 /** The path of what all branches of a project share. */
 export function projectPath({ projectKey }: TransportConfig, ...names: (string | number)[]): string {
   return ['/api/projects', ...[projectKey, ...names].map(segment)].join('/');

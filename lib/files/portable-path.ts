@@ -1,6 +1,17 @@
-import { relative, sep } from 'node:path';
+import { isAbsolute, relative, sep } from 'node:path';
 
 /** The way from a folder to a path with "/" on every system: for people, and for files that other machines read. */
 export function portableRelative(folder: string, path: string): string {
   return relative(folder, path).split(sep).join('/');
+}
+
+/** Whether a path lies in a folder, which doesn't lie in itself. */
+export function isBelow(folder: string, path: string): boolean {
+  const way = relative(folder, path);
+  return way !== '' && way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+/** Whether a path lies in a folder or is that folder. */
+export function isWithin(folder: string, path: string): boolean {
+  return relative(folder, path) === '' || isBelow(folder, path);
 }

@@ -81,3 +81,13 @@ async function isLeftOut(repository: Repository): Promise<boolean> {
 export async function isInWorkTree(repository: Repository): Promise<boolean> {
   return (await git(repository, ['rev-parse', '--is-inside-work-tree']).catch(otherwise(''))) === 'true';
 }
+
+/** Each changed or new file by its path in the project; null outside a work tree. */
+export async function changedFiles(repository: Repository): Promise<string[] | null> {
+  try {
+    const [{ changes }, prefix] = await Promise.all([readWorkTree(repository, 'all'), projectPrefix(repository)]);
+    return changes.map(({ path }) => path.slice(prefix.length));
+  } catch {
+    return null;
+  }
+}

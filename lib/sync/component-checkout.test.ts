@@ -39,5 +39,10 @@ test('a branch takes the place of another, and nothing that only lies here is lo
   ]);
   expect(await copy.folder.files('specs')).toEqual(['button.spec.yaml']);
   expect(await copy.folder.files(String(replacedIn))).toEqual([`${COMPONENTS}/Card/Card.css`]);
-  expect(await syncComponents(root, config)).toMatchObject({ unchanged: ['Button'], conflicts: [] });
+  // The library's own files stay, and are still the other branch's.
+  expect(await syncComponents(root, config)).toMatchObject({
+    unchanged: ['Button', 'library:package.json'],
+    pushed: [],
+    conflicts: [],
+  });
 });

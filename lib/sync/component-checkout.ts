@@ -1,5 +1,7 @@
 /** Puts the libraries of a branch onto the disk. */
 import type { TransportConfig } from '../cloud/project-requests.ts';
+import { projectDocsPlatform } from './renderings.ts';
+import { retryOnProjectChange } from './state/project-guard.ts';
 import { findPlatforms, openPassScope, type PassOptions, unitOptions } from './units/pass-scope.ts';
 import { fetchUnits, type LandedUnits } from './units/unit-checkout.ts';
 
@@ -20,15 +22,23 @@ export async function fetchComponentCheckout(
   options?: PassOptions,
 ): Promise<() => Promise<ComponentCheckout>> {
   const scope = await openPassScope(projectRoot, config, options);
-  const platforms = await findPlatforms(scope);
-  const writes: [platform: string, write: () => Promise<LandedUnits>][] = [];
-  // The first one by name settles what the specs say that all share.
-  for (const platform of platforms.ids.toSorted()) {
-    writes.push([platform, await fetchUnits(await unitOptions(scope, platform, platforms))]);
-  }
+  const { platforms, writes } = await retryOnProjectChange(async () => {
+    const platforms = await findPlatforms(scope);
+    const writes = new Map<string, Awaited<ReturnType<typeof fetchUnits>>>();
+    // The first one by name settles what the specs say that all share.
+    for (const platform of platforms.ids.toSorted()) {
+      writes.set(platform, await fetchUnits(await unitOptions(scope, platform, platforms)));
+    }
+    return { platforms, writes };
+  });
   return async () => {
     const landed: [string, LandedUnits][] = [];
-    for (const [platform, write] of writes) landed.push([platform, await write()]);
+    // The branch's settings may say otherwise than those of the one before.
+    const docsPlatform = await projectDocsPlatform(projectRoot);
+    for (const [platform, write] of writes) {
+      const { library } = await unitOptions(scope, platform, { ...platforms, docsPlatform });
+      landed.push([platform, await write(library)]);
+    }
     return { landed: Object.fromEntries(landed), replacedIn: scope.copies.folder };
   };
 }

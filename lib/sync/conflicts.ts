@@ -94,11 +94,19 @@ export async function pushRebasedComponent(
     platform,
     lineageParent,
     summary,
-  }: { name: string; platform: string; lineageParent: number; summary?: string },
+    theirs,
+  }: {
+    name: string;
+    platform: string;
+    lineageParent: number;
+    summary?: string | undefined;
+    /** That version's files, where nobody has merged them with those here: exports are. */
+    theirs?: Manifest | undefined;
+  },
   connection?: Connection,
 ): Promise<PushOutcome> {
   const options = { ...(await optionsFor(projectRoot, config, platform, connection)), summary };
-  return withUnit(options, name, undefined, (exchange, unit) => exchange.pushMerged(unit, lineageParent));
+  return withUnit(options, name, undefined, (exchange, unit) => exchange.pushMerged(unit, lineageParent, theirs));
 }
 
 async function optionsFor(

@@ -60,6 +60,7 @@ function merged(ends: UnitPassEnd[], platforms: string[]): UnitPassEnd {
   const results = ends.map(({ result }) => result);
   const invalidSpecs = results.flatMap((result) => result.invalidSpecs ?? []);
   const leftOut = results.flatMap((result) => result.leftOut ?? []);
+  const heldBack = results.flatMap((result) => result.heldBack ?? []);
   const skipped = results.find((result) => result.skipped)?.skipped;
   return {
     result: {
@@ -69,6 +70,7 @@ function merged(ends: UnitPassEnd[], platforms: string[]): UnitPassEnd {
       unchanged: results.flatMap(({ unchanged }) => unchanged),
       ...(invalidSpecs.length > 0 && { invalidSpecs }),
       ...(leftOut.length > 0 && { leftOut }),
+      ...(heldBack.length > 0 && { heldBack }),
       ...(skipped && { skipped }),
       platforms,
     },

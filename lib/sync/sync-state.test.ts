@@ -133,8 +133,31 @@ test('a branch agrees with the documents of "main" until it has some of its own,
     3,
     '',
   ]);
-  at(project).forkBranch('work', 'main');
-  expect(at(project).load(newNode)).toMatchObject({ cursor: 'm', components: { Button: base(2) } });
+});
+
+test('a new branch takes along what was changed, and the one before keeps none of it', async () => {
+  const project = await freshProject();
+  const op = (path: string) => ({
+    brand: 'default',
+    layer: 'primitive',
+    op: { path, hlc: emptyState('one').hlc, value: {} },
+  });
+  const state = { ...emptyState('one'), cursor: 'm', ops: [op('red')], outbox: [op('blue')] };
+  at(project).save({ ...state, components: { Button: base(2) } });
+  at(project).forkBranch('first', 'main');
+  const { branches } = await project.json(FILE);
+  expect(branches.first).toMatchObject({ cursor: 'm', ops: state.ops, outbox: state.outbox });
+  expect(branches.main).toMatchObject({ cursor: '', ops: [], outbox: [], renderings: { '': { Button: base(2) } } });
+
+  // It was cut from "main" all the same: what only "first" has is new to it.
+  at(project).save({ ...state, components: { Button: base(3), Card: base(1) } });
+  at(project).forkBranch('second', 'first');
+  expect(at(project).load(newNode)).toMatchObject({
+    cursor: '',
+    ops: [],
+    outbox: [...state.ops, ...state.outbox],
+    components: { Button: base(2) },
+  });
 });
 
 test('another project under the same key empties the branches, and nothing else', async () => {

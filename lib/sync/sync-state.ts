@@ -14,6 +14,7 @@ import {
   type BranchNotes,
   type BranchSlice,
   type ComponentBases,
+  type CopyNotes,
   emptySlice,
   type KnownTokenOp,
   readSyncFile,
@@ -114,25 +115,47 @@ export class SyncIndex {
   }
 
   /** A branch that was never here before starts from nothing. */
-  setCurrentBranch(name: string): void {
+  setCurrentBranch(name: string, noted?: CopyNotes): void {
     const file = this.readFile();
     if (file) {
       const slice = ownMember(file.branches, name) ?? emptySlice();
-      this.writeFile({ ...file, branch: name, branches: { ...file.branches, [name]: slice } });
+      const copy = noted && { copy: { ...file.copy, ...noted } };
+      this.writeFile({ ...file, branch: name, branches: { ...file.branches, [name]: slice }, ...copy });
     } else if (name !== DEFAULT_BRANCH) {
       throw new Error('Cannot switch branches before the first sync has initialised the project.');
     }
   }
 
-  /** Starts a branch from another's state and moves to it, for files that stay as they are. */
+  /** As `setCurrentBranch`, for files that are yet to become the branch's. What breaks off is noted until it is over. */
+  beginCheckout(name: string): void {
+    this.setCurrentBranch(name, { checkout: name });
+  }
+
+  /**
+   * Moves to a branch that was just cut from "main", with the files as they are. What this copy has of `base`, and the new
+   * branch hasn't, counts as changed here.
+   */
   forkBranch(name: string, base: string): void {
     const file = this.readFile();
     if (!file) throw new Error('Cannot fork a branch before the first sync has initialised the project.');
-    // The cloud cuts every branch from "main", whatever the files are based on.
+    const own = ownMember(file.branches, base) ?? emptySlice();
+    const main = ownMember(file.branches, DEFAULT_BRANCH) ?? emptySlice();
+    const { units, ...noted } = ownMember(file.notes, base) ?? {};
+    const isFromMain = base === DEFAULT_BRANCH;
+    const start = isFromMain ? own : { ...main, cursor: '', ops: [], outbox: [...own.ops.map(asSent), ...own.outbox] };
     const { configVersion, guidanceVersion } = file;
-    const slice = { ...(ownMember(file.branches, base) ?? emptySlice()), configVersion, guidanceVersion };
-    const notes = { ...file.notes, [name]: ownMember(file.notes, base) ?? {} };
-    this.writeFile({ ...file, branch: name, branches: { ...file.branches, [name]: slice }, notes });
+    const branches = {
+      ...file.branches,
+      // Nor must these be sent from the base as well, once that takes changes again.
+      [base]: { ...own, cursor: '', ops: [], outbox: [] },
+      [name]: { ...start, configVersion, guidanceVersion },
+    };
+    const notes = {
+      ...file.notes,
+      [base]: { ...noted, tokenDocuments: {}, tokenWrites: undefined },
+      [name]: { ...noted, ...(isFromMain && units && { units }) },
+    };
+    this.writeFile({ ...file, branch: name, branches, notes });
   }
 
   /** The history from before platforms had names becomes this platform's, on every branch. */
@@ -241,6 +264,9 @@ export function emptyState(nodeId: string): SyncState {
   const hlc = { millis: 0, counter: 0, node: nodeId };
   return { schemaVersion: SCHEMA_VERSION, nodeId, cursor: '', hlc, ops: [], outbox: [], components: {} };
 }
+
+/** The cloud stores what it knows already only once. */
+const asSent = ({ brand, layer, op }: KnownTokenOp): ScopedTokenOp => ({ brand, layer, op });
 
 function mapValues<Value, Mapped>(
   record: Record<string, Value>,

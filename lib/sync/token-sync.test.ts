@@ -155,13 +155,21 @@ test('tells what isn’t in the cloud, and fails where that is needed', async ()
   const { project, config } = await open({ [CONFIG]: '# one\n', [PRIMITIVE]: { red: { $value: 'red' } } });
   main.isProtected = true;
   const reason = '“main” takes changes only through a change request.';
-  expect(await syncTokens(project.root, config)).toMatchObject({ pushed: 0, failures: [reason] });
-  await expect(flushTokens(project.root, config)).rejects.toMatchObject({ code: 'branch_protected' });
+  expect(await syncTokens(project.root, config)).toMatchObject({
+    pushed: 0,
+    failures: [reason],
+    isHeldBack: true,
+  });
+  expect(await flushTokens(project.root, config)).toMatchObject({ unsent: { code: 'branch_protected' } });
   main.isProtected = false;
   cloud.hinder('GET /config', refuse(404));
   cloud.hinder('GET /guidance', refuse(404));
   expect(await syncTokens(project.root, config)).not.toHaveProperty('failures');
-  expect(await flushTokens(project.root, config)).toEqual({ tokensWritten: 0, layoutChanged: false });
+  expect(await flushTokens(project.root, config)).toEqual({
+    tokensWritten: 0,
+    layoutChanged: false,
+    unsent: null,
+  });
 });
 
 test('a checkout puts a branch into the folder and sends nothing; its edits stay its own', async () => {

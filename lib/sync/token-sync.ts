@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto';
 import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
 import { type HttpClient, TransportError, UnansweredError } from '../account/control-plane.ts';
 import { projectUuid, readCloudProjectLink } from '../cloud/project-link.ts';
-import type { TransportConfig } from '../cloud/project-requests.ts';
+import { isPushRefusal, type TransportConfig } from '../cloud/project-requests.ts';
 import { TEXT_NAMES } from '../cloud/texts.ts';
 import { makeTokenTransport } from '../cloud/token-operations.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
@@ -26,6 +26,8 @@ import { fetchTokens, runTokenSync, type TokenPassEnd, type TokenPassOptions } f
 export interface TokenSyncOptions {
   http?: HttpClient | undefined;
   now?: (() => number) | undefined;
+  /** Of an undertaking that also replaces other files. */
+  copies?: ReplacedCopies | undefined;
 }
 
 /**
@@ -39,14 +41,14 @@ export async function syncTokens(
 ): Promise<TokenSyncReply> {
   await requireOwnFiles(projectRoot);
   const scope = await openScope(projectRoot, config, options);
-  const failures: string[] = [];
+  const failures: Error[] = [];
   const ends = await withEachText(
     scope,
     (text) => syncText(text, scope),
     (name, error) => {
       // Somebody without a connection would fill the log.
       if (!(error instanceof UnansweredError)) console.warn(`[token-sync] ${name} sync failed:`, error);
-      if (!isMissing(error)) failures.push(error.message);
+      if (!isMissing(error)) failures.push(error);
     },
   );
   const texts = [...ends].flatMap(([file, end]) => (isPulled(end) ? [file] : []));
@@ -55,14 +57,15 @@ export async function syncTokens(
     if (texts.length === 0) throw error;
     return { pushed: 0, pulled: 0, written: [], unrepresentable: [], unsent: error };
   });
-  if (unsent) failures.push(unsent.message);
+  if (unsent) failures.push(unsent);
   tellUndeclared(result.unrepresentable);
   if (result.written.length > 0 || texts.includes(CORVALEN_CONFIG_FILENAME)) await rebuildStylesheets(projectRoot);
   const { folder } = scope.replaced;
   return {
     ...result,
     texts,
-    ...(failures.length > 0 && { failures: [...new Set(failures)] }),
+    ...(failures.length > 0 && { failures: [...new Set(failures.map(({ message }) => message))] }),
+    ...(failures.some(isPushRefusal) && { isHeldBack: true }),
     ...(folder !== null && { replacedIn: folder }),
   };
 }
@@ -75,27 +78,37 @@ function tellUndeclared(layers: TokenSyncReply['unrepresentable']): void {
   );
 }
 
-export interface FlushEnd {
+export interface TokensEnd {
   tokensWritten: number;
   /** The stylesheets may be out of date, though no token was written. */
   layoutChanged: boolean;
 }
 
 /**
- * For what goes on from the branch in the cloud: fails unless all that was changed here is there. Its caller rebuilds the
- * stylesheets, once for everything.
+ * For what goes on from the branch in the cloud: also answers why not all that was changed here is there. Its caller
+ * rebuilds the stylesheets, once for everything.
  */
 export async function flushTokens(
   projectRoot: string,
   config: TransportConfig,
   options?: TokenSyncOptions,
-): Promise<FlushEnd> {
+): Promise<TokensEnd & { unsent: Error | null }> {
   await requireOwnFiles(projectRoot);
   const scope = await openScope(projectRoot, config, options);
-  const ends = await withEachText(scope, (text) => syncText(text, scope), passOverMissing);
-  const { unsent, written } = await withTokens(scope, runTokenSync);
-  if (unsent) throw unsent;
-  return { tokensWritten: written.length, layoutChanged: isPulled(ends.get(CORVALEN_CONFIG_FILENAME)) };
+  const failures: Error[] = [];
+  const ends = await withEachText(
+    scope,
+    (text) => syncText(text, scope),
+    (_, error) => {
+      if (!isMissing(error)) failures.push(error);
+    },
+  );
+  const layoutChanged = isPulled(ends.get(CORVALEN_CONFIG_FILENAME));
+  const { unsent, written } = await withTokens(scope, runTokenSync).catch((error: Error) => {
+    if (!layoutChanged) throw error;
+    return { unsent: error, written: [] };
+  });
+  return { tokensWritten: written.length, layoutChanged, unsent: failures[0] ?? unsent };
 }
 
 /**
@@ -106,7 +119,7 @@ export async function fetchTokenCheckout(
   projectRoot: string,
   config: TransportConfig,
   options?: TokenSyncOptions,
-): Promise<() => Promise<FlushEnd>> {
+): Promise<() => Promise<TokensEnd>> {
   const scope = await openScope(projectRoot, config, options);
   const texts = await withEachText(scope, (text) => fetchText(text, scope), passOverMissing);
   const writeTokens = await withTokens(scope, fetchTokens);
@@ -135,7 +148,7 @@ type Scope = TextPassOptions & { now: (() => number) | undefined };
 async function openScope(
   projectRoot: string,
   config: TransportConfig,
-  { http, now }: TokenSyncOptions = {},
+  { http, now, copies }: TokenSyncOptions = {},
 ): Promise<Scope> {
   // Broken, it declares nothing: the tokens of its own layers would look deleted.
   requireReadableConfig(projectRoot);
@@ -145,7 +158,7 @@ async function openScope(
   // There has to be a file in which can be noted which project answers.
   if (!index.readFile()) index.save(index.load(randomUUID));
   const onProject = makeProjectGuard(index);
-  const replaced = new ReplacedCopies(projectRoot, now);
+  const replaced = copies ?? new ReplacedCopies(projectRoot, now);
   return { projectRoot, config: { ...config, branch }, index, onProject, replaced, http, now };
 }
 

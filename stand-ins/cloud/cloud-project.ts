@@ -23,6 +23,20 @@ export interface CloudProject {
   targets: CloudTarget[];
   distributions: CloudDistribution[];
   deployments: CloudDeployment[];
+  changeRequests: CloudChangeRequest[];
+}
+
+export interface CloudChangeRequest {
+  id: number;
+  title: string;
+  description: string;
+  /** Tests approve one by setting it. */
+  status: 'open' | 'approved' | 'changes_requested' | 'merged' | 'closed';
+  source: string;
+  target: string;
+  author: string;
+  created_at: string;
+  merged_at: string | null;
 }
 
 export interface CloudBranch {
@@ -32,6 +46,9 @@ export interface CloudBranch {
   status: 'open' | 'merged' | 'closed';
   /** Takes changes only through a change request. */
   isProtected: boolean;
+  /** Merging into it takes an approval. */
+  requiresReview: boolean;
+  createdAt: string;
   /** By platform, and there by name. Before platforms have names all lie under the empty one. */
   units: Map<string, Map<string, CloudUnit>>;
   /** In the order in which they came, those of the branch that it was cut from first. */
@@ -142,6 +159,7 @@ export function newProject(given: Partial<CloudProject> & { slug: string }): Clo
     targets: [],
     distributions: [],
     deployments: [],
+    changeRequests: [],
     ...given,
   };
 }
@@ -149,7 +167,9 @@ export function newProject(given: Partial<CloudProject> & { slug: string }): Clo
 export function newBranch(name: string, base: string | null = null): CloudBranch {
   const none: CloudText = { yaml: null, version: 0, about: null };
   const texts = { config: none, guidance: none };
-  return { name, base, status: 'open', isProtected: false, units: new Map(), tokenOps: [], ...texts };
+  const createdAt = new Date().toISOString();
+  const own = { isProtected: false, requiresReview: false, createdAt };
+  return { name, base, status: 'open', ...own, units: new Map(), tokenOps: [], ...texts };
 }
 
 /** A new branch with all that its base holds. */

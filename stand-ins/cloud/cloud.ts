@@ -1,5 +1,7 @@
 import { type ControlPlane, controlPlane } from '../control-plane.ts';
 import { serveBlobs } from './blobs.ts';
+import { serveBranches } from './branches.ts';
+import { serveChangeRequests } from './change-requests.ts';
 import { CloudServer } from './cloud-server.ts';
 import { serveComponents } from './components.ts';
 import { servePlatforms } from './platforms.ts';
@@ -21,6 +23,8 @@ const KINDS = [
   serveTexts,
   serveReleases,
   serveRealtime,
+  serveBranches,
+  serveChangeRequests,
 ];
 
 /** Gives a control plane its cloud. */

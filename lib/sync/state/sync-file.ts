@@ -104,8 +104,8 @@ export interface CopyNotes {
   isPaused?: boolean;
   /** What a sync has last put into each file in the folder of the specs. */
   takenSpecs?: Record<string, string | null>;
-  /** A branch that is being put onto the disk. */
-  checkout?: { branch: string; from: string };
+  /** The branch that is being put onto the disk. */
+  checkout?: string;
 }
 
 /** Undefined for whatever can't be read: then nothing counts as synced yet, which costs a full pull. */

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { compareHlc, localTick, receiveTick } from '../../../common/sync/clock.ts';
 import type { Hlc, ScopedTokenOp } from '../../../common/sync/token-operations.ts';
-import { ownMember } from '../../../common/values/records.ts';
+import { isSameValue, ownMember } from '../../../common/values/records.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import type { BranchNotes, KnownTokenOp, TokenWrite } from '../state/sync-file.ts';
 import type { SyncIndex, SyncState } from '../sync-state.ts';
@@ -22,6 +22,7 @@ export class TokenCopies {
   #edited: Hlc;
   #heard: Hlc | undefined;
   #isSaved = true;
+  #heardAnywhere: Map<string, KnownTokenOp[]> | undefined;
   #writes: TokenWrite[];
 
   constructor(index: SyncIndex, now: () => number) {
@@ -66,6 +67,21 @@ export class TokenCopies {
     copy.place = place;
     await copy.read();
     copy.placeholders ??= emptyGroups(copy.document ?? {});
+    copy.isUnsure = !this.#isHeard(copy);
+  }
+
+  /** Whether the cloud has said all that a document holds, on whatever branch. */
+  #isHeard({ scope, tokens, known }: TokenCopy): boolean {
+    this.#heardAnywhere ??= Map.groupBy(
+      Object.values(this.#index.readFile()?.branches ?? {}).flatMap(({ ops }) => ops),
+      nameOf,
+    );
+    const heard = Map.groupBy(this.#heardAnywhere.get(nameOf(scope)) ?? [], ({ op }) => op.path);
+    return [...tokens].every(
+      ([path, token]) =>
+        isSameValue(known.registers.get(path)?.value, token) ||
+        heard.get(path)?.some(({ op }) => isSameValue(op.value, token)),
+    );
   }
 
   /** The document isn't among the project's any more. Should it come back, it may be an older one. */

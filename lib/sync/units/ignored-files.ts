@@ -3,9 +3,9 @@ import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import ignore, { type Ignore } from 'ignore';
 import { isSecretFile } from '../../../common/project/secret-files.ts';
-import { portableRelative } from '../../files/portable-path.ts';
+import { isBelow, portableRelative } from '../../files/portable-path.ts';
 import { entriesOf } from './unit-content.ts';
-import { foldersBetween, isBelow } from './unit-paths.ts';
+import { foldersBetween } from './unit-paths.ts';
 
 interface IgnoreFile {
   folder: string;

@@ -16,11 +16,12 @@ import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
 import { yamlMistake } from '../../../common/text/yaml-mistake.ts';
 import { mergeBarrels } from '../../components/barrel-merge.ts';
 import { publicBarrelPath } from '../../components/library-barrel.ts';
+import { isWithin } from '../../files/portable-path.ts';
 import { withManagedSectionOf, withoutManagedSection } from '../../guidance/managed-sections.ts';
 import type { SyncUnitFiles } from './component-files.ts';
 import { ComponentIgnore, type IgnoreChain } from './ignored-files.ts';
 import { entriesOf } from './unit-content.ts';
-import { foldersBetween, isWithin, manifestKeyPath } from './unit-paths.ts';
+import { foldersBetween, manifestKeyPath } from './unit-paths.ts';
 import { LeftOutError, landUnit, readTexts, readUnit, requireWritable, type UnitPlace } from './unit-place.ts';
 
 export interface LibraryPlaces {

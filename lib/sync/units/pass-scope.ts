@@ -20,6 +20,8 @@ export interface PassOptions {
   /** Said of every version that is sent. */
   summary?: string | undefined;
   now?: (() => number) | undefined;
+  /** Of an undertaking that also replaces other files. */
+  copies?: ReplacedCopies | undefined;
 }
 
 export interface PassScope extends PassOptions {
@@ -55,7 +57,7 @@ export async function openPassScope(
     config: { ...config, branch },
     index,
     onProject: makeProjectGuard(index),
-    copies: new ReplacedCopies(projectRoot, options.now),
+    copies: options.copies ?? new ReplacedCopies(projectRoot, options.now),
   };
 }
 

@@ -1,8 +1,9 @@
 /** Puts the units of a branch onto the disk, whatever lies there. Nothing is sent. */
 
 import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
-import type { UnitPassOptions } from './pass-options.ts';
-import { holds } from './unit-content.ts';
+import type { Library, UnitPassOptions } from './pass-options.ts';
+import { holds, manifestOf } from './unit-content.ts';
+import { makeBase } from './unit-decision.ts';
 import { UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { assertOwnPlatform, emptyResult } from './unit-pass.ts';
@@ -19,10 +20,10 @@ export interface LandedUnits {
 
 /**
  * Fetches what the branch has and this disk lacks, and answers how to write it: without a request, so that it can be done
- * behind the project's closed gate. The index is the branch's. Where platforms share specs, they land in the order of
- * their names.
+ * behind the project's closed gate. The index is the branch's. A library that lies elsewhere by then is
+ * given anew. Where platforms share specs, they land in the order of their names.
  */
-export async function fetchUnits(given: UnitPassOptions): Promise<() => Promise<LandedUnits>> {
+export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Library) => Promise<LandedUnits>> {
   const { index, platform, isQualified = false, newNodeId, transport, library } = given;
   const state = index.load(newNodeId);
   assertOwnPlatform(state, platform, isQualified);
@@ -36,9 +37,9 @@ export async function fetchUnits(given: UnitPassOptions): Promise<() => Promise<
     }
   }
 
-  return async () => {
+  return async (now = library) => {
     const fetched = async (sha: string) => contents.get(sha) ?? transport.download(sha);
-    const options = { ...given, transport: { ...transport, download: fetched } };
+    const options = { ...given, library: now, transport: { ...transport, download: fetched } };
     const memory = new UnitMemory(options, index.load(newNodeId));
     const exchange = new UnitExchange(options, emptyResult(), memory);
     const onBranch = new Set([...components.map(({ name }) => name), ...unreadable]);
@@ -49,6 +50,8 @@ export async function fetchUnits(given: UnitPassOptions): Promise<() => Promise<
       } catch (error) {
         if (!(error instanceof LeftOutError)) throw error;
         landed.leftOut.push({ name, message: error.message });
+        // The former branch's files are still there, and are no edit of what this one had at an earlier visit.
+        memory.forget(name);
       }
     };
     try {
@@ -71,6 +74,12 @@ export async function fetchUnits(given: UnitPassOptions): Promise<() => Promise<
         });
       }
       memory.forgetOthers(onBranch);
+      // What stays here belongs to another branch, and must not reach this one as if somebody had just made it.
+      for (const name of landed.removed.filter(isInfrastructureSyncName)) {
+        const manifest = manifestOf(files.look(name));
+        if (Object.values(manifest).every(isInCloud))
+          memory.agree(name, makeBase({ version: 0, manifest, specSha: null }, null));
+      }
     } finally {
       memory.save();
     }

@@ -1,9 +1,10 @@
 /** Sends and fetches the versions of single units, and remembers what this copy and the cloud have agreed on. */
-import type { BothVersions, ComponentSyncResult, PushOutcome } from '../../../common/sync/components.ts';
+import type { BothVersions, ComponentSyncResult, Manifest, PushOutcome } from '../../../common/sync/components.ts';
 import { unitSpecFile } from '../../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { blobSha } from '../../cloud/blobs.ts';
+import { isPushRefusal } from '../../cloud/project-requests.ts';
 import type { UnitContent, UnitNote } from '../state/sync-file.ts';
 import type { UnitPassOptions } from './pass-options.ts';
 import { fetchComponentFiles, findOwnVersion, mergeWithHead } from './unit-clash.ts';
@@ -144,11 +145,16 @@ export class UnitExchange {
     if (file !== null) this.#memory.noteTakenSpec(file, null);
   }
 
-  /** Sends what was merged with a version of the branch that this one was cut from. */
-  async pushMerged(unit: UnitState, lineageParent: number): Promise<PushOutcome> {
+  /**
+   * Sends what was merged with a version of the branch that this one was cut from, and comes to this one with it. Where
+   * nobody has merged the files, `theirs` adds what a file of exports lacks.
+   */
+  async pushMerged(unit: UnitState, lineageParent: number, theirs: Manifest = {}): Promise<PushOutcome> {
     const { library, transport, summary } = this.#options;
     const { name, base } = unit;
-    const version = toVersion(library.files.read(name), await this.#specToSend(unit));
+    const own = library.files.read(name);
+    const joined = await this.#joinExports(unit, own, theirs);
+    const version = toVersion({ ...own, ...joined }, await this.#specToSend(unit));
     if (Object.keys(version.manifest).length === 0) throw new Error(`Component ${name} has no local files to push.`);
     const problem = version.yaml === null ? null : specProblem(name, version.yaml);
     if (problem !== null) throw new Error(problem);
@@ -156,9 +162,33 @@ export class UnitExchange {
     const outcome = await sendVersion(transport, name, version, { parentVersion, summary, lineageParent });
     if (outcome.ok) {
       const { manifest, specSha } = version;
-      this.#memory.agree(name, makeBase({ version: outcome.version, manifest, specSha }, library.specs && specSha));
+      const here = Object.keys(joined).map((key) => [key, library.files.look(name).get(key)?.sha ?? null] as const);
+      const head = { version: outcome.version, manifest, specSha };
+      this.#memory.agree(name, makeBase(head, library.specs && specSha, new Map(here)));
     }
     return outcome;
+  }
+
+  /** Texts with the exports of both sides. Here they only name what is here. */
+  async #joinExports(unit: UnitState, own: Readonly<Record<string, string>>, theirs: Manifest) {
+    const { library, transport, copies } = this.#options;
+    const { files } = library;
+    const { name, found } = unit;
+    const joined: Record<string, string> = {};
+    const here: Record<string, string | null> = Object.fromEntries(Object.keys(own).map((key) => [key, null]));
+    for (const [key, ours] of Object.entries(own)) {
+      const sha = ownMember(theirs, key);
+      const isJoinable = files.merge(name, key, { base: null, ours, theirs: ours }) !== null;
+      if (sha === undefined || holds(found.get(key), sha) || !isJoinable) continue;
+      const sent = files.travelling(name, await transport.download(sha));
+      const both = files.merge(name, key, { base: null, ours, theirs: sent });
+      if (both === null) continue;
+      joined[key] = both;
+      here[key] = files.merge(name, key, { base: null, ours: sent, theirs: ours });
+    }
+    const isInCloud = (sha: string) => this.#memory.isInCloud(sha);
+    if (Object.keys(joined).length > 0) await files.write(name, here, { copies, isInCloud, expected: found });
+    return joined;
   }
 
   /** After a crash a file may be the old one, the new one, or edited since. */
@@ -214,8 +244,21 @@ export class UnitExchange {
       this.#result.invalidSpecs = [...(this.#result.invalidSpecs ?? []), { name, platform, message }];
       return;
     }
+    if (this.#result.heldBack) {
+      this.#result.heldBack.push({ name, platform });
+      return;
+    }
     if (!isSameContents(content, this.#memory.noteOf(name)?.pushed)) this.#memory.note([[name, { pushed: content }]]);
-    const outcome = await sendVersion(transport, name, version, { parentVersion: base?.baseVersion ?? 0, summary });
+    const push = { parentVersion: base?.baseVersion ?? 0, summary };
+    const outcome = await sendVersion(transport, name, version, push).catch((error) => {
+      if (isPushRefusal(error)) return null;
+      throw error;
+    });
+    if (outcome === null) {
+      // What teammates have changed arrives all the same.
+      this.#result.heldBack = [{ name, platform }];
+      return;
+    }
     if (!outcome.ok) {
       return this.settle({ ...unit, head: headOf(outcome.conflict) }, undefined, attempt + 1);
     }

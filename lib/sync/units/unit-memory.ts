@@ -71,10 +71,13 @@ export class UnitMemory {
     this.#areBasesSaved = false;
   }
 
+  forget(name: string): void {
+    if (this.#bases.delete(name)) this.#areBasesSaved = false;
+  }
+
   /** For all units but those that a branch has. */
   forgetOthers(names: ReadonlySet<string>): void {
-    for (const name of this.#bases.keys()) if (!names.has(name)) this.#bases.delete(name);
-    this.#areBasesSaved = false;
+    for (const name of this.#bases.keys()) if (!names.has(name)) this.forget(name);
   }
 
   /** At once: after a crash the next pass can tell our own work from an edit. */

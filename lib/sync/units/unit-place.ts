@@ -8,6 +8,7 @@ import { dirname, join } from 'node:path';
 import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
 import { requireInside } from '../../components/rendering-files.ts';
 import { inTurn, updateFiles } from '../../files/atomic-file.ts';
+import { isBelow } from '../../files/portable-path.ts';
 import { throughGate } from '../../files/project-gate.ts';
 import type { ReplacedCopies } from '../state/replaced-copies.ts';
 import {
@@ -19,7 +20,7 @@ import {
   readingOfText,
   type Travelling,
 } from './unit-content.ts';
-import { foldersBetween, isBelow } from './unit-paths.ts';
+import { foldersBetween } from './unit-paths.ts';
 
 export interface UnitPlace {
   name: string;

@@ -1,0 +1,89 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
+import {
+  branchOf,
+  type CloudProject,
+  cutBranch,
+  readUnit,
+  storeBlob,
+  writeUnit,
+} from '../../stand-ins/cloud/cloud-project.ts';
+import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { syncComponents } from '../sync/sync-pass.ts';
+import { openSyncIndex } from '../sync/sync-state.ts';
+import { syncTokens } from '../sync/token-sync.ts';
+import { createBranch, listBranches, switchBranch, updateBranchFromBase } from './branches.ts';
+
+const COMPONENTS = 'platforms/react/ds-lib/src/components';
+const PRIMITIVE = 'tokens/default/primitive.tokens.json';
+const CARD = {
+  [`${COMPONENTS}/Card/Card.tsx`]: 'card',
+  'specs/card.spec.yaml': 'name: Card\n',
+};
+
+let cloud: CloudServer;
+let project: CloudProject;
+
+beforeEach(async () => {
+  await freshHome();
+  cloud = await freshCloud();
+  project = cloud.addProject({ slug: 'northwind-ui', defaultPlatform: 'react' });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+async function open(files: Record<string, string | object> = {}) {
+  const copy = await freshCopy(cloud, project, {
+    [`${COMPONENTS}/Button/Button.tsx`]: 'button',
+    [PRIMITIVE]: { red: { $value: 'red' } },
+    'platforms/react/ds-lib/package.json': '{}',
+    ...files,
+  });
+  const { root } = copy.folder;
+  const sync = async () => {
+    const tokens = await syncTokens(root, copy.config);
+    return { tokens, components: await syncComponents(root, copy.config) };
+  };
+  await sync();
+  return { ...copy, root, sync };
+}
+
+const sent = () => cloud.plane.received.filter(({ method }) => method !== 'GET').length;
+
+test('a branch without a component takes it off the disk, and back on "main" everything returns', async () => {
+  const { root, config, folder, sync } = await open(CARD);
+  const draft = cutBranch(project, 'draft');
+  draft.units.get('react')?.delete('Card');
+  const before = await folder.files('.');
+  const asked = sent();
+
+  expect(await switchBranch(root, config, 'draft')).toEqual({ ok: true });
+  expect(await folder.files('.')).toEqual(before.filter((path) => !/card/i.test(path)));
+  expect(await switchBranch(root, config, 'main')).toEqual({ ok: true });
+  expect(await folder.files('.')).toEqual(before);
+  const { components, tokens } = await sync();
+  expect([components.pushed, tokens.pushed, sent() - asked]).toEqual([[], 0, 0]);
+});
+
+test('a protected branch keeps its edits, and a new one takes them along', async () => {
+  const { root, config, folder } = await open(CARD);
+  cutBranch(project, 'other');
+  Object.assign(branchOf(project, 'main'), { isProtected: true, requiresReview: true });
+  const edits = { [`${COMPONENTS}/Card/Card.tsx`]: 'edited', [PRIMITIVE]: { red: { $value: 'crimson' } } };
+  await folder.lay(edits);
+  expect(await switchBranch(root, config, 'other')).toEqual({
+    ok: false,
+    reason:
+      "Branch 'main' only accepts changes through an approved change request. Create a new branch to move your local changes into review.",
+  });
+  const before = await folder.text(PRIMITIVE);
+  expect(await createBranch(root, config, 'add-card')).toMatchObject({ ok: true, branch: { name: 'add-card' } });
+  expect((await listBranches(root, config)).current).toBe('add-card');
+  expect(readUnit(project, 'Card', { branch: 'add-card' })).toEqual({ 'Card.tsx': 'edited' });
+  expect(readUnit(project, 'Card')).toEqual({ 'Card.tsx': 'card' });
+  expect([await folder.text(PRIMITIVE), await folder.text(`${COMPONENTS}/Card/Card.tsx`)]).toEqual([before, 'edited']);
+
+  expect(await switchBranch(root, config, 'main')).toEqual({ ok: true });
+  expect((await folder.json(PRIMITIVE)).red.$value).toBe('red');
+  expect((await syncTokens(root, config)).pushed).toBe(0);
+});
