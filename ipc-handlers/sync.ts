@@ -10,6 +10,7 @@ import {
 import { describeRemotePlatforms, retireRemotePlatform } from '../lib/cloud/platforms.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../lib/layout/corvalen-config.ts';
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
+import { finishCheckout } from '../lib/sync/checkout.ts';
 import {
   fetchComponentFiles,
   openBothVersions,
@@ -30,12 +31,18 @@ const SIGNED_OUT = 'Sign in to Corvalen to sync your design system.';
 export const registerComponentSyncHandlers = () =>
   serve(sync, {
     syncTokens: syncing(async ({ projectRoot, config }) => {
-      const result = await syncTokens(projectRoot, config);
+      const finished = await finishCheckout(projectRoot, config);
+      const pass = await syncTokens(projectRoot, config);
+      // A branch that was half on the disk is a change of everything.
+      const result = finished
+        ? { ...pass, ...finished, texts: [...new Set([CORVALEN_CONFIG_FILENAME, ...pass.texts])] }
+        : pass;
       // A question to the user, for which nobody else has to wait.
       if (result.texts.includes(CORVALEN_CONFIG_FILENAME)) void askAboutProject(projectRoot);
       return result;
     }),
     syncComponents: syncing(async ({ projectRoot, config }) => {
+      await finishCheckout(projectRoot, config);
       const result = await syncComponents(projectRoot, config);
       // A question to the user, for which nobody else has to wait.
       if (result.pulled.some(({ name }) => name === PLATFORM_FILE_UNIT)) void askAboutProject(projectRoot);
@@ -44,14 +51,17 @@ export const registerComponentSyncHandlers = () =>
     resumeSync: inProject(inSyncTurn((projectRoot) => ok(clearObstacles(projectRoot)))),
     resolveComponentConflict: inCloudProject(
       SIGNED_OUT,
-      inSyncTurn(async ({ projectRoot, config }, resolution) => ({
-        ok: true,
-        ...(await resolveComponentConflict(projectRoot, config, resolution)),
-      })),
+      inSyncTurn(async ({ projectRoot, config }, resolution) => {
+        await finishCheckout(projectRoot, config);
+        return ok(resolveComponentConflict(projectRoot, config, resolution));
+      }),
     ),
     openBothVersions: inCloudProject(
       SIGNED_OUT,
-      inSyncTurn(({ projectRoot, config }, version) => openBothVersions(projectRoot, config, version)),
+      inSyncTurn(async ({ projectRoot, config }, version) => {
+        await finishCheckout(projectRoot, config);
+        return openBothVersions(projectRoot, config, version);
+      }),
     ),
     readUnitFiles: inProject((projectRoot, { name, platform }) => readUnitFiles(projectRoot, name, platform)),
     restoreUnitFiles: inProject(
