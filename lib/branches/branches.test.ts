@@ -1,19 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import {
-  branchOf,
-  type CloudProject,
-  cutBranch,
-  readUnit,
-  storeBlob,
-  writeUnit,
-} from '../../stand-ins/cloud/cloud-project.ts';
+import { branchOf, type CloudProject, cutBranch, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { syncComponents } from '../sync/sync-pass.ts';
-import { openSyncIndex } from '../sync/sync-state.ts';
 import { syncTokens } from '../sync/token-sync.ts';
-import { createBranch, listBranches, switchBranch, updateBranchFromBase } from './branches.ts';
+import { createBranch, listBranches, switchBranch } from './branches.ts';
 
 const COMPONENTS = 'platforms/react/ds-lib/src/components';
 const PRIMITIVE = 'tokens/default/primitive.tokens.json';
