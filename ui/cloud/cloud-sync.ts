@@ -40,8 +40,9 @@ export function reportConflicts(reported: readonly ComponentConflict[]): void {
   });
 }
 
+/** What was told of earlier decisions has been read once the dialog is closed. */
 export function showConflicts(isDialogOpen = true): void {
-  cloudSync.set({ isDialogOpen });
+  cloudSync.set({ isDialogOpen, ...(!isDialogOpen && { decisionEnds: [] }) });
 }
 
 let pass: Promise<unknown> = Promise.resolve();

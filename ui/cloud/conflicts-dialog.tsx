@@ -62,6 +62,8 @@ export function ConflictsDialog() {
 /** Why the agent can't combine the versions of a unit. It writes components and recipes, in the active library. */
 function useRebaseObstacle(): (conflict: ComponentConflict) => string | null {
   const isAgentRunning = useAgentRunning();
+  // It counts as running only once both versions are there.
+  const isRebasing = useStore(cloudSync, (now) => Object.values(now.resolving).includes('rebase'));
   const { active, all } = useStore(platforms, (now) => now);
   return ({ name, platform }) => {
     if (isInfrastructureSyncName(name)) return 'The AI only combines components and recipes — pick one of the versions';
@@ -69,6 +71,6 @@ function useRebaseObstacle(): (conflict: ComponentConflict) => string | null {
       const platformName = all.find(({ id }) => id === platform)?.name ?? platform;
       return `The AI works on the active platform — switch to ${platformName} to combine these`;
     }
-    return isAgentRunning ? 'The AI is busy right now — wait for it to finish' : null;
+    return isAgentRunning || isRebasing ? 'The AI is busy right now — wait for it to finish' : null;
   };
 }

@@ -4,6 +4,7 @@ import { componentLocation, unitSpecFile } from '../../common/sync/unit-names.ts
 import { isSameValue } from '../../common/values/records.ts';
 import { type ErrandEnd, runErrand } from '../agent/errand.ts';
 import { readUnitFiles, restoreUnitFiles } from '../bridge/sync.ts';
+import { platforms } from '../workspace/platforms.ts';
 
 export interface MergeRequest {
   /** Without the prefix of recipes. */
@@ -26,6 +27,9 @@ export async function combineVersions(
   errand = runErrand,
 ): Promise<ErrandEnd> {
   const { dirName, isRecipe } = componentLocation(name);
+  if (platforms.get().active !== platform) {
+    return { how: 'failed', reason: `The agent works on the active platform, and that isn’t ${platform}.` };
+  }
   const atStart = await readUnitFiles(name, platform);
   const end = await errand({
     request: buildMergePrompt({ componentName: dirName, kind: isRecipe ? 'recipe' : 'component', ...sides }),

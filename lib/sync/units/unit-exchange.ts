@@ -91,7 +91,7 @@ export class UnitExchange {
     const isThere = landingOf(replaced) === undefined;
     const hasChanged = await this.take(replaced, {}, isDecided);
     if (hasChanged || isThere) return hasChanged;
-    throw new Error(`${unit.name} was saved just now, so it was left as it is. Look at it, then try again.`);
+    throw savedJustNow(unit);
   }
 
   /** Lets the files here follow the head, which the next push then replaces. A spec that only others changed is taken. */
@@ -110,24 +110,30 @@ export class UnitExchange {
     const { files, specs } = library;
     const { name, base, found } = unit;
     const head = unit.head as Head;
-    const isRemoved = (key: string, sha: string) => !found.has(key) && ownMember(base?.files, key) === sha;
-    const sent = Object.entries(head.manifest).filter(([key, sha]) => !isRemoved(key, sha));
-    const specFile = unitSpecFile(name);
-    const isContested = isSpecContested(unit);
-    const contested = isContested ? { [specFile]: head.specSha as string } : {};
-    const texts = await fetchComponentFiles({ ...Object.fromEntries(sent), ...contested }, transport);
-    const theirs = Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, files.travelling(name, text)]));
     const mine = files.read(name);
-    const ownSpec = isContested ? await specs?.read(name) : null;
+    // Null for those that are the same here.
+    const sent = Object.entries((await this.#download(unit, {})).version);
+    const isRemoved = (key: string) => !found.has(key) && ownMember(base?.files, key) === ownMember(head.manifest, key);
+    const added = sent.flatMap(([key, text]) =>
+      text === null || found.has(key) || isRemoved(key) ? [] : [[key, text] as const],
+    );
+    const shared = sent.flatMap(([key, text]) => {
+      const theirs = text === null ? ownMember(mine, key) : files.travelling(name, text);
+      return found.has(key) && theirs !== undefined ? [[key, theirs] as const] : [];
+    });
+    const specTexts = isSpecContested(unit)
+      ? [await transport.download(head.specSha as string), (await specs?.read(name)) ?? '']
+      : [];
 
     const keeping = { copies, isInCloud: (sha: string) => this.#memory.isInCloud(sha, head) };
     await files.keep(name, keeping);
     await specs?.keep(name, keeping);
-    const kept = [...found.keys()].map((key) => [key, null] as const);
-    const added = sent.flatMap(([key]) => (found.has(key) ? [] : [[key, texts[key] as string] as const]));
-    await files.write(name, Object.fromEntries([...kept, ...added]), { ...keeping, expected: found });
+    const asHere = [...found.keys()].map((key) => [key, null] as const);
+    const version = Object.fromEntries([...asHere, ...added]);
+    if (!(await files.write(name, version, { ...keeping, expected: found })).isWritten) throw savedJustNow(unit);
     await this.#takeSpec(unit);
-    return { theirs, mine: { ...mine, ...(typeof ownSpec === 'string' && { [specFile]: ownSpec }) } };
+    const [theirSpec, ownSpec] = specTexts.map((text) => ({ [unitSpecFile(name)]: withLineFeeds(text) }));
+    return { theirs: { ...Object.fromEntries([...shared, ...added]), ...theirSpec }, mine: { ...mine, ...ownSpec } };
   }
 
   /** A spec that only others have changed. */
@@ -291,6 +297,9 @@ export class UnitExchange {
     this.#result.conflicts.push({ name, base: unit.base?.baseVersion ?? 0, conflict: conflictOf(head), platform });
   }
 }
+
+const savedJustNow = ({ name }: UnitState) =>
+  new Error(`${name} was saved just now, so it was left as it is. Look at it, then try again.`);
 
 /** What taking the head is going to write; undefined for nothing. */
 export function landingOf(unit: UnitState): LandingNote | undefined {

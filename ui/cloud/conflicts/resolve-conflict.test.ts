@@ -45,9 +45,8 @@ const write = { name: 'write_component', input: { name: 'Button', tsx: 'both', c
 /** An agent whose model gives these answers. */
 function agentThat(...answers: ModelAnswer[]) {
   const { conduct, asked } = standInConductor(answers, { readComponent, writeComponentFiles, writeSpec });
-  const combine: typeof combineVersions = (unit, sides) =>
-    combineVersions(unit, sides, (errand) => runErrand(errand, conduct));
-  return { combine, asked };
+  const errand: typeof runErrand = (work) => runErrand(work, conduct);
+  return { errand, asked };
 }
 
 test('what was replaced by theirs can be found again', async () => {
@@ -79,8 +78,10 @@ test('the agent writes one version out of both, with all that only a teammate ha
     { [`${BUTTON}/Button.tsx`]: 'mine' },
     { 'Button.tsx': 'theirs', 'Button.css': 'theirs', 'icons/add.ts': 'added' },
   );
-  const { combine, asked } = agentThat({ calls: [read] }, { calls: [write] });
-  const { notice, conflicts } = await resolveSyncConflict(conflict, 'rebase', combine);
+  const { errand, asked } = agentThat({ calls: [read] }, { calls: [write] });
+  const { notice, conflicts } = await resolveSyncConflict(conflict, 'rebase', (unit, sides) =>
+    combineVersions(unit, sides, errand),
+  );
   expect(notice).toMatch(/^Button \(react\) was combined by the agent and pushed as v3 \(a feature change\)\. /);
   expect(conflicts).toEqual([]);
   expect(readUnit(project, 'Button')).toMatchObject({
@@ -94,24 +95,32 @@ test('the agent writes one version out of both, with all that only a teammate ha
   expect(await copy.folder.text(`${folder}/${BUTTON}/Button.tsx`)).toBe('mine');
 });
 
-test.each<[string, ModelAnswer[], string]>([
-  ['leaves it as it was', [{ calls: [read] }, { text: 'Fine as it is.' }], 'still open.'],
+test.each<[string, typeof runErrand]>([
+  ['only looks at it', agentThat({ calls: [read] }, { text: 'Fine as it is.' }).errand],
+  ['writes something else', agentThat({ calls: [{ ...write, input: { name: 'Card', tsx: 'card' } }] }).errand],
   [
-    'writes something else',
-    [{ calls: [{ name: 'write_component', input: { name: 'Card', tsx: 'card' } }] }],
-    'still open.',
+    'is stopped half-way',
+    async () => {
+      await writeComponentFiles({ name: 'Button', tsx: 'half' });
+      return { how: 'stopped' };
+    },
   ],
-])('an agent that %s has combined nothing', async (_, answers, end) => {
-  const files = { 'Button.tsx': 'theirs', 'icons/add.ts': 'added' };
-  const { copy, conflict } = await inConflict({ [`${BUTTON}/Button.tsx`]: 'mine', [SPEC]: 'intent: Mine\n' }, files);
-  const { combine, asked } = agentThat(...answers);
-  const outcome = await resolveSyncConflict(conflict, 'rebase', combine);
+])('an agent that %s has combined nothing, and the version here is what it was', async (_, errand) => {
+  const theirs = { 'Button.tsx': 'theirs', 'icons/add.ts': 'added' };
+  const { copy, conflict } = await inConflict({ [`${BUTTON}/Button.tsx`]: 'mine', [SPEC]: 'intent: Mine\n' }, theirs);
+  let asked = '';
+  const outcome = await resolveSyncConflict(conflict, 'rebase', (unit, sides) =>
+    combineVersions(unit, sides, (work) => {
+      asked = work.request;
+      return errand(work);
+    }),
+  );
   expect(outcome).toMatchObject({ isFailure: true, conflicts: [conflict] });
-  expect(outcome.notice).toContain(end);
+  expect(outcome.notice).toMatch(/nothing was pushed\. The conflict is still open\.$/);
   // Both have changed the spec.
-  expect(asked[0]?.last).toContain('intent: Mine');
-  expect(asked[0]?.last).toContain('intent: Acts');
+  expect(asked).toMatch(/intent: Acts.*intent: Mine.*update_spec/s);
   expect(await copy.folder.text(`${BUTTON}/Button.tsx`)).toBe('mine');
+  expect(await copy.folder.text(SPEC)).toBe('intent: Mine\n');
   expect(await copy.folder.files()).not.toContain(`${BUTTON}/icons/add.ts`);
   expect((await copy.sync()).conflicts).toEqual([conflict]);
 });
