@@ -1,15 +1,12 @@
 /** Hears of teammates' changes to the open project, so that nobody has to wait for the next pass. */
-import { WebSocket } from 'ws';
 import type { RealtimeEvent, RealtimeStart } from '../../common/sync/realtime.ts';
 import { fieldsOf } from '../../common/values/records.ts';
 import { controlPlaneAccess } from '../account/control-plane.ts';
 import { resolveCloudProjectKey } from '../cloud/folder-project.ts';
-import { fetchRealtimeConfig, RealtimeClient, type WebSocketLike } from '../cloud/realtime.ts';
+import { fetchRealtimeConfig, RealtimeClient } from '../cloud/realtime.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { getProjectRoot } from '../settings/settings-store.ts';
 import { indexPath, SyncIndex } from './sync-state.ts';
-
-const HANDSHAKE_MS = 30_000;
 
 export interface Nudges {
   /** Takes the place of an earlier connection. The latest start or stop counts, however long each takes. */
@@ -48,8 +45,8 @@ export function openNudges(tell: (event: RealtimeEvent) => void): Nudges {
           // The last word of a connection that was replaced would be taken for the new one's.
           if (own === newest) tell({ type: 'status', status });
         },
-        createWebSocket: (address) =>
-          new WebSocket(address, { handshakeTimeout: HANDSHAKE_MS }) as unknown as WebSocketLike,
+        // Node's own goes through the company's proxy, as requests do.
+        createWebSocket: (address) => new WebSocket(address),
       });
       const isClosed = closeAtQuit(() => client.stop());
       end = () => {

@@ -1,8 +1,10 @@
 /** How the open project stands with the cloud, and what the user decides about it. */
 import type { ComponentConflict } from '../../common/sync/components.ts';
 import { failureText } from '../../common/text/failure-text.ts';
+import { isSameValue } from '../../common/values/records.ts';
 import { createStore } from '../store/store.ts';
 import { tellReplacedFiles } from '../workspace/library-files.ts';
+import { typingOver } from '../workspace/typing.ts';
 import { type ConflictChoice, conflictKey, mergeConflicts } from './conflicts/conflict-list.ts';
 
 export { type ConflictChoice, conflictKey, whereCopiesLie } from './conflicts/conflict-list.ts';
@@ -30,13 +32,18 @@ export const cloudSync = createStore<CloudSync>({
   isDialogOpen: false,
 });
 
-/** For whoever has synced. The first conflicts bring up the dialog; closed, it stays away until all are settled. */
+/**
+ * For whoever has synced everything: what isn't reported any more was settled elsewhere, or belongs to another branch. The
+ * first conflicts bring up the dialog once nobody types; closed, it stays away until all are settled.
+ */
 export function reportConflicts(reported: readonly ComponentConflict[]): void {
-  const { conflicts, isDialogOpen } = cloudSync.get();
-  if (reported.length === 0) return;
-  cloudSync.set({
-    conflicts: mergeConflicts(conflicts, reported),
-    isDialogOpen: isDialogOpen || conflicts.length === 0,
+  const { conflicts } = cloudSync.get();
+  const keys = new Set(reported.map(conflictKey));
+  const now = mergeConflicts(conflicts, reported).filter((conflict) => keys.has(conflictKey(conflict)));
+  if (!isSameValue(now, conflicts)) cloudSync.set({ conflicts: now });
+  if (conflicts.length > 0 || now.length === 0) return;
+  void typingOver().then(() => {
+    if (cloudSync.get().conflicts.length > 0) showConflicts();
   });
 }
 

@@ -1,6 +1,7 @@
 import './frame.css';
 import { useEffect } from 'react';
 import { PlanDialogs } from '../agent/plan-review.tsx';
+import { followCloud } from '../cloud/background-sync.ts';
 import { cloudSync } from '../cloud/cloud-sync.ts';
 import { lazily } from '../store/lazily.tsx';
 import { useStore } from '../store/store.ts';
@@ -27,6 +28,7 @@ export function Frame() {
   useEffect(followReplacedFiles, []);
   useEffect(followWorkOrders, []);
   useEffect(followAgent, []);
+  useEffect(() => followCloud(), []);
   return (
     <>
       <UpdateBanner />

@@ -58,7 +58,12 @@ export const PAGES: Record<PageId, Page> = {
     Screen: lazily(async () => (await import('./matrix-page.tsx')).MatrixPage),
   },
   releases: {
-    tab: ({ isSignedIn }) => isSignedIn && { label: 'Releases', icon: Rocket },
+    tab: ({ isSignedIn, hasConflicts }) =>
+      isSignedIn && {
+        label: 'Releases',
+        icon: Rocket,
+        ...(hasConflicts && { 'data-dot': 'warn', title: 'You and a teammate have changed the same components.' }),
+      },
     isThere: ({ isSignedIn }) => isSignedIn,
     Screen: lazily(async () => (await import('./releases-page.tsx')).ReleasesPage),
   },

@@ -1,5 +1,6 @@
 import { managesTokens } from '../../../common/platforms/platform-conventions.ts';
 import { agentRun, isAsking } from '../../agent/run.ts';
+import { cloudSync } from '../../cloud/cloud-sync.ts';
 import { useStore } from '../../store/store.ts';
 import { workOrders } from '../../work-orders/work-orders.ts';
 import { platforms } from '../../workspace/platforms.ts';
@@ -16,6 +17,8 @@ export interface Situation {
   hasWorkOrders: boolean;
   /** What the agent does is written down in a work order. */
   isRecording: boolean;
+  /** A change of the designer's and a teammate's wait for a decision. */
+  hasConflicts: boolean;
   /** The agent waits for an answer of the designer's. */
   isAgentAsking: boolean;
 }
@@ -29,6 +32,7 @@ export function useSituation(): Situation {
     isMultiPlatform: useStore(platforms, (now) => now.enabled.length > 1),
     hasWorkOrders: useStore(settings, (now) => now.workOrdersEnabled),
     isRecording: useStore(workOrders, (now) => now.boundOrderId !== null),
+    hasConflicts: useStore(cloudSync, (now) => now.conflicts.length > 0),
     isAgentAsking: useStore(agentRun, isAsking),
   };
 }

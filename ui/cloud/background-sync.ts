@@ -1,0 +1,209 @@
+/** Keeps the open project in step with the cloud without being asked, and says how it stands. */
+import type { ComponentSyncResult } from '../../common/sync/components.ts';
+import type { SyncObstacle } from '../../common/sync/obstacles.ts';
+import type { RealtimeStatus } from '../../common/sync/realtime.ts';
+import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
+import { failureText } from '../../common/text/failure-text.ts';
+import { agentRun } from '../agent/run.ts';
+import { onRealtimeEvent, startRealtime, stopRealtime } from '../bridge/realtime.ts';
+import { resumeSync, syncComponents, syncTokens } from '../bridge/sync.ts';
+import { createStore } from '../store/store.ts';
+import { replacedFiles, tellReplacedFiles } from '../workspace/library-files.ts';
+import { project } from '../workspace/project.ts';
+import { isSignedIn, settings } from '../workspace/settings.ts';
+import { decisionsCarriedOut, holdDecisions, isDeciding, reportConflicts } from './cloud-sync.ts';
+
+const PASS_EVERY_MS = 8000;
+
+export interface SyncSummary {
+  tokens: TokenSyncReply;
+  components: ComponentSyncResult;
+  /** Left out when there was something to settle first. */
+  snapshot?: unknown;
+  /** Why the project's snapshot couldn't be published, which holds up nothing else. */
+  snapshotFailure?: string;
+}
+
+export interface BackgroundSync {
+  /** "syncing" while somebody waits for a pass, and not while one runs by itself. */
+  status: 'idle' | 'syncing';
+  /** Why the last pass failed. */
+  error: string | null;
+  /** What stood in its way, if that is known. */
+  obstacle: SyncObstacle | null;
+  /** Of the last pass that went through, as is the time. */
+  lastSummary: SyncSummary | null;
+  /** In epoch milliseconds. */
+  lastSyncedAt: number | null;
+  realtimeStatus: RealtimeStatus | 'off';
+  /** The cloud's, that the files on disk belong to. */
+  branch: string;
+}
+
+export const backgroundSync = createStore<BackgroundSync>({
+  status: 'idle',
+  error: null,
+  obstacle: null,
+  lastSummary: null,
+  lastSyncedAt: null,
+  realtimeStatus: 'off',
+  branch: 'main',
+});
+
+/** What other areas add to a pass. */
+export interface SyncSteps {
+  readBranch?: () => Promise<string>;
+  /** Only once nothing is left to settle. */
+  publishSnapshot?: () => Promise<unknown>;
+}
+
+let steps: SyncSteps = {};
+let running: Promise<SyncSummary | null> | null = null;
+let waiting = 0;
+
+const isEnabled = () => isSignedIn(settings.get()) && project.get().root !== null;
+
+/**
+ * Brings everything in step, or waits for the pass that is under way. Null when that failed, which the store then tells. A
+ * pass in the background gives way to whatever else goes on.
+ */
+export async function sync({ background = false } = {}): Promise<SyncSummary | null> {
+  if (!isEnabled()) return null;
+  if (background) return running || isDeciding() ? null : startPass();
+  waiting += 1;
+  backgroundSync.set({ status: 'syncing' });
+  try {
+    await decisionsCarriedOut();
+    return await (running ?? startPass());
+  } finally {
+    waiting -= 1;
+    if (waiting === 0) backgroundSync.set({ status: 'idle' });
+  }
+}
+
+/** For a designer who wants to know: what stood in the way is tried again, and files that git has put back give way. */
+export async function checkNow(): Promise<SyncSummary | null> {
+  if (backgroundSync.get().obstacle !== null) {
+    await resumeSync().catch(() => {});
+    await running;
+  }
+  return sync();
+}
+
+function startPass(): Promise<SyncSummary | null> {
+  const pass = runPass().finally(() => {
+    running = null;
+  });
+  running = pass;
+  holdDecisions(pass);
+  return pass;
+}
+
+async function runPass(): Promise<SyncSummary | null> {
+  try {
+    const summary = await syncWorkspace();
+    reportConflicts(summary.components.conflicts);
+    const wasHeldUp = backgroundSync.get().error !== null;
+    backgroundSync.set({ error: null, obstacle: null, lastSummary: summary, lastSyncedAt: Date.now() });
+    if (wasHeldUp && backgroundSync.get().realtimeStatus === 'off') void connect();
+    return summary;
+  } catch (error) {
+    const { code = null } = error as { code?: SyncObstacle };
+    backgroundSync.set({ error: failureText(error), obstacle: code });
+    return null;
+  }
+}
+
+async function syncWorkspace(): Promise<SyncSummary> {
+  const tokens = await syncTokens();
+  const hasWritten = tokens.written.length + tokens.texts.length > 0;
+  let components: ComponentSyncResult;
+  try {
+    components = await syncComponents();
+  } catch (error) {
+    // Others than the one that failed may have been written.
+    tellReplacedFiles();
+    throw error;
+  }
+  // What is sent may have been merged here before.
+  if (hasWritten || components.pulled.length + components.pushed.length > 0) tellReplacedFiles();
+  const isSettled = components.conflicts.length === 0 && !components.invalidSpecs && !tokens.failures;
+  if (!isSettled || !steps.publishSnapshot) return { tokens, components };
+  try {
+    return { tokens, components, snapshot: await steps.publishSnapshot() };
+  } catch (error) {
+    return { tokens, components, snapshotFailure: failureText(error) };
+  }
+}
+
+/** While a project is open and somebody is signed in. Answers how to end that. */
+export function followCloud(more: SyncSteps = {}): () => void {
+  steps = more;
+  let session: string | null = null;
+  let end = () => {};
+  const update = () => {
+    const { corvalenTeamSlug, controlPlaneUrl } = settings.get();
+    const now = isEnabled() ? JSON.stringify([project.get().root, corvalenTeamSlug, controlPlaneUrl]) : null;
+    if (now === session) return;
+    session = now;
+    end();
+    end = now === null ? () => {} : keepInStep();
+  };
+  const stops = [settings.subscribe(update), project.subscribe(update)];
+  update();
+  return () => {
+    for (const stop of stops) stop();
+    end();
+  };
+}
+
+function keepInStep(): () => void {
+  const isAgentAtWork = () => agentRun.get().isRunning;
+  const tick = () => {
+    if (!isAgentAtWork()) void sync({ background: true });
+  };
+  let timer: ReturnType<typeof setInterval>;
+  const begin = () => {
+    clearInterval(timer);
+    timer = setInterval(tick, PASS_EVERY_MS);
+    tick();
+  };
+  let wasAtWork = isAgentAtWork();
+  const stops = [
+    agentRun.subscribe(() => {
+      const isOver = wasAtWork && !isAgentAtWork();
+      wasAtWork = isAgentAtWork();
+      if (isOver) begin();
+    }),
+    replacedFiles.subscribe(() => void readBranch()),
+    onRealtimeEvent((event) => {
+      if (event.type === 'status') backgroundSync.set({ realtimeStatus: event.status });
+      else tick();
+    }),
+  ];
+  begin();
+  void readBranch();
+  void connect();
+  return () => {
+    clearInterval(timer);
+    for (const stop of stops) stop();
+    connection += 1;
+    void stopRealtime().catch(() => {});
+    backgroundSync.set({ realtimeStatus: 'off' });
+  };
+}
+
+let connection = 0;
+
+/** It only makes a sync faster, so nobody has to hear why there is none. */
+async function connect(): Promise<void> {
+  connection += 1;
+  const own = connection;
+  const { enabled } = await startRealtime().catch(() => ({ enabled: false }));
+  if (own === connection && !enabled) backgroundSync.set({ realtimeStatus: 'off' });
+}
+
+async function readBranch(): Promise<void> {
+  const branch = await steps.readBranch?.().catch(() => null);
+  if (branch) backgroundSync.set({ branch });
+}

@@ -1,0 +1,24 @@
+/** Somebody who looks up from a half-written sentence is still at it. */
+const PAUSE_MS = 10_000;
+const LOOK_AGAIN_MS = 500;
+
+let typedAt = Number.NEGATIVE_INFINITY;
+
+globalThis.addEventListener?.(
+  'keydown',
+  () => {
+    typedAt = performance.now();
+  },
+  true,
+);
+
+/** For what would take the focus away, and can wait: resolves once nobody is writing into a field. */
+export async function typingOver(): Promise<void> {
+  while (isTyping()) await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+}
+
+function isTyping(): boolean {
+  const focused = globalThis.document?.activeElement;
+  const isField = focused?.matches('input, textarea, select, [contenteditable]:not([contenteditable="false"])');
+  return isField === true && performance.now() - typedAt < PAUSE_MS;
+}
