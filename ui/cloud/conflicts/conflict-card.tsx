@@ -29,8 +29,8 @@ export function ConflictCard({ conflict, busyChoice, rebaseObstacle, onResolve, 
         {isBusy && <Spinner size="small" announce={false} />}
       </header>
       <p className="conflict-card__story">
-        You both started from v{base}. Their change is already saved as v{conflict.conflict.currentVersion}; yours is
-        still on this computer.
+        {base === 0 ? 'You have both added it.' : `You both started from v${base}.`} Their change is already saved as v
+        {conflict.conflict.currentVersion}; yours is still on this computer.
       </p>
       {isBusy && (
         <p className="conflict-card__note" role="status">

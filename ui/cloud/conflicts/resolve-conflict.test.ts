@@ -27,12 +27,20 @@ beforeEach(async () => {
 type Files = Record<string, string>;
 
 /** The studio is open on a copy that has changed Button, as a teammate has. */
-async function inConflict(mine: Files, theirs: Files, spec = 'intent: Acts\n') {
-  writeUnit(project, 'Button', { 'Button.tsx': 'shared', 'Button.css': 'shared' }, { spec: 'intent: Shared\n' });
+async function inConflict(
+  mine: Files,
+  theirs: Files,
+  { platform, shared = 1 }: { platform?: string; shared?: number } = {},
+) {
+  if (platform) project.defaultPlatform = 'react';
+  const before = { 'Button.tsx': 'shared', 'Button.css': 'shared' };
+  for (let version = 1; version <= shared; version++) {
+    writeUnit(project, 'Button', before, { platform, spec: 'intent: Shared\n' });
+  }
   const copy = await freshCopy(cloud, project, { 'corvalen.yml': `cloud: { project: ${project.uuid} }\n` });
   await copy.sync();
   await copy.folder.lay(mine);
-  writeUnit(project, 'Button', theirs, { spec });
+  writeUnit(project, 'Button', theirs, { platform, spec: 'intent: Acts\n' });
   const [conflict] = (await copy.sync()).conflicts;
   await serveInPage(copy.folder.root);
   await writeSettings({ controlPlaneUrl: cloud.address, corvalenSessionToken: copy.token });
@@ -58,7 +66,14 @@ test('what was replaced by theirs can be found again', async () => {
   expect(conflicts).toEqual([]);
 });
 
-test('one’s own version goes on top of theirs; one that was overtaken or can’t be sent says so', async () => {
+test('one’s own version becomes the next one, on whatever platform', async () => {
+  const mine = { 'platforms/vue/ds-lib/src/components/Button/Button.tsx': 'mine' };
+  const { conflict } = await inConflict(mine, { 'Button.tsx': 'theirs' }, { platform: 'vue', shared: 6 });
+  const { notice } = await resolveSyncConflict(conflict, 'mine');
+  expect(notice).toBe('Button (vue) kept your version — pushed as v8 on top of their v7 (a feature change).');
+});
+
+test('one’s own version that was overtaken or can’t be sent says so', async () => {
   const { copy, conflict } = await inConflict({ [`${BUTTON}/Button.tsx`]: 'mine' }, { 'Button.tsx': 'theirs' });
   const newer = writeUnit(project, 'Button', { 'Button.tsx': 'newer' });
   const overtaken = await resolveSyncConflict(conflict, 'mine');
