@@ -131,7 +131,7 @@ test.each<[string, typeof runErrand]>([
     }),
   );
   expect(outcome).toMatchObject({ isFailure: true, conflicts: [conflict] });
-  expect(outcome.notice).toMatch(/nothing was pushed\. The conflict is still open\.$/);
+  expect(outcome.notice).toMatch(/nothing was pushed\. The conflict is still open\. Your version is as it was\.$/);
   // Both have changed the spec.
   expect(asked).toMatch(/intent: Acts.*intent: Mine.*update_spec/s);
   expect(await copy.folder.text(`${BUTTON}/Button.tsx`)).toBe('mine');

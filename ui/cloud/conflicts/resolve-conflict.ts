@@ -46,7 +46,7 @@ export async function resolveSyncConflict(
   if (end.how !== 'finished') {
     const notice = `${label} couldn't be combined — the agent didn't finish, so nothing was pushed. The conflict is still open.`;
     const reason = end.how === 'failed' ? ` ${end.reason}` : '';
-    return { notice: notice + reason, isFailure: true, conflicts: [conflict] };
+    return { notice: `${notice}${reason} Your version is as it was.`, isFailure: true, conflicts: [conflict] };
   }
   await resolveComponentConflict({ ...theirs, resolution: 'mine' });
   return push(conflict, replacedIn, {
