@@ -19,7 +19,7 @@ export function CloudSyncChip({ label }: CloudSyncChipProps) {
   return (
     <button
       type="button"
-      className={`cloud-chip ${held ? 'cloud-chip--held' : ''}`.trim()}
+      className={`app-status-bar__chip cloud-chip ${held ? 'cloud-chip--held' : ''}`.trim()}
       title={held?.title ?? branchTitle(state, conflictCount)}
       onClick={() => setPage('releases')}
     >
@@ -39,7 +39,7 @@ function Branch({ conflictCount, ...state }: BackgroundSync & { conflictCount: n
   const remark = remarkOn(state);
   return (
     <>
-      <span className="cloud-chip__branch">{state.branch}</span>
+      <span className="app-status-bar__branch">{state.branch}</span>
       {remark && <span className="cloud-chip__remark">{remark.text}</span>}
       {conflictCount > 0 && <span className="cloud-chip__conflicts">{conflictCount}</span>}
       {conflictCount === 0 && isLive(state) && <span className="cloud-chip__live" role="img" aria-label="Live" />}

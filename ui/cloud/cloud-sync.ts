@@ -4,7 +4,7 @@ import { failureText } from '../../common/text/failure-text.ts';
 import { isSameValue } from '../../common/values/records.ts';
 import { createStore } from '../store/store.ts';
 import { tellReplacedFiles } from '../workspace/library-files.ts';
-import { typingOver } from '../workspace/typing.ts';
+import { onceNobodyTypes } from '../workspace/typing.ts';
 import { type ConflictChoice, conflictKey, mergeConflicts } from './conflicts/conflict-list.ts';
 
 export { type ConflictChoice, conflictKey, whereCopiesLie } from './conflicts/conflict-list.ts';
@@ -42,7 +42,7 @@ export function reportConflicts(reported: readonly ComponentConflict[]): void {
   const now = mergeConflicts(conflicts, reported).filter((conflict) => keys.has(conflictKey(conflict)));
   if (!isSameValue(now, conflicts)) cloudSync.set({ conflicts: now });
   if (conflicts.length > 0 || now.length === 0) return;
-  void typingOver().then(() => {
+  onceNobodyTypes(() => {
     if (cloudSync.get().conflicts.length > 0) showConflicts();
   });
 }

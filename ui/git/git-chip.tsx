@@ -40,7 +40,7 @@ function ShownChip({ isAgentRunning, cloudActive = false }: GitChipProps) {
       <button
         ref={trigger}
         type="button"
-        className={`git-chip__trigger ${mode === null ? 'git-chip__trigger--undecided' : ''}`.trim()}
+        className={`app-status-bar__chip ${mode === null ? 'git-chip__trigger--undecided' : ''}`.trim()}
         title={mode === null ? 'Choose whether to use Git for this project.' : `Git branch ${branch}`.trim()}
         aria-haspopup="dialog"
         aria-expanded={panelOpen}
@@ -58,7 +58,7 @@ function ShownChip({ isAgentRunning, cloudActive = false }: GitChipProps) {
 function Standing({ branch, dirty, changedFiles, ahead, upstream, behind, github }: GitState) {
   return (
     <>
-      <span className="git-chip__branch">{branch || 'Git'}</span>
+      <span className="app-status-bar__branch">{branch || 'Git'}</span>
       {dirty && <span className="git-chip__changes">•{changedFiles.length}</span>}
       {ahead > 0 && <span>↑{ahead}</span>}
       {upstream && behind > 0 && <span>↓{behind}</span>}

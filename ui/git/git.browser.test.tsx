@@ -1,4 +1,5 @@
 import '../shell/theme.css';
+import '../shell/app-status-bar.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { DEFAULT_GIT_STATE, type GitHubStatus, type GitMode, type GitStatus } from '../../common/project/git.ts';

@@ -12,9 +12,10 @@ globalThis.addEventListener?.(
   true,
 );
 
-/** For what would take the focus away, and can wait: resolves once nobody is writing into a field. */
-export async function typingOver(): Promise<void> {
-  while (isTyping()) await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+/** For what would take the focus away, and can wait: at once, unless somebody is writing into a field. */
+export function onceNobodyTypes(work: () => void): void {
+  if (isTyping()) setTimeout(() => onceNobodyTypes(work), LOOK_AGAIN_MS);
+  else work();
 }
 
 function isTyping(): boolean {
