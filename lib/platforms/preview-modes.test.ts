@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { previewBody, withModes } from './preview-modes.ts';
+import { freshProject } from '../../e2e/harness/project.ts';
+import { followTokenModes, previewBody, withModes } from './preview-modes.ts';
 
 const modes = (...contexts: string[]) => ({
   contexts,
@@ -29,4 +30,16 @@ test.each([
 ])('leaves a preview with %s alone', (_, change) => {
   const text = change(previewBody(modes('light', 'dark', 'sepia')));
   expect(withModes(text, modes('light', 'dark'))).toBeNull();
+});
+
+test('the previews of a project offer the modes that its settings name', async () => {
+  const preview = 'platforms/react/ds-lib/.storybook/preview.ts';
+  const project = await freshProject({
+    'corvalen.yml': { tokens: { modes: { contexts: ['light', 'dark'] } } },
+    'platforms/platforms.json': { active: 'react', platforms: ['react', 'vue'] },
+    'platforms/react/platform.yml': {},
+    [preview]: previewBody(null),
+  });
+  await followTokenModes(project.root);
+  expect(await project.text(preview)).toContain("{ value: 'dark', title: 'Dark' }");
 });

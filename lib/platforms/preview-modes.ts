@@ -87,12 +87,13 @@ export async function followTokenModes(projectRoot: string): Promise<void> {
 /** Null when there is nothing to change. */
 export function withModes(text: string, modes: Modes | null): string | null {
   const plain = text.replaceAll('\r\n', '\n');
-  const [start = ''] = plain.split(OWN_PART);
-  const body = plain.slice(start.length);
+  const start = plain.search(OWN_PART);
+  if (start < 0) return null;
+  const body = plain.slice(start);
   const [, mark] = MARK.exec(body) ?? [];
   const isOwn = mark ? mark === markOf(body.replace(MARK, '')) : body === previewBody(null);
   const next = previewBody(modes);
-  return isOwn && next !== body ? inLineEndsOf(text, start + next) : null;
+  return isOwn && next !== body ? inLineEndsOf(text, plain.slice(0, start) + next) : null;
 }
 
 /** By it the studio knows its own words again. */
