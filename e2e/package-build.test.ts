@@ -1,11 +1,7 @@
-import { execFile } from 'node:child_process';
-import { readdir, rm, stat, writeFile } from 'node:fs/promises';
-import { homedir, tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
-import { promisify } from 'node:util';
+import { cp, readdir, stat, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { chromium } from 'playwright-core';
-import { preview } from 'vite';
-import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { browserOrExplain } from '../desktop/find-browser.ts';
 import type { TransportConfig } from '../lib/cloud/project-requests.ts';
 import { cutRelease } from '../lib/cloud/releases.ts';
@@ -14,11 +10,11 @@ import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
 import { branchOf, type CloudProject, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../stand-ins/cloud/cloud-server.ts';
 import { freshCloud } from './harness/cloud.ts';
+import { showInApplication } from './harness/consumer-application.ts';
 import { freshHome, freshProject, type Project } from './harness/project.ts';
 import { SAMPLE_COMPONENTS } from './harness/sample-component.ts';
 import { sharedProject } from './harness/shared-project.ts';
 
-const run = promisify(execFile);
 const color = ($value: string) => ({ $type: 'color', $value });
 const RELEASED = {
   primitive: { 'color.rust': color('#b7410e'), 'color.sand': color('#c2b280'), 'color.white': color('#ffffff') },
@@ -26,17 +22,22 @@ const RELEASED = {
   'semantic@dark': { 'color.accent': color('{color.sand}') },
 };
 
+const LIBRARY = 'platforms/react/ds-lib';
+
 let library: Project;
 let cloud: CloudServer;
 let cloudProject: CloudProject;
 let config: TransportConfig;
 
-beforeAll(async () => {
-  library = (await sharedProject()).project;
-});
-
 beforeEach(async () => {
   await freshHome();
+  // Other tests work in the shared library meanwhile, whose packages this one borrows.
+  const { project: shared } = await sharedProject();
+  library = await freshProject();
+  const isOwn = (path: string) => !/\/(node_modules|guests)$/.test(path);
+  await cp(shared.root, library.root, { recursive: true, filter: isOwn });
+  vi.stubEnv('TMPDIR', (await freshProject()).root);
+  await symlink(shared.at(`${LIBRARY}/node_modules`), library.at(`${LIBRARY}/node_modules`));
   cloud = await freshCloud();
   cloudProject = cloud.addProject({ slug: 'northwind-ui', defaultPlatform: 'react' });
   const target = { id: 7, kind: 'npm' as const, package_name: '@northwind/ui', registry_url: null, platform: 'react' };
@@ -55,11 +56,11 @@ beforeEach(async () => {
   branchOf(cloudProject, 'main').tokenOps = tokens.map((op, number) => ({ number, op }));
 });
 
-/** The project's own files with the times of their last changes, and the folders of builds. */
+/** The project's files with the times of their last changes, and what Corvalen has laid aside for a while. */
 async function traces() {
-  const files = (await library.files()).filter((path) => !/node_modules\/(?!\.vite-temp)|\/guests\//.test(path));
+  const files = await library.files();
   const changed = await Promise.all(files.map(async (path) => `${path} ${(await stat(library.at(path))).mtimeMs}`));
-  return [...changed, ...(await readdir(tmpdir())).filter((name) => name.startsWith('corvalen-dist-'))];
+  return [...changed, ...(await readdir(tmpdir())).filter((name) => name.startsWith('corvalen-'))];
 }
 
 const reports = () => cloud.plane.received.map(({ path }) => path).filter((path) => /\/(fail|complete)$/.test(path));
@@ -67,9 +68,8 @@ const reports = () => cloud.plane.received.map(({ path }) => path).filter((path)
 test('a released package works in an application that has never heard of Corvalen', async () => {
   writeUnit(cloudProject, 'Sample', SAMPLE_COMPONENTS.react);
   await cutRelease(config, { version: '2.1.0' });
-  const later = 'platforms/react/ds-lib/src/components/Unfinished';
-  await library.lay({ [`${later}/index.ts`]: "export * from './Unfinished';\n" });
-  onTestFinished(() => rm(library.at(later), { recursive: true }));
+  // Came later, and doesn't compile yet.
+  await library.lay({ [`${LIBRARY}/src/components/Unfinished/index.ts`]: "export * from './Unfinished';\n" });
   const before = await traces();
   const result = await distributeRelease(library.root, config, { version: '2.1.0', targetId: 7 });
   expect(result).toMatchObject({ ok: true, artifacts: expect.arrayContaining(['tokens/variables.css']) });
@@ -81,41 +81,18 @@ test('a released package works in an application that has never heard of Corvale
   const folder = await freshProject();
   const tarball = folder.at('package.tgz');
   await writeFile(tarball, cloudProject.blobs.get(distribution?.artifact_blobs['northwind-ui-2.1.0.tgz'] ?? '') ?? '');
-  const env = {
-    ...process.env,
-    PATH: `${dirname(process.execPath)}:${process.env.PATH}`,
-    npm_config_cache: join(homedir(), '.npm'),
-    npm_config_prefer_offline: 'true',
-  };
-  const app = folder.at('app');
-  const create = ['create', '-y', 'vite@latest', 'app', '--', '--template', 'react-ts', '--no-interactive'];
-  await run('npm', create, { cwd: folder.root, env });
-  await run('npm', ['install', tarball], { cwd: app, env });
-  await folder.lay({
-    'app/src/App.tsx': `import { Sample } from '@northwind/ui';
-import '@northwind/ui/tokens.css';
-import '@northwind/ui/style.css';
-export default () => <Sample label="Save changes" />;
-`,
+  const browser = await chromium.launch({ executablePath: browserOrExplain() });
+  onTestFinished(() => browser.close());
+  expect(await showInApplication(folder.root, 'react', { tarball, packageName: '@northwind/ui' }, browser)).toEqual({
+    typeErrors: [],
+    light: 'rgb(183, 65, 14)',
+    dark: 'rgb(194, 178, 128)',
   });
-  await run('npm', ['run', 'build'], { cwd: app, env });
   const installed = 'app/node_modules/@northwind/ui';
   // The library's own tools need a newer Node.js than whoever installs it may have.
   expect(await folder.json(`${installed}/package.json`)).not.toHaveProperty('engines');
   // Where React also runs on the server, nothing else could import the package.
   expect(await folder.text(`${installed}/dist/index.js`)).toMatch(/^["']use client["'];/);
-
-  const server = await preview({ root: app, configFile: false, preview: { port: 0 } });
-  onTestFinished(() => server.close());
-  const browser = await chromium.launch({ executablePath: browserOrExplain() });
-  onTestFinished(() => browser.close());
-  const page = await browser.newPage({ colorScheme: 'light' });
-  await page.goto(server.resolvedUrls?.local[0] ?? '');
-  const button = page.getByRole('button', { name: 'Save changes' });
-  const background = () => button.evaluate((element) => getComputedStyle(element).backgroundColor);
-  expect(await background()).toBe('rgb(183, 65, 14)');
-  await page.emulateMedia({ colorScheme: 'dark' });
-  expect(await background()).toBe('rgb(194, 178, 128)');
 });
 
 test('a release that can’t be built is told of once, and leaves nothing behind', async () => {

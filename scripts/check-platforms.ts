@@ -3,7 +3,7 @@
  * looks at a story; then creates whole projects with every starter and runs their commands. Takes a few minutes:
  * `npm run check:platforms [-- react lit projects]`. Screenshots go to test-results/.
  */
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
@@ -12,6 +12,8 @@ import { BUILTIN_PLATFORM_IDS, type BuiltinPlatformId, isBuiltinPlatform } from 
 import type { PlatformJobEvent } from '../common/platforms/platform-job.ts';
 import { STARTER_COMPONENT_PACKS, type StarterComponentPack } from '../common/project/project-scaffold.ts';
 import { browserOrExplain } from '../desktop/find-browser.ts';
+import { showInApplication } from '../e2e/harness/consumer-application.ts';
+import { buildLocalRelease } from '../e2e/harness/local-release.ts';
 import { createProject, undefinedProperties } from '../e2e/harness/new-project.ts';
 import { inspectLibrary, PROJECT_FILES, SOUND_LIBRARY, setUpPlatform } from '../e2e/harness/platform-project.ts';
 import { Project } from '../e2e/harness/project.ts';
@@ -58,6 +60,23 @@ async function check(id: BuiltinPlatformId): Promise<void> {
   const found = await inspectLibrary(library, id, browser, join(results, `platform-${id}.png`));
   console.log(`         package: ${found.offers.join(', ')}; story in dark mode: ${found.darkColors.join(' / ')}`);
   if (!isDeepStrictEqual(found, SOUND_LIBRARY)) throw new Error(`expected ${JSON.stringify(SOUND_LIBRARY)}`);
+  await checkPackage(id);
+}
+
+/** A released package, in an application of its framework. */
+async function checkPackage(id: BuiltinPlatformId): Promise<void> {
+  const packageName = `@northwind/${id}`;
+  const { result, tarball } = await buildLocalRelease(project, id, packageName);
+  if (!result.ok || !tarball) throw new Error(`the package was not built: ${JSON.stringify(result)}`);
+  const folder = join(project, 'applications', id);
+  const path = join(folder, 'package.tgz');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(path, tarball);
+  const shown = await showInApplication(folder, id, { tarball: path, packageName }, browser);
+  console.log(`         in an application: ${shown.light}, in dark mode ${shown.dark}`);
+  const expected = { typeErrors: [], light: 'rgb(37, 99, 235)', dark: 'rgb(191, 219, 254)' };
+  if (!isDeepStrictEqual(shown, expected))
+    throw new Error(`expected ${JSON.stringify(expected)}, not ${shown.typeErrors}`);
 }
 
 async function checkNewProjects(): Promise<void> {

@@ -1,0 +1,43 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { DistributionResult, DistributionTarget, ReleasedUnits } from '../../common/releases/releases.ts';
+import { blobSha } from '../../lib/cloud/blobs.ts';
+import { runDistributionBuild } from '../../lib/releases/distribution-build.ts';
+import { distributionSteps } from '../../lib/releases/distribution-steps.ts';
+
+/** Builds the package of a release that holds a library's components as they lie there, without any cloud. */
+export async function buildLocalRelease(
+  projectRoot: string,
+  platform: string,
+  packageName: string,
+): Promise<{ result: DistributionResult; tarball: Uint8Array | undefined }> {
+  const texts = new Map<string, string>();
+  const components: ReleasedUnits = {};
+  const folder = join(projectRoot, 'platforms', platform, 'ds-lib', 'src', 'components');
+  for (const name of await readdir(folder)) {
+    const manifest: Record<string, string> = {};
+    for (const file of await readdir(join(folder, name))) {
+      const text = await readFile(join(folder, name, file), 'utf8');
+      const sha = blobSha(text);
+      texts.set(sha, text);
+      manifest[file] = sha;
+    }
+    components[name] = { manifest };
+  }
+  let tarball: Uint8Array | undefined;
+  const io = {
+    start: async () => 1,
+    releaseManifest: async () => ({ tokens: {}, components, blobs: [], cursor: 0 }),
+    download: async (sha: string) => texts.get(sha) ?? '',
+    // The package itself comes first.
+    prepareUploads: async ([first]: readonly { sha: string }[]) => (first ? [{ sha: first.sha, url: '' }] : []),
+    upload: async (_: string, bytes: Uint8Array) => {
+      tarball = bytes;
+    },
+    complete: async () => {},
+    fail: async () => {},
+  };
+  const target: DistributionTarget = { id: 1, kind: 'npm', packageName, registryUrl: null, platform };
+  const result = await runDistributionBuild(await distributionSteps(projectRoot, io, '1.0.0', target));
+  return { result, tarball };
+}
