@@ -1,9 +1,10 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DistributionResult, DistributionTarget, ReleasedUnits } from '../../common/releases/releases.ts';
 import { blobSha } from '../../lib/cloud/blobs.ts';
 import { runDistributionBuild } from '../../lib/releases/distribution-build.ts';
 import { distributionSteps } from '../../lib/releases/distribution-steps.ts';
+import { Project } from './project.ts';
 
 /** Builds the package of a release that holds a library's components as they lie there, without any cloud. */
 export async function buildLocalRelease(
@@ -14,15 +15,15 @@ export async function buildLocalRelease(
   const texts = new Map<string, string>();
   const components: ReleasedUnits = {};
   const folder = join(projectRoot, 'platforms', platform, 'ds-lib', 'src', 'components');
-  for (const name of await readdir(folder)) {
-    const manifest: Record<string, string> = {};
-    for (const file of await readdir(join(folder, name))) {
-      const text = await readFile(join(folder, name, file), 'utf8');
-      const sha = blobSha(text);
-      texts.set(sha, text);
-      manifest[file] = sha;
-    }
-    components[name] = { manifest };
+  for (const path of await new Project(folder).files()) {
+    const [name = '', ...deeper] = path.split('/');
+    // Vite's own demo lies beside the components.
+    if (deeper.length === 0) continue;
+    const text = await readFile(join(folder, path), 'utf8');
+    const sha = blobSha(text);
+    texts.set(sha, text);
+    components[name] ??= { manifest: {} };
+    components[name].manifest[deeper.join('/')] = sha;
   }
   let tarball: Uint8Array | undefined;
   const io = {
