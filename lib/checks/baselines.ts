@@ -7,10 +7,13 @@ import type { Story } from '../../common/canvas/story-index.ts';
 import type { InteractionState, StoryCapture } from '../../common/checks/visual-tests.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
+import { marginOf, withoutMargin } from './margins.ts';
 
 export const BASELINES_FOLDER = '.visual-baselines';
-/** On the comparator's scale from 0 to 1. */
-const COLOUR_TOLERANCE = 0.1;
+/** On the comparator's scale from 0 to 1. The lightest steps of a palette differ by 0.017. */
+const COLOUR_TOLERANCE = 0.01;
+/** Baselines without a note were taken while the browser still drew edges a little differently each time. */
+const OLD_COLOUR_TOLERANCE = 0.025;
 
 /** A component's pictures. Fails for a name that can't be one folder. */
 export class Baselines {
@@ -77,12 +80,17 @@ export function sanitizeForFilename(text: string): string {
 }
 
 export function diffPngs(current: Buffer, baseline: Buffer): { diff: Buffer; diffPercent: number } {
-  const [one, other] = [PNG.sync.read(current), PNG.sync.read(baseline)];
+  const other = PNG.sync.read(baseline);
+  let one: PNG = PNG.sync.read(current);
+  const isSameSize = () => one.width === other.width && one.height === other.height;
+  const isOld = marginOf(baseline) === null;
+  // It is compared with the part that it shows.
+  if (isOld && !isSameSize()) one = withoutMargin(one, marginOf(current) ?? 0);
   const { width, height } = one;
-  if (width !== other.width || height !== other.height) return { diff: current, diffPercent: 100 };
+  if (!isSameSize()) return { diff: current, diffPercent: 100 };
   const diff = new PNG({ width, height });
   const pixels = pixelmatch(one.data, other.data, diff.data, width, height, {
-    threshold: COLOUR_TOLERANCE,
+    threshold: isOld ? OLD_COLOUR_TOLERANCE : COLOUR_TOLERANCE,
     includeAA: true,
   });
   const percent = Math.round((pixels / (width * height)) * 100_000) / 1000;

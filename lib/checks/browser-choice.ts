@@ -23,8 +23,15 @@ export async function chooseBrowser(standIn: string | null, libraryDir?: string)
 /** Without a window. */
 export async function launchChromium(standIn: string | null): Promise<Browser> {
   const launch = (executablePath?: string) =>
-    // The application quits in its own order.
-    chromium.launch({ executablePath, handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false });
+    chromium.launch({
+      executablePath,
+      // What is drawn again in part gets other edges than what is drawn at once.
+      args: ['--disable-partial-raster'],
+      // The application quits in its own order.
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
+    });
   const chosen = await chooseBrowser(standIn);
   if (chosen !== null) return launch(chosen);
   try {

@@ -6,6 +6,8 @@ import { failureText } from '../../common/text/failure-text.ts';
 import {
   APPEARANCE_MS,
   animationsEnd,
+  fontsAreLoading,
+  fontsLeftOut,
   readFailure,
   replaceStory,
   STORY_ROOT,
@@ -43,6 +45,8 @@ export interface ShownStory {
   root: Locator;
   /** Why there is an error message in place of the story. */
   failure: string | null;
+  /** Web fonts that the page does without, since they came too late, or are still on their way. */
+  lateFonts: readonly string[];
 }
 
 /**
@@ -55,10 +59,15 @@ export class StoryPage {
   #page: Page | null = null;
   /** What the page still waits for. */
   #requests = new Set<Request>();
+  /** By their address: of these the page has heard nothing until it was told to wait no more. */
+  #lateFonts: string[] = [];
+  /** In milliseconds. */
+  #slowestFont = 0;
   #isInUse = false;
   /** Only a Storybook with Vite tells its pages of changes in a way that is known here. */
   #hearsOfChanges = false;
   #isOutdated = false;
+  #lacksFonts = false;
 
   constructor(openPage: () => Promise<Page>, storybookAddress: string) {
     this.#openPage = openPage;
@@ -67,7 +76,13 @@ export class StoryPage {
 
   /** Whether it can show a story of that Storybook, as the library's files are now, without being loaded. */
   isReadyFor(storybookAddress: string): boolean {
-    return this.#address === storybookAddress && this.#page !== null && this.#hearsOfChanges && !this.#isOutdated;
+    return (
+      this.#address === storybookAddress &&
+      this.#page !== null &&
+      this.#hearsOfChanges &&
+      !this.#isOutdated &&
+      !this.#lacksFonts
+    );
   }
 
   /** Shows a story afresh, puts it into a state for as long as `look` takes, and answers what that does. */
@@ -85,7 +100,9 @@ export class StoryPage {
           const root = page.locator(STORY_ROOT);
           const release = failure === null ? await interact(page, root, state) : null;
           try {
-            const seen = await look({ page, root, failure });
+            const lateFonts = [...new Set([...this.#lateFonts, ...(await fontsLeftOut(page, this.#slowestFont))])];
+            this.#lacksFonts = lateFonts.length > 0;
+            const seen = await look({ page, root, failure, lateFonts });
             // It may have been the story as it was before.
             if (!this.#isOutdated || isSecondTry) return seen;
           } finally {
@@ -135,6 +152,9 @@ export class StoryPage {
     this.#page = null;
     this.#hearsOfChanges = false;
     this.#isOutdated = false;
+    this.#lacksFonts = false;
+    this.#lateFonts = [];
+    this.#slowestFont = 0;
     await page?.close().catch(() => {});
   }
 
@@ -146,7 +166,11 @@ export class StoryPage {
       // A stream of news never ends.
       if (request.resourceType() !== 'eventsource') requests.add(request);
     });
-    page.on('requestfinished', (request) => requests.delete(request));
+    page.on('requestfinished', (request) => {
+      requests.delete(request);
+      if (request.resourceType() !== 'font' || requests !== this.#requests) return;
+      this.#slowestFont = Math.max(this.#slowestFont, request.timing().responseEnd);
+    });
     page.on('requestfailed', (request) => requests.delete(request));
     page.on('websocket', (socket) => {
       socket.on('framereceived', ({ payload }) => {
@@ -180,17 +204,25 @@ export class StoryPage {
 
   async #finishLoading(timeLimit: number): Promise<void> {
     const start = Date.now();
-    while (this.#requests.size > 0) {
+    while (this.#requests.size > 0 || (this.#page && (await fontsAreLoading(this.#page)))) {
       const waited = Date.now() - start;
       const requests = [...this.#requests];
       if (waited > UNREAD_MS && requests.every(isAnswered)) return this.#requests.clear();
       const isElsewhere = requests.every((request) => !request.url().startsWith(`${this.#address}/`));
       // Behind a firewall, web fonts may never come.
-      if (isElsewhere && waited > ELSEWHERE_MS) await this.#page?.evaluate('window.stop()');
+      if (isElsewhere && waited > ELSEWHERE_MS) {
+        this.#lateFonts.push(...requests.filter(bringsFonts).map((request) => request.url()));
+        await this.#page?.evaluate('window.stop()');
+      }
       if (waited > timeLimit) throw new Error(`Failed to load ${requests[0]?.url()}: no answer in time.`);
       await sleep(SETTLING_MS);
     }
   }
+}
+
+/** Itself, or as the stylesheet that says where they lie. */
+function bringsFonts(request: Request): boolean {
+  return ['font', 'stylesheet'].includes(request.resourceType());
 }
 
 /** The browser never calls an answer finished that a script doesn't read, as one that only looks at its status. */

@@ -15,9 +15,12 @@ interface Preview {
 interface PreviewPage {
   __STORYBOOK_PREVIEW__?: Preview;
   document: {
-    body: { className: string };
+    body: { className: string; offsetWidth: number };
+    fonts: Iterable<{ family: string; status: string; display: string }> & { status: string };
     querySelector(selector: string): { childElementCount: number; textContent: string } | null;
   };
+  scrollX: number;
+  scrollY: number;
   EventSource: new (...stream: unknown[]) => object;
 }
 
@@ -90,4 +93,32 @@ export async function replaceStory(page: Page, { id }: Story): Promise<boolean> 
     [id, APPEARANCE_MS] as const,
   );
   return isReplaced.catch(() => false);
+}
+
+export function scrollPosition(page: Page): Promise<{ x: number; y: number }> {
+  return page.evaluate(() => {
+    const { scrollX, scrollY } = globalThis as unknown as PreviewPage;
+    return { x: scrollX, y: scrollY };
+  });
+}
+
+export function fontsAreLoading(page: Page): Promise<boolean> {
+  return page.evaluate(() => {
+    const { body, fonts } = (globalThis as unknown as PreviewPage).document;
+    // The browser asks for a font when it first needs it to lay out the page.
+    return body.offsetWidth >= 0 && fonts.status === 'loading';
+  });
+}
+
+/**
+ * The families that have come, but after the browser had settled for another font: with some settings of `font-display`
+ * it keeps to that until the page is loaded anew. `slowest` is how long the slowest font took, in milliseconds.
+ */
+export function fontsLeftOut(page: Page, slowest: number): Promise<string[]> {
+  return page.evaluate((time) => {
+    const patience: Record<string, number> = { optional: 100, fallback: 3100 };
+    const { fonts } = (globalThis as unknown as PreviewPage).document;
+    const late = [...fonts].filter(({ status, display }) => status === 'loaded' && time > (patience[display] ?? time));
+    return [...new Set(late.map(({ family }) => family))];
+  }, slowest);
 }

@@ -1,6 +1,8 @@
 import '../../e2e/harness/stood-in-browser.ts';
-import { rm } from 'node:fs/promises';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 import { PNG } from 'pngjs';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { InteractionState } from '../../common/checks/visual-tests.ts';
@@ -20,6 +22,7 @@ const BUTTON = `<style>
   button:focus-visible { outline: 0; background: rgb(255, 255, 0) }
   button:active { background: rgb(255, 0, 0) }
 </style><button class="btn btn--wide">Save</button>`;
+const FONT = fileURLToPath(import.meta.resolve('@fontsource/space-mono/files/space-mono-latin-400-normal.woff2'));
 const OF_STORYBOOK = '<div class="sb-wrapper" hidden><button class="btn">Set string</button></div>';
 const STORY = { type: 'story', title: 'Forms/Save Button', importPath: './src/save/index.stories.tsx' };
 
@@ -61,7 +64,7 @@ const box = (colour: string, width = 100) =>
 
 function read(picture: string) {
   const { data, width, height } = PNG.sync.read(Buffer.from(picture, 'base64'));
-  const [red, green, blue] = data.subarray(4 * (5 * width + 5));
+  const [red, green, blue] = data.subarray(4 * (25 * width + 25));
   return { size: `${width} × ${height}`, colour: `${red} ${green} ${blue}` };
 }
 
@@ -141,25 +144,16 @@ test('a story that breaks costs only its own picture', async () => {
     ['1024 × 768', 'The story failed to render: it is still being loaded'],
     ['', `Failed to load ${address}/iframe.html?id=save--gone&viewMode=story: net::ERR_CONNECTION_RESET`],
     ['', `No story has appeared at ${address}/iframe.html?id=save--rootless&viewMode=story.`],
-    ['100 × 100', true],
+    // With the strip around the story.
+    ['132 × 132', true],
   ]);
 });
 
 test.each([
-  // As Vite puts a stylesheet into a page.
-  [
-    'a web font that never comes',
-    "document.head.appendChild(document.createElement('style')).textContent = '@import url(' + silent + ')'",
-  ],
   ["webpack's news on every connection", "for (let n = 0; n < 6; n++) new EventSource('/__webpack_hmr?' + n)"],
   ['an answer that nobody reads', "setTimeout(() => fetch('/data'), 100)"],
 ])('%s costs no picture', async (_, script) => {
-  const silent = new StandInServer();
-  silent.mood = { kind: 'silent' };
-  await silent.start();
-  onTestFinished(() => silent.stop());
   const content = `<script>
-    var silent = '${silent.address}';
     ${script};
     setTimeout(() => fetch('/index.json').then((index) => index.text()), 100);
   </script>${box('#000')}`;
@@ -199,13 +193,84 @@ test('compares each story with a baseline of its own', async () => {
   await project.lay({ [`${folder}/Gr-e-default.png`]: 'version https://git-lfs.github.com/spec/v1' });
   await rm(project.at(`${folder}/save--小-default.png`));
   expect(await run({ compareToBaseline: true })).toEqual([
-    [50, true, true],
+    // Half of the box, which the strip around it belongs to.
+    [28.696, true, true],
     [0, true, true],
     expect.stringMatching(/^The baseline at Save Button.Gr-e-default\.png is no readable PNG: /),
     [100, true, true],
     `No baseline at ${join('Save Button', 'save--小-default.png')}. Run with updateBaseline=true to create one.`,
   ]);
 });
+
+test.each([
+  // As Vite puts a stylesheet into a page.
+  ['never comes', (silent: string) => `@import url(${silent})`, /^http:\S+\/\.$/],
+  [
+    'comes when the browser has settled for another',
+    () =>
+      '@font-face { font-family: Late; src: url(/late.woff2); font-display: optional } button { font-family: Late }',
+    /^Late\.$/,
+  ],
+])('a web font that %s is told of, and the picture without it is no baseline', async (_, style, name) => {
+  const silent = new StandInServer();
+  silent.mood = { kind: 'silent' };
+  await silent.start();
+  onTestFinished(() => silent.stop());
+  const content = `${BUTTON}<script>
+    document.head.appendChild(document.createElement('style')).textContent = ${JSON.stringify(style(silent.address))};
+  </script>`;
+  const { place, server, project } = await storybookWith({ 'save--one': { name: 'One', content } });
+  server.on('GET', '/late.woff2', async () => {
+    await sleep(400);
+    return { body: await readFile(FONT) };
+  });
+  const [story] = (await runVisualTest({ componentName: 'save-button', updateBaseline: true }, place)).stories;
+  const [, font, rest] =
+    /^A web font came too late, so the picture shows another one: (\S+) (.+)$/.exec(story?.warning ?? '') ?? [];
+  expect(font).toMatch(name);
+  expect(rest).toBe('It was not saved as the baseline. Try again.');
+  expect(story).not.toHaveProperty('baselineUpdated');
+  expect(await project.files()).toEqual([]);
+});
+
+test.each<[string, string]>([
+  ['in the page', 'padding: 16px'],
+  ["at the page's edge", ''],
+  ['longer than the page', 'padding: 16px; height: 2000px'],
+])(
+  'the smallest change of a colour and a ring that has gone are found %s, also with a baseline from before',
+  async (_, style) => {
+    const content = (colour: string, ring = '3px solid #2563eb') => `<style>
+    body { margin: 0; ${style} }
+    button { display: block; height: 100%; width: 80px; border: 0; background: ${colour} }
+    #storybook-root { height: 100% }
+    button:focus { outline: ${ring} }
+  </style><button><i></i></button>`;
+    const { place, stories, project } = await storybookWith({
+      'save--one': { name: 'One', content: content('#fafafa') },
+    });
+    const compare = async (state: InteractionState, shown = '') => {
+      if (shown) stories['save--one'] = { name: 'One', content: shown };
+      const request = { componentName: 'save-button', states: [state], compareToBaseline: true };
+      return (await runVisualTest(request, place)).stories[0]?.diffPercent ?? Number.NaN;
+    };
+    await runVisualTest({ componentName: 'save-button', states: ['default', 'focus'], updateBaseline: true }, place);
+    expect([await compare('default'), await compare('focus')]).toEqual([0, 0]);
+    expect(await compare('default', content('#f5f5f5'))).toBeGreaterThan(10);
+    const withoutRing = await compare('focus', content('#fafafa', '0'));
+    expect(withoutRing).toBeGreaterThan(0);
+    expect(withoutRing).toBeLessThan(50);
+
+    // As it would have been taken then.
+    const path = project.at('.visual-baselines/save-button/One-default.png');
+    const { data, width, height } = PNG.sync.read(await readFile(path));
+    const before = new PNG({ width: width - 32, height: height - 32 });
+    PNG.bitblt({ data, width, height } as PNG, before, 16, 16, before.width, before.height, 0, 0);
+    await writeFile(path, PNG.sync.write(before));
+    expect(await compare('default', content('#fafafa'))).toBe(0);
+    expect(await compare('default', content('#ededed'))).toBeGreaterThan(10);
+  },
+);
 
 test('a video at rest looks the same each time', async () => {
   const { place } = await storybookWith({

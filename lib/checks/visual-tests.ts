@@ -7,7 +7,9 @@ import type {
 } from '../../common/checks/visual-tests.ts';
 import { Baselines } from './baselines.ts';
 import { visitStories } from './browser-run.ts';
+import { MARGIN, noteMargin, withMargin } from './margins.ts';
 import { firstLine, type ShownStory, type StoryPage, type StoryState } from './story-page.ts';
+import { scrollPosition } from './storybook-preview.ts';
 import { findStories, type RunningStorybook } from './storybook-stories.ts';
 
 const LOADING = { waitUntil: 'networkidle', timeLimit: 20_000 } as const;
@@ -34,19 +36,24 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
     const { story, state } = subject;
     const entry = { storyExport: story.name, storyId: story.id, state };
     const seen = await page
-      .see(subject, LOADING, async (shown) => ({ picture: await photograph(shown), failure: shown.failure }))
+      .see(subject, LOADING, async (shown) => ({ ...shown, picture: await photograph(shown) }))
       .catch((error) => ({ picture: null, failure: firstLine(error) }));
     if (seen.picture === null) return { ...entry, screenshot: '', warning: seen.failure as string };
-    const { picture, failure } = seen;
+    const { picture, failure, lateFonts } = seen;
     const screenshot = picture.toString('base64');
     // A picture of an error message is no baseline, and no match of one either.
     if (failure !== null) return { ...entry, screenshot, warning: `The story failed to render: ${failure}` };
-    if (updateBaseline) await baselines?.update(story, state, picture);
+    const isBaseline = updateBaseline && lateFonts.length === 0;
+    if (isBaseline) await baselines?.update(story, state, picture);
+    const comparison = compareToBaseline ? await baselines?.compare(story, state, picture) : undefined;
+    const warnings = [lateFonts.length > 0 && ofLateFonts(lateFonts, updateBaseline), comparison?.warning];
+    const warning = warnings.filter(Boolean).join(' ');
     return {
       ...entry,
       screenshot,
-      ...(updateBaseline && { baselineUpdated: true }),
-      ...(compareToBaseline && (await baselines?.compare(story, state, picture))),
+      ...(isBaseline && { baselineUpdated: true }),
+      ...comparison,
+      ...(warning && { warning }),
     };
   };
   const subjects = stories.flatMap((story) => states.map((state) => ({ story, state })));
@@ -54,18 +61,29 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
   return { componentName, storybookBaseUrl: storybook.address, stories: captures };
 }
 
-/** The story's own box, or all that is in view when it has none: its content may lie elsewhere, as a dialog's does. */
+function ofLateFonts(fonts: readonly string[], wasMeantToStay: boolean): string {
+  const consequence = wasMeantToStay ? ' It was not saved as the baseline.' : '';
+  return `A web font came too late, so the picture shows another one: ${fonts.join(', ')}.${consequence} Try again.`;
+}
+
+/** The story's own box and what lies around it, or all that is in view when it has none: its content may lie elsewhere, as a dialog's does. */
 async function photograph({ page, root, failure }: ShownStory): Promise<Buffer> {
   // Whatever moves by itself would differ from every baseline.
   const options = { type: 'png', animations: 'disabled', timeout: CAPTURE_MS } as const;
   if ((await page.locator('video[controls]').count()) > 0) await sleep(WHEEL_MS);
   // The reason of a failure stands beside it.
   const box = failure === null ? await root.boundingBox() : null;
-  if (!box || box.width <= 0 || box.height <= 0) return page.screenshot(options);
+  if (!box || box.width <= 0 || box.height <= 0) return noteMargin(await page.screenshot(options), 0);
   const [left, top] = [Math.floor(box.x), Math.floor(box.y)];
   const [right, bottom] = [Math.ceil(box.x + box.width), Math.ceil(box.y + box.height)];
   const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
-  if (left < 0 || top < 0 || right > width || bottom > height) return root.screenshot(options);
-  // The same picture as the root's own, which several pages at once get up to ten times slower.
-  return page.screenshot({ ...options, clip: { x: left, y: top, width: right - left, height: bottom - top } });
+  const isInView = left >= 0 && top >= 0 && right <= width && bottom <= height;
+  const scrolled = isInView ? { x: 0, y: 0 } : await scrollPosition(page);
+  const area = {
+    x: left + scrolled.x - MARGIN,
+    y: top + scrolled.y - MARGIN,
+    width: right - left + 2 * MARGIN,
+    height: bottom - top + 2 * MARGIN,
+  };
+  return withMargin(await page.screenshot({ ...options, clip: area, fullPage: !isInView }), area);
 }
