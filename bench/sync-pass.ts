@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Project } from '../e2e/harness/project.ts';
+import { putUnderGit } from '../e2e/harness/repository.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
 import { withCloud } from '../stand-ins/cloud/cloud.ts';
@@ -48,6 +49,8 @@ try {
   console.log('the first one, which sends all'.padEnd(34), `${(await timeOf(sync)).toFixed(0)} ms`);
 
   await syncTokens(project.root, config);
+  // Each pass then asks whether git has put other files on the disk.
+  await putUnderGit(project);
 
   // A file that was only just written could change again without anybody seeing it.
   await wait(2500);

@@ -37,9 +37,8 @@ export async function requireOwnFiles(projectRoot: string): Promise<void> {
   const index = await openSyncIndex(projectRoot);
   if (!index.readFile()) return;
   const repository = openRepository(projectRoot);
-  const head = await checkedOut(repository);
+  const [head, obstacle] = await Promise.all([checkedOut(repository), unfinishedWork(repository)]);
   if (head === '') return;
-  const obstacle = await unfinishedWork(repository);
   if (obstacle !== null) throw new SyncPausedError(`Sync waits. ${obstacle}`);
 
   const { gitHead, seenEdits = [], isPaused = false } = copyNotes(index);

@@ -107,14 +107,20 @@ test.for<[string, Answers, boolean]>([
 test('a failure keeps the last summary, and the screens hear of what was written before it', async () => {
   follow();
   await answered();
-  const { lastSummary } = backgroundSync.get();
   const { version } = replacedFiles.get();
+  answers.syncComponents = () => ({ ...NO_COMPONENTS, pushed: [{ name: 'Button', version: 2 }] });
+  const { components } = (await sync()) ?? {};
+  expect(replacedFiles.get().version).toBe(version);
   answers.syncTokens = () => {
     throw Object.assign(new Error('No connection.'), { code: 'unreachable' });
   };
   expect(await sync()).toBe(null);
-  expect(backgroundSync.get()).toMatchObject({ error: 'No connection.', obstacle: 'unreachable', lastSummary });
-  expect(calls.filter((name) => name === 'syncComponents')).toHaveLength(1);
+  expect(backgroundSync.get()).toMatchObject({
+    error: 'No connection.',
+    obstacle: 'unreachable',
+    lastSummary: { components },
+  });
+  expect(calls.filter((name) => name === 'syncComponents')).toHaveLength(2);
   expect(replacedFiles.get().version).toBe(version);
 
   answers.syncTokens = () => ({ ...NO_TOKENS, texts: ['corvalen.yml'] });

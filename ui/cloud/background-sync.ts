@@ -125,8 +125,8 @@ async function syncWorkspace(): Promise<SyncSummary> {
     tellReplacedFiles();
     throw error;
   }
-  // What is sent may have been merged here before.
-  if (hasWritten || components.pulled.length + components.pushed.length > 0) tellReplacedFiles();
+  // What was only sent is here as it was. Each save would otherwise load the preview anew.
+  if (hasWritten || components.pulled.length > 0) tellReplacedFiles();
   const isSettled = components.conflicts.length === 0 && !components.invalidSpecs && !tokens.failures;
   if (!isSettled || !steps.publishSnapshot) return { tokens, components };
   try {

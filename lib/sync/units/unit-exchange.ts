@@ -290,7 +290,7 @@ export class UnitExchange {
     if (decide(unit) !== 'clash') return this.settle(unit, undefined, attempt + 1);
     const merged = isKnown ? null : await mergeWithHead(unit, library.files, transport);
     if (merged) {
-      await this.take(unit, merged);
+      if (await this.take(unit, merged)) this.#result.pulled.push({ name, version: head.version });
       return this.settle(await this.#memory.look(name, head), undefined, attempt + 1);
     }
     examined.set(place, content);
