@@ -1,7 +1,7 @@
 /**
  * How soon a component is on the canvas, beside the library's own Storybook, and how soon another story follows:
- * `node bench/canvas.ts` for a new project, `node bench/canvas.ts <project folder> <platform> <component> <stories …>` for
- * any other one, whose bundled packages it forgets.
+ * `node bench/canvas.ts` for a new project, `node bench/canvas.ts <project folder> <platform> <component> <stories …>`
+ * for any other one, whose bundled packages it forgets.
  */
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
@@ -24,7 +24,10 @@ import { median } from './median.ts';
 
 const ROUNDS = 3;
 const [given, platform = 'react', component = 'Button', ...givenStories] = process.argv.slice(2);
-/** Of the time that Storybook takes. A library that the studio didn't make is only never to be later. */
+/**
+ * The share of Storybook's time that the canvas may take. A library that the studio didn't make is only never to be
+ * later.
+ */
 const MOST = given ? 1 : 0.5;
 const MOST_FOR_ANOTHER = given ? 1 : 0.3;
 /** Nobody sees which of two is the faster one. */
@@ -39,7 +42,7 @@ const [first = '', ...others] = given ? givenStories : USUAL;
 const stories = [...others, first];
 
 const folder = await mkdtemp(join(tmpdir(), 'corvalen-bench-'));
-// Its own settings, but the packages that npm has already.
+// The settings are the bench's own; the packages that npm has already serve again.
 process.env.npm_config_cache ??= join(homedir(), '.npm');
 process.env.HOME = folder;
 setResourcesFolder(applicationFolders().resources);
@@ -122,7 +125,9 @@ async function timeOfCanvas(): Promise<number> {
   return time;
 }
 
-/** Runs in the page: selects the story after each index, as the studio does, and remembers that all stories are there. */
+/**
+ * Runs in the page: selects the story after each index, as the studio does, and remembers that all stories are there.
+ */
 function select([source, storyId]: readonly [string, string]): void {
   if (window !== window.top) return;
   window.addEventListener('message', ({ data }: MessageEvent<CanvasRuntimeMessage>) => {

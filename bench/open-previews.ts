@@ -28,7 +28,7 @@ const PATIENCE_MS = 5000;
 const OWN_BUILD_EVERY = 4;
 
 const folder = await mkdtemp(join(tmpdir(), 'corvalen-bench-'));
-// Its own settings, but the packages that npm has already.
+// The settings are the bench's own; the packages that npm has already serve again.
 process.env.npm_config_cache ??= join(homedir(), '.npm');
 process.env.HOME = folder;
 setResourcesFolder(applicationFolders().resources);
@@ -133,7 +133,8 @@ async function openStorybook(browser: Browser): Promise<Frame> {
 async function watched(frame: Frame): Promise<Frame> {
   await frame.getByRole('button', { name: 'Save changes' }).waitFor({ timeout: 120_000 });
   if ((await waitForRound(frame, 0)) !== 0) throw new Error(`${frame.url()} shows no tokens.`);
-  // Also what nobody would see after the build: a page that is bare for a moment flashes.
+  // The page counts its bare moments itself, which nobody would see after the build: a page that is bare for a moment
+  // flashes.
   await frame.evaluate(() => {
     const root = document.documentElement;
     root.dataset.bareFrames = '0';

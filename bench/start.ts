@@ -50,7 +50,7 @@ console.log(
 );
 process.exit();
 
-/** Of these parts of the interface with all that they can't do without. */
+/** The size of these parts of the interface, with all that they can't do without. */
 function kilobytes(parts: string[]): string {
   const folder = join(APPLICATION_ROOT, 'dist');
   const chunks: Record<string, { file: string; imports?: string[] }> = JSON.parse(

@@ -134,7 +134,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     onStrangePage: pages.onStrange,
     close: async () => {
       isClosing = true;
-      // One that finds no running browser any more would become one.
+      // A messenger that finds no running browser any more would become one.
       await Promise.all([...messengers].map(end));
       pages.fail(new Error(CLOSED));
       await leave(context);

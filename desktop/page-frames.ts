@@ -7,8 +7,8 @@ export interface PageFrame extends ShellFrame {
 }
 
 /**
- * A page's frames, spoken to in sessions of our own. Playwright's would make the user's gesture of every expression, and
- * fall silent for good once the page has crashed, though the user can reload it.
+ * A page's frames, spoken to in sessions of our own. Playwright's would make the user's gesture of every expression,
+ * and fall silent for good once the page has crashed, though the user can reload it.
  */
 export class PageFrames {
   /** The main frame first. */
@@ -79,7 +79,7 @@ export class PageFrames {
       if (record) record.url = url;
     });
     session.on('Page.frameDetached', ({ frameId }) => {
-      // One that moved to another process has a record there already.
+      // A frame that moved to another process has a record there already.
       if (this.#all.get(frameId)?.session === session) this.#all.delete(frameId);
     });
     session.on('Runtime.executionContextCreated', ({ context }) => {

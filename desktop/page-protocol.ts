@@ -16,7 +16,7 @@ export interface FrameWatchSetting {
   binding: string;
   /** The event by which a frame's scripts ask for a window. */
   openRequest: string;
-  /** Of the interface. Its own page is trusted to act without the user. */
+  /** The interface's own. Its page is trusted to act without the user. */
   origin: string;
   isPackaged: boolean;
   isMac: boolean;

@@ -41,7 +41,7 @@ export async function announceShell(userData: string, own: Sign): Promise<(() =>
     if (other === null) continue;
     const answer = await bringToFront(other);
     if (answer === IN_FRONT) return null;
-    // Its browser still holds the profile.
+    // The studio that is quitting still holds the browser's profile.
     if (answer === QUITTING) await wait(BETWEEN_ATTEMPTS_MS);
     else await takeAway(file, other);
   }

@@ -248,7 +248,7 @@ test('follows edits on disk: what is new appears, what breaks is explained, what
   await expect.poll(() => styleOf(tag, 'color')).toBe('rgb(9, 9, 9)');
   await edit('src/Tag/Tag.tsx', (text) => text.replace('{icon}', '{icon}<i>!</i>'));
   await canvas.canvas.getByRole('button', { name: '!Kept' }).waitFor();
-  // Neither needed a new page.
+  // None of these changes needed a new page.
   expect(await canvas.received('index')).toHaveLength(0);
 
   const sound = await lab.library.text('src/Tag/Tag.tsx');

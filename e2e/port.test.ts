@@ -45,6 +45,6 @@ test('a component is ported to another platform, and then reviewed on its own', 
   await page.getByRole('tab', { name: 'Matrix' }).click();
   await page.getByRole('button', { name: 'Review', exact: true }).first().click();
   await page.getByText('It conforms.').waitFor();
-  // Its own platform's rendering, not the one that was in hand.
+  // The request holds the other platform's rendering, not the one that was in hand.
   expect(JSON.stringify(model.questions.at(-1)?.body.messages)).toMatch(/Review .{0,3}Button.*className=.{0,4}first/);
 }, 120_000);

@@ -43,7 +43,7 @@ export function ensureNodeRuntime(): void {
   rmSync(runtime, { recursive: true, force: true });
   const layout = runtimeLayout(runtime);
   cpSync(process.execPath, layout.node);
-  // Its links are relative, and stay so: the runtime travels with a release.
+  // The links in npm's folder are relative, and stay so: the runtime travels with a release.
   cpSync(npm, dirname(dirname(layout.npm)), { recursive: true, verbatimSymlinks: true });
   writeFileSync(stamp, wanted);
 }

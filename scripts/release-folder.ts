@@ -80,7 +80,7 @@ function shippedPackages(root: string): Set<string> {
   const shipped = new Set<string>();
   const add = (name: string) => {
     const manifest = join(root, 'node_modules', name, 'package.json');
-    // One that is missing belongs to another platform.
+    // A package that is missing belongs to another platform.
     if (shipped.has(name) || BUILD_TOOLS.includes(name) || !existsSync(manifest)) return;
     shipped.add(name);
     const { dependencies, optionalDependencies } = readJson(manifest);
@@ -96,7 +96,7 @@ function shippedPackages(root: string): Set<string> {
 }
 
 function importedPackages(file: string): string[] {
-  // Neither files nor modules of Node itself.
+  // The names of packages only, not of files nor of Node's own modules.
   return importSpecifiers(file).flatMap((specifier) => /^(?:@[\w-]+\/)?[\w-][\w.-]*(?=\/|$)/.exec(specifier) ?? []);
 }
 

@@ -24,7 +24,7 @@ export class FigmaToolServer extends StandInServer {
     get_screenshot: { content: [{ type: 'image', data: 'iVBORw0KGgo=', mimeType: 'image/png' }] },
     whoami: text('Mara Lind, Full seat'),
   };
-  /** Of the access tokens that it gives out, in seconds. 0: they have expired when they arrive. */
+  /** How long the access tokens last that it gives out, in seconds. 0: they have expired when they arrive. */
   lifetime = 3600;
   /** Refuses to renew, as for an account that was closed. */
   isAccountClosed = false;

@@ -23,7 +23,7 @@ export interface TokenUsage {
 
 export interface ToolResultEvent {
   type: 'tool_result';
-  /** Of the call. */
+  /** Names the call; its result bears the same. */
   id: string;
   name: string;
   result: string;

@@ -106,7 +106,7 @@ function literalPlaces({ property, literal, value: shown }: TokenSwap, value: st
 // Selectors
 
 const INTERACTION = /:(?:hover|focus-visible|focus-within|focus|active|visited|target)(?![\w-])/g;
-/** Of a preprocessor, in a selector: whatever the file makes of it. */
+/** A preprocessor's placeholder in a selector stands for whatever the file makes of it. */
 const INTERPOLATION = /[#@]\{[^}]*\}/;
 /** In the place of a parent that only those know who use the block. */
 const ANY_PARENT = '#{}';
@@ -139,7 +139,7 @@ function canBecome(selector: string, target: string): boolean {
   return new RegExp(`^${fixed.join('.*')}$`).test(target);
 }
 
-/** Those of a nested rule. */
+/** The selectors that a nested rule has, written out. */
 export function resolveSelectors(parents: string[], prelude: string): string[] {
   const parts = splitSelectorList(prelude);
   return parents.flatMap((parent) =>

@@ -1,12 +1,13 @@
 /**
  * The parts of a stylesheet value that a token can stand in for. The studio lists them from what the browser says, the
- * service finds them again in the file: `#ccc` there is `rgb(204, 204, 204)` here, so a part goes by its kind and place.
+ * service finds them again in the file: `#ccc` there is `rgb(204, 204, 204)` here, so a part goes by its kind and
+ * place.
  */
 
 export interface LiteralPart {
   /** The whole value, where single parts of it can't be tokens: shadows, fonts. */
   kind: 'color' | 'dimension' | 'whole';
-  /** Its place among the value's parts of that kind, from 0. */
+  /** The part's place among the value's parts of its kind, from 0. */
   nth: number;
   text: string;
 }

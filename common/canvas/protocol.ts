@@ -95,7 +95,7 @@ export type CanvasStoryEntry = Checked<typeof storyEntry>;
 /** A component of the library that can be put into a slot. */
 const componentInfo = record({
   name: text,
-  /** Of its story file. */
+  /** The path of the story file. */
   importPath: text,
   /** What it starts with: the args of its first story. */
   props: anyRecord,
@@ -138,7 +138,7 @@ const inspectedDeclaration = record({
   varName: nullable(text),
   chain: listOf(chainLink),
   resolved: text,
-  /** Of a shorthand that has lost some to other declarations: the sides, corners or axes that it still rules. */
+  /** Set where a shorthand has lost some to other declarations: the sides, corners or axes that it still rules. */
   sides: optional(listOf(text)),
   /** It stands under a condition, which holds now. */
   isConditional: optional(flag),
@@ -435,7 +435,7 @@ export function storyNameFromExport(exportName: string): string {
     .trim();
 }
 
-/** Of a story file, by its path below the folder that it was found in. */
+/** The title that a story file's place gives it: its path below the folder that it was found in. */
 export function storyTitle(path: string, prefix: string, explicit: string | undefined): string {
   if (explicit) return prefix ? joinTitle(prefix, explicit) : explicit;
   const folders = joinTitle(prefix, path.replace(/^\.\//, '')).split('/');
@@ -457,8 +457,8 @@ const joinTitle = (...parts: string[]) =>
 type StoryPlace = Pick<CanvasStoryEntry, 'componentName' | 'importPath'>;
 
 /**
- * Sorts the stories once, to find those of many components. Each component's come in the order of the list. Stories that
- * bear no component's name belong to the one of the library in whose folder they lie.
+ * Sorts the stories once, to find those of many components. Each component's come in the order of the list. Stories
+ * that bear no component's name belong to the one of the library in whose folder they lie.
  */
 export function storiesByComponent<Story extends StoryPlace>(
   stories: readonly Story[],

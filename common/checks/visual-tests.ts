@@ -52,7 +52,7 @@ export interface StoryCapture extends OfStory {
   screenshot: string;
   baseline?: string;
   diff?: string;
-  /** Of all pixels. */
+  /** The share of all pixels that differ. */
   diffPercent?: number;
   baselineUpdated?: boolean;
 }
@@ -74,7 +74,7 @@ export interface SelectorMatches {
 export type VisualTestResult = OfStories<StoryCapture>;
 export type QueryDomResult = OfStories<StoryElements>;
 
-/** Of the one Chromium build that a copy of Playwright accepts. */
+/** How it stands with the one Chromium build that a copy of Playwright accepts. */
 export interface BrowserStatus {
   /** Both the browser and the shell of it that runs without a window. */
   installed: boolean;

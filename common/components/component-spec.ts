@@ -56,7 +56,7 @@ export interface ComposedComponent {
   name: string;
   usage?: string;
   props?: Record<string, unknown>;
-  /** Its absence is only worth a warning. */
+  /** A component that leaves it out gets only a warning. */
   optional?: boolean;
 }
 

@@ -66,9 +66,9 @@ export interface ConformanceSummary {
   status: ConformanceStatus;
   /** The current spec's, in the project's `specs` folder; null when there is none. */
   specFile: string | null;
-  /** Of the current spec; null when there is none. */
+  /** The hash of the current spec; null when there is none. */
   specHash: string | null;
-  /** Of the spec that the rendering was last recorded against. */
+  /** The hash of the spec that the rendering was last recorded against. */
   implementedSpecHash: string | null;
   implementation?: { libraries?: string[]; adaptations?: Adaptation[] };
   deviations: Deviation[];
@@ -82,7 +82,7 @@ export interface Adaptation {
 /** A difference from the spec that users of the component see. */
 export interface Deviation {
   type?: string;
-  /** Of the spec. */
+  /** The section of the spec that the component differs from. */
   section?: string;
   reason?: string;
   impact?: string;

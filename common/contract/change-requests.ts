@@ -6,7 +6,7 @@ import { filled, flag, mapOf, number, optional, platformId, record, type Shape, 
 export interface NewChangeRequest {
   title: string;
   description?: string;
-  /** Also for a branch without any changes. */
+  /** Opens the request even where the branch has no changes. */
   allowEmpty?: boolean;
 }
 

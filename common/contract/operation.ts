@@ -28,7 +28,7 @@ export interface FallbackRequest {
   body?: (argument: never) => unknown;
   /** What a failed response answers instead of failing. */
   otherwise?: (response: { status: number }) => { answer: unknown } | null;
-  /** Also answer when the request itself fails. */
+  /** What `otherwise` answers also stands in when the request itself fails. */
   answersWhenUnreachable?: boolean;
 }
 
@@ -65,7 +65,7 @@ export interface Operation<Arguments extends unknown[], Reply> {
   /** Given by `family`. */
   readonly name: string;
   readonly outside: Outside;
-  /** One for each argument. */
+  /** A shape for each argument, in their order. */
   readonly takes: readonly Shape<unknown>[];
   /** Never set: it carries the types. */
   readonly signature?: (...call: Arguments) => Reply;

@@ -23,7 +23,9 @@ export const platforms = family({
     outside.post('/api/platforms/create', 'error', 'Failed to create platform'),
     record({ id: platformId, customElementPrefix }),
   ),
-  /** Of the active platform: the text of its `platform.yml`, empty when it can't be read or parsed, and why it can't. */
+  /**
+   * Reads the active platform: the text of its `platform.yml`, empty when it can't be read or parsed, and why it can't.
+   */
   getPlatformConventions: operation<void, { id: string; yaml: string; problem?: string }>(
     outside.get('/api/platforms/conventions', 'fixed', 'Failed to read platform conventions'),
   ),

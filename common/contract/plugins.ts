@@ -20,7 +20,9 @@ const configValue: Shape<PluginConfigValue> = (value, name) => {
 
 export const plugins = family({
   listPlugins: operation<void, PluginSummary[]>(outside.answers([])),
-  /** Of the enabled plugins whose server answers. One that has ended by itself is started again first. */
+  /**
+   * Lists the tools of the enabled plugins whose server answers. One that has ended by itself is started again first.
+   */
   listPluginTools: operation<void, PluginTool[]>(outside.answers([])),
   setPluginEnabled: operation<{ id: string; enabled: boolean }, PluginSummary[]>(
     outside.bridgeOnly,

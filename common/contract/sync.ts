@@ -28,7 +28,7 @@ export interface ConflictResolution extends ConflictVersion {
 
 interface UnitQuestion {
   name: string;
-  /** Whose library; the one that a project without named platforms has, when left out. */
+  /** Names the library; left out, it is the one that a project without named platforms has. */
   platform?: string;
 }
 
@@ -44,10 +44,15 @@ const conflictVersion = {
 const unit = { name: filled, platform: optional(platformId) };
 
 export const sync = family({
-  /** `corvalen.yml` and the system guidance with it. A failure's code is a `SyncObstacle`, as that of `syncComponents`. */
+  /**
+   * `corvalen.yml` and the system guidance with it. A failure's code is a `SyncObstacle`, as that of `syncComponents`.
+   */
   syncTokens: operation<void, TokenSyncReply>(outside.fails('Token sync is only available in the desktop app.')),
   syncComponents: operation<void, ComponentSyncResult>(components),
-  /** Before a sync that the user asks for: what stood in its way is tried again, and files that git has put back give way. */
+  /**
+   * Before a sync that the user asks for: what stood in its way is tried again, and files that git has put back give
+   * way.
+   */
   resumeSync: operation<void, { ok: true }>(outside.answers({ ok: true })),
   /** `replacedIn` is the folder, in the project, of what was replaced though the cloud didn't have it. */
   resolveComponentConflict: operation<ConflictResolution, { ok: true; replacedIn: string | null }>(

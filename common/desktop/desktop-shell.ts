@@ -84,7 +84,7 @@ export interface ShellWindow {
   focus(): Promise<void>;
   close(): Promise<void>;
   /**
-   * One event to the page; dropped when the window is gone. Events and replies keep their order, and events
+   * Sends an event to the page; it is dropped when the window is gone. Events and replies keep their order, and events
    * for a page that is still loading wait for it.
    */
   send<Name extends StreamName>(stream: Name, payload: Streams[Name]): void;

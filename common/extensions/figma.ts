@@ -1,7 +1,7 @@
 /** A design taken from a Figma selection. */
 export interface FigmaDesignContext {
   url: string;
-  /** Of the frame or component. */
+  /** What the frame or component is called in Figma. */
   name: string;
   colors: FigmaColor[];
   /** Sizes in pixels, here and below. */
@@ -67,7 +67,7 @@ export type FigmaProvider = (typeof FIGMA_PROVIDERS)[number];
 
 export interface FigmaPairingRequest {
   id: string;
-  /** Of the Figma file that the plugin runs in. */
+  /** The Figma file that the plugin runs in. */
   name: string;
 }
 

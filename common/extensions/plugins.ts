@@ -44,11 +44,11 @@ export interface PluginSummary {
   version?: string;
   description?: string;
   enabled: boolean;
-  /** Its tool server answers; for a plugin without one, the same as `enabled`. */
+  /** The plugin's tool server answers; for a plugin without one, the same as `enabled`. */
   connected: boolean;
-  /** Its tool server is on its way, which can take as long as npx needs to fetch it. */
+  /** The tool server is on its way, which can take as long as npx needs to fetch it. */
   starting?: true;
-  /** Its tool server has ended by itself, and could not be started again yet. */
+  /** The tool server has ended by itself, and could not be started again yet. */
   lost?: true;
   /** Why its server last failed to start, or stopped. */
   error?: string;

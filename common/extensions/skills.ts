@@ -8,7 +8,7 @@ interface Skill {
 
 export interface SkillSummary extends Skill {
   enabled: boolean;
-  /** Of its folder. */
+  /** The folder that the skill lies in. */
   path: string;
 }
 

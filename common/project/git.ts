@@ -79,7 +79,7 @@ export interface GitHubStatus {
   /** At the host of the project's remote. */
   ghAuthed: boolean;
   ghUser: string | null;
-  /** Of the current branch. */
+  /** The pull request of the current branch. */
   pr: PullRequest | null;
 }
 

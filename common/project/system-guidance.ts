@@ -1,6 +1,6 @@
 /** The design system's own voice, as people write it and the agent reads it. */
 export interface SystemGuidance {
-  /** Of the document's format. */
+  /** The version of the document's format. */
   specVersion: number;
   /** What the system is for, who uses it and the feel it aims at. */
   intent?: string;

@@ -30,7 +30,7 @@ export type WorkOrderStep =
       isError: boolean;
       durationMs?: number;
       imageCount?: number;
-      /** One that is too long to keep is cut: `{ truncated }`. */
+      /** An input that is too long to keep is cut: `{ truncated }`. */
       input?: Record<string, unknown>;
     }
   | { kind: 'questionnaire_presented'; questionCount: number }
@@ -60,7 +60,7 @@ export interface WorkOrder extends Partial<Omit<WorkOrderArtifact, 'artifactKind
   updatedAt: string;
   externalRef?: ExternalRef;
   artifactKind?: WorkOrderArtifact['artifactKind'];
-  /** Of the last turn. */
+  /** The provider that answered the last turn. */
   provider?: string;
   model?: string;
   messages: WorkOrderMessage[];

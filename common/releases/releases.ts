@@ -60,7 +60,7 @@ export interface DistributionTarget {
   kind: 'npm' | 'artifact_only';
   packageName: string | null;
   registryUrl: string | null;
-  /** Whose library it takes; empty when the server names none. */
+  /** The platform whose library is built for the target; empty when the server names none. */
   platform: string;
 }
 

@@ -77,7 +77,7 @@ function mergeDecisions(
   });
 }
 
-/** Of several alike, the nearest. */
+/** Where an entry of one list stands in the other; of several alike the nearest counts. */
 function placeOf(entry: unknown, position: number, list: readonly unknown[]): number | null {
   const { decision, rationale } = asFields(entry);
   const places = [...list.keys()].sort((one, other) => Math.abs(one - position) - Math.abs(other - position));

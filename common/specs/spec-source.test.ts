@@ -78,7 +78,7 @@ test.each([
     'name:  Tabs\napi: {kind: [a,  b]}   # kept\nintent: New\n',
   ],
   ['states: [a, b]\r\nintent: Old\r\n', 'states: [a, b]\r\nintent: New\r\n'],
-  // Its first two lines become one, so nothing is where it was.
+  // Two lines become one, so nothing is where it was.
   ['states: [a,\n  b]\nintent: Old\n', 'states: [ a, b ]\nintent: New\n'],
   ['states: [a,\r\n  b]\r\nintent: Old\r\n', 'states: [ a, b ]\r\nintent: New\r\n'],
 ])('in %j the other lines stay as they are, where that is possible', (source, expected) => {

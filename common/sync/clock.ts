@@ -8,7 +8,7 @@ const MAX_COUNTER = 0xffff;
 const MILLIS_WIDTH = 15;
 const COUNTER_WIDTH = 5;
 
-/** Of whatever was there before anybody's first edit. Every edit is later. */
+/** The time of whatever was there before anybody's first edit. Every edit is later. */
 export function initialHlc(node: string): Hlc {
   return { millis: 0, counter: 0, node };
 }

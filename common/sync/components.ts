@@ -6,7 +6,7 @@
 /** The key of the history from before platforms had names. */
 export const UNQUALIFIED_PLATFORM = '';
 
-/** Of each file, by its path in the unit with "/" on every system, the SHA-256 of its bytes in lower-case hex. */
+/** The SHA-256 of each file's bytes in lower-case hex, by its path in the unit with "/" on every system. */
 export type Manifest = Record<string, string>;
 
 /** The version that the cloud holds while someone writes on top of an older one. */
@@ -48,7 +48,7 @@ export interface ComponentHistoryEntry {
 
 export interface ComponentDetail {
   name: string;
-  /** Of the branch's head. */
+  /** The version of the branch's head. */
   version: number;
   manifest: Manifest;
   specSha: string | null;
@@ -98,6 +98,6 @@ export interface ComponentSyncResult {
   replacedIn?: string;
   /** The history from before platforms had names belongs to another platform than the one that was to be synced. */
   skipped?: { platform: string; indexedPlatform: string };
-  /** Whose libraries were synced, in this order. */
+  /** The platforms whose libraries were synced, in this order. */
   platforms?: string[];
 }

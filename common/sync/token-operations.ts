@@ -7,7 +7,7 @@ export interface Hlc {
 }
 
 export interface TokenOp {
-  /** Of the token in its document, with dots. */
+  /** Where the token stands in its document, with dots. */
   path: string;
   hlc: Hlc;
   /** The whole token; null for one that was deleted. */
@@ -41,11 +41,11 @@ export interface TokenSyncResult {
 
 /** How a pass ended that also took the documents which travel as whole texts. */
 export interface TokenSyncReply extends TokenSyncResult {
-  /** Those of them that were written here, by their paths in the project. */
+  /** The texts that were written here, by their paths in the project. */
   texts: string[];
   /** Why not everything that was changed here is in the cloud, in sentences. Left out where it is. */
   failures?: string[];
-  /** One of them is that the branch takes no changes, as a protected one: they wait for a new branch. */
+  /** Set where one reason is that the branch takes no changes, as a protected one: they wait for a new branch. */
   isHeldBack?: true;
   /** Where the copies lie of what was replaced though the cloud didn't have it, as a path in the project. */
   replacedIn?: string;

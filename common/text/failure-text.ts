@@ -17,7 +17,7 @@ export function failureText(reason: unknown): string {
   if (!(reason instanceof Error)) return String(reason);
   const { code = '', syscall, path = 'this' } = reason as Error & { code?: string; syscall?: string; path?: string };
   if (!syscall) return reason.message;
-  // Of a folder with those above it, the system tells no more than that one of them is missing.
+  // When a folder is made with those above it, the system tells no more than that one of them is missing.
   const refusal = REFUSALS[syscall === 'mkdir' && code === 'ENOENT' ? 'EROFS' : code];
   return refusal?.(path) ?? reason.message;
 }

@@ -10,7 +10,7 @@ export interface TokenTreeCandidate {
   brands: string[];
   /** File names in cascade order; paths below `dir` where a tree has folders of its own. */
   layerFiles: string[];
-  /** Those of `layerFiles` that only one brand holds, for all. */
+  /** The `layerFiles` that only one brand holds, for all. */
   sharedFiles: string[];
   sharedOwner: string | null;
   hasResolver: boolean;
@@ -76,7 +76,7 @@ export interface TokenConfigDryRun {
 
 export interface LeftOutDocument {
   file: string;
-  /** Of the tokens that no other document has. */
+  /** Counts the tokens that no other document has. */
   tokenCount: number;
 }
 

@@ -23,7 +23,7 @@ export type TokenValidationCode =
 export interface TokenValidationIssue {
   code: TokenValidationCode;
   message: string;
-  /** Of the token at fault; for a missing custom property its name. */
+  /** The path of the token at fault; for a missing custom property its name. */
   path: string;
   relatedPath?: string;
 }

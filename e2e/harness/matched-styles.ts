@@ -83,7 +83,7 @@ function compare({ selector, matched, atRest }: Compared): string[] {
   const named = new Map<string, Set<string>>();
   for (const { property, rawValue } of atRest) {
     for (const [longhand, value] of expand(property, rawValue)) {
-      // Of two that overlap, this side can't tell which one sets the rest.
+      // Where two shorthands overlap, this side can't tell which one sets the rest.
       named.set(longhand, (named.get(longhand) ?? new Set()).add(value));
     }
   }

@@ -11,7 +11,7 @@ const TIME_LIMIT_MS = 30_000;
 
 export interface ControlPlaneAccess {
   controlPlaneUrl: string;
-  /** Of the session; without one the control plane is asked as nobody. */
+  /** The session's token; without one the control plane is asked as nobody. */
   token: string | null;
 }
 
@@ -34,7 +34,7 @@ export interface ControlPlaneReply {
   ok: boolean;
   status: number;
   text: string;
-  /** Of the answered record; empty when the answer is none. */
+  /** The members of the answered record; empty when the answer is none. */
   fields: Record<string, unknown>;
 }
 

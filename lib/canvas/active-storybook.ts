@@ -7,7 +7,7 @@ import { followTokenModes } from '../platforms/preview-modes.ts';
 import { getProjectRoot, readSettings } from '../settings/settings-store.ts';
 import { getServedPlatformsDir, startStorybook, stopStorybook } from './storybook-server.ts';
 
-/** Of the calls below, so that one which read an older state gives way. */
+/** Counts the calls below, so that one which read an older state gives way. */
 let newest = 0;
 
 /** As the designer asks for it: whatever is in the way is a failure. */
@@ -39,6 +39,6 @@ export async function startStorybookForActiveProject(): Promise<void> {
     // Another project's components would stand in this one's studio.
     else if (![null, platformsDir].includes(getServedPlatformsDir())) await stopStorybook();
   } catch {
-    // Its status tells what there is to tell, and the designer can start it by hand.
+    // Storybook's status tells what there is to tell, and the designer can start it by hand.
   }
 }

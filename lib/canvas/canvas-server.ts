@@ -62,7 +62,7 @@ export class CanvasServer {
     return this.getState();
   }
 
-  /** Also keeps from starting what is on its way. */
+  /** Ends the server, and a start that is on its way. */
   async stop(): Promise<CanvasServerState> {
     this.#wanted = null;
     await this.#requests.ask(async () => {

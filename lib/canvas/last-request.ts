@@ -15,7 +15,7 @@ export class LastRequest {
     return this.#isBusy;
   }
 
-  /** Of the last request, for those who would ask for the same. */
+  /** How the last request ends, for those who would ask for the same. */
   get outcome(): Promise<void> {
     return this.#outcome;
   }

@@ -1,7 +1,7 @@
 import { portFromUrl } from '../../common/canvas/storybook-address.ts';
 import { plainText } from './terminal-text.ts';
 
-/** Of earlier output, enough for a line of the banner with all its colours. */
+/** As much of the earlier output is kept as a line of the banner takes with all its colours. */
 const KEPT_CHARS = 2000;
 /** For the rest of an address whose end hasn't been read. */
 const REST_MS = 200;

@@ -27,7 +27,7 @@ import { watchBanner } from './storybook-banner.ts';
 import { isInstalled, nodeProblem, spawnStorybook } from './storybook-command.ts';
 import { plainTextReader } from './terminal-text.ts';
 
-/** Of a large library on a busy machine. */
+/** A large library takes this long on a busy machine. */
 const START_MS = 120_000;
 
 interface Served {
@@ -285,7 +285,7 @@ export const getServedPlatformsDir = (): string | null => server.served?.platfor
  */
 export const startStorybook = (platformsDir: string, platformId: string): Promise<void> =>
   server.start(platformsDir, platformId);
-/** Also frees its port, and a second one on request. */
+/** Ends Storybook and frees its port, and a second port on request. */
 export const stopStorybook = (reapPort?: number): Promise<void> => server.stop(reapPort);
 /** For quitting: stops it and refuses every further start. */
 export const closeStorybook = (): Promise<void> => server.close();

@@ -27,7 +27,7 @@ export function visitStories<Seen>(
         seen[index] = await look(page, subjects[index] as StoryState);
         done += 1;
       }
-      // One that comes too late for this run may meet those that the next one has loaded.
+      // A page that comes too late for this run may meet those that the next one has loaded.
       if (idlePages.length < MOST_PAGES) idlePages.push(page);
       else void page.leave();
       if (done === subjects.length) resolve(seen);

@@ -1,6 +1,6 @@
 import { ProcessFailure, type ProcessOutput } from '../process/run-process.ts';
 
-/** Of every program that checks a component, in bytes of either stream. */
+/** As many bytes are kept of either stream of a program that checks a component. */
 export const MOST_OUTPUT = 5 * 1024 * 1024;
 /** Unless its platform declares another one. */
 export const TIME_LIMIT_MS = 60_000;

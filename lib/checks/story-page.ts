@@ -50,8 +50,8 @@ export interface ShownStory {
 }
 
 /**
- * A page of a Storybook that shows one story after another. Only the first is loaded by its address: the others take its
- * place as they do when a designer chooses them, which costs a tenth. A change of the library ends that.
+ * A page of a Storybook that shows one story after another. Only the first is loaded by its address: the others take
+ * its place as they do when a designer chooses them, which costs a tenth. A change of the library ends that.
  */
 export class StoryPage {
   readonly #openPage: () => Promise<Page>;
@@ -159,7 +159,7 @@ export class StoryPage {
   }
 
   #follow(page: Page): void {
-    // Of its own: a page that is being closed still asks for things, and nobody hears how that ends.
+    // The page's own list: one that is being closed still asks for things, and nobody hears how that ends.
     const requests = new Set<Request>();
     this.#requests = requests;
     page.on('request', (request) => {
@@ -249,8 +249,8 @@ async function interact(page: Page, root: Locator, state: InteractionState): Pro
   }
   await sleep(REACTION_MS);
   return async () => {
-    // The next story would appear under the mouse. And a button that is released elsewhere is no click, which could lead
-    // away from here.
+    // The next story would appear under the mouse. And a button that is released elsewhere is no click, which could
+    // lead away from here.
     await mouse.move(-1, -1);
     if (state !== 'active') return;
     await mouse.up();

@@ -74,7 +74,9 @@ export function readFailure(page: Page): Promise<string | null> {
   });
 }
 
-/** Answers whether it could: not after a story that broke or goes on, nor in a Storybook that does it in another way. */
+/**
+ * Answers whether it could: not after a story that broke or goes on, nor in a Storybook that does it in another way.
+ */
 export async function replaceStory(page: Page, { id }: Story): Promise<boolean> {
   const isReplaced = page.evaluate(
     async ([storyId, limit]) => {
@@ -82,7 +84,7 @@ export async function replaceStory(page: Page, { id }: Story): Promise<boolean> 
       const { id: shownId, phase = '' } = preview?.currentRender ?? {};
       if (!preview?.onSetCurrentStory || !preview.onForceRemount) return false;
       if (!/^(completed|finished)$/.test(phase) || !document.body.className.includes('sb-show-main')) return false;
-      // Of the story before.
+      // The message may still be that of the story before.
       const reason = document.querySelector('#error-message');
       if (reason) reason.textContent = '';
       if (shownId !== storyId) await preview.onSetCurrentStory({ storyId, viewMode: 'story' });

@@ -18,7 +18,7 @@ import {
 export type OnOutput = (text: string) => void;
 
 const BUILD_FOLDER = /^chromium-(\d+)$/;
-/** Of the installer's output, in its failure. */
+/** The end of the installer's output that its failure shows. */
 const TAIL_CHARS = 4000;
 const PROGRESS_ROWS = /^\|?[■ ]*\| +\d+% of .*\n/gm;
 
@@ -62,7 +62,9 @@ export async function getBrowserStatus(libraryDir?: string): Promise<BrowserStat
   };
 }
 
-/** Downloads the build. Whoever asks while a download for the same copy runs shares it, and hears none of its output. */
+/**
+ * Downloads the build. Whoever asks while a download for the same copy runs shares it, and hears none of its output.
+ */
 export function installChromium(onOutput: OnOutput, libraryDir?: string): Promise<BrowserStatus> {
   const key = libraryDir ?? '';
   const running = installs.get(key);

@@ -29,7 +29,7 @@ export async function createBranch(
   return answeredBranch(branch, failure);
 }
 
-/** Its history stays, and it takes no more changes. */
+/** Closes a branch: its history stays, and it takes no more changes. */
 export async function closeBranch(config: TransportConfig, name: string, http?: HttpClient): Promise<BranchRecord> {
   const failure = 'Closing branch failed';
   const path = projectPath(config, 'branches', name);
@@ -68,7 +68,7 @@ async function askForUpdate(
   };
 }
 
-/** One that can't be read must not be passed over: the merge would seem to go through without it. */
+/** A conflict that can't be read must not be passed over: the merge would seem to go through without it. */
 export function toMergeConflicts(sent: unknown, failure: string): MergeConflict[] {
   return recordsOf(sent).map((conflict) => {
     const { name, platform, source_version, target_version, target_manifest, target_spec_sha } = conflict;

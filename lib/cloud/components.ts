@@ -26,7 +26,7 @@ import {
 
 export interface RemoteComponent {
   name: string;
-  /** Of the head on this branch and platform. */
+  /** The version of the head on this branch and platform. */
   version: number;
   manifest: Manifest;
   specSha: string | null;
@@ -37,7 +37,7 @@ export interface ComponentListing {
   components: RemoteComponent[];
   /** The units whose head can't be read. They are in the cloud all the same. */
   unreadable: string[];
-  /** Of the project that answered; older servers name none. */
+  /** The project that answered; older servers name none. */
   projectId: string | undefined;
   multiPlatform: boolean;
 }

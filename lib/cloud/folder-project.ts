@@ -1,6 +1,6 @@
 /**
- * Which cloud project a folder belongs to. `corvalen.yml` names it by its id. Where it doesn't, a project of the team may
- * go by the folder's name, and whether that is the same one only the user knows.
+ * Which cloud project a folder belongs to. `corvalen.yml` names it by its id. Where it doesn't, a project of the team
+ * may go by the folder's name, and whether that is the same one only the user knows.
  */
 import { basename, join, resolve } from 'node:path';
 import { type CloudProject, projectSlug } from '../../common/project/cloud-projects.ts';
@@ -14,7 +14,7 @@ export interface CloudProjectLink {
   /** What requests address. Null for a folder that belongs to none: nothing may be asked or sent in its name. */
   key: string | null;
   uuid: string | null;
-  /** Of the team's project that goes by the folder's name; null where there is none, or nobody had to look. */
+  /** The slug of the team's project that goes by the folder's name; null where there is none, or nobody had to look. */
   slug: string | null;
 }
 

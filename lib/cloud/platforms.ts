@@ -4,7 +4,7 @@ import { filledText } from '../../common/text/filled-text.ts';
 import { type HttpClient, requestControlPlane } from '../account/control-plane.ts';
 import { askProject, branchPath, projectPath, type TransportConfig } from './project-requests.ts';
 
-/** None where the server refuses to say, as one does that knows no platforms. */
+/** Lists the cloud's platforms; none where the server refuses to say, as one does that knows no platforms. */
 export async function describeRemotePlatforms(config: TransportConfig, http?: HttpClient): Promise<RemotePlatforms> {
   const { ok, fields } = await requestControlPlane(config, branchPath(config, 'platforms'), {}, http);
   const { platforms, multi_platform, default_platform } = ok ? fields : {};

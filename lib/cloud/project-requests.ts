@@ -13,7 +13,7 @@ export interface TransportConfig extends ControlPlaneAccess {
   /** The project's id, or the slug of one that has none. */
   projectKey: string;
   branch?: string;
-  /** Whose rendering is meant. Without one it is the history from before platforms had names. */
+  /** The platform whose rendering is meant. Without one it is the history from before platforms had names. */
   platform?: string;
 }
 

@@ -16,7 +16,7 @@ export interface RealtimeConfig {
 }
 
 export interface RealtimeConnection {
-  /** Of the application at the server. */
+  /** The key that the application has at the server. */
   key: string;
   host: string;
   port: number | string;

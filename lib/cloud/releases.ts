@@ -81,7 +81,9 @@ export async function listDistributions(config: TransportConfig, http?: HttpClie
   return listed(distributions, failure).map(toDistribution);
 }
 
-/** Tells the server that a package is being built here. It then waits for `completeDistribution` or `failDistribution`. */
+/**
+ * Tells the server that a package is being built here. It then waits for `completeDistribution` or `failDistribution`.
+ */
 export async function startDistribution(
   config: TransportConfig,
   version: string,
@@ -221,7 +223,7 @@ function toDistribution(sent: Fields): Distribution {
   };
 }
 
-/** Its further members travel along. */
+/** Reads a deployment; members that aren't known here travel along. */
 function toDeployment(sent: Fields): Deployment {
   return { ...sent, builds: Array.isArray(sent.builds) ? sent.builds.filter(isRecord) : [] } as unknown as Deployment;
 }

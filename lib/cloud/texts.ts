@@ -18,7 +18,7 @@ export interface CloudText {
   /** Null where the cloud has none. */
   yaml: string | null;
   version: number;
-  /** Of the project that answered; older servers name none. */
+  /** The project that answered; older servers name none. */
   projectId: string | undefined;
 }
 

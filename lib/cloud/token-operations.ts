@@ -11,7 +11,7 @@ export interface PulledTokenOps {
   ops: ScopedTokenOp[];
   /** Where the next pull begins; empty when the cloud named none. */
   cursor: string;
-  /** Of the project that answered; older servers name none. */
+  /** The project that answered; older servers name none. */
   projectId: string | undefined;
   /** What can't be meant as an operation, in words for the log. */
   unreadable: string[];

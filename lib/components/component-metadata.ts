@@ -22,7 +22,7 @@ function hashSpec(text: string): string {
   return hashContent(text.replaceAll('\r\n', '\n'));
 }
 
-/** Of the name alone, so that two machines that record the same component write the same. */
+/** Made from the name alone, so that two machines that record the same component write the same. */
 export function defaultComponentId(name: string): string {
   return nameWords(name).join('-');
 }

@@ -52,7 +52,7 @@ export async function writeComponentFiles(
   { name, base, ...texts }: ComponentWrite,
 ): Promise<{ path: string; saved: Saved<ComponentTexts> }> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
-  // One passage, or a switch of the branch could come between the files and what the library says of them.
+  // All of it is one passage, or a switch of the branch could come between the files and what the library says of them.
   const { platform, files, saved } = await throughGate(projectRoot, async () => {
     const platform = await requireActivePlatform(projectRoot);
     const files = renderingFiles(platform.conventions, platform.componentsDir, name);

@@ -1,4 +1,7 @@
-/** The `index.ts` files through which a library exports its components. The studio adds and drops lines; people edit them. */
+/**
+ * The `index.ts` files through which a library exports its components. The studio adds and drops lines; people edit
+ * them.
+ */
 import { join } from 'node:path';
 import { parseSync, type Statement } from 'oxc-parser';
 import { isSafeComponentName } from '../../common/components/component-names.ts';
@@ -18,7 +21,9 @@ export function publicBarrelPath(libraryDir: string): string {
   return indexFileIn(join(libraryDir, 'src'));
 }
 
-/** Whether an index hands on a component, in whatever form and over however many files. `source` is the component's own. */
+/**
+ * Whether an index hands on a component, in whatever form and over however many files. `source` is the component's own.
+ */
 export async function exportsComponent(indexPath: string, source: string): Promise<boolean> {
   const exported = await publicComponentExports(indexPath).catch(() => []);
   return exported.some((one) => one.source === source);
@@ -60,7 +65,7 @@ export function withExport(path: string, text: string, importPath: string): stri
   if (others.length > comments.length + exports.length || hasHeadings) {
     return withLineAtEnd(text, added);
   }
-  // One locale for all, so that two machines write the same.
+  // The locale is the same everywhere, so that two machines write the same.
   const sorted = [...new Set([...exports, added])].sort((one, other) =>
     (exportedPath(one) as string).localeCompare(exportedPath(other) as string, 'en'),
   );

@@ -19,7 +19,7 @@ export interface ProductEvent {
   source: 'desktop';
   duration_ms?: number;
   workflow?: string;
-  /** Of the session in effect when the event was recorded. Never uploaded. */
+  /** Tells which session was in effect when the event was recorded. Never uploaded. */
   authHash?: string;
 }
 

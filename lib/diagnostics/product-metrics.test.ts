@@ -50,7 +50,7 @@ async function load(version = '1.4.0'): Promise<ProductMetrics> {
 
 const stored = async () => JSON.parse(await readFile(file, 'utf8'));
 const names = () => usageEvents(server).map(({ name }) => name);
-/** Also waits until they have left the queue, or the next start would send them again. */
+/** Waits until the events have arrived and left the queue, or the next start would send them again. */
 const arrived = (expected: string[]) =>
   vi.waitFor(async () => {
     expect(names()).toEqual(expected);

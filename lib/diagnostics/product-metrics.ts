@@ -27,7 +27,7 @@ interface DiagnosticsState extends DiagnosticsChoice {
   firstLaunchRecorded: boolean;
   /** Oldest first. */
   queue: ProductEvent[];
-  /** Of the last session that shared usage. */
+  /** The version that ran in the last session that shared usage. */
   lastVersion?: string;
 }
 
@@ -50,7 +50,7 @@ export class ProductMetrics {
   private upload: AbortController | null = null;
   private timer: NodeJS.Timeout | undefined;
 
-  /** Also applies the choice about error reports. */
+  /** Reads the kept state, and applies the choice about error reports. */
   static async load(folder: string, release: RunningRelease): Promise<ProductMetrics> {
     const file = join(folder, 'beta-metrics.json');
     const state = acceptedState(await readJsonLeniently(file)) ?? {
@@ -156,7 +156,7 @@ export class ProductMetrics {
       this.uploadError = false;
       await this.save();
     } catch {
-      // One that was called off has nothing left to wait for.
+      // An upload that was called off has nothing left to wait for.
       this.uploadError = !upload.signal.aborted;
     } finally {
       this.upload = null;

@@ -6,7 +6,7 @@ import type { FigmaMcpClientInfo } from './client-credentials.ts';
 
 export const FIGMA_SCOPE = 'mcp:connect';
 
-/** Of the sign-in under way, for every provider object. Never written to disk. */
+/** What the sign-in under way has to remember, for every provider object. Never written to disk. */
 const memory: { verifier: string; discovery?: OAuthDiscoveryState } = { verifier: '' };
 
 export const clearFigmaMcpTokens = () =>

@@ -29,7 +29,7 @@ export function parseDesignContext(url: string, text: string): FigmaDesignContex
   };
 }
 
-/** One for each hex code. The first one counts, whatever alpha later ones have. */
+/** The colours of a text, each hex code once. The first one counts, whatever alpha later ones have. */
 function colorsIn(text: string): FigmaColor[] {
   const byHex = new Map<string, FigmaColor>();
   const add = (channels: number[], a: number) => {

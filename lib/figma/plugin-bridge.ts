@@ -19,7 +19,7 @@ type Frame = Record<string, unknown>;
 
 /** A large selection may come early. Any page can open a connection, and nobody has let it in yet. */
 const MOST_BEFORE_PAIRING = 1024 * 1024;
-/** Of what a screen shows in one line. */
+/** A name as long as a screen shows in one line. */
 const LONGEST_NAME = 200;
 
 const textOr = <Other>(value: unknown, other: Other) =>
@@ -231,7 +231,7 @@ export class FigmaPluginBridge {
   }
 }
 
-/** One for the whole process. */
+/** The one bridge of the whole process. */
 export const figmaPluginBridge = new FigmaPluginBridge();
 
 function send(socket: WebSocket, frame: Frame): void {

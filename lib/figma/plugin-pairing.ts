@@ -10,7 +10,7 @@ const SHORTEST_TOKEN = 32;
 
 export interface Pairing {
   token: string;
-  /** Of the Figma file in which it was allowed. */
+  /** The Figma file in which the plugin was allowed. */
   name: string;
   pairedAt: string;
 }

@@ -1,7 +1,7 @@
 import type { OAuthClientProvider } from '@modelcontextprotocol/sdk/client/auth.js';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 
-/** Of Figma's own tool server. */
+/** The address of Figma's own tool server. */
 export const FIGMA_MCP_URL = process.env.CORVALEN_FIGMA_MCP_URL?.trim() || 'https://mcp.figma.com/mcp';
 
 /** A large frame takes longer than the library's own minute. */
@@ -9,7 +9,7 @@ const CALL_LIMIT_MS = 5 * 60_000;
 
 const EXPIRED = 'Figma authentication expired. Please reconnect your Figma account in Settings.';
 
-/** Its `content` is a list of blocks; `isError` marks a refusal. */
+/** What a tool answers: `content` is a list of blocks; `isError` marks a refusal. */
 export type ToolAnswer = Record<string, unknown>;
 
 export type CallTool = (name: string, input: object) => Promise<ToolAnswer>;

@@ -41,7 +41,9 @@ export function stylesInClasses(text: string): ClassStyles {
   };
 }
 
-/** Of classes that begin so: in brackets, perhaps behind the name of its variable, or in steps. */
+/**
+ * The lengths that classes with this beginning name: in brackets, perhaps behind the name of its variable, or in steps.
+ */
 function lengthOf(name: string, beginning: RegExp): number[] {
   const value = beginning.test(name) ? name.replace(beginning, '') : '';
   const length = pixelsIn(value) ?? (/^\d+(?:\.\d+)?$/.test(value) ? Number(value) * STEP : null);

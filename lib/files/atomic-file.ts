@@ -5,9 +5,9 @@ import { throughGate } from './project-gate.ts';
 import { createTurns } from './turns.ts';
 
 export interface WriteOptions {
-  /** Of the file. Without it a file keeps the mode it has. */
+  /** The file's mode. Without it a file keeps the one it has. */
   mode?: number;
-  /** Of the folder that holds the file, applied again at each write. */
+  /** The mode of the folder that holds the file, applied again at each write. */
   folderMode?: number;
 }
 
@@ -78,7 +78,9 @@ export async function readSmallTextFile(path: string, maxBytes: number): Promise
   }
 }
 
-/** Runs work on a path alone: after all earlier work on it, whether that failed or not, and while its project is open. */
+/**
+ * Runs work on a path alone: after all earlier work on it, whether that failed or not, and while its project is open.
+ */
 export function inTurn<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
   return throughGate(path, () => turns.take(resolve(path), work));
 }
@@ -130,7 +132,7 @@ async function writeBeside(
   await mkdir(folder, { recursive: true, mode: folderMode });
   if (folderMode !== undefined) await chmod(folder, folderMode).catch(() => {});
   const finalMode = mode ?? (await modeOf(target));
-  // One left by a crash may have another mode, or be a link.
+  // A temporary file left by a crash may have another mode, or be a link.
   await rm(temporary, { force: true });
   await writeFile(temporary, content, { flag: 'wx', mode: finalMode });
   // The process's umask has narrowed the mode. Some file systems know no modes.

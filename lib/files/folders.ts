@@ -1,10 +1,10 @@
 import { cp, rename, stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** One for each folder: every open one occupies a thread that other files need. */
+/** The question about each folder is asked once: every open one occupies a thread that other files need. */
 const questions = new Map<string, { answer: Promise<boolean>; askedAt: number }>();
 
-/** Also for a link to one; false when it can't be reached. */
+/** True for a link to a folder, too; false when it can't be reached. */
 export async function isFolder(path: string): Promise<boolean> {
   return (await stat(path).catch(() => null))?.isDirectory() ?? false;
 }

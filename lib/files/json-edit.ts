@@ -5,7 +5,7 @@ import { isRecord, isSameValue } from '../../common/values/records.ts';
 interface Place {
   start: number;
   end: number;
-  /** Of an object. */
+  /** What an object holds; empty for any other value. */
   members: Member[];
 }
 
@@ -20,8 +20,8 @@ interface Member {
 
 /**
  * A text of JSON that holds `after` in place of `before`. What didn't change stays as it was written, with its order,
- * numbers and blanks: the file may be other people's, who read in their repository what was changed. With `isOrdered` it
- * also takes over the order of the members.
+ * numbers and blanks: the file may be other people's, who read in their repository what was changed. With `isOrdered`
+ * it also takes over the order of the members.
  */
 export function editJson(text: string, before: unknown, after: unknown, isOrdered = false): string {
   const indentation = /\n([ \t]+)\S/.exec(text)?.[1] ?? '  ';
@@ -101,7 +101,7 @@ function inLine(value: unknown): string {
   return members.length > 0 ? `{ ${members.join(', ')} }` : '{}';
 }
 
-/** Of a text that is known to be JSON. */
+/** Finds the value that begins here, in a text that is known to be JSON. */
 function placeAt(text: string, from: number): Place {
   const start = endOf(BLANKS, text, from);
   const members: Member[] = [];

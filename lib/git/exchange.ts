@@ -54,7 +54,7 @@ export function pull(repository: Repository): Promise<GitAnswer> {
   });
 }
 
-/** Of the current branch, or of the one that is named. */
+/** Fetches the upstream of the current branch, or of the one that is named. */
 export async function fetchUpstream(repository: Repository, branch = ''): Promise<GitAnswer> {
   if ((await tipOf(repository, branch + UPSTREAM)) === '') return refused('This branch has no upstream to pull from.');
   const remote = await git(repository, [
@@ -75,9 +75,9 @@ async function catchUpWithChanges(repository: Repository): Promise<GitAnswer> {
 }
 
 /**
- * Takes the files to where the upstream is known to be. Work that was begun here and went to the remote on another branch
- * is merged there as a new commit, which no pull could join with the old ones. A remote holds all of them, so the branch
- * can follow its own.
+ * Takes the files to where the upstream is known to be. Work that was begun here and went to the remote on another
+ * branch is merged there as a new commit, which no pull could join with the old ones. A remote holds all of them, so
+ * the branch can follow its own.
  */
 export async function catchUp(repository: Repository): Promise<GitAnswer> {
   const { ahead, behind, branch } = await readWorkTree(repository);

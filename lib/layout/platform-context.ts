@@ -48,7 +48,7 @@ export async function readConventions(platformsDir: string, platformId: string):
   return read?.conventions ?? {};
 }
 
-/** Of a platform without a readable `platform.yml` they are empty. */
+/** The conventions are empty for a platform without a readable `platform.yml`. */
 export function readConventionsLeniently(platformsDir: string, platformId: string): Promise<PlatformConventions> {
   return readPlatformYaml(platformsDir, platformId).then(
     ({ conventions }) => conventions,

@@ -1,6 +1,7 @@
 /**
  * What the user is asked about before it happens. What happens unasked and what never happens stands in
- * `common/project/file-rule.ts` for files, in `approved-commands.ts` for commands and in `picture-hosts.ts` for pictures.
+ * `common/project/file-rule.ts` for files, in `approved-commands.ts` for commands and in `picture-hosts.ts` for
+ * pictures.
  */
 import { once } from 'node:events';
 import type { ProjectCommand } from '../../common/project/project-commands.ts';
@@ -39,7 +40,7 @@ export function askUserWith(user: AskUser): void {
   begun = makeFirstList().catch((error) => console.warn('The list of approvals could not be made:', error));
 }
 
-/** Those of the permits that this machine has not approved yet. */
+/** The permits that this machine has not approved yet. */
 export async function notApproved(projectRoot: string, permits: Permit[]): Promise<Permit[]> {
   if (permits.length === 0) return [];
   await begun;

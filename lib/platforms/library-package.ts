@@ -6,11 +6,11 @@ import { PACKAGING_PROFILES, type PackagingProfile } from './packaging-profile.t
 export type PackageManifest = Record<string, unknown>;
 
 export interface BarrelEntry {
-  /** Of the component's directory. */
+  /** The name of the component's directory. */
   name: string;
   /** From the barrel to that directory, beginning with "./". */
   importPath: string;
-  /** Of a component that consists of stylesheets only. */
+  /** Set for a component that consists of stylesheets only. */
   stylesheets?: readonly string[] | null;
 }
 
@@ -88,8 +88,8 @@ export function componentBarrelSource(componentBase: string): string {
 }
 
 /**
- * Whether a component's barrel is one of those that Corvalen once wrote, with the component and its properties alone. What
- * else the module has come to export would be missing from the package.
+ * Whether a component's barrel is one of those that Corvalen once wrote, with the component and its properties alone.
+ * What else the module has come to export would be missing from the package.
  */
 export function isSupersededComponentBarrel(source: string, componentBase: string): boolean {
   const from = `from './${componentBase}';`;

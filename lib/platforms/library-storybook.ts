@@ -24,7 +24,7 @@ export async function writeStorybookConfig(
 ): Promise<void> {
   const framework = storybookFrameworkFor(platformId, conventions);
   const write = (name: string, text: string) => writeFileAtomic(join(libraryDir, '.storybook', name), text);
-  // One that the library brought along holds decorators that its stories need.
+  // A preview that the library brought along holds decorators that its stories need.
   if (!previewFiles(libraryDir).some(existsSync)) {
     await write('preview.ts', `import type { Preview } from '${framework}';\n${TOKEN_IMPORTS}\n${previewBody(modes)}`);
   }

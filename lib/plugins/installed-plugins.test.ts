@@ -24,7 +24,7 @@ import { aggregateEnabledTools, callPluginTool, toolsForRun } from './plugin-too
 /** A busy machine is slow to start and to end processes. */
 const PATIENTLY = { timeout: 30_000 };
 
-/** Also where a test logs on purpose. */
+/** Keeps out of the test's output what is logged on purpose. */
 const quiet = () => ['warn', 'error'].map((level) => vi.spyOn(console, level as 'warn').mockImplementation(() => {}));
 
 /** What a tool of the stand-in says. */

@@ -138,7 +138,7 @@ async function readPluginFolders() {
 async function startPluginIfEnabled(entry: PluginEntry): Promise<void> {
   const { id } = entry.manifest;
   entry.enabled = (await getPluginsState()).isEnabled(id);
-  // One that was switched on meanwhile runs already.
+  // A plugin that was switched on meanwhile runs already.
   const failure = entry.enabled && !entry.connection ? await startPlugin(entry) : null;
   entry.isStarting = false;
   if (failure !== null) console.error(`[plugins] failed to start ${id}:`, failure);

@@ -56,7 +56,7 @@ function withChange(now: string[], before: string[], after: string[]): string[] 
   return [...kept, ...after.filter((url) => !before.includes(url))];
 }
 
-/** One that fails says why in its place. */
+/** Lists every catalogue; one that fails says why in its place. */
 export async function listPluginMarketplaces(http: HttpClient = globalThis): Promise<PluginMarketplaces> {
   const urls = await getPluginMarketplaceUrls();
   const marketplaces = urls.map((url) =>
@@ -188,7 +188,7 @@ function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** Those of the fields that hold text. */
+/** The given fields that hold text. */
 function texts<Field extends string>(given: Record<string, unknown>, fields: Field[]): { [Name in Field]?: string } {
   return Object.fromEntries(
     fields.filter((name) => typeof given[name] === 'string').map((name) => [name, given[name]]),

@@ -84,7 +84,7 @@ test.each<[string, InstallChoice['offer'], InstallChoice['offer'] | null, asks: 
     connected: keepsSettings,
     config: keepsSettings ? { token: 'x1' } : {},
   });
-  // Those of a plugin whose origin nobody knows stay too: mostly it is an update.
+  // The settings of a plugin whose origin nobody knows stay too: mostly it is an update.
   const isUpdate = keepsSettings || (first === null && offer?.id === 'acme');
   expect((await installedFiles(home)).includes('acme/data/notes.txt')).toBe(isUpdate);
 });

@@ -18,9 +18,9 @@ export interface PluginEntry extends FoundPlugin {
   tools: PluginServerTool[];
   /** Why the server last failed to start, or stopped. */
   error: string | null;
-  /** Its server has ended by itself, and has not come back yet. */
+  /** The plugin's server has ended by itself, and has not come back yet. */
   isLost: boolean;
-  /** Its server is on its way, or waits for its turn to start. */
+  /** The plugin's server is on its way, or waits for its turn to start. */
   isStarting: boolean;
   cancelStart: () => void;
 }
@@ -138,7 +138,7 @@ export function connectPlugin(entry: PluginEntry): Promise<void> {
         entry.isLost = true;
       });
     } catch (error) {
-      // One that was ended on purpose didn't fail.
+      // A start that was ended on purpose didn't fail.
       if (!starting.signal.aborted) throw error;
     }
   });

@@ -3,7 +3,7 @@ import { restartLostServers } from './installed-plugins.ts';
 import { findPlugin, installedPlugins, notConnected, requirePlugin } from './plugin-registry.ts';
 
 const SEPARATOR = '__';
-/** Of a tool's name, in which models take only letters, digits, "_" and "-". */
+/** The length of a tool's name, in which models take only letters, digits, "_" and "-". */
 const MOST_CHARS = 64;
 
 /** What a run of the agent begins with. */

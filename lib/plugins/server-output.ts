@@ -1,6 +1,6 @@
 import type { Readable } from 'node:stream';
 
-/** Of a program's last words, for the sentence that says why it ended. */
+/** As much of a program's last words is kept as the sentence takes that says why it ended. */
 const KEPT_BYTES = 4000;
 /** Logging costs the studio more than writing costs the program, which may write without end. */
 const LOGGED_BYTES_A_SECOND = 50_000;

@@ -11,7 +11,7 @@ import { followErrorOutput, withoutSecrets } from './server-output.ts';
 const START_LIMIT_MS = 120_000;
 /** Without an answer or a word of progress. */
 const CALL_LIMIT_MS = 5 * 60_000;
-/** Of a server's list of tools. */
+/** The pages that a server's list of tools may have. */
 const MOST_PAGES = 1000;
 /** The protocol's error codes. */
 const METHOD_NOT_FOUND = -32601;

@@ -44,7 +44,7 @@ function startGuard(): ChildProcess {
   started.on('error', forget).on('exit', forget);
   started.stdin.on('error', forget);
   started.unref();
-  // Neither may keep a process alive that has nothing else to do.
+  // Neither the guard nor its input may keep a process alive that has nothing else to do.
   (started.stdin as unknown as { unref(): void }).unref();
   return started;
 }

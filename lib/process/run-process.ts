@@ -11,7 +11,7 @@ const DEFAULT_MAX_BUFFER = 1024 * 1024;
 const STOP_GRACE_MS = 1000;
 /** From a command's end to going on without what it left running, if that keeps its output open and is silent. */
 const SILENCE_MS = 1000;
-/** Of a failed command's output, in its error's message. */
+/** The end of a failed command's output that its error's message shows. */
 const MESSAGE_OUTPUT_CHARS = 2000;
 
 interface StartOptions {
@@ -33,7 +33,7 @@ export interface RunOptions extends StartOptions {
   maxBuffer?: number;
   /** In milliseconds: what it may take to put its work in order when it is stopped, with all that it has started. */
   grace?: number;
-  /** Of the captured output: UTF-8 when absent. */
+  /** How the captured output is read: as UTF-8 when absent. */
   encoding?: BufferEncoding;
 }
 

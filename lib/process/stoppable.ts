@@ -14,7 +14,7 @@ export async function stoppable<Answer>(
   }
 }
 
-/** Also for work that was asked for and hasn't begun yet. */
+/** Ends the work of this name, also where it was asked for and hasn't begun yet. */
 export function stopWork(name: string): void {
   stopOf(name).abort();
 }

@@ -18,7 +18,7 @@ export interface RemoteImage {
   data: Buffer;
 }
 
-/** Of a chain of redirects. */
+/** The redirects that are followed one after the other. */
 const MOST_HOPS = 10;
 
 interface ImageClient {

@@ -73,7 +73,7 @@ function notEmpty(): Error {
   return new Error('Directory is not empty. Please choose an empty directory for a new project.');
 }
 
-/** Also when there is no such folder yet. */
+/** True, too, when there is no such folder yet. */
 async function isEmpty(directory: string): Promise<boolean> {
   const entries = await readdir(directory).catch(() => []);
   const others = entries.filter((name) => !IGNORED_ENTRIES.includes(name));

@@ -1,11 +1,11 @@
 /**
- * The order of a package's build, and what the server hears of it: one end for each build that it knows of. The steps are
- * `distributionSteps`, on the user's machine as in the cloud.
+ * The order of a package's build, and what the server hears of it: one end for each build that it knows of. The steps
+ * are `distributionSteps`, on the user's machine as in the cloud.
  */
 import type { DistributionResult } from '../../common/releases/releases.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 
-/** Of a log, whose end says why a build has failed. */
+/** The characters that are kept of a log, whose end says why a build has failed. */
 export const MAX_LOG_LENGTH = 20_000;
 
 export type DistributionId = number | string;

@@ -17,7 +17,7 @@ import { closeAtQuit } from '../process/quitting.ts';
 import { type BundleFile, buildStorybookBundle } from './storybook-bundle.ts';
 
 const UPLOADS_AT_ONCE = 6;
-/** Of one file. */
+/** The time that the upload of one file may take. */
 const UPLOAD_MS = 600_000;
 /** The control plane looks through all files before it answers. */
 const PUBLICATION_MS = 120_000;
@@ -37,7 +37,8 @@ const underWay = new Map<string, Promise<StorybookPublishResult>>();
 export async function getHostedStorybookStatus(projectRoot: string): Promise<HostedStorybookStatus> {
   const access = await accountAccess('Sign in to Corvalen to check the hosted Storybook.');
   const key = (await knownCloudProject(projectRoot, access))?.key;
-  // A project of the team may go by the folder's name. Until the user says that it is the same one, its site isn't shown.
+  // A project of the team may go by the folder's name. Until the user says that it is the same one, its site isn't
+  // shown.
   if (!key) return NOT_PUBLISHED;
   const reply = await requestControlPlane(access, `/api/projects/${encodeURIComponent(key)}/publications/latest`);
   const { published, published_at, author, storybook_public, view_url } = reply.fields;
@@ -94,7 +95,10 @@ export async function publishBundle(
 ): Promise<StorybookPublishResult> {
   const quitting = new AbortController();
   const isDone = closeAtQuit(() => quitting.abort());
-  /** Also answers the member that matters most. Without it, something on the way has answered, such as a proxy. */
+  /**
+   * Answers the reply and the member that matters most. Without that member, something on the way has answered, such as
+   * a proxy.
+   */
   const post = async (path: string, member: string, failure: string, body?: unknown) => {
     const request = { method: 'POST' as const, body, timeLimit: PUBLICATION_MS, cancel: quitting.signal };
     const reply = await requestControlPlane(access, path, request);

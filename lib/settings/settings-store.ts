@@ -62,7 +62,7 @@ export async function setAsideBrokenSettings(tell: (copy: string) => void): Prom
   );
 }
 
-/** Of the open project, whose folder is there. */
+/** The folder of the open project, which is there. */
 export async function getProjectRoot(): Promise<string> {
   const projectRoot = filledText((await readSettings()).projectRoot);
   if (!projectRoot) throw new Error('No project root configured. Open Settings to select your project directory.');

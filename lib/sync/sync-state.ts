@@ -32,7 +32,7 @@ export interface SyncState {
   ops: KnownTokenOp[];
   outbox: ScopedTokenOp[];
   components: ComponentBases;
-  /** Whose library the branch's history from before platforms had names holds. */
+  /** The platform whose library the branch's history from before platforms had names holds. */
   platform?: string | undefined;
 }
 
@@ -88,8 +88,8 @@ export class SyncIndex {
   }
 
   /**
-   * Keeps what else the file holds as it is by now: other branches, and the bases of other platforms. What is noted with
-   * the state is there exactly when the state is.
+   * Keeps what else the file holds as it is by now: other branches, and the bases of other platforms. What is noted
+   * with the state is there exactly when the state is.
    */
   save({ nodeId, hlc, cursor, ops, outbox, components, platform }: SyncState, noted?: BranchNotes): void {
     const fresh = { branch: this.branch ?? DEFAULT_BRANCH, branches: {} };
@@ -126,14 +126,16 @@ export class SyncIndex {
     }
   }
 
-  /** As `setCurrentBranch`, for files that are yet to become the branch's. What breaks off is noted until it is over. */
+  /**
+   * As `setCurrentBranch`, for files that are yet to become the branch's. What breaks off is noted until it is over.
+   */
   beginCheckout(name: string): void {
     this.setCurrentBranch(name, { checkout: name });
   }
 
   /**
-   * Moves to a branch that was just cut from "main", with the files as they are. What this copy has of `base`, and the new
-   * branch hasn't, counts as changed here.
+   * Moves to a branch that was just cut from "main", with the files as they are. What this copy has of `base`, and the
+   * new branch hasn't, counts as changed here.
    */
   forkBranch(name: string, base: string): void {
     const file = this.readFile();
@@ -169,7 +171,7 @@ export class SyncIndex {
     this.#changePlatforms(({ [name]: _, ...others }) => others);
   }
 
-  /** Of all platforms' units on the branch. */
+  /** Replaces what was agreed on for all platforms' units on the branch. */
   replaceBases(renderings: BranchSlice['renderings']): void {
     const file = this.readFile();
     if (file) this.writeFile(this.#withSlice(file, { ...this.#slice(file), renderings }));
@@ -184,7 +186,7 @@ export class SyncIndex {
     return isAnother;
   }
 
-  /** Of `corvalen.yml`, as last agreed on. A branch that has none of its own agrees with "main". */
+  /** The version of `corvalen.yml` that was last agreed on. A branch that has none of its own agrees with "main". */
   configVersion(): number {
     return this.#agreedVersion('configVersion');
   }

@@ -1,6 +1,6 @@
 /**
- * Brings `corvalen.yml`, the system guidance and the tokens of a branch in step with the cloud, in this order: the first
- * says which token documents there are.
+ * Brings `corvalen.yml`, the system guidance and the tokens of a branch in step with the cloud, in this order: the
+ * first says which token documents there are.
  */
 import { randomUUID } from 'node:crypto';
 import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
@@ -26,13 +26,13 @@ import { fetchTokens, runTokenSync, type TokenPassEnd, type TokenPassOptions } f
 export interface TokenSyncOptions {
   http?: HttpClient | undefined;
   now?: (() => number) | undefined;
-  /** Of an undertaking that also replaces other files. */
+  /** Where an undertaking that also replaces other files keeps its copies. */
   copies?: ReplacedCopies | undefined;
 }
 
 /**
- * A pass over the configured branch, or the one that the files belong to. Only the tokens' own failure fails it, and that
- * one only before anything was written.
+ * A pass over the configured branch, or the one that the files belong to. Only the tokens' own failure fails it, and
+ * that one only before anything was written.
  */
 export async function syncTokens(
   projectRoot: string,

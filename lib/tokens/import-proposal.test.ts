@@ -207,7 +207,7 @@ it('takes a nested tree whole also where a part of it would do, and names what i
   });
   const { proposals } = await buildImportProposal(project.root);
   const [best] = proposals;
-  // Its folders that need each other are no choice by themselves.
+  // Folders that need each other are no choice by themselves.
   expect(proposals.map(({ candidate }) => candidate.dir)).not.toContain('ui/src/community');
   expect(best?.config.tokens).toEqual({
     dir: 'ui/src',

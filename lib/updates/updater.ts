@@ -85,7 +85,7 @@ export class Updater {
       const { version } = release;
       this.isWithdrawn = version === this.options.version;
       if (this.isWithdrawn) {
-        // One that was downloaded has been withdrawn.
+        // The release that was downloaded has been withdrawn.
         this.ready = null;
         this.report({ type: 'not-available', version });
       } else {
@@ -145,7 +145,7 @@ export class Updater {
   }
 
   private fail(cause: unknown): Error {
-    // Of a connection that failed, Node only says "fetch failed" or "terminated".
+    // When a connection fails, Node only says "fetch failed" or "terminated".
     const error = cause instanceof TypeError ? new Error(NOT_REACHED, { cause }) : (cause as Error);
     this.report({ type: 'error', message: failureText(error) || String(error) });
     return error;

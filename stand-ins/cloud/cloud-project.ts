@@ -12,7 +12,7 @@ export interface CloudProject {
   team: string;
   /** When its files were last published as a whole. */
   publishedAt: string | null;
-  /** Whose the history from before platforms had names is; null until someone says so. */
+  /** The platform that the history from before platforms had names belongs to; null until someone says so. */
   defaultPlatform: string | null;
   blobs: Map<string, Buffer>;
   branches: Map<string, CloudBranch>;
@@ -58,7 +58,7 @@ export interface CloudBranch {
 }
 
 export interface StoredTokenOp {
-  /** Of all operations of the project, whichever their branch is. */
+  /** Counts all operations of the project, whichever their branch is. */
   number: number;
   op: SentTokenOp;
 }

@@ -74,8 +74,8 @@ export class CloudServer {
   }
 
   /**
-   * Hinders a route, named as where it is defined ("POST /components/:name/versions"), or all by "*". Answers how to end
-   * it. The latest hindrance counts.
+   * Hinders a route, named as where it is defined ("POST /components/:name/versions"), or all by "*". Answers how to
+   * end it. The latest hindrance counts.
    */
   hinder(route: string, hindrance: Hindrance, { studio, times = Infinity }: { studio?: string; times?: number } = {}) {
     if (!this.#routes.has(route))
@@ -159,7 +159,7 @@ interface Taken {
   query?: string[];
   /** These may also be empty. */
   mayBeEmpty?: boolean;
-  /** Its answer is a file's. */
+  /** The route answers with a file's bytes. */
   sendsBytes?: boolean;
 }
 

@@ -12,7 +12,7 @@ import { serveReleases } from './releases.ts';
 import { serveTexts } from './texts.ts';
 import { serveTokenOperations } from './token-operations.ts';
 
-/** One for each kind of thing that the cloud keeps. A new one joins by a line here. */
+/** Each kind of thing that the cloud keeps has routes of its own. A new one joins by a line here. */
 const KINDS = [
   serveProjects,
   serveBlobs,

@@ -15,7 +15,7 @@ export interface AccountMenuProps {
   avatar?: string | null;
   teamName?: string | null;
   controlPlaneUrl?: string | null;
-  /** Of the open project, which feedback is then about. */
+  /** Names the open project, which feedback is then about. */
   projectSlug?: string | null;
   /** Called after a sign-out. */
   onAccountChanged: () => void;

@@ -7,7 +7,7 @@ import { platforms } from '../workspace/platforms.ts';
 export interface CanvasContext {
   componentName: string;
   story: CanvasStoryEntry;
-  /** Those that the designer changed. */
+  /** The args that the designer changed. */
   args: Record<string, unknown>;
   /** The toolbar's settings that the designer changed, as people read them. */
   globals: { title: string; value: string }[];

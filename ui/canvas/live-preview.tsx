@@ -19,7 +19,7 @@ import { type StoryLookup, useReturningIndex, useStoryLookup } from './storybook
 import { useStorybookStatus } from './storybook/use-storybook-status.ts';
 
 export interface LivePreviewProps {
-  /** Of the open component or recipe. */
+  /** The open component or recipe. */
   componentName: string;
   /** It has been written, so there is something to show. */
   hasComponent: boolean;

@@ -35,7 +35,7 @@ const frame = () => document.querySelector<HTMLIFrameElement>('iframe[title="Com
 const canvas = standInCanvas(frame);
 let start: () => CanvasServerState | Promise<CanvasServerState>;
 let report: (state: Partial<CanvasServerState>) => void;
-/** Of the services. */
+/** What the services answer. */
 let answers: Answers;
 let libraries = 0;
 

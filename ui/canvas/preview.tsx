@@ -7,7 +7,7 @@ import { LivePreview } from './live-preview.tsx';
 import { CanvasPreview } from './stage/canvas-preview.tsx';
 
 export interface PreviewSwitchProps {
-  /** Of the open component or recipe; empty when there is none. */
+  /** The open component or recipe; empty when there is none. */
   componentName: string;
   /** It has been written, so there is something to show. */
   hasComponent: boolean;
@@ -26,7 +26,9 @@ export interface PreviewSwitchProps {
   onOpenElsewhere: (story: CanvasStoryEntry) => void;
 }
 
-/** The open component on the canvas, or in the project's own Storybook: by choice, and where there is no canvas for it. */
+/**
+ * The open component on the canvas, or in the project's own Storybook: by choice, and where there is no canvas for it.
+ */
 export function PreviewSwitch({
   isShown,
   platformKey,

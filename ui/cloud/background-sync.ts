@@ -31,7 +31,7 @@ export interface BackgroundSync {
   error: string | null;
   /** What stood in its way, if that is known. */
   obstacle: SyncObstacle | null;
-  /** Of the last pass that went through, as is the time. */
+  /** What the last pass did that went through. */
   lastSummary: SyncSummary | null;
   /** In epoch milliseconds. */
   lastSyncedAt: number | null;
@@ -64,8 +64,8 @@ let waiting = 0;
 const isEnabled = () => isSignedIn(settings.get()) && project.get().root !== null;
 
 /**
- * Brings everything in step, or waits for the pass that is under way. Null when that failed, which the store then tells. A
- * pass in the background gives way to whatever else goes on.
+ * Brings everything in step, or waits for the pass that is under way. Null when that failed, which the store then
+ * tells. A pass in the background gives way to whatever else goes on.
  */
 export async function sync({ background = false } = {}): Promise<SyncSummary | null> {
   if (!isEnabled()) return null;

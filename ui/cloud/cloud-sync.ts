@@ -20,7 +20,7 @@ export interface CloudSync {
   conflicts: readonly ComponentConflict[];
   /** The choices that are being carried out, by `conflictKey`. */
   resolving: Readonly<Record<string, ConflictChoice>>;
-  /** Of the last decisions, until the next one begins. */
+  /** How the last decisions ended, until the next one begins. */
   decisionEnds: readonly DecisionEnd[];
   isDialogOpen: boolean;
 }
@@ -33,8 +33,8 @@ export const cloudSync = createStore<CloudSync>({
 });
 
 /**
- * For whoever has synced everything: what isn't reported any more was settled elsewhere, or belongs to another branch. The
- * first conflicts bring up the dialog once nobody types; closed, it stays away until all are settled.
+ * For whoever has synced everything: what isn't reported any more was settled elsewhere, or belongs to another branch.
+ * The first conflicts bring up the dialog once nobody types; closed, it stays away until all are settled.
  */
 export function reportConflicts(reported: readonly ComponentConflict[]): void {
   const { conflicts } = cloudSync.get();
@@ -104,6 +104,6 @@ async function carryOut(conflict: ComponentConflict, choice: ConflictChoice): Pr
     // It may have been closed while the agent was at work.
     isDialogOpen: true,
   });
-  // Also after a failure, which can come after the files were written.
+  // A failure can come after the files were written.
   tellReplacedFiles();
 }

@@ -14,12 +14,12 @@ export interface MergeRequest {
   mine: UnitTexts;
 }
 
-/** Of files that only one side has, the agent reads more than these by itself. */
+/** The files that only one side has and that the request shows; the agent reads further ones by itself. */
 const MAX_SHOWN = 20;
 
 /**
- * Has the agent write one version out of both into the active platform's library. One that it left as it was counts as not
- * combined. Whatever it had written when it didn't finish is taken back: `before` is what the unit held at first.
+ * Has the agent write one version out of both into the active platform's library. One that it left as it was counts as
+ * not combined. Whatever it had written when it didn't finish is taken back: `before` is what the unit held at first.
  */
 export async function combineVersions(
   { name, platform, before }: { name: string; platform: string; before: UnitTexts },

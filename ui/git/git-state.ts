@@ -49,7 +49,7 @@ export interface GitState extends GitStatus {
   mode: GitMode | null;
   /** The studio works with the repository. */
   active: boolean;
-  /** Of the current branch; null until it has been asked for. */
+  /** How GitHub sees the current branch; null until it has been asked for. */
   github: GitHubStatus | null;
   panelOpen: boolean;
 }

@@ -138,7 +138,7 @@ export function estimateDraftGuidanceTokens(draft: SystemGuidance): number {
   return 60 + Math.ceil(texts.join(' ').length / 4);
 }
 
-/** None when the file can't be read any more. */
+/** Names the places of the clashes; there are none when the file can't be read any more. */
 function placesOf(clashes: string[]): string {
   return clashes.length > 0
     ? ` in the same place (${clashes.map(placeName).join(', ')})`

@@ -17,7 +17,7 @@ export const ATTACHABLE_IMAGE_TYPES: readonly string[] = [...ACCEPTED_IMAGE_TYPE
 
 export const isAcceptedImage = ({ type }: { type: string }): boolean => ATTACHABLE_IMAGE_TYPES.includes(type);
 
-/** Those that can be opened; the others are named to the designer. */
+/** Opens the images that can be opened; the others are named to the designer. */
 export async function openAttachedImages(files: readonly File[]): Promise<AttachedImage[]> {
   const read = await Promise.all(
     files.map(async (file) => ({ name: file.name, dataUrl: await shrinkAttachedImage(file).catch(() => null) })),
@@ -30,8 +30,8 @@ export async function openAttachedImages(files: readonly File[]): Promise<Attach
 }
 
 /**
- * The data URL to keep for a file: scaled to fit, or as it is when it fits. Fails for a damaged one, for which a provider
- * would refuse the whole request.
+ * The data URL to keep for a file: scaled to fit, or as it is when it fits. Fails for a damaged one, for which a
+ * provider would refuse the whole request.
  */
 export async function shrinkAttachedImage(file: File): Promise<string> {
   return readFileAsDataUrl((await shrink(file)) ?? file);

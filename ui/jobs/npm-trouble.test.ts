@@ -3,7 +3,7 @@ import { npmTrouble } from './npm-trouble.ts';
 
 test.each([
   ['code ENOTFOUND\nnpm error syscall getaddrinfo', /^The package registry can't be reached/],
-  // Of a package's own set-up npm says only that it failed.
+  // When a package's own set-up fails, npm says only that.
   ['code 1\nnpm error [esbuild] Failed: ENOSPC: no space left', /^There is no room left on the disk for the packages/],
   ['code EACCES\nnpm error path /home/ana/.npm/_cacache', /^Corvalen may not use \/home\/ana\/.npm\/_cacache/],
   ['code ERESOLVE\nnpm error ERESOLVE unable to resolve dependency tree', /^$/],

@@ -209,7 +209,7 @@ test('the highlighted option of a long list is in view', async () => {
   await userEvent.keyboard('{ArrowDown}');
   expect(isInView(0)).toBe(true);
 
-  // Also where the pointer rests, under which other options then come to lie.
+  // The pointer rests on an option, under which other options then come to lie.
   await userEvent.hover(list.children[1] as Element);
   expect(highlighted()).toBe('Option 1');
   await userEvent.keyboard('{End}');

@@ -1,4 +1,6 @@
-/** The project's work orders: the list, the one that is looked at, and the one that the agent's runs are recorded in. */
+/**
+ * The project's work orders: the list, the one that is looked at, and the one that the agent's runs are recorded in.
+ */
 
 import {
   type AuditExport,
@@ -18,7 +20,9 @@ import { createStore, createTurns } from '../store/store.ts';
 import { settings } from '../workspace/settings.ts';
 import { ACTIVE_WORK_ORDER_KEY, BOUND_WORK_ORDER_KEY, readStoredId, writeStoredId } from './stored-id.ts';
 
-/** A run belongs to the order that was bound when it began, whichever is picked meanwhile. Detaching ends the recording. */
+/**
+ * A run belongs to the order that was bound when it began, whichever is picked meanwhile. Detaching ends the recording.
+ */
 export interface RecordedRun {
   /** Null when nothing is recorded. */
   readonly orderId: string | null;
@@ -125,7 +129,7 @@ function takeList(orders: WorkOrderSummary[]): void {
     console.warn(`[work-orders] list went from ${before.length} to 0 — check project root / disk state`);
   }
   workOrders.set({ orders });
-  // Of an empty list the project's folder may be the cause.
+  // The project's folder may be the cause of an empty list.
   if (boundOrderId && orders.length > 0 && !orders.some(({ id, fault }) => id === boundOrderId && !fault))
     bindOrder(null);
 }

@@ -18,8 +18,8 @@ interface Leftovers {
 }
 
 /**
- * Of files that differ between the current commit and others, those that aren't as in the current one. `top` is the
- * repository as seen from its top folder.
+ * Among the files that differ between the current commit and others, finds those that aren't as in the current one.
+ * `top` is the repository as seen from its top folder.
  */
 export async function findLeftovers(
   top: Repository,

@@ -1,8 +1,8 @@
 import { git, gitFields, NETWORK_TIMEOUT, otherwise, type Repository } from '../git-command.ts';
 
 /**
- * Has submodules follow a change of the files. Git leaves them at the commit that the old files named, and the next commit
- * would take back what a colleague has updated there. One that had left its commit `before` stays where it is.
+ * Has submodules follow a change of the files. Git leaves them at the commit that the old files named, and the next
+ * commit would take back what a colleague has updated there. One that had left its commit `before` stays where it is.
  */
 export async function updateSubmodules(
   repository: Repository,
@@ -12,7 +12,7 @@ export async function updateSubmodules(
   const behind = (await movedSubmodules(repository)).filter((path) => !before.includes(path));
   if (behind.length === 0) return;
   const places = behind.map((path) => `:(top,literal)${path}`);
-  // One with uncommitted work that is in the way stays, too.
+  // A submodule whose uncommitted work is in the way stays, too.
   const update = ['submodule', 'update', '--recursive', ...options, '--', ...places];
   await git(repository, update, NETWORK_TIMEOUT).catch(otherwise(''));
 }

@@ -4,7 +4,7 @@ export interface WorkTree {
   /** "HEAD" while no branch is checked out; empty before the first commit. */
   branch: string;
   upstream: string | null;
-  /** Of the upstream. */
+  /** Counts the commits that the upstream lacks; `behind`, those that it has and this branch lacks. */
   ahead: number;
   behind: number;
   /** In the project. */

@@ -6,7 +6,7 @@ import { portableRelative } from '../../files/portable-path.ts';
 
 const KEPT_MS = 30 * 24 * 60 * 60_000;
 
-/** One for each pass, checkout or resolution, whose copies then lie together. */
+/** Keeps copies of what is replaced. Each pass, checkout or resolution has its own, so that its copies lie together. */
 export class ReplacedCopies {
   readonly #projectRoot: string;
   readonly #now: () => number;

@@ -31,14 +31,14 @@ export interface KnownTokenOp extends ScopedTokenOp {
 
 /** One branch's line of history. */
 export interface BranchSlice {
-  /** Of the token operations; empty from the start. */
+  /** Where the token operations were read up to; empty from the start. */
   cursor: string;
   /** The last one on each token that the cloud has sent. */
   ops: KnownTokenOp[];
   /** Operations that the cloud hasn't confirmed. */
   outbox: ScopedTokenOp[];
   renderings: Record<string, ComponentBases>;
-  /** Whose library the unqualified rendering holds. */
+  /** The platform whose library the unqualified rendering holds. */
   platform?: string | undefined;
   configVersion?: number | undefined;
   guidanceVersion?: number | undefined;
@@ -70,7 +70,7 @@ export interface BranchNotes {
   tokenWrites?: TokenWrite[] | undefined;
   /** The token documents of which every change counts as an edit, by brand and layer. */
   tokenDocuments?: Record<string, { placeholders: string[]; stamp?: string | undefined }>;
-  /** Of each text that is kept whole: the hash of what stood here when the cloud and this copy last agreed. */
+  /** For each text that is kept whole, the hash of what stood here when the cloud and this copy last agreed. */
   texts?: Record<string, string>;
 }
 
@@ -152,7 +152,7 @@ function withRenderings({ cursor, ops, outbox, platform, components = {} }: Reco
 export function writeSyncFile(path: string, file: SyncFile): void {
   const temporary = `${path}.tmp`;
   mkdirSync(dirname(path), { recursive: true });
-  // One left by a crash may have another mode.
+  // A temporary file left by a crash may have another mode.
   rmSync(temporary, { force: true });
   writeFileSync(temporary, JSON.stringify(file), { mode: 0o600, flag: 'wx' });
   renameSync(temporary, path);

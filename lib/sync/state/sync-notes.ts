@@ -1,6 +1,6 @@
 /**
- * What is noted in a project's sync state before it is done, so that the next pass can tell a crash from an edit. A note
- * stands until it is taken back by `undefined`.
+ * What is noted in a project's sync state before it is done, so that the next pass can tell a crash from an edit. A
+ * note stands until it is taken back by `undefined`.
  */
 import { ownMember } from '../../../common/values/records.ts';
 import type { SyncIndex } from '../sync-state.ts';
@@ -8,7 +8,7 @@ import type { BranchNotes, CopyNotes, SyncFile, UnitNote } from './sync-file.ts'
 
 type Change<Notes> = { [Note in keyof Notes]?: Notes[Note] | undefined };
 
-/** Of the index's branch. */
+/** The notes about the index's branch. */
 export function branchNotes(index: SyncIndex, file = index.readFile()): BranchNotes {
   return (file && ownMember(file.notes, index.activeBranch(file))) ?? {};
 }
@@ -20,7 +20,7 @@ export function noteOnBranch(index: SyncIndex, change: Change<BranchNotes>): voi
   index.writeFile({ ...file, notes: { ...file.notes, [branch]: notes } });
 }
 
-/** Of the units of the index's branch and platform, by their names. */
+/** The notes about the units of the index's branch and platform, by their names. */
 export function unitNotes(index: SyncIndex, file = index.readFile()): Record<string, UnitNote> {
   return ownMember(branchNotes(index, file).units, index.platform) ?? {};
 }
@@ -30,7 +30,7 @@ export function noteUnits(index: SyncIndex, change: Record<string, UnitNote | un
   noteOnBranch(index, { units: { ...branchNotes(index).units, [index.platform]: own } });
 }
 
-/** Of the files on disk, whichever branch they belong to. */
+/** The notes about the files on disk, whichever branch they belong to. */
 export function copyNotes(index: SyncIndex): CopyNotes {
   return index.readFile()?.copy ?? {};
 }

@@ -23,7 +23,7 @@ export interface TextPassOptions {
   projectRoot: string;
   /** With the branch. */
   config: TransportConfig;
-  /** Of the branch. */
+  /** The state of the branch. */
   index: SyncIndex;
   replaced: ReplacedCopies;
   onProject: (projectId?: string) => void;
@@ -37,7 +37,9 @@ export interface TextPassEnd {
   version: number;
 }
 
-/** Sends what was changed here. Once the cloud has moved on, its text takes the file's place, and an edited one is kept. */
+/**
+ * Sends what was changed here. Once the cloud has moved on, its text takes the file's place, and an edited one is kept.
+ */
 export async function syncText(shared: SharedText, options: TextPassOptions): Promise<TextPassEnd> {
   const { projectRoot, config, http } = options;
   const { local, remote, agreed } = await compare(shared, options);

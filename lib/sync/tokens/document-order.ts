@@ -1,13 +1,13 @@
 /**
- * Where tokens stand in a document. Those that were there from the first stay where their owner has them. Those that were
- * added later stand behind them, as the cloud heard of them: so all copies end with the same text.
+ * Where tokens stand in a document. Those that were there from the first stay where their owner has them. Those that
+ * were added later stand behind them, as the cloud heard of them: so all copies end with the same text.
  */
 import { flattenTokens, parentPaths, type TokenDocument } from '../../../common/tokens/token-tree.ts';
 import type { TokenCrdt } from './token-register.ts';
 
 /**
- * The tokens whose places are decided by others than the owner. One that was there from the first, and comes back, needs
- * all others to find its own. So does a stray one, which stands elsewhere in the document.
+ * The tokens whose places are decided by others than the owner. One that was there from the first, and comes back,
+ * needs all others to find its own. So does a stray one, which stands elsewhere in the document.
  */
 export function decidedOrder(document: TokenDocument, known: TokenCrdt, strays: ReadonlySet<string>): string[] {
   const isAdded = (path: string) => known.registers.get(path)?.isAdded === true;
@@ -42,7 +42,7 @@ function whereTheyPart(path: string, other: string): string {
 }
 
 /**
- * Of tokens that were set, those that were taken away first, and made again behind others of their group. So they have to
+ * Finds the tokens that were taken away first, and then made again behind others of their group. These have to
  * travel, or each copy would have them in another place. Tokens that only changed places are as they were.
  */
 export function findMadeAgain(paths: Iterable<string>, set: readonly string[], known: TokenCrdt): Set<string> {

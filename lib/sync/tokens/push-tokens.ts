@@ -4,13 +4,15 @@ import type { TokenTransport } from '../../cloud/token-operations.ts';
 
 export interface PushEnd {
   stored: number;
-  /** Those that the cloud will not have, whatever is sent with them. */
+  /** The operations that the cloud will not have, whatever is sent with them. */
   refused: { op: ScopedTokenOp; reason: string }[];
   /** Why the rest didn't get there. */
   failure: Error | null;
 }
 
-/** Sends everything at once. One operation that is refused would hold up all others, so that they are sent without it. */
+/**
+ * Sends everything at once. One operation that is refused would hold up all others, so that they are sent without it.
+ */
 export async function pushTokens(transport: TokenTransport, ops: readonly ScopedTokenOp[]): Promise<PushEnd> {
   try {
     return { stored: (await transport.push(ops)).stored, refused: [], failure: null };

@@ -21,11 +21,11 @@ export class TokenCopy {
   readonly heard: TokenCrdt;
   /** Null where it takes no part. */
   place: TokenPlace | null = null;
-  /** Its brand is one of the project's. */
+  /** The document's brand is one of the project's. */
   isListed = false;
   /** The groups that held nothing when the document was taken up. Undefined before that. */
   placeholders: string[] | undefined;
-  /** Of the file in which all stood as it is known. While it is the same one, there is nothing to read. */
+  /** The stamp of the file in which all stood as it is known. While it is the same one, there is nothing to read. */
   stamp: string | undefined;
   /** Null without a file, and before it was read. */
   document: TokenDocument | null = null;
@@ -118,7 +118,7 @@ export class TokenCopy {
   edit(ops: readonly TokenOp[]): void {
     this.#unheard = [...this.#unheard, ...ops];
     for (const { path, value } of ops) if (value === null) this.#strays.add(path);
-    // Also after a pass that took the document up and didn't reach the cloud.
+    // A pass that took the document up and didn't reach the cloud leaves the same behind.
     this.isUnsure ||= ops.some(({ hlc }) => isInitial(hlc));
     this.#known = undefined;
   }

@@ -1,7 +1,7 @@
 /**
  * Brings the token documents of a branch in step with the cloud, token by token. What was changed here is kept with its
- * time before anything is asked of the network, and what was heard before it is written: no crash and no cut network makes
- * an edit newer than it is, or takes a teammate's for one that was made here.
+ * time before anything is asked of the network, and what was heard before it is written: no crash and no cut network
+ * makes an edit newer than it is, or takes a teammate's for one that was made here.
  */
 import { isInitial } from '../../../common/sync/clock.ts';
 import type { ScopedTokenOp, TokenSyncResult } from '../../../common/sync/token-operations.ts';
@@ -18,7 +18,7 @@ import { writeCopies } from './write-copies.ts';
 
 export interface TokenPassOptions {
   projectRoot: string;
-  /** Of the branch. */
+  /** The state of the branch. */
   index: SyncIndex;
   transport: TokenTransport;
   replaced: ReplacedCopies;
@@ -56,8 +56,8 @@ export async function runTokenSync(options: TokenPassOptions): Promise<TokenPass
 }
 
 /**
- * What the tokens of a branch are to be. What it answers puts that into the files, whatever they hold, and sends nothing:
- * the files are another branch's until then.
+ * What the tokens of a branch are to be. What it answers puts that into the files, whatever they hold, and sends
+ * nothing: the files are another branch's until then.
  */
 export async function fetchTokens(options: TokenPassOptions): Promise<() => Promise<SyncScope[]>> {
   const { projectRoot, index, transport, replaced, now = Date.now } = options;

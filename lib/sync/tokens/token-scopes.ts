@@ -22,7 +22,7 @@ export interface TokenPlaces {
   layout: TokenLayout;
   /** Each document of the project's brands once. */
   listed: TokenPlace[];
-  /** Also of a brand that the project doesn't list; null for a document that can't take part here. */
+  /** Finds the place, also for a brand that the project doesn't list; null for a document that can't take part here. */
   find(scope: SyncScope): Promise<TokenPlace | null>;
 }
 

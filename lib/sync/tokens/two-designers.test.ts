@@ -170,7 +170,7 @@ async function live(cloud: CloudServer, steps: Step[], skew: number): Promise<vo
   }
 }
 
-/** Of a token and a group in its place, the later one stands. */
+/** The edit that has to stand: between a token and a group in its place, the later one. */
 function latest(seen: { token: string; value: string | undefined; at: number }[]): [string, string][] {
   const last = new Map(seen.toSorted((a, b) => a.at - b.at).map((edit) => [edit.token, edit]));
   const standing: [string, string][] = [];

@@ -5,7 +5,7 @@ import type { SyncUnitFiles } from './component-files.ts';
 import type { SpecFiles } from './unit-specs.ts';
 
 export interface UnitPassOptions {
-  /** Of one branch and one platform. */
+  /** The state of one branch and one platform. */
   index: SyncIndex;
   library: Library;
   /** Says where the library's files lie once its `platform.yml` has changed. */

@@ -1,4 +1,6 @@
-/** Where a pass, a checkout or a decision takes place: the project's copy, its branch, and the platforms with a library. */
+/**
+ * Where a pass, a checkout or a decision takes place: the project's copy, its branch, and the platforms with a library.
+ */
 import { randomUUID } from 'node:crypto';
 import { isValidPlatformId } from '../../../common/platforms/platform-ids.ts';
 import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
@@ -20,21 +22,21 @@ export interface PassOptions {
   /** Said of every version that is sent. */
   summary?: string | undefined;
   now?: (() => number) | undefined;
-  /** Of an undertaking that also replaces other files. */
+  /** Where an undertaking that also replaces other files keeps its copies. */
   copies?: ReplacedCopies | undefined;
 }
 
 export interface PassScope extends PassOptions {
   projectRoot: string;
   config: TransportConfig;
-  /** Of the configured branch, or the one that the files belong to. */
+  /** The state of the configured branch, or of the one that the files belong to. */
   index: SyncIndex;
   onProject: (projectId?: string) => void;
   copies: ReplacedCopies;
 }
 
 export interface Platforms {
-  /** Those with a library here first, then those that only the cloud has. */
+  /** The platforms with a library here first, then those that only the cloud has. */
   ids: string[];
   /** The history bears their names. */
   isAdopted: boolean;
@@ -99,7 +101,8 @@ export async function unitOptions(
 
 /**
  * A project's history bears the names of its platforms from its second library on. Answers whether it does by now: the
- * cloud's, this copy's and `corvalen.yml` change together, and what a crash or a teammate's machine has left is made up for.
+ * cloud's, this copy's and `corvalen.yml` change together, and what a crash or a teammate's machine has left is made up
+ * for.
  */
 async function requireAdoption(
   { projectRoot, config, http, index, onProject }: PassScope,

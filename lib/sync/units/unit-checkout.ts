@@ -11,7 +11,7 @@ import { LeftOutError } from './unit-place.ts';
 
 export interface LandedUnits {
   written: string[];
-  /** Those that were here and that the branch doesn't have. Library files among them stay all the same. */
+  /** The units that were here and that the branch doesn't have. Library files among them stay all the same. */
   removed: string[];
   /** All that the branch has. */
   onBranch: string[];
@@ -19,9 +19,9 @@ export interface LandedUnits {
 }
 
 /**
- * Fetches what the branch has and this disk lacks, and answers how to write it: without a request, so that it can be done
- * behind the project's closed gate. The index is the branch's. A library that lies elsewhere by then is
- * given anew. Where platforms share specs, they land in the order of their names.
+ * Fetches what the branch has and this disk lacks, and answers how to write it: without a request, so that it can be
+ * done behind the project's closed gate. The index is the branch's. A library that lies elsewhere by then is given
+ * anew. Where platforms share specs, they land in the order of their names.
  */
 export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Library) => Promise<LandedUnits>> {
   const { index, platform, isQualified = false, newNodeId, transport, library } = given;

@@ -14,9 +14,9 @@ import { isSettled, stampOf } from '../../files/file-stamp.ts';
 export const MAX_FILE_BYTES = 10 * 1024 * 1024;
 
 export interface FileReading {
-  /** Of the text as it travels. */
+  /** The hash of the text as it travels. */
   sha: string;
-  /** Of the bytes as they lie here, which an older studio has sent. */
+  /** The hash of the bytes as they lie here, which an older studio has sent. */
   rawSha: string;
 }
 

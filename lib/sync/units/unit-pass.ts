@@ -34,7 +34,7 @@ export async function syncUnits(options: UnitPassOptions): Promise<UnitPassEnd> 
   return new UnitPass(options, state).run(await transport.list());
 }
 
-/** Whose library the history from before platforms had names holds, when it is another's. */
+/** The platform whose library the history from before platforms had names holds, when it is another's. */
 export function foreignPlatform(state: SyncState, platform: string, isQualified: boolean): string | null {
   return isQualified || !state.platform || state.platform === platform ? null : state.platform;
 }
@@ -77,7 +77,7 @@ class UnitPass {
   readonly #exchange: UnitExchange;
 
   constructor(options: UnitPassOptions, state: SyncState) {
-    // Its own, since the library may be opened anew.
+    // The options are copied, since the library may be opened anew.
     this.#options = { ...options };
     this.#memory = new UnitMemory(this.#options, state);
     this.#exchange = new UnitExchange(this.#options, this.#result, this.#memory);
@@ -151,7 +151,9 @@ class UnitPass {
     return decide(unit);
   }
 
-  /** One unit that can't be read or written must not keep all others from their versions. Answers whether it is over. */
+  /**
+   * One unit that can't be read or written must not keep all others from their versions. Answers whether it is over.
+   */
   async #guarded(name: string, work: () => Promise<void>): Promise<boolean> {
     try {
       await work();

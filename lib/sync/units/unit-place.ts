@@ -26,7 +26,7 @@ export interface UnitPlace {
   name: string;
   /** The keys are relative to it. */
   folder: string;
-  /** Of the files that are the unit's, whatever they hold. */
+  /** The keys of the files that are the unit's, whatever they hold. */
   keys(): string[];
   /** Null for a file that would not be read here. Fails for a key that leads out of the unit. */
   pathFor(key: string): string | null;

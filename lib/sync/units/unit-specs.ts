@@ -47,7 +47,9 @@ export interface SpecWrite {
 export interface SpecPlaces {
   projectRoot: string;
   specsDir: string;
-  /** Of the library whose components are asked about: their records may name another spec than their names do. */
+  /**
+   * The components folder of the library that is asked about: their records may name another spec than their names do.
+   */
   componentsDir: string;
   conventions: PlatformConventions;
 }

@@ -108,7 +108,9 @@ function defaultFirst(group: TreeDocument[]): TreeDocument[] {
   );
 }
 
-/** The alternatives that the layout can hold as modes: light and dark before others, then those that most depends on. */
+/**
+ * The alternatives that the layout can hold as modes: light and dark before others, then those that most depends on.
+ */
 function chooseModes(groups: Group[], documents: TreeDocument[], { layerFiles, sharedFiles }: TokenTreeCandidate) {
   const dependents = ({ kept: { paths } }: Group) =>
     documents.filter(({ references }) => [...references].some((path) => paths.has(path))).length;
@@ -132,7 +134,7 @@ function chooseModes(groups: Group[], documents: TreeDocument[], { layerFiles, s
 /** Where one pattern can't name them all, each way to name some. */
 function nameModes({ kept, others }: Group, taken: Set<string>): (Group & { naming: FileNaming })[] {
   const nameAll = (documents: TreeDocument[]) => {
-    // One that is called `tokens.json` has no name of its own for a pattern.
+    // A document that is called `tokens.json` has no name of its own for a pattern.
     if ([kept, ...documents].some(({ file }) => !file.endsWith(TOKEN_FILE_SUFFIX))) return [];
     const naming = modeNaming(nameOf(kept), documents.map(nameOf), taken);
     return naming ? [{ kept, others: documents, naming }] : [];

@@ -4,7 +4,7 @@ import { readJsonLeniently } from '../../files/json-file.ts';
 import { documentsOf, type TokenTreeScan } from './scan-token-trees.ts';
 import { tokenSetsOf, tokensOf } from './tree-documents.ts';
 
-/** Of the documents that are opened only to say what they hold. */
+/** The documents that are opened only to say what they hold. */
 const MAX_DOCUMENTS = 1000;
 
 export interface FoundDocument {

@@ -88,7 +88,7 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
   return scan;
 }
 
-/** Of all documents that can be layers, relative to the root. */
+/** The paths of all documents that can be layers, relative to the root. */
 export function documentsOf(scan: TokenTreeScan): string[] {
   return scan.directories.flatMap(({ dir, tokenDocs, hasPlainDoc }) =>
     [...tokenDocs, ...(hasPlainDoc ? [PLAIN_DOCUMENT] : [])].map((name) => childPath(dir, name)),

@@ -11,7 +11,7 @@ const MAX_PACKAGE_LOOKUP_DEPTH = 8;
 
 /** The scripts of one `package.json`. */
 export interface PackageScripts {
-  /** Its directory relative to the project root, "." for the root. */
+  /** The build's directory relative to the project root, "." for the root. */
   cwd: string;
   scripts: Record<string, string>;
 }

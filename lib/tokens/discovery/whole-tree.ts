@@ -8,7 +8,10 @@ import { danglingReferences, readTreeDocuments, type TreeDocument } from './tree
 /** More layers than that are no tree that anyone could edit here. */
 const MAX_DOCUMENTS = 300;
 
-/** Of the references. A tree with more that lead nowhere is not whole, but with a few its owner has made mistakes. */
+/**
+ * The share of references that may lead nowhere. A tree with more that lead nowhere is not whole, but with a few its
+ * owner has made mistakes.
+ */
 const MOST_DANGLING = 0.1;
 
 /** Documents of these are there to show or to try something. */

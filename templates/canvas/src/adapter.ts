@@ -2,7 +2,7 @@
 
 export type Args = Record<string, unknown>;
 export type StoryModule = Record<string, unknown>;
-/** Of any framework: the canvas only compares them and hands them back. */
+/** A component of any framework: the canvas only compares them and hands them back. */
 export type ComponentType = unknown;
 
 /** As Storybook has it once it has put together all that is known of an arg. */

@@ -28,7 +28,9 @@ export function find(selector: string | null): Element | null {
   }
 }
 
-/** What the story has put beside its place: dialogs, menus, toasts. Icons and empty holders can stand there for good. */
+/**
+ * What the story has put beside its place: dialogs, menus, toasts. Icons and empty holders can stand there for good.
+ */
 export function besideStory(): Element[] {
   return [...document.body.children].filter((element) => {
     const isFilled = element.childElementCount > 0 || !!element.textContent?.trim();
@@ -36,12 +38,12 @@ export function besideStory(): Element[] {
   });
 }
 
-/** Its text on one line, cut short. */
+/** The element's text on one line, cut short. */
 export function textOf(element: Element): string {
   return (element.textContent ?? '').trim().replace(/\s+/g, ' ').slice(0, 40);
 }
 
-/** Those that the library gave it; the canvas marks elements with classes of its own. */
+/** The classes that the library gave the element; the canvas marks elements with classes of its own. */
 export function ownClasses(element: Element): string[] {
   return [...element.classList].filter((name) => !name.startsWith('corvalen-'));
 }

@@ -13,7 +13,7 @@ const STATES = ['hover', 'focus', 'active'] as const;
 export function refreshForcedStates(): void {
   const style = document.getElementById(STYLE_ID) ?? document.createElement('style');
   style.id = STYLE_ID;
-  // Of rules with the same weight the last one counts.
+  // Among rules with the same weight the last one counts.
   if (style !== document.head.lastElementChild) document.head.append(style);
   const sheets = [...document.styleSheets].filter((sheet) => sheet.ownerNode !== style);
   const text = sheets.flatMap((sheet) => copies(readRules(sheet))).join('\n');
@@ -21,7 +21,7 @@ export function refreshForcedStates(): void {
   if (style.textContent !== text) style.textContent = text;
 }
 
-/** None of a stylesheet from another origin, such as a web font's. */
+/** The stylesheet's rules; none where it comes from another origin, such as a web font's. */
 export function readRules(sheet: CSSStyleSheet): CSSRule[] {
   try {
     return [...sheet.cssRules];

@@ -138,7 +138,9 @@ const known = new WeakMap<StoryModule, StoryFile>();
 /** The title that Storybook's factories put in place of none. */
 const UNTITLED = 'ComposedStory';
 
-/** Storybook's index knows a file by a title that may come from its path; composed stories take theirs from the file. */
+/**
+ * Storybook's index knows a file by a title that may come from its path; composed stories take theirs from the file.
+ */
 function titled(module: StoryModule, path: string, prefix: string, importPath: string): StoryFile {
   const made = madeMeta(module);
   const meta = made?.input ?? (module.default as StoryMeta | undefined);
@@ -201,7 +203,7 @@ export function toolbarGlobals({ globalTypes = {} }: ProjectAnnotations): Canvas
   });
 }
 
-/** Those that are text. Storybook's own tools keep records there. */
+/** The initial globals that are text. Storybook's own tools keep records there. */
 export function initialGlobals({ initialGlobals = {}, globalTypes = {} }: ProjectAnnotations): Record<string, string> {
   const defaults = Object.entries(globalTypes).map(([name, { defaultValue }]) => [name, defaultValue]);
   const all = { ...Object.fromEntries(defaults), ...initialGlobals };

@@ -5,7 +5,7 @@ export type AuditStatus = 'passed' | 'failed' | 'pending' | 'running';
 
 export interface AuditOutcome {
   status: AuditStatus;
-  /** One line. */
+  /** Why the check failed or didn't run, in one line. */
   reason?: string;
   /** A line each; the agent can be asked to mend them one by one. */
   issues?: string[];

@@ -9,7 +9,9 @@ import { counted } from '../../../common/text/counted.ts';
 import { cutText } from '../../../common/text/cut-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
 
-/** Of one violation in one story: a rule that is broken in a list is broken in every row. */
+/**
+ * The elements that are named for one violation in one story: a rule that is broken in a list is broken in every row.
+ */
 const MOST_ELEMENTS = 5;
 const LONGEST_FAILURE = 2000;
 const LONGEST_OUTPUT = 5000;

@@ -32,7 +32,7 @@ export function validateCustomElements(source: string, declaredPrefix = ''): str
   return formatIssues('custom element ', issues);
 }
 
-/** Those of decorators first. */
+/** Finds the tags that a source defines, those of decorators first. */
 export function findCustomElementTags(source: string): string[] {
   return [...matches(source, DECORATOR), ...matches(source, DEFINE_CALL)];
 }

@@ -24,7 +24,7 @@ export interface IntakeState {
   /** The name of what the work is about. */
   subject: string;
   kind: ArtifactKind;
-  /** Of something new, as far as they are typed. */
+  /** The name of something new, as far as it is typed. */
   name: string;
   description: string;
   /** Null until they were asked for. */

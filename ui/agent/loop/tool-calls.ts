@@ -47,7 +47,7 @@ export async function runToolCalls(
 
 interface CallGroup {
   calls: ToolUseBlock[];
-  /** One for each call, when they are writes to one token layer. */
+  /** The write of each call, when all of them go to one token layer. */
   writes: TokenWrite[];
   /** Neighbours of one kind run together. Null for a call that runs alone. */
   kind: string | null;

@@ -13,7 +13,7 @@ export interface ShrunkImage extends ModelImage {
   resized?: { from: Size; to: Size };
 }
 
-/** Of the base-64 text. Providers take 5 MB an image, and a run sends several with every question. */
+/** The length of the base-64 text. Providers take 5 MB an image, and a run sends several with every question. */
 const MODEL_IMAGE_MAX_CHARS = 1.5 * 1024 * 1024;
 /** For an image that this page can't decode and that a provider may. */
 const UNDECODED_IMAGE_MAX_CHARS = 3 * 1024 * 1024;
@@ -59,8 +59,8 @@ export async function shrinkImageForModel(
   { media_type, data }: ModelImage,
   codec: ImageCodec | null = createBrowserImageCodec(),
 ): Promise<ShrunkImage | null> {
-  // One image of a form that it doesn't know makes a provider refuse the whole conversation, so the label counts only
-  // where nothing else can be known.
+  // A single image of a form that it doesn't know makes a provider refuse the whole conversation, so the label counts
+  // only where nothing else can be known.
   const type = signatureOf(data) ?? (codec ? null : media_type);
   const unchanged = type && ACCEPTED_IMAGE_TYPES.includes(type) ? { media_type: type, data } : null;
   const decoded = await codec?.decode(data, type ?? media_type).catch(() => null);

@@ -6,7 +6,7 @@ export interface ReportLines {
   corrected: string[];
   skipped: string[];
   unclear: string[];
-  /** Of earlier imports, and not among the variables of this one. */
+  /** The tokens of earlier imports that are not among the variables of this one. */
   missing: string[];
   available: string[];
 }

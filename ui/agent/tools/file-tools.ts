@@ -81,7 +81,7 @@ export const writeFile = tool({
     const base = isNewAndEmpty ? undefined : baseOfText(context, thing);
     const saved = await services.writeFile(path, content, base, callbacks.signal);
     const inFile = saved.now ?? content;
-    // Also where the model only repeats what it once read.
+    // The write is refused, too, where the model only repeats what it once read.
     if (!saved.ok || inFile !== inLineEndsOf(inFile, content)) return refused(refusedWrite(context, thing));
     remember(context, thing, inFile);
     return `File written: ${saved.path}`;

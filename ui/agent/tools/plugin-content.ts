@@ -4,7 +4,7 @@ import { cutText } from '../../../common/text/cut-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { imageBlock, type ToolContent, textBlock } from './tool.ts';
 
-/** Of all its texts together: a longer answer would fill the conversation, or end it. */
+/** The length of all texts of an answer together: a longer one would fill the conversation, or end it. */
 const MOST_CHARS = 60_000;
 const MOST_IMAGES = 20;
 const TEXTUAL = /^(?:text\/|application\/(?:json|yaml|xml)\b)/;
@@ -53,7 +53,7 @@ function readBlock(block: Record<string, unknown>): (TextBlock | ImageBlock)[] {
   }
 }
 
-/** One that stands in the answer itself. */
+/** Reads a resource that stands in the answer itself. */
 function readResource(resource: Record<string, unknown>): (TextBlock | ImageBlock)[] {
   const { uri, mimeType, blob } = resource;
   const text = isFilled(blob) && TEXTUAL.test(String(mimeType)) ? decoded(blob) : resource.text;

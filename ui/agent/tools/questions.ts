@@ -13,7 +13,7 @@ export interface QuestionnaireField {
   /** The question. */
   label: string;
   description?: string;
-  /** Of the two kinds that select. */
+  /** The choices of the two kinds that select. */
   options?: { value: string; label: string }[];
   default?: QuestionnaireValue;
 }

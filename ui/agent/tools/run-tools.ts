@@ -22,7 +22,7 @@ export interface ToolChoice {
 export interface RunTools {
   /** All that the run offers the model. */
   tools: ToolDefinition[];
-  /** Those that only look around, for the pass before a generation. */
+  /** The tools that only look around, for the pass before a generation. */
   exploring: ToolDefinition[];
   /** For the run's callbacks. */
   auditIds: Set<string>;
@@ -68,7 +68,7 @@ function auditTools(conventions: PlatformConventions): ToolDefinition[] {
   }));
 }
 
-/** Of the schema only what every provider takes. */
+/** A plugin's tool with as much of its schema as every provider takes. */
 function pluginTool({ name, description, input_schema }: ToolDefinition): ToolDefinition {
   const { properties = {}, required } = input_schema;
   return {

@@ -75,7 +75,7 @@ export const screenshotComponent = tool({
   },
 });
 
-/** One that matches its baseline looks as it did. */
+/** A story that matches its baseline looks as it did. */
 const isWorthALook = ({ diffPercent }: StoryCapture) => diffPercent !== 0;
 
 function captureLine({ storyExport, state, warning, baselineUpdated, diffPercent }: StoryCapture): string {

@@ -13,7 +13,7 @@ import { anyRecord, oneOf, optional, record, text, textOrNumber } from './tool-i
 /** What the catalogue names. A run offers its own project's layers instead. */
 export const DEFAULT_LAYER_IDS = ['primitive', 'semantic', 'component'] as const;
 export const ALL_LAYERS = 'all';
-/** Of the custom properties that an answer lists: by then the rule is clear. */
+/** The custom properties that an answer lists: by then the rule is clear. */
 const MAX_NAMES = 60;
 
 export const readTokens = tool({
@@ -85,7 +85,9 @@ export const writeToken = tool({
   },
 });
 
-/** Several `write_token` calls on one layer, as one write and one build. Answers an outcome for each, in their order. */
+/**
+ * Several `write_token` calls on one layer, as one write and one build. Answers an outcome for each, in their order.
+ */
 export async function writeTokenBatch(writes: readonly TokenWrite[], context: ToolContext): Promise<ToolOutcome[]> {
   try {
     if (writes.some(({ layer }) => layer !== writes[0]?.layer)) {

@@ -31,7 +31,7 @@ export interface CanvasBridgeState {
   indexes: number;
   /** Null until the first index. */
   stories: CanvasStoryEntry[] | null;
-  /** Those of one component only; the others follow. */
+  /** The stories so far are those of one component; the others follow. */
   hasMoreStories: boolean;
   failures: CanvasModuleFailure[];
   toolbar: CanvasToolbarGlobal[];
@@ -39,12 +39,12 @@ export interface CanvasBridgeState {
   /** Why there can't be an index at all. */
   indexError: string | null;
   initialGlobals: Globals;
-  /** Those that the designer changed. */
+  /** The globals that the designer changed. */
   changedGlobals: Globals;
   /** The changed ones over the initial ones. */
   globals: Globals;
   selectedId: string | null;
-  /** Those of the selected story that the designer changed. */
+  /** The selected story's args that the designer changed. */
   args: Args;
   phase: 'idle' | CanvasStoryPhase;
   storyError: string | null;
@@ -53,7 +53,7 @@ export interface CanvasBridgeState {
   inspected: CanvasInspectResult | null;
   /** How many times the designer has asked for an element. Its styles may change at any time. */
   inspections: number;
-  /** Of all stories, in the order in which they were pinned. */
+  /** The notes of all stories, in the order in which they were pinned. */
   annotations: CanvasNote[];
   /** The note that is open for writing. */
   activeAnnotationId: string | null;
@@ -183,12 +183,12 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
     }
     case 'play-result': {
       const { storyId, ok, error = 'The play function failed.' } = message;
-      // One that went on without its story fails, and the shown story isn't to blame.
+      // A play function that went on without its story fails, and the shown story isn't to blame.
       if (storyId !== now.selectedId) return {};
       return { play: { running: false, error: ok ? null : error } };
     }
     case 'inspect':
-      // One that was forgotten meanwhile stays away.
+      // An element that was forgotten meanwhile stays away.
       if (message.isUpdate) return now.inspected ? { inspected: message.payload } : {};
       return { inspected: message.payload, inspections: now.inspections + 1 };
     case 'annotate': {

@@ -64,6 +64,6 @@ export function pinsOf(notes: CanvasNote[], storyId: string | null, activeId: st
     .map(({ pin }) => pin);
 }
 
-/** Those that can go to the agent together. One that is open beside its element is still being written. */
+/** The notes that can go to the agent together. One that is open beside its element is still being written. */
 export const readyNotes = (notes: CanvasNote[], openId: string | null = null): CanvasNote[] =>
   notes.filter(({ id, text, sentAt }) => text.trim() !== '' && sentAt === null && id !== openId);

@@ -16,7 +16,7 @@ const STOPPED: CanvasServerState = { status: 'stopped', platformId: null, url: n
 export function useCanvasServer(isWanted: boolean, platformKey: string) {
   const [server, setServer] = useState(STOPPED);
   const [turn] = useState(createTurns);
-  /** One that dies again has a reason, which the designer has to see. */
+  /** A server that dies again has a reason, which the designer has to see. */
   const hasComeBack = useRef(false);
   const status = useRef(server.status);
   useLayoutEffect(() => {
@@ -42,7 +42,7 @@ export function useCanvasServer(isWanted: boolean, platformKey: string) {
 
   useEffect(() => {
     if (!isDesktopShell()) return;
-    // One that starts anew stops first.
+    // A server that starts anew stops first.
     return onCanvasEvent((state) => {
       const hasDied = status.current === 'running' && state.status === 'error';
       if (hasDied && !hasComeBack.current) {

@@ -14,7 +14,7 @@ export type CanvasPanelId = (typeof CANVAS_PANELS)[number];
 /** What the content of a panel gets. */
 export interface CanvasPanelProps {
   bridge: CanvasBridge;
-  /** Those of the component on the canvas. */
+  /** The stories of the component on the canvas. */
   componentStories: CanvasStoryEntry[];
   tokenTools: CanvasTokenTools;
   /** The note that is open beside its element, and so not listed. */

@@ -207,7 +207,7 @@ test('what fails accessibility is shown by weight, each element in its story, an
       violations: [minor, { ...VIOLATION, nodes: [...VIOLATION.nodes] }],
     },
   ];
-  // Those of another component don't count.
+  // The violations of another component don't count.
   const others = [{ ...counts, storyId: 'card--plain', storyName: 'Plain', violations: [minor] }];
   bridge.state.set({ a11y: { ...A11Y_IDLE, results: others } });
   await expect.element(button('Check all 2 stories')).toBeVisible();

@@ -7,7 +7,7 @@ export interface FixedFiles {
   after: ComponentSnapshot;
 }
 
-/** Those that hold something which is neither the fix's nor from before it, or can't be read. */
+/** The components that hold something which is neither the fix's nor from before it, or can't be read. */
 export function componentsChangedSince({ before, after }: FixedFiles, now: ComponentSnapshot, names: string[]) {
   return names.filter((name) => {
     const [old, fixed, found] = [before.get(name), after.get(name), now.get(name)];

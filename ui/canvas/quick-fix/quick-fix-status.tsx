@@ -10,7 +10,7 @@ import type { QuickFixRun } from './quick-fix.ts';
 
 interface QuickFixStatusProps extends PopoverSurroundings, Pick<QuickFixRun, 'phase' | 'isUnfinished' | 'changes'> {
   anchor: CanvasRect | undefined;
-  /** Of the element. */
+  /** What the element is called. */
   label: string;
   onReview: () => void;
   onDismiss: () => void;

@@ -23,7 +23,7 @@ import { type BoardChoice, useBoard, useComponentStories, useStoryChoice } from 
 
 export interface CanvasStageProps {
   session: CanvasSession;
-  /** Of the open component or recipe. */
+  /** The open component or recipe. */
   componentName: string;
   /** False while the studio shows something else in its place: the tools go, the story stays. */
   isShown: boolean;
@@ -123,7 +123,9 @@ function StudioTools({ session, componentName, url, stories, board, ...props }: 
   );
 }
 
-/** For a page that lists its stories another page is enough. Where some are missing, the server may be what is wrong. */
+/**
+ * For a page that lists its stories another page is enough. Where some are missing, the server may be what is wrong.
+ */
 const isSound = (now: CanvasBridgeState) => isReady(now) && now.indexError === null && now.failures.length === 0;
 
 interface IssuesProps {

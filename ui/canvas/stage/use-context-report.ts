@@ -11,7 +11,7 @@ import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 
 interface Shown {
   componentName: string;
-  /** Those of the component. */
+  /** The component's stories. */
   stories: CanvasStoryEntry[];
   isShown: boolean;
   frame: RefObject<HTMLElement | null>;

@@ -56,7 +56,7 @@ function showAlone(bridge: CanvasBridge, view: Store<StageView>, id: string): vo
 }
 
 export interface BoardChoice {
-  /** Those of the component, or of the whole library while it has none. */
+  /** The component's stories, or those of the whole library while it has none. */
   stories: CanvasStoryEntry[];
   /** The args that can make the rows. */
   axes: string[];

@@ -1,6 +1,6 @@
 import { NODE_UNFIT, STORYBOOK_MISSING } from '../../../common/canvas/storybook.ts';
 
-/** Of a reason; the status bar has the whole log. */
+/** A reason has at most so many lines; the status bar has the whole log. */
 const REASON_LINES = 6;
 
 export function lastLine(logs: string[]): string | null {
@@ -16,7 +16,10 @@ export function endedAtWork(logs: string[]): boolean {
   return /Local:\s+http[\s\S]*\nStorybook exited with .*$/i.test(logs.join(''));
 }
 
-/** What the studio makes of the failure, or the first error that Storybook tells, without the way there through its code; else how the log ends. */
+/**
+ * What the studio makes of the failure, or the first error that Storybook tells, without the way there through its
+ * code; else how the log ends.
+ */
 export function failureReason(logs: string[]): string {
   const lines = linesOf(logs);
   const last = lines.at(-1) ?? '';

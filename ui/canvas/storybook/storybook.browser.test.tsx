@@ -14,7 +14,7 @@ import { LivePreview } from '../live-preview.tsx';
 import { StorybookStatusBar } from '../storybook-status-bar.tsx';
 
 let state: StorybookState;
-/** Of a set-up job. */
+/** Tells the page of a set-up job's news. */
 let report: (event: PlatformJobNews) => void;
 let send: (event: StorybookEvent) => void;
 let answers: Record<string, () => unknown>;

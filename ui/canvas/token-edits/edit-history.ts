@@ -30,7 +30,7 @@ export function createEditHistory(): EditHistory {
       return add(before, after);
     },
     async takeBack(change, restore) {
-      // Of several that go together, one may have been taken back before another failed.
+      // Where several changes go together, one may have been taken back before another failed.
       if (!changes.includes(change)) return true;
       const { removed, added } = change;
       let { at } = change;

@@ -50,7 +50,7 @@ export function tokenIndex(
   return new Map(entries.map((entry) => [entry.varName, entry]));
 }
 
-/** Of few layers, the last one is no component's own. */
+/** Tells the kinds of layers apart. Where there are few, the last one is no component's own. */
 export function layerTests(layers: TokenLayers): LayerTests {
   const ids = [...layers.keys()];
   return {
@@ -63,7 +63,7 @@ const SPACING_TYPE = /^(?:dimension|spacing|sizing|size)$/i;
 const SPACING_PATH = /(?:^|[._-])(?:spaces?|spacing|spacer|gap|gutter|inset|padding|margin|stack|layout)(?:$|[._-])/i;
 const SPACING_VALUE = /^(?:[-+]?(?:\d+\.?\d*|\.\d+)(?:px|rem|em)$|\{.*\}$|calc\()/i;
 
-/** Those that a distance on the canvas may come from. */
+/** The tokens that a distance on the canvas may come from. */
 export function spacingTokensFromIndex(
   tokens: CanvasTokenIndex,
   isTopLayer: LayerTests['isTopLayer'],

@@ -4,7 +4,7 @@ import yaml from 'highlight.js/lib/languages/yaml';
 highlighter.registerLanguage('yaml', yaml);
 
 export interface YamlLine {
-  /** Its text is escaped. */
+  /** The line as markup, its text escaped. */
   html: string;
   /** The number of blanks at its start. */
   indent: number;

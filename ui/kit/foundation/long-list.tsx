@@ -3,7 +3,7 @@ import { useViewWindow } from './view-window.ts';
 
 interface LongListProps<Row> extends Omit<ComponentPropsWithoutRef<'ul'>, 'children'> {
   rows: readonly Row[];
-  /** Of every row, in pixels, as the stylesheet draws them. */
+  /** The height of every row in pixels, as the stylesheet draws them. */
   rowHeight: number;
   /** Draws a row as an `li` with a key. */
   children: (row: Row, index: number) => ReactNode;

@@ -3,7 +3,7 @@ import { defineConfig } from 'vite';
 
 export default defineConfig({
   root: 'ui/kit/gallery',
-  // Its own cache: the application's development server may run at the same time.
+  // The gallery has a cache of its own: the application's development server may run at the same time.
   cacheDir: '../../../node_modules/.vite-kit',
   plugins: [react()],
   server: { host: '127.0.0.1' },

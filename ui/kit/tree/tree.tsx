@@ -10,7 +10,7 @@ export const TREE_LINE = 28;
 
 export interface TreeHeadProps extends Omit<ComponentProps<'button'>, 'children'> {
   label: string;
-  /** Of what lies below. */
+  /** How many entries lie below. */
   count: number;
   isOpen: boolean;
 }
@@ -58,7 +58,7 @@ export function TreeItem({
   const { key, level, position, siblings, isExpanded } = row;
   return (
     <div
-      // Its content also has the name of the button that folds it.
+      // The row's content also has the name of the button that folds it.
       aria-label={name}
       {...rest}
       className={classNames('tree-item', className)}

@@ -6,7 +6,7 @@ import type { PluginsPanelModel } from '../panel/plugins-state.ts';
 
 export interface EntryProps {
   plugin: MarketplacePlugin;
-  /** Of its catalogue. */
+  /** The address of the catalogue that offers it. */
   sourceUrl: string;
   panel: PluginsPanelModel;
 }

@@ -31,7 +31,7 @@ export const TOKEN_START_OPTIONS: readonly Choice<TokenStart>[] = [
   },
 ];
 
-/** Of the files that a component is written in. */
+/** The endings of the files that a component is written in. */
 export const FILE_ENDINGS: Record<string, string> = {
   react: 'tsx',
   vue: 'vue',

@@ -47,7 +47,7 @@ export interface PublishedState {
   isPublishing: boolean;
   isBuildingHere: boolean;
   isDeploying: boolean;
-  /** Of what is being built, or was last. */
+  /** The version that is being built, or was last. */
   builtVersion: string;
   outcome: Outcome | null;
   error: string | null;

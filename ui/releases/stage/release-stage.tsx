@@ -3,7 +3,7 @@ import { type ReactNode, useId } from 'react';
 import { Heading } from '../../kit/kit.ts';
 
 export interface ReleaseStageProps {
-  /** Its number on the way from one's own work to a published version. */
+  /** The stage's number on the way from one's own work to a published version. */
   step: number;
   title: string;
   /** What the stage deals with, in the words of those who build it. */

@@ -22,7 +22,7 @@ beforeEach(() => {
 
 const call = { type: 'tool_result', id: '1', name: 'write_file', result: 'ok' } as const;
 const recorded = { kind: 'tool_result', id: '1', name: 'write_file', result: 'ok', isError: false, imageCount: 0 };
-/** Its JSON text has this many characters. */
+/** An input whose JSON text has this many characters. */
 const inputOf = (length: number) => ({ content: 'a'.repeat(length - 14) });
 const usage = { inputTokens: 1, outputTokens: 2, cacheCreationInputTokens: 3, cacheReadInputTokens: 4, durationMs: 5 };
 const wait = { retryAfterSeconds: 8, attempt: 2 };

@@ -8,7 +8,7 @@ import { StudioPage } from './studio-page.tsx';
 
 export interface Page {
   Screen: ComponentType<{ isShown: boolean }>;
-  /** Its tab in the header, if it has one now. */
+  /** The page's tab in the header, if it has one now. */
   tab?: (now: Situation) => PageTab | false;
   /** Left out for a page that is always there. Whoever asks for one that isn't is led to the components… */
   isThere?: (now: Situation) => boolean;

@@ -13,6 +13,6 @@ export function useSystemPurpose(): string | undefined {
 async function readPurpose(): Promise<string | undefined> {
   const brief = await readDesignMd();
   if (!brief) return undefined;
-  // Its parser is large, and few projects have a brief.
+  // The parser of design briefs is large, and few projects have one.
   return (await import('../../inspiration/design-md.ts')).designMdExcerpt(brief);
 }

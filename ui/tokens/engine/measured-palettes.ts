@@ -4,7 +4,7 @@ import { rgbToHex } from '../values/value-notation.ts';
 export interface PaletteColor {
   /** "#rrggbb" in lower case. */
   hex: string;
-  /** Of the sampled pixels, from 0 to 1. */
+  /** The share of the sampled pixels, from 0 to 1. */
   share: number;
 }
 
@@ -16,7 +16,7 @@ const PALETTE_ALPHA_THRESHOLD = 128;
 /** Large enough that the edge of an area, a row of mixed pixels, is little of the picture. */
 const LONGEST_SIDE = 512;
 const CHANNELS = [0, 1, 2] as const;
-/** Of a channel, in each of the cells that pixels are counted in. */
+/** The levels of a channel that fall into one of the cells in which pixels are counted. */
 const CELL_LEVELS = 16;
 /** Rarer than that are the edges between colours. */
 const LEAST_SHARE = 0.005;
@@ -61,8 +61,8 @@ export async function measureImagePalette(
 }
 
 /**
- * The most frequent colours of RGBA pixels, the largest share first. A flat colour comes out of a lossy file as a cloud of
- * near ones, and the edges between two as a little of everything: neither is a colour of its own.
+ * The most frequent colours of RGBA pixels, the largest share first. A flat colour comes out of a lossy file as a cloud
+ * of near ones, and the edges between two as a little of everything: neither is a colour of its own.
  */
 export function quantizePalette(pixels: ArrayLike<number>, maxColors = PALETTE_SIZE): PaletteColor[] {
   const samples = samplePixels(pixels);

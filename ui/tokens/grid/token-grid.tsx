@@ -16,7 +16,7 @@ import type { TokenModeView } from './token-mode-view.ts';
 import { TokenRows } from './token-rows.tsx';
 
 export interface TokenGridProps {
-  /** Those of the layer that the search has left. */
+  /** The layer's tokens that the search has left. */
   tokens: readonly FlatToken[];
   layer: string;
   /** As the mode shown has them. */

@@ -46,7 +46,7 @@ export interface TokenEditorState extends TokenEditorSource {
   activeLayerVariesByMode: boolean;
   /** By layer: the tokens that the mode shown overrides. */
   overridden: Record<string, ReadonlySet<string>>;
-  /** Those of the active layer. */
+  /** The overridden tokens of the active layer. */
   overriddenPaths: ReadonlySet<string>;
   /** The active layer's tokens; a token that didn't change keeps its object. */
   flatTokens: readonly FlatToken[];

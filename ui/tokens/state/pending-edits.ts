@@ -51,7 +51,7 @@ export function applyEdit(documents: TokenDocuments, edit: PendingTokenEdit): To
 }
 
 export interface AppliedEdits extends Omit<AppliedChanges, 'applied'> {
-  /** Those that have a place, as changes of what was read. */
+  /** The edits that have a place, as changes of what was read. */
   edits: PendingEdits;
 }
 

@@ -85,7 +85,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     });
   }
 
-  /** Also without edits: the service refuses to save for another brand than the active one. */
+  /** Runs even without edits: the service refuses to save for another brand than the active one. */
   async function saveEdits(): Promise<void> {
     const { edits: sent, activeBrand } = get();
     const saved = await service.saveTokens({ changes: changesOf(sent), brand: activeBrand }).catch(async (reason) => {

@@ -15,7 +15,7 @@ export interface OrderListProps {
   orders: WorkOrderSummary[];
   activeOrderId: string | null;
   boundOrderId: string | null;
-  /** Of the agent's run that is under way. */
+  /** What is recorded of the agent's run that is under way. */
   run: RecordedRun | null;
   loading: boolean;
   onSelect: (id: string | null) => void;

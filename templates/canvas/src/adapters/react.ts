@@ -16,7 +16,7 @@ import type {
 interface StoryContext {
   id: string;
   args: Args;
-  /** Of decorators: what they remember, and their effects. */
+  /** What decorators remember, and their effects. */
   hooks: { renderListener(storyId: string): void; clean(): void };
   unboundStoryFn: FunctionComponent<StoryContext>;
 }
@@ -26,7 +26,7 @@ interface ReactStory extends ComposedStory {
   run?: (context: { canvasElement: HTMLElement; args: Args }) => Promise<void>;
 }
 
-/** Of each story that was loaded, by its id. */
+/** The context of each story that was loaded, by its id. */
 const contexts = new Map<string, StoryContext>();
 /** How to render anew what stands in an element. */
 const renderings = new WeakMap<Element, (context: StoryContext) => void>();
@@ -44,7 +44,10 @@ const ownAnnotations = {
 /** How each story on the page takes args that it sets itself, by the story's id. */
 const ownArgs = new Map<string, (changed: Args) => void>();
 
-/** Of Storybook's add-on for themes, which has a button of its own there and declares nothing. */
+/**
+ * What a project registers with Storybook's add-on for themes, which has a button of its own there and declares
+ * nothing.
+ */
 interface RegisteredThemes {
   themes: string[];
   defaultTheme: string;
@@ -70,7 +73,7 @@ function openChannel(): void {
 }
 openChannel();
 
-/** Its decorators would only take note of a story's code. */
+/** The documentation add-on's decorators are left out: they would only take note of a story's code. */
 const { argTypesEnhancers, parameters = {} } = descriptions;
 const describing = { argTypesEnhancers, parameters };
 

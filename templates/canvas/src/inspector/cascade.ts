@@ -10,7 +10,7 @@ export interface Applied extends Declaration {
   rule: StyleRule | null;
   /** How far away the scope begins that it is written for. The nearest counts more. */
   distance: number;
-  /** Its place among all that apply. */
+  /** The declaration's place among all that apply. */
   place: number;
 }
 
@@ -98,7 +98,10 @@ export function cascade(all: readonly Applied[], computed: CSSStyleDeclaration):
   return winners;
 }
 
-/** Of declarations for the same property. Null when the winner gives way to the browser's own stylesheet. */
+/**
+ * The declaration that wins among those for the same property. Null when the winner gives way to the browser's own
+ * stylesheet.
+ */
 export function strongest(rivals: readonly Applied[]): Applied | null {
   const [first, ...others] = [...rivals].reverse().sort(compare);
   if (!first || /^revert$/i.test(first.value)) return null;

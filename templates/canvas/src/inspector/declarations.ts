@@ -28,7 +28,7 @@ interface Reference {
   resolved: string;
 }
 
-/** Of `var(--own, var(--color))` the second one, as long as nobody has defined the first. */
+/** The reference in force: in `var(--own, var(--color))` the second one, as long as nobody has defined the first. */
 function referenceIn(value: string, computed: CSSStyleDeclaration): Reference | null {
   const found = VARIABLE.exec(value);
   if (!found) return null;
@@ -70,7 +70,7 @@ export function forgetElements(): void {
   if (sheets) sheets.declarations = new WeakMap();
 }
 
-/** Of the element itself. The measurements ask on every move of the pointer. */
+/** The declarations of the element itself. The measurements ask on every move of the pointer. */
 export function declarationsFor(element: Element): CanvasInspectedDeclaration[] {
   const { declarations } = readSheets();
   const known = declarations.get(element) ?? readDeclarations(element);
@@ -180,7 +180,7 @@ function chainOf(varName: string, element: Element, computed: CSSStyleDeclaratio
   return chain;
 }
 
-/** Of the element itself, or else of the nearest one around it that has one. */
+/** The element's own definition, or else that of the nearest element around it that has one. */
 function definitionFor(name: string, element: Element): string | undefined {
   const { definitions, registered } = readSheets();
   const index = definitions.get(name);

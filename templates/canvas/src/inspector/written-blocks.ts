@@ -6,7 +6,7 @@ const MARKS = /\/\*[\s\S]*?(?:\*\/|$)|\\.|"(?:[^"\\]|\\.)*"?|'(?:[^'\\]|\\.)*'?|
 
 interface Block {
   prelude: string;
-  /** Its own declarations up to a rule nested in it, or behind one. */
+  /** The block's own declarations up to a rule nested in it, or behind one. */
   text: string;
   /** As the browser writes them. */
   cssText: string;

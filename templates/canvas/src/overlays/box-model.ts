@@ -24,7 +24,7 @@ const within = ({ left, top, right, bottom }: Box, inwards: (side: CanvasBoxSide
   bottom: bottom - inwards('bottom'),
 });
 
-/** Its box without the border. */
+/** The element's box without the border. */
 export function insideOf(element: Element): Box {
   const style = getComputedStyle(element);
   return within(element.getBoundingClientRect(), (side) => lengthOf(style, `border-${side}-width`));

@@ -9,7 +9,7 @@ export interface Label {
   text: string;
   /** What follows "corvalen-measure-" in its classes. */
   classes: string[];
-  /** Its middle. */
+  /** The middle of the piece. */
   x: number;
   y: number;
   /** The side of the element that it is about. */

@@ -2,7 +2,7 @@ import { find } from '../dom.ts';
 import type { CanvasPin } from '../protocol.ts';
 import type { Box } from './pieces.ts';
 
-/** Of a marker, to its middle. */
+/** The distance from a marker's edge to its middle. */
 const RADIUS = 11;
 /** From one marker to the next on the same corner. */
 const STEP = 18;
@@ -69,7 +69,7 @@ export class Pins {
     marker.className = 'corvalen-pin';
     marker.type = 'button';
     marker.title = 'Open this note';
-    // None of it is meant for the story, which may close what is open.
+    // What happens on a marker isn't meant for the story, which may close what is open.
     for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
       marker.addEventListener(type, (event) => {
         event.preventDefault();

@@ -15,7 +15,9 @@ export function invalidateSpacing(): void {
   resolved = null;
 }
 
-/** Those that are lengths, each as wide as it is on this page: only the browser knows its units, sums and themes. */
+/**
+ * The tokens that are lengths, each as wide as it is on this page: only the browser knows its units, sums and themes.
+ */
 export function spacingTokens(): ResolvedSpacingToken[] {
   if (resolved) return resolved;
   const probes = document.createElement('div');

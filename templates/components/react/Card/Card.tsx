@@ -5,7 +5,7 @@ import './Card.css';
 export interface CardProps extends HTMLAttributes<HTMLElement> {
   variant?: 'default' | 'elevated' | 'outlined';
   size?: 'sm' | 'md' | 'lg';
-  /** Of the media; "none" leaves it to them. */
+  /** The media's proportions; "none" leaves them to the media. */
   aspectRatio?: '16/9' | '4/3' | '1/1' | 'none';
   /** An image or a video. */
   media?: ReactNode;

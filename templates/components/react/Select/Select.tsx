@@ -19,7 +19,7 @@ export interface SelectOption {
 
 export interface SelectProps extends Omit<HTMLAttributes<HTMLDivElement>, 'onChange' | 'defaultValue'> {
   options: ReadonlyArray<SelectOption>;
-  /** Of the selected option. The select keeps no choice of its own. */
+  /** The selected option's value. The select keeps no choice of its own. */
   value?: string;
   onChange?: (value: string, option: SelectOption) => void;
   onOpen?: () => void;

@@ -2,7 +2,7 @@ import type { CanvasInspectResult, CanvasTreeNode } from '../../../../common/can
 import type { TreeRow } from '../../../kit/kit.ts';
 import { withoutScopes } from '../../module-classes.ts';
 
-/** Its key is the selector of its element. */
+/** A row's key is the selector of its element. */
 export interface LayerRow extends TreeRow {
   kind: CanvasTreeNode['kind'];
   label: string;
