@@ -54,7 +54,8 @@ const from = (catalogue: string, id = 'acme') => ({ catalogue, id });
 
 test.each<[string, InstallChoice['offer'], InstallChoice['offer'] | null, asks: boolean, keepsSettings?: boolean]>([
   ['its own catalogue', from(CATALOGUE), from(CATALOGUE), false, true],
-  ["another plugin's entry there", from(CATALOGUE), from(CATALOGUE, 'other'), true, true],
+  ["another plugin's entry there", from(CATALOGUE), from(CATALOGUE, 'other'), true, false],
+  ['the entry that it came from, which has another id,', from(CATALOGUE, 'x'), from(CATALOGUE, 'x'), false, true],
   ['another catalogue', from(CATALOGUE), from('https://b.example/'), true, false],
   ['the disk', from(CATALOGUE), undefined, true, true],
   ['a catalogue, in the place of one from the disk,', undefined, from(CATALOGUE), true, false],

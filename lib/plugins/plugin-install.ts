@@ -14,7 +14,14 @@ import { execNpm } from '../process/spawn-utils.ts';
 import { type Installable, installArchive } from './archive-install.ts';
 import { adoptPlugin, listPlugins, startPlugin } from './installed-plugins.ts';
 import { type PluginManifest, readManifest } from './plugin-manifest.ts';
-import { keptFiles, noteOrigin, type PluginOrigin, readOrigin, takeAlong } from './plugin-origin.ts';
+import {
+  type CatalogueOffer,
+  keptFiles,
+  noteOrigin,
+  type PluginOrigin,
+  readOrigin,
+  takeAlong,
+} from './plugin-origin.ts';
 import { disconnectPlugin, findPlugin, forgetSettings, pluginsFolder, requirePlugin } from './plugin-registry.ts';
 
 const NPM_LIMIT_MS = 180_000;
@@ -22,7 +29,7 @@ const NPM_MAX_OUTPUT = 5 * 1024 * 1024;
 
 export interface InstallChoice {
   /** The catalogue's entry that the archive belongs to; none for an archive from the disk. */
-  offer?: { catalogue: string; id: string };
+  offer?: CatalogueOffer;
   /** The user's yes to a replacement, as the question asked for it. */
   consent?: string;
 }
@@ -65,7 +72,7 @@ export async function installPluginFromZip(
         undo = () => restore().then(() => startAgain(found.id));
       }
       const kept = isUpdate ? await keptFiles(earlier, arriving) : [];
-      await noteOrigin(arriving, offer?.catalogue ?? null, kept);
+      await noteOrigin(arriving, offer ?? null, kept);
       // Installing packages runs programs of theirs, which waits until the user trusts a plugin of somebody else.
       const wanted = isTrusted ? kept : kept.filter((file) => !file.startsWith('node_modules/'));
       hadPackages = isTrusted && isUpdate && (await needsPackagesOf(earlier, arriving));
@@ -100,11 +107,12 @@ async function judge(
 ): Promise<Judgement> {
   if (!(await lstat(earlier).catch(() => null))) return { isReplacing: false, isTrusted: true, isUpdate: false };
   const origin = await readOrigin(earlier);
-  const isOwnEntry = offer === undefined || offer.id === found.id;
-  const isSameCatalogue = offer !== undefined && origin?.catalogue === offer.catalogue;
-  const isTrusted = offer === undefined || isSameCatalogue;
-  const judgement = { isReplacing: true, isTrusted, isUpdate: isTrusted || (origin === null && isOwnEntry) };
-  if (isSameCatalogue && isOwnEntry) return judgement;
+  const isFromDisk = offer === undefined;
+  const isOwnEntry = !isFromDisk && [found.id, origin?.offer?.id].includes(offer.id);
+  const isKnownUpdate = isOwnEntry && origin?.offer?.catalogue === offer.catalogue;
+  const isTrusted = isFromDisk || isKnownUpdate;
+  const judgement = { isReplacing: true, isTrusted, isUpdate: isTrusted || (isOwnEntry && origin === null) };
+  if (isKnownUpdate) return judgement;
 
   const replaces = identityOf(await readManifest(earlier), basename(earlier), origin);
   const by = { ...identityOf(found, found.id, null), catalogue: offer?.catalogue ?? null };
@@ -121,7 +129,11 @@ async function judge(
 
 function identityOf(manifest: PluginManifest | null, folder: string, origin: PluginOrigin | null): PluginIdentity {
   const { name = folder, version } = manifest ?? {};
-  return { name, ...(version !== undefined && { version }), ...(origin && { catalogue: origin.catalogue }) };
+  return {
+    name,
+    ...(version !== undefined && { version }),
+    ...(origin && { catalogue: origin.offer?.catalogue ?? null }),
+  };
 }
 
 async function digestOf(file: string, context: string): Promise<string> {

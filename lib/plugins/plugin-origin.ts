@@ -9,9 +9,15 @@ const NOTE = '.installed.json';
 /** What npm made for the earlier version gives way to what the new one brings. */
 const OF_NPM = ['node_modules', 'package-lock.json'];
 
+/** An entry of a catalogue, by the catalogue's address. */
+export interface CatalogueOffer {
+  catalogue: string;
+  id: string;
+}
+
 export interface PluginOrigin {
-  /** The address of the catalogue; null for an archive from the disk. */
-  catalogue: string | null;
+  /** Null for an archive from the disk. */
+  offer: CatalogueOffer | null;
   /** What the archive brought. All else in the folder is the plugin's own work, its packages, or its user's. */
   files: string[];
 }
@@ -21,19 +27,23 @@ export async function readOrigin(folder: string): Promise<PluginOrigin | null> {
   try {
     const noted: unknown = JSON.parse((await readTextFile(join(folder, NOTE))) ?? 'null');
     if (!isRecord(noted) || !Array.isArray(noted.files)) return null;
-    return { catalogue: typeof noted.catalogue === 'string' ? noted.catalogue : null, files: noted.files.map(String) };
+    const { catalogue, id } = isRecord(noted.offer) ? noted.offer : {};
+    return {
+      offer: catalogue ? { catalogue: String(catalogue), id: String(id) } : null,
+      files: noted.files.map(String),
+    };
   } catch {
     return null;
   }
 }
 
 /** Has to come before anything else is put beside the archive's files. */
-export async function noteOrigin(folder: string, catalogue: string | null, kept: readonly string[]): Promise<void> {
+export async function noteOrigin(folder: string, offer: CatalogueOffer | null, kept: readonly string[]): Promise<void> {
   const path = join(folder, NOTE);
   // An archive's own would speak for itself.
   await rm(path, { recursive: true, force: true });
   const files = (await filesIn(folder)).filter((file) => !kept.includes(file));
-  await writeFile(path, JSON.stringify({ catalogue, files } satisfies PluginOrigin));
+  await writeFile(path, JSON.stringify({ offer, files } satisfies PluginOrigin));
 }
 
 /** What an update leaves as it is: all that the earlier archive didn't bring, or, when nobody knows, what is new to the next. */
