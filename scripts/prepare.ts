@@ -30,6 +30,12 @@ export function ensureVirtualDesktop(): void {
   );
 }
 
+/** A proxy that looks into what it passes on, as companies have them. */
+export function ensureProxy(): void {
+  if (!onPath('mitmdump')) installDebianPackages('a proxy', ['mitmproxy']);
+  if (!onPath('mitmdump')) throw new Error('This needs mitmproxy.');
+}
+
 /** The Node and npm that run the tools of the user's libraries, laid out as in an installed release. */
 export function ensureNodeRuntime(): void {
   const version = process.version;

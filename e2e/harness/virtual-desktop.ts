@@ -11,25 +11,28 @@ export interface ScreenWindow {
   isShown: boolean;
 }
 
+type AtEnd = (close: () => void | Promise<void>) => void;
+
 /** A desktop of the test's own, with a window manager: without one, no window can be hidden. */
 export class VirtualDesktop {
   readonly display: string;
   private readonly screenFolder: string;
 
   /** Null where its programs are missing. */
-  static async start(): Promise<VirtualDesktop | null> {
+  static async start(atEnd: AtEnd = onTestFinished): Promise<VirtualDesktop | null> {
     if (['Xvfb', 'openbox', 'xwininfo'].some((name) => spawnSync(name, ['--help']).error)) return null;
     const screenFolder = mkdtempSync(join(tmpdir(), 'corvalen-screen-'));
-    onTestFinished(() => rmSync(screenFolder, { recursive: true, force: true }));
+    atEnd(() => rmSync(screenFolder, { recursive: true, force: true }));
     const server = spawn(
       'Xvfb',
       ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-fbdir', screenFolder, '-nolisten', 'tcp'],
       { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
     );
-    endWithTest(server);
+    atEnd(() => end(server));
     const [number] = await once(server.stdio[3] as Readable, 'data');
     const desktop = new VirtualDesktop(`:${String(number).trim()}`, screenFolder);
-    endWithTest(spawn('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: desktop.display } }));
+    const manager = spawn('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: desktop.display } });
+    atEnd(() => end(manager));
     return desktop;
   }
 
@@ -56,11 +59,9 @@ export class VirtualDesktop {
   }
 }
 
-function endWithTest(child: ChildProcess): void {
-  onTestFinished(async () => {
-    if (child.exitCode !== null || child.signalCode !== null) return;
-    const ended = once(child, 'exit');
-    child.kill();
-    await ended;
-  });
+async function end(child: ChildProcess): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return;
+  const ended = once(child, 'exit');
+  child.kill();
+  await ended;
 }
