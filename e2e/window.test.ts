@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { browserOrExplain } from '../desktop/find-browser.ts';
@@ -34,6 +36,23 @@ async function endsCleanly(application: ChildProcess, started: Descendants): Pro
   await vi.waitFor(() => expect(started.running()).toEqual([]), 2000);
 }
 
+/** Answers what is asked of a proxy, by whichever program. */
+async function watchedNetwork(): Promise<{ settings: NodeJS.ProcessEnv; asked: Set<string> }> {
+  const asked = new Set<string>();
+  const proxy = createServer((request, response) => {
+    asked.add(new URL(request.url as string).hostname);
+    response.writeHead(502).end();
+  });
+  proxy.on('connect', ({ url }, socket) => {
+    asked.add(String(url).replace(/:443$/, ''));
+    socket.on('error', () => {}).end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
+  });
+  await once(proxy.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void proxy.close());
+  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  return { asked, settings: { http_proxy: address, https_proxy: address } };
+}
+
 test('the application shows the splash, then its window, and leaves nothing running when it is ended', async ({
   skip,
 }) => {
@@ -43,7 +62,8 @@ test('the application shows the splash, then its window, and leaves nothing runn
   const home = await homeWith({ useSystemNode: true });
   const [loginShell, asked] = [join(home, 'shell'), join(home, 'asked')];
   writeFileSync(loginShell, `#!/bin/sh\nsleep 3; touch '${asked}'; env -0\n`, { mode: 0o755 });
-  const { application, started, output } = start(home, desktop, { SHELL: loginShell });
+  const network = await watchedNetwork();
+  const { application, started, output } = start(home, desktop, { SHELL: loginShell, ...network.settings });
 
   const splash = { size: '420x300', isShown: true };
   const main = { size: '1400x900', isShown: true };
@@ -61,6 +81,9 @@ test('the application shows the splash, then its window, and leaves nothing runn
   expect(existsSync(asked)).toBe(true);
   // The page's own ground, where a window that its page never reached is white.
   await vi.waitFor(() => expect(Math.max(...desktop.colour(300, 500))).toBeLessThan(100), 5000);
+
+  // Its browser would ask its own maker within the first seconds.
+  expect([...network.asked]).toEqual([]);
 
   application.kill('SIGTERM');
   await endsCleanly(application, started);

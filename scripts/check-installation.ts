@@ -13,6 +13,7 @@ import type { Page } from 'playwright-core';
 import { dialogOf, NewUser } from '../e2e/harness/new-user.ts';
 import { freePort } from '../e2e/harness/ports.ts';
 import { VirtualDesktop } from '../e2e/harness/virtual-desktop.ts';
+import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
 import { releaseFeed } from '../stand-ins/release-feed.ts';
 import { writeInstallationArchive } from './installation-archive.ts';
 import {
@@ -28,8 +29,8 @@ import { writeInstallation, writeReleaseFolder } from './release-folder.ts';
 
 const FEED = 'https://releases.corvalen.test/';
 const [FIRST, NEXT] = ['1.0.0', '1.1.0'];
-/** What the studio itself asks for. Anything else would be the browser's own doing. */
-const OWN_HOSTS = /^(registry\.npmjs\.org|([\w-]+\.)*corvalen\.(app|test))$/;
+/** What the studio asks for, with its npm and its Storybook. Anything else would be the browser's own doing. */
+const OWN_HOSTS = /^(([\w-]+\.)*corvalen\.app|storybook\.js\.org)$/;
 
 ensureBrowser();
 ensureVirtualDesktop();
@@ -130,12 +131,15 @@ async function enterCompany(key: string): Promise<NodeJS.ProcessEnv> {
     ...['--map-remote', `|${FEED}|${feed.address}/`],
   ]);
   closing.push(() => proxy.kill());
+  const { node, npm } = runtimeLayout(runtimeFolder(join(root, 'resources')));
+  const registry = execFileSync(node, [npm, 'config', 'get', 'registry'], { encoding: 'utf8', env: { HOME: folder } });
   const hosts = new Set<string>();
   proxy.stdout.on('data', (text) => {
-    for (const [, host = ''] of String(text).matchAll(/ (?:GET|POST|PUT|HEAD) https?:\/\/([\w.-]+)/g)) hosts.add(host);
+    for (const [, host = ''] of String(text).matchAll(/ (?:GET|POST|PUT|HEAD) https?:\/\/([\w.:-]+)/g)) hosts.add(host);
   });
   closing.push(() => {
-    const others = [...hosts].filter((host) => !OWN_HOSTS.test(host));
+    const named = [feed.address, registry].map((address) => new URL(address).host);
+    const others = [...hosts].filter((host) => !OWN_HOSTS.test(host) && !named.includes(host));
     say(`asked for over the proxy: ${[...hosts].join(', ')}`);
     if (hosts.size > 0 && others.length === 0) return;
     console.error(`Not the studio's own requests: ${others.join(', ') || 'there were none at all'}`);
@@ -149,8 +153,11 @@ async function enterCompany(key: string): Promise<NodeJS.ProcessEnv> {
 }
 
 async function update(page: Page, user: NewUser, launcher: string): Promise<void> {
+  // The check of the start has told a window that had no project yet.
+  await page.evaluate('loomDesk.invoke("requestUpdateCheck")');
   await page.getByText(`Corvalen ${NEXT} is ready to install.`).waitFor({ timeout: 120_000 });
   await user.quit();
+  say(`Corvalen ${NEXT} is downloaded`);
   const now = await (await user.start(launcher)).evaluate('loomDesk.invoke("getCurrentVersion")');
   if (now !== NEXT) throw new Error(`Version ${now} runs after the update.`);
   say(`updated to ${now}`);
