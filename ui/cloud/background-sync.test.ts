@@ -29,6 +29,7 @@ beforeEach(() => {
   answers = {
     syncTokens: () => NO_TOKENS,
     syncComponents: () => NO_COMPONENTS,
+    listBranches: () => ({ current: 'feature', branches: [] }),
     startRealtime: () => ({ enabled: true }),
   };
   const invoke = async (name: string) => {
@@ -58,6 +59,7 @@ test('a pass comes at once and then every 8 seconds, and none while the agent wo
   follow();
   await vi.advanceTimersByTimeAsync(7999);
   expect(passes()).toBe(1);
+  expect(backgroundSync.get().branch).toBe('feature');
   await vi.advanceTimersByTimeAsync(1);
   expect(passes()).toBe(2);
   agentRun.set({ isRunning: true });

@@ -5,6 +5,7 @@ import type { RealtimeStatus } from '../../common/sync/realtime.ts';
 import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
 import { failureText } from '../../common/text/failure-text.ts';
 import { agentRun } from '../agent/run.ts';
+import { listBranches } from '../bridge/branches.ts';
 import { onRealtimeEvent, startRealtime, stopRealtime } from '../bridge/realtime.ts';
 import { resumeSync, syncComponents, syncTokens } from '../bridge/sync.ts';
 import { createStore } from '../store/store.ts';
@@ -52,7 +53,6 @@ export const backgroundSync = createStore<BackgroundSync>({
 
 /** What other areas add to a pass. */
 export interface SyncSteps {
-  readBranch?: () => Promise<string>;
   /** Only once nothing is left to settle. */
   publishSnapshot?: () => Promise<unknown>;
 }
@@ -105,6 +105,7 @@ async function runPass(): Promise<SyncSummary | null> {
     reportConflicts(summary.components.conflicts);
     const wasHeldUp = backgroundSync.get().error !== null;
     backgroundSync.set({ error: null, obstacle: null, lastSummary: summary, lastSyncedAt: Date.now() });
+    if (wasHeldUp) void readBranch();
     if (wasHeldUp && backgroundSync.get().realtimeStatus === 'off') void connect();
     return summary;
   } catch (error) {
@@ -204,6 +205,6 @@ async function connect(): Promise<void> {
 }
 
 async function readBranch(): Promise<void> {
-  const branch = await steps.readBranch?.().catch(() => null);
-  if (branch) backgroundSync.set({ branch });
+  const list = await listBranches().catch(() => null);
+  if (list) backgroundSync.set({ branch: list.current });
 }

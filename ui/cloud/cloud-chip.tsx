@@ -19,7 +19,7 @@ export function CloudSyncChip({ label }: CloudSyncChipProps) {
   return (
     <button
       type="button"
-      className={`app-status-bar__chip cloud-chip ${held ? 'cloud-chip--held' : ''}`.trim()}
+      className={`app-status-bar__chip cloud-chip ${held?.isFine === false ? 'cloud-chip--held' : ''}`.trim()}
       title={held?.title ?? branchTitle(state, conflictCount)}
       onClick={() => setPage('releases')}
     >
@@ -51,24 +51,27 @@ interface Held {
   text: string;
   title: string;
   icon: IconComponent;
+  /** Nobody has to do anything about it. */
+  isFine: boolean;
 }
 
 /** Why nothing is sent, or not everything, until somebody does something about it. */
 function heldUp({ obstacle, error, lastSummary }: BackgroundSync): Held | null {
   const { skipped, invalidSpecs = [] } = lastSummary?.components ?? {};
   const title = error ?? '';
-  if (obstacle === 'paused') return { text: 'Sync paused', title, icon: Pause };
+  if (obstacle === 'paused') return { text: 'Sync paused', title, icon: Pause, isFine: false };
   if (skipped) {
     const { platform, indexedPlatform } = skipped;
     return {
       text: 'Sync paused',
       title: `Component sync is paused. This project's synced history belongs to the "${indexedPlatform}" library, but "${platform}" is active, so changes here are not being pushed. Switch back to ${indexedPlatform} to resume.`,
       icon: Pause,
+      isFine: false,
     };
   }
-  if (obstacle === 'not-in-cloud') return { text: 'Not in the cloud', title, icon: CloudOff };
-  if (obstacle === 'no-project') return { text: 'Not in this team’s cloud', title, icon: CloudAlert };
-  if (obstacle === 'session-ended') return { text: 'Signed out', title, icon: CloudAlert };
+  if (obstacle === 'not-in-cloud') return { text: 'Not in the cloud', title, icon: CloudOff, isFine: true };
+  if (obstacle === 'no-project') return { text: 'Not in this team’s cloud', title, icon: CloudAlert, isFine: false };
+  if (obstacle === 'session-ended') return { text: 'Signed out', title, icon: CloudAlert, isFine: false };
   if (invalidSpecs.length === 0) return null;
   const names = invalidSpecs.map(({ name }) => name).join(', ');
   const messages = invalidSpecs.map(({ message }) => message);
@@ -76,6 +79,7 @@ function heldUp({ obstacle, error, lastSummary }: BackgroundSync): Held | null {
     text: invalidSpecs.length === 1 ? '1 invalid spec' : `${invalidSpecs.length} invalid specs`,
     title: [`Not pushed until the spec YAML is fixed: ${names}.`, ...messages].join('\n\n'),
     icon: Pause,
+    isFine: false,
   };
 }
 
