@@ -21,18 +21,28 @@ console.log('Welcome! This line is no message.');
 
 const text = (words: unknown) => ({ content: [{ type: 'text', text: JSON.stringify(words) }] });
 
-const answers: Record<string, (params: { name: string; arguments: unknown }) => unknown> = {
+interface Params {
+  name: string;
+  arguments: unknown;
+  cursor?: string;
+}
+
+const answers: Record<string, (params: Params) => unknown> = {
   initialize: () => ({
     protocolVersion: '2024-11-05',
     capabilities: { tools: {} },
     serverInfo: { name: 'stand-in', version: '1' },
   }),
-  'tools/list': () => ({
-    tools: [
-      { name: 'echo', description: 'Says it again', inputSchema: { type: 'object', properties: { words: {} } } },
-      { name: 'a__b', inputSchema: { type: 'object' } },
-    ],
-  }),
+  // In two pages.
+  'tools/list': ({ cursor }) =>
+    cursor === 'more'
+      ? { tools: [{ name: 'a__b', inputSchema: { type: 'object' } }] }
+      : {
+          tools: [
+            { name: 'echo', description: 'Says it again', inputSchema: { type: 'object', properties: { words: {} } } },
+          ],
+          nextCursor: 'more',
+        },
   'tools/call': ({ name, arguments: input }) => {
     if (name === 'die') process.exit(7);
     return name === 'env' ? text(process.env) : text({ name, input });
@@ -40,9 +50,9 @@ const answers: Record<string, (params: { name: string; arguments: unknown }) => 
 };
 
 createInterface({ input: process.stdin }).on('line', async (line) => {
-  const { id, method, params } = JSON.parse(line);
+  const { id, method, params = {} } = JSON.parse(line);
   const answer = answers[method];
-  if (id === undefined || !answer || behaviour === 'silent' || params?.name === 'wait') return;
+  if (id === undefined || !answer || behaviour === 'silent' || params.name === 'wait') return;
   if (behaviour === 'refusing') {
     const error = { code: -32000, message: `The key ${KEY} is not valid` };
     process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, error })}\n`);

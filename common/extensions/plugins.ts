@@ -110,6 +110,8 @@ export interface PluginReplacement {
   by: PluginIdentity;
   /** The new one keeps the old one's switch and saved values. */
   keepsSettings: boolean;
+  /** What the old one has stored in its folder stays there. */
+  keepsFiles: boolean;
   /** Given back with the same request, it means yes, to this archive in the place of that plugin alone. */
   consent: string;
   /** The archive, when the user picked it from the disk. */

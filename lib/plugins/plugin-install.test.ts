@@ -67,6 +67,8 @@ test.each<[string, InstallChoice['offer'], InstallChoice['offer'] | null, asks: 
   await home.lay({ [pluginFile('acme', 'data/notes.txt')]: 'mine' });
   const archive = await zipOf(home.at('2.zip'), { 'plugin.json': { ...acme('2'), name: 'Better' } });
   const offer = second ?? undefined;
+  // The files of a plugin whose origin nobody knows stay too: mostly it is an update.
+  const isUpdate = keepsSettings || (first === null && offer?.id === 'acme');
   const answer = await installPluginFromZip(archive, { offer, consent: 'yes' });
   expect('consent' in answer).toBe(asks);
   if ('consent' in answer) {
@@ -74,6 +76,7 @@ test.each<[string, InstallChoice['offer'], InstallChoice['offer'] | null, asks: 
       replaces: { name: 'acme', version: '1' },
       by: { name: 'Better', version: '2', catalogue: offer?.catalogue ?? null },
       keepsSettings,
+      keepsFiles: isUpdate,
     });
     expect(await versionOf()).toBe('1');
     await installPluginFromZip(archive, { offer, consent: answer.consent });
@@ -85,8 +88,6 @@ test.each<[string, InstallChoice['offer'], InstallChoice['offer'] | null, asks: 
     connected: keepsSettings,
     config: keepsSettings ? { token: 'x1' } : {},
   });
-  // The settings of a plugin whose origin nobody knows stay too: mostly it is an update.
-  const isUpdate = keepsSettings || (first === null && offer?.id === 'acme');
   expect((await installedFiles(home)).includes('acme/data/notes.txt')).toBe(isUpdate);
 });
 

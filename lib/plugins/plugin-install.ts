@@ -122,6 +122,7 @@ async function judge(
     replaces,
     by,
     keepsSettings: isTrusted,
+    keepsFiles: judgement.isUpdate,
     consent: asked,
     ...(offer === undefined && { path: archive }),
   });

@@ -135,6 +135,7 @@ test('what would replace another plugin is installed only after a yes', async ()
     replaces: { name: 'Acme', version: '1.0' },
     by: { name: 'Better', catalogue: OWN },
     keepsSettings: false,
+    keepsFiles: false,
     consent: 'c1',
   };
   const better = { ...ACME, name: 'Better', enabled: false, connected: false };

@@ -6,7 +6,7 @@ export interface ReplacementQuestionProps extends PluginReplacement {
 }
 
 /** Two plugins of one id can't be installed together, and the new one may be anybody's. */
-export function ReplacementQuestion({ replaces, by, keepsSettings, answer }: ReplacementQuestionProps) {
+export function ReplacementQuestion({ replaces, by, keepsSettings, keepsFiles, answer }: ReplacementQuestionProps) {
   return (
     <ModalDialog
       title={`Replace "${replaces.name}"?`}
@@ -26,13 +26,17 @@ export function ReplacementQuestion({ replaces, by, keepsSettings, answer }: Rep
       <p>
         {described(by)} takes the place of {described(replaces)}, which you have installed.
       </p>
-      <p>
-        {keepsSettings
-          ? 'It gets the saved values of the installed one, passwords included, and starts at once if that one is switched on.'
-          : 'It starts switched off, and the saved values of the installed one are deleted, passwords included.'}
-      </p>
+      <p>{consequence(keepsSettings, keepsFiles)}</p>
     </ModalDialog>
   );
+}
+
+function consequence(keepsSettings: boolean, keepsFiles: boolean): string {
+  if (keepsSettings) {
+    return 'It gets the saved values of the installed one, passwords included, and starts at once if that one is switched on.';
+  }
+  const lost = keepsFiles ? '' : ', and so is what it has stored in its folder';
+  return `It starts switched off. The saved values of the installed one are deleted, passwords included${lost}.`;
 }
 
 function described({ name, version, catalogue }: PluginIdentity): string {
