@@ -7,7 +7,7 @@ import { tellReplacedFiles } from '../workspace/library-files.ts';
 import { onceNobodyTypes } from '../workspace/typing.ts';
 import { type ConflictChoice, conflictKey, mergeConflicts } from './conflicts/conflict-list.ts';
 
-export { type ConflictChoice, conflictKey, whereCopiesLie } from './conflicts/conflict-list.ts';
+export { type ConflictChoice, conflictKey } from './conflicts/conflict-list.ts';
 
 /** What came of a decision, in a sentence for the user. */
 export interface DecisionEnd {

@@ -1,6 +1,8 @@
 import './frame.css';
 import { useEffect } from 'react';
 import { PlanDialogs } from '../agent/plan-review.tsx';
+import { guardBranches } from '../branches/branch-gate.ts';
+import { loadAnew } from '../branches/branches.ts';
 import { followCloud } from '../cloud/background-sync.ts';
 import { cloudSync } from '../cloud/cloud-sync.ts';
 import { lazily } from '../store/lazily.tsx';
@@ -16,6 +18,7 @@ import { NoticeDialog } from './notice-dialog.tsx';
 import { ShownPages } from './pages/shown-pages.tsx';
 
 const ConflictsDialog = lazily(async () => (await import('../cloud/conflicts-dialog.tsx')).ConflictsDialog);
+const BranchQuestionDialog = lazily(async () => (await import('../branches/branch-question.tsx')).BranchQuestionDialog);
 const StatusChips = lazily(async () => (await import('./status-chips.tsx')).StatusChips);
 const Tour = lazily(async () => (await import('./tour/tour.tsx')).Tour);
 const UpdateBanner = lazily(async () => (await import('./updates/update-banner.tsx')).UpdateBanner);
@@ -28,7 +31,8 @@ export function Frame() {
   useEffect(followReplacedFiles, []);
   useEffect(followWorkOrders, []);
   useEffect(followAgent, []);
-  useEffect(() => followCloud(), []);
+  useEffect(guardBranches, []);
+  useEffect(() => followCloud({ readBranch: async () => (await loadAnew()).current }), []);
   return (
     <>
       <UpdateBanner />
@@ -37,6 +41,7 @@ export function Frame() {
       <ShownPages />
       <StatusChips />
       <PlanDialogs />
+      <BranchQuestionDialog />
       {hasConflictsOpen && <ConflictsDialog />}
       <NoticeDialog />
       <Tour />

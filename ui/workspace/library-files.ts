@@ -14,3 +14,7 @@ export function tellReplacedFiles(): void {
   replacedFiles.set({ version: replacedFiles.get().version + 1 });
   refreshLibrary();
 }
+
+/** For the end of a message: where to find what was replaced here though the cloud didn't have it. */
+export const whereCopiesLie = (replacedIn: string | null | undefined) =>
+  replacedIn ? ` What was here before is kept for 30 days in the project’s folder ${replacedIn}.` : '';

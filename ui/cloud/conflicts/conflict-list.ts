@@ -5,10 +5,6 @@ export type ConflictChoice = 'theirs' | 'mine' | 'rebase';
 
 export const conflictKey = ({ platform, name }: Pick<ComponentConflict, 'platform' | 'name'>) => `${platform}\0${name}`;
 
-/** For the end of a message: where to find what was replaced here though the cloud didn't have it. */
-export const whereCopiesLie = (replacedIn: string | null | undefined) =>
-  replacedIn ? ` What was here before is kept for 30 days in the project’s folder ${replacedIn}.` : '';
-
 /** What is reported again stands in its old place. A conflict that isn't reported any more stays until it is decided. */
 export function mergeConflicts(
   listed: readonly ComponentConflict[],

@@ -1,8 +1,9 @@
 import type { ComponentConflict, ComponentSyncResult } from '../../../common/sync/components.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { openBothVersions, readUnitFiles, resolveComponentConflict, syncComponents } from '../../bridge/sync.ts';
+import { whereCopiesLie } from '../../workspace/library-files.ts';
 import { combineVersions } from '../merge-request.ts';
-import { type ConflictChoice, conflictKey, whereCopiesLie } from './conflict-list.ts';
+import { type ConflictChoice, conflictKey } from './conflict-list.ts';
 
 export interface ConflictOutcome {
   notice: string;

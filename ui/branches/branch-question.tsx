@@ -1,0 +1,92 @@
+import './branch-question.css';
+import { useId, useState } from 'react';
+import { failureText } from '../../common/text/failure-text.ts';
+import { Button, Label, Modal, TextInput } from '../kit/kit.ts';
+import { useStore } from '../store/store.ts';
+import {
+  type BranchQuestion,
+  branchOff,
+  branchQuestion,
+  continueHere,
+  dismissQuestion,
+  isTaken,
+} from './branch-gate.ts';
+import { branchNameAsTyped, isBranchName } from './question/branch-name.ts';
+
+/** Stands in front of work that would change a branch which takes changes only after a review. */
+export function BranchQuestionDialog() {
+  const asked = useStore(branchQuestion, (now) => now.asked);
+  return asked && <Question {...asked} />;
+}
+
+function Question({ current, suggested, existing }: BranchQuestion) {
+  const id = useId();
+  const [typed, setTyped] = useState(suggested);
+  const [error, setError] = useState<string | null>(null);
+  const [isCreating, setIsCreating] = useState(false);
+  const name = typed.trim();
+  const isNameTaken = isTaken(name, existing);
+  const mayCreate = isBranchName(name) && !isNameTaken && !isCreating;
+  const create = async () => {
+    if (!mayCreate) return;
+    setError(null);
+    setIsCreating(true);
+    setError(await branchOff(name).catch(failureText));
+    setIsCreating(false);
+  };
+  return (
+    <Modal
+      open
+      size="small"
+      className="branch-question"
+      title="Start a branch for this work?"
+      onOpenChange={() => !isCreating && dismissQuestion()}
+      footer={
+        <>
+          <Button variant="secondary" disabled={isCreating} onClick={continueHere}>
+            Continue on {current}
+          </Button>
+          <Button form={id} type="submit" disabled={!mayCreate}>
+            {isCreating ? 'Creating branch…' : 'Create branch & start'}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={id}
+        onSubmit={(event) => {
+          event.preventDefault();
+          void create();
+        }}
+      >
+        <p className="branch-question__introduction">
+          <strong>{current}</strong> is protected: changes reach it through a reviewed change request. Work on a branch
+          now, then open a change request when it's ready.
+        </p>
+        <div className="branch-question__field">
+          <Label htmlFor={`${id}-name`}>Branch name</Label>
+          <TextInput
+            id={`${id}-name`}
+            autoFocus
+            autoComplete="off"
+            spellCheck={false}
+            value={typed}
+            disabled={isCreating}
+            invalid={isNameTaken || error !== null}
+            aria-describedby={`${id}-hint`}
+            onChange={(event) => {
+              setTyped(branchNameAsTyped(event.target.value));
+              setError(null);
+            }}
+          />
+          <p id={`${id}-hint`} className="branch-question__hint" role={error === null ? undefined : 'alert'}>
+            {error ??
+              (isNameTaken
+                ? `A branch named "${name}" already exists.`
+                : 'Letters, numbers, dots, hyphens and underscores.')}
+          </p>
+        </div>
+      </form>
+    </Modal>
+  );
+}

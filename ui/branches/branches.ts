@@ -1,0 +1,160 @@
+/** The cloud's branches of the open project, and which of them the files on disk belong to. */
+import { type BranchRecord, DEFAULT_BRANCH } from '../../common/sync/branches.ts';
+import { failureText } from '../../common/text/failure-text.ts';
+import * as bridge from '../bridge/branches.ts';
+import { createStore, createTurns } from '../store/store.ts';
+import { tellReplacedFiles } from '../workspace/library-files.ts';
+import { project } from '../workspace/project.ts';
+import { settings } from '../workspace/settings.ts';
+
+export interface Branches {
+  /** As last read, also when the cloud can't be reached by now; null before that. */
+  all: readonly BranchRecord[] | null;
+  current: string;
+  /** Why they couldn't be read the last time. */
+  error: string | null;
+  /** Whose project it is: the list of another team's tells nothing. */
+  owner: string;
+}
+
+const UNREAD: Branches = { all: null, current: DEFAULT_BRANCH, error: null, owner: '' };
+
+export const branches = createStore<Branches>(UNREAD);
+
+/** Without any list, nobody waits longer for the first one. It still counts when it comes. */
+const PATIENCE_MS = 3000;
+
+const turn = createTurns();
+let reading: { owner: string; end: Promise<Branches> } | null = null;
+
+const ownerNow = () => {
+  const { corvalenTeamSlug, controlPlaneUrl } = settings.get();
+  return JSON.stringify([project.get().root, corvalenTeamSlug, controlPlaneUrl]);
+};
+
+/** What is known without asking anybody. */
+export function branchesNow(): Branches {
+  const owner = ownerNow();
+  if (branches.get().owner !== owner) branches.set({ ...UNREAD, owner });
+  return branches.get();
+}
+
+/** Reads them anew, or waits for whoever does. A failure stands in the answer. */
+export function loadBranches(): Promise<Branches> {
+  const { owner } = branchesNow();
+  if (reading?.owner !== owner) {
+    const forget = () => {
+      if (reading === own) reading = null;
+    };
+    const own = { owner, end: read(turn()).finally(forget) };
+    reading = own;
+  }
+  return reading.end;
+}
+
+async function read(isNewest: () => boolean): Promise<Branches> {
+  let news: Partial<Branches>;
+  const patience = setTimeout(() => {
+    const { all, error } = branchesNow();
+    if (isNewest() && !all && error === null) branches.set({ error: 'The cloud doesn’t answer.' });
+  }, PATIENCE_MS);
+  try {
+    const { branches: all, current } = await bridge.listBranches();
+    news = { all, current, error: null };
+  } catch (error) {
+    news = { error: failureText(error) };
+  } finally {
+    clearTimeout(patience);
+  }
+  if (isNewest()) branches.set(news);
+  return branches.get();
+}
+
+/** Once there is a list, or none to be had soon. */
+export function branchesKnown(): Promise<Branches> {
+  return new Promise((resolve) => {
+    const stop = branches.subscribe(() => {
+      const now = branches.get();
+      if (!now.all && now.error === null) return;
+      stop();
+      resolve(now);
+    });
+    void loadBranches();
+  });
+}
+
+/** What was being read is from before. */
+function standOn(current: string): void {
+  turn();
+  reading = null;
+  branches.set({ current });
+}
+
+export const recordOf = ({ all, current }: Branches, name = current): BranchRecord | undefined =>
+  all?.find((branch) => branch.name === name);
+
+/** How a move to another branch has ended. */
+export type Move =
+  | {
+      ok: true;
+      name: string;
+      /** The folder with copies of what only this disk had. */
+      replacedIn?: string | undefined;
+      /** What is still to be settled there. */
+      remark?: string;
+    }
+  | { ok: false; reason: string };
+
+/** Puts another branch onto the disk. */
+export async function moveToBranch(name: string): Promise<Move> {
+  try {
+    const outcome = await bridge.switchBranch(name);
+    if (!outcome.ok) return outcome;
+    standOn(name);
+    return { ok: true, name, replacedIn: outcome.replacedIn };
+  } finally {
+    // What teammates have made may have come along in any case.
+    tellReplacedFiles();
+  }
+}
+
+/** A branch that was cut though the files couldn't move to it, by the name that was asked for. */
+let unreached: { asked: string; name: string } | null = null;
+
+/** The name is taken, but by what `startBranch` goes on with. */
+export const isUnreached = (name: string): boolean => unreached?.asked === name;
+
+/** Cuts a branch for new work, and moves there. After a refusal the same name goes on from where that has ended. */
+export async function startBranch(asked: string): Promise<Move> {
+  if (unreached?.asked === asked) {
+    const move = await moveToBranch(unreached.name);
+    if (move.ok) unreached = null;
+    return move;
+  }
+  const before = branchesNow().current;
+  try {
+    const outcome = await bridge.createBranch(asked);
+    const { name } = outcome.branch;
+    if (outcome.ok) {
+      standOn(name);
+      return { ok: true, name, replacedIn: outcome.replacedIn };
+    }
+    const { current, error } = await loadAnew();
+    if (error === null && current === name) return { ok: true, name, remark: outcome.reason };
+    unreached = { asked, name };
+    return outcome;
+  } catch (failure) {
+    // The connection may have gone once the files had moved.
+    const { current, error } = await loadAnew();
+    if (error !== null || current !== asked || current === before) throw failure;
+    return { ok: true, name: current };
+  } finally {
+    tellReplacedFiles();
+  }
+}
+
+/** For after a change, which an answer that is under way may not know. */
+export function loadAnew(): Promise<Branches> {
+  reading = null;
+  return loadBranches();
+}
