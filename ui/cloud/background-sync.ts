@@ -5,7 +5,7 @@ import type { RealtimeStatus } from '../../common/sync/realtime.ts';
 import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
 import { failureText } from '../../common/text/failure-text.ts';
 import { agentRun } from '../agent/run.ts';
-import { listBranches } from '../bridge/branches.ts';
+import { branchesNow, loadAnew, recordOf } from '../branches/branches.ts';
 import { onRealtimeEvent, startRealtime, stopRealtime } from '../bridge/realtime.ts';
 import { resumeSync, syncComponents, syncTokens } from '../bridge/sync.ts';
 import { createStore } from '../store/store.ts';
@@ -105,7 +105,7 @@ async function runPass(): Promise<SyncSummary | null> {
     reportConflicts(summary.components.conflicts);
     const wasHeldUp = backgroundSync.get().error !== null;
     backgroundSync.set({ error: null, obstacle: null, lastSummary: summary, lastSyncedAt: Date.now() });
-    if (wasHeldUp) void readBranch();
+    if (wasHeldUp || (isHeldBack(summary) && takesChanges())) void readBranch();
     if (wasHeldUp && backgroundSync.get().realtimeStatus === 'off') void connect();
     return summary;
   } catch (error) {
@@ -113,6 +113,16 @@ async function runPass(): Promise<SyncSummary | null> {
     backgroundSync.set({ error: failureText(error), obstacle: code });
     return null;
   }
+}
+
+/** What was changed here waits for a branch that takes it. */
+export const isHeldBack = ({ tokens, components }: SyncSummary): boolean =>
+  tokens.isHeldBack === true || (components.heldBack?.length ?? 0) > 0;
+
+/** As far as is known: a teammate may have protected or merged the branch meanwhile. */
+function takesChanges(): boolean {
+  const record = recordOf(branchesNow());
+  return record?.status === 'open' && record.acceptsDirectPushes;
 }
 
 async function syncWorkspace(): Promise<SyncSummary> {
@@ -205,6 +215,6 @@ async function connect(): Promise<void> {
 }
 
 async function readBranch(): Promise<void> {
-  const list = await listBranches().catch(() => null);
-  if (list) backgroundSync.set({ branch: list.current });
+  const { all, current } = await loadAnew();
+  if (all) backgroundSync.set({ branch: current });
 }

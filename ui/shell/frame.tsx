@@ -2,7 +2,6 @@ import './frame.css';
 import { useEffect } from 'react';
 import { PlanDialogs } from '../agent/plan-review.tsx';
 import { guardBranches } from '../branches/branch-gate.ts';
-import { loadAnew } from '../branches/branches.ts';
 import { followCloud } from '../cloud/background-sync.ts';
 import { cloudSync } from '../cloud/cloud-sync.ts';
 import { lazily } from '../store/lazily.tsx';
@@ -32,7 +31,7 @@ export function Frame() {
   useEffect(followWorkOrders, []);
   useEffect(followAgent, []);
   useEffect(guardBranches, []);
-  useEffect(() => followCloud({ readBranch: async () => (await loadAnew()).current }), []);
+  useEffect(() => followCloud(), []);
   return (
     <>
       <UpdateBanner />
