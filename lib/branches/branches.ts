@@ -142,7 +142,10 @@ async function reasonToStay(place: Place): Promise<string | null> {
   const { current, record } = place;
   // It takes nothing any more. Copies stay of what only this disk has.
   if (record && record.status !== 'open') return null;
-  return refusalToLeave(await flushUnlessGone(place), current);
+  const flushed = await flushUnlessGone(place);
+  // The only versions that held it went with the branch.
+  if (flushed === null) (await openSyncIndex(place.projectRoot)).forgetBranch(current);
+  return refusalToLeave(flushed, current);
 }
 
 function refusalToLeave(flushed: FlushEnd | null, branch: string): string | null {

@@ -126,7 +126,7 @@ test('a spec is found however its file is spelled', async () => {
     'name: New\n',
   ]);
   await specs.remove('DatePicker', options);
-  expect(await project.files('specs')).toEqual(['date-picker.spec.yaml']);
+  expect(await project.files('specs')).toEqual([]);
   await expect(specs.write('../x', '', { ...options, expected: null })).rejects.toThrow(
     'Invalid component name: "../x"',
   );

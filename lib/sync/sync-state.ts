@@ -160,6 +160,15 @@ export class SyncIndex {
     this.writeFile({ ...file, branch: name, branches, notes });
   }
 
+  /** For a branch that the cloud doesn't have any more, nor what was agreed on there. */
+  forgetBranch(name: string): void {
+    const file = this.readFile();
+    if (!file) return;
+    const { [name]: _, ...branches } = file.branches;
+    const { [name]: __, ...notes } = file.notes ?? {};
+    this.writeFile({ ...file, branches, notes });
+  }
+
   /** The history from before platforms had names becomes this platform's, on every branch. */
   adoptPlatform(name: string): void {
     if (name === UNQUALIFIED_PLATFORM) return;

@@ -35,9 +35,9 @@ export function differenceOf(from: CloudBranch, to: CloudBranch): Difference {
   );
   const known = new Set(to.tokenOps.map(identityOf));
   const tokenOps = from.tokenOps.filter((stored) => !known.has(identityOf(stored)));
-  // A text that only the other branch has changed is no news.
+  // Where both have changed a text, each keeps its own.
   const texts = (['config', 'guidance'] as const).filter(
-    (kind) => from[kind].yaml !== to[kind].yaml && !areInStep(from, to, kind),
+    (kind) => from[kind].yaml !== to[kind].yaml && !isAsBefore(from, to, kind) && isAsBefore(to, from, kind),
   );
   return { units, tokenOps, texts };
 }
@@ -73,8 +73,8 @@ export function noteStep(one: CloudBranch, other: CloudBranch): void {
   }
 }
 
-function areInStep(from: CloudBranch, to: CloudBranch, kind: 'config' | 'guidance'): boolean {
-  return steps.get(from)?.get(to)?.[kind] === from[kind];
+function isAsBefore(branch: CloudBranch, other: CloudBranch, kind: 'config' | 'guidance'): boolean {
+  return steps.get(branch)?.get(other)?.[kind] === branch[kind];
 }
 
 const identityOf = ({ op: { brand, layer, path, hlc } }: StoredTokenOp) => JSON.stringify([brand, layer, path, hlc]);

@@ -15,6 +15,8 @@ export interface LandedUnits {
   removed: string[];
   /** All that the branch has. */
   onBranch: string[];
+  /** Those of them that have a spec there. */
+  specified: string[];
   leftOut: { name: string; message: string }[];
 }
 
@@ -43,7 +45,8 @@ export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Lib
     const memory = new UnitMemory(options, index.load(newNodeId));
     const exchange = new UnitExchange(options, emptyResult(), memory);
     const onBranch = new Set([...components.map(({ name }) => name), ...unreadable]);
-    const landed: LandedUnits = { written: [], removed: [], onBranch: [...onBranch], leftOut: [] };
+    const specified = components.flatMap(({ name, specSha }) => (specSha === null ? [] : [name]));
+    const landed: LandedUnits = { written: [], removed: [], onBranch: [...onBranch], specified, leftOut: [] };
     const guarded = async (name: string, work: () => Promise<void>) => {
       try {
         await work();
@@ -64,12 +67,11 @@ export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Lib
           if (hasChanged && isFirst(head) && options.reopen) options.library = await options.reopen();
         });
       }
-      const { files, specs } = options.library;
+      const { files } = options.library;
       const isInCloud = (sha: string) => memory.isInCloud(sha);
       for (const name of files.list().filter((unit) => !onBranch.has(unit))) {
         await guarded(name, async () => {
           await files.remove(name, { copies: options.copies, isInCloud });
-          if (!isInfrastructureSyncName(name)) await specs?.remove(name, { copies: options.copies, isInCloud });
           landed.removed.push(name);
         });
       }
@@ -77,8 +79,7 @@ export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Lib
       // What stays here belongs to another branch, and must not reach this one as if somebody had just made it.
       for (const name of landed.removed.filter(isInfrastructureSyncName)) {
         const manifest = manifestOf(files.look(name));
-        if (Object.values(manifest).every(isInCloud))
-          memory.agree(name, makeBase({ version: 0, manifest, specSha: null }, null));
+        memory.agree(name, makeBase({ version: 0, manifest, specSha: null }, null));
       }
     } finally {
       memory.save();

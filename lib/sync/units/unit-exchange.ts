@@ -54,7 +54,7 @@ export class UnitExchange {
   }
 
   /** Brings the head here, with some texts in place of its own. Answers whether that has changed anything. */
-  async take(unit: UnitState, texts: Texts = {}, isDecided = false): Promise<boolean> {
+  async take(unit: UnitState, texts: Texts = {}, { isDecided = false, isWhole = false } = {}): Promise<boolean> {
     const { library, copies, transport } = this.#options;
     const { files, specs } = library;
     const { name, found, spec } = unit;
@@ -72,7 +72,7 @@ export class UnitExchange {
     if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
 
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha, head);
-    const landed = await files.write(name, version, { expected: found, copies, isInCloud });
+    const landed = await files.write(name, version, { expected: found, copies, isInCloud, isWhole });
     // Somebody saves it just now; the next pass looks again.
     if (!landed.isWritten) return false;
     let agreedSpec = specSha;
@@ -85,11 +85,14 @@ export class UnitExchange {
     return true;
   }
 
-  /** Puts a version in place of whatever the unit holds here. Answers whether that has changed anything. */
+  /**
+   * Puts a version in place of whatever the unit holds here, as the user has decided or because it is another branch's.
+   * Answers whether that has changed anything.
+   */
   async replaceBy(unit: UnitState, isDecided = true): Promise<boolean> {
     const replaced = withSpecFrom(unit, unit.spec?.sha ?? null);
     const isThere = landingOf(replaced) === undefined;
-    const hasChanged = await this.take(replaced, {}, isDecided);
+    const hasChanged = await this.take(replaced, {}, { isDecided, isWhole: !isDecided });
     if (hasChanged || isThere) return hasChanged;
     throw savedJustNow(unit);
   }

@@ -1,6 +1,6 @@
 import type { BranchSlice, ComponentBase, UnitNote } from '../state/sync-file.ts';
 import { noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
-import type { SyncState } from '../sync-state.ts';
+import type { SyncIndex, SyncState } from '../sync-state.ts';
 import type { UnitPassOptions } from './pass-options.ts';
 import { sharedSpecs } from './shared-specs.ts';
 import { type Head, type SharedSpec, type UnitState, usableBase } from './unit-decision.ts';
@@ -19,7 +19,6 @@ export class UnitMemory {
   readonly #sharedSpecOf: (name: string) => SharedSpec;
   /** The units of which nothing is under way any more. */
   readonly #settled = new Set<string>();
-  /** All contents that this copy has agreed on, on whatever branch. */
   #agreed: ReadonlySet<string> | undefined;
   #areBasesSaved: boolean;
   #areTakenSpecsSaved = true;
@@ -44,7 +43,7 @@ export class UnitMemory {
 
   /** Whether the cloud holds a content. Whatever it lacks is copied before it is replaced. */
   isInCloud(sha: string, head?: Head): boolean {
-    this.#agreed ??= new Set(Object.values(this.#options.index.readFile()?.branches ?? {}).flatMap(contentsOf));
+    this.#agreed ??= agreedContents(this.#options.index);
     return this.#agreed.has(sha) || head?.specSha === sha || Object.values(head?.manifest ?? {}).includes(sha);
   }
 
@@ -128,6 +127,11 @@ export class UnitMemory {
 }
 
 /** Version 0 stands for what the cloud may never have had. */
+/** All that this copy and the cloud have agreed on, on whatever branch. */
+export function agreedContents(index: SyncIndex): ReadonlySet<string> {
+  return new Set(Object.values(index.readFile()?.branches ?? {}).flatMap(contentsOf));
+}
+
 function contentsOf({ renderings }: BranchSlice): string[] {
   const bases = Object.values(renderings).flatMap((units) =>
     Object.values(units).filter((base) => usableBase(base)?.baseVersion),

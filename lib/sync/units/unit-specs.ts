@@ -1,11 +1,10 @@
 /** The specs that travel beside the versions of components and recipes. The libraries of all platforms share them. */
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { COMPONENT_SPEC_ENDING, componentSpecFile, recipeSpecFile } from '../../../common/components/component-spec.ts';
+import { componentSpecFile, recipeSpecFile } from '../../../common/components/component-spec.ts';
 import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import { componentLocation, isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
-import { isSpecInUse } from '../../components/component-deletion.ts';
 import { componentIdOf, readImplementationMetadata } from '../../components/component-metadata.ts';
 import {
   assertAddressableComponentName,
@@ -33,7 +32,6 @@ export interface SpecFiles {
   write(name: string, yaml: string, options: SpecWrite): Promise<string | null>;
   /** Copies one that the cloud doesn't have, for others who are going to write over it. */
   keep(name: string, options: Omit<SpecWrite, 'expected'>): Promise<void>;
-  /** After its component's files. One that another component still follows stays. */
   remove(name: string, options: Omit<SpecWrite, 'expected'>): Promise<void>;
 }
 
@@ -98,8 +96,7 @@ export function fileSpecs({ projectRoot, specsDir, componentsDir, conventions }:
     remove: async (name, { copies, isInCloud = () => false }) => {
       assertAddressableComponentName(componentLocation(name).dirName);
       const file = await fileOf(name);
-      const isShared = file?.endsWith(COMPONENT_SPEC_ENDING) && (await isSpecInUse(projectRoot, specsDir, file));
-      if (file === null || isShared) return;
+      if (file === null) return;
       const path = join(specsDir, file);
       await requireInside(projectRoot, path);
       await inTurn(specsDir, async () => {
