@@ -31,8 +31,8 @@ export interface OpenRequest {
 export type FrameReport =
   /** An address that asks for another program or a window. */
   | { open: string }
-  /** A key with Ctrl, or a function key. */
-  | { keys: string }
+  /** A key with Ctrl, or a function key. The page hasn't heard those of the frames inside it. */
+  | { keys: string; isForPage: boolean }
   /** The menu with this letter, or the bar alone. */
   | { menu: string }
   | 'menu button'

@@ -248,6 +248,19 @@ describe('menu', () => {
     expect(page.frames()).toHaveLength(2);
   });
 
+  test('keeps a browser’s keys for windows and bars from it, and tells the page of the studio’s', async () => {
+    await page.evaluate(`addEventListener('keydown', ({ key, ctrlKey }) => ctrlKey && early.push(key))`);
+    const frame = page.frame('storybook');
+    await frame?.evaluate(`addEventListener('keydown', (event) => setTimeout(() => {
+      if (event.defaultPrevented) document.title += event.key;
+    }))`);
+    await frame?.focus('#own');
+    for (const keys of ['Control+w', 'Control+Shift+P', 'Control+f']) await page.keyboard.press(keys);
+    await expect.poll(() => page.evaluate('early')).toEqual(['w', 'f']);
+    expect(await frame?.title()).toBe('wPf');
+    expect(window.isClosed).toBe(false);
+  });
+
   test('runs an item by the mouse, by its accelerator, and not at all when left', async () => {
     chosen.mockClear();
     await page.mouse.click(28, 32);

@@ -102,6 +102,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     else if ('menu' in report) void showMenu(window, menu.indexOf(report.menu));
     else if (!window.desk.isBusy) {
       if (report.keys === 'Ctrl+0') window.zoom.forget().catch(() => {});
+      if (report.isForPage) window.hearKeys(report.keys).catch(() => {});
       menu.press(report.keys, window, windows);
     }
   };

@@ -216,6 +216,15 @@ export class DesktopWindow implements ShellWindow {
     await this.session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
   }
 
+  /** Tells the page of a key with Ctrl that was pressed in a frame inside it. */
+  async hearKeys(keys: string): Promise<void> {
+    const key = keys.replace('Ctrl+', '').toLowerCase();
+    const event = { key, ctrlKey: true, bubbles: true, cancelable: true };
+    await this.pageFrames.main.evaluate(
+      `void document.activeElement.dispatchEvent(new KeyboardEvent('keydown', ${JSON.stringify(event)}))`,
+    );
+  }
+
   send<Name extends StreamName>(stream: Name, payload: Streams[Name]): void {
     if (!this.isClosed) this.channel?.send(stream, payload);
   }

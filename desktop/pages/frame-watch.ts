@@ -1,8 +1,19 @@
 import type { FrameReport, FrameWatchSetting, OpenRequest } from '../page-protocol.ts';
 
-/** The browser's own commands, which would open tabs, its pages or its tools. */
-const BROWSER_KEYS =
-  /^(Ctrl\+(N|T|H|J|U|S|O|P|D|L|K|E)|Ctrl\+Shift\+(N|T|B|O|D|M|A|W|Delete)|Alt\+(Home|ArrowLeft|ArrowRight|D)|F1|F3|F6|F7|BrowserBack|BrowserForward|BrowserHome)$/;
+/** The browser's own commands, which would close the window, or open tabs, its pages, its bars or its tools. */
+const BROWSER_KEYS = new RegExp(
+  `^(${[
+    'Ctrl\\+([DEFGHJKLNOPSTUW]|F4)',
+    'Ctrl\\+Shift\\+([ABDGMNOPTW]|Delete)',
+    'Alt\\+(Home|ArrowLeft|ArrowRight|D)',
+    'Alt\\+Shift\\+[ABIT]',
+    '(Shift\\+)?(F3|F6)',
+    'F1|F7|Shift\\+Escape',
+    'BrowserBack|BrowserForward|BrowserHome|BrowserSearch|BrowserFavorites',
+  ].join('|')})$`,
+);
+/** What the studio does with its own keys, it does wherever in the window the focus is. */
+const STUDIO_KEYS = /^Ctrl\+[FSW]$/;
 /** Long enough that a window isn't pulled out of the user's hand. */
 const RESIZE_PAUSE_MS = 400;
 const DEVELOPER_KEYS = /^(F5|F12|Ctrl\+R|Ctrl\+Shift\+(I|J|C|R))$/;
@@ -113,7 +124,7 @@ export function watchFrame({ binding, openRequest, origin, isPackaged, isMac }: 
       event.preventDefault();
       tell({ menu: mnemonic?.[1] ?? '' });
     } else if (!event.repeat && /^(Ctrl|Alt|F\d)/.test(keys)) {
-      tell({ keys });
+      tell({ keys, isForPage: !isMainFrame && STUDIO_KEYS.test(keys) });
     }
   });
   listenLast('keyup', (event) => {

@@ -11,6 +11,7 @@ import { watchNode } from '../workspace/node-check.ts';
 import { followStorybookStarts } from '../workspace/platforms.ts';
 import { followAgent } from './flows/follow-agent.ts';
 import { followReplacedFiles } from './flows/replaced-files.ts';
+import { followWindowKeys } from './flows/window-keys.ts';
 import { FrameHeader } from './header/frame-header.tsx';
 import { NodeWarning } from './header/node-warning.tsx';
 import { NoticeDialog } from './notice-dialog.tsx';
@@ -31,6 +32,7 @@ export function Frame() {
   useEffect(followWorkOrders, []);
   useEffect(followAgent, []);
   useEffect(guardBranches, []);
+  useEffect(followWindowKeys, []);
   useEffect(() => followCloud(), []);
   return (
     <>

@@ -14,3 +14,19 @@ export function shouldIgnoreShortcut(event: KeyboardEvent): boolean {
     target instanceof HTMLElement && (target.isContentEditable || target.matches(FIELD) || !!target.closest(DIALOG));
   return isTaken || isStudioCovered();
 }
+
+/** A letter with Ctrl, or with the command key, and nothing else. */
+export function isCommand(
+  event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>,
+  letter: string,
+) {
+  return (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey && event.key.toLowerCase() === letter;
+}
+
+/** Typed text is taken back by its field. */
+export function hasOwnUndo(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  return (
+    target.isContentEditable || target.matches('textarea, input:not([type="checkbox"], [type="radio"], [type="range"])')
+  );
+}

@@ -227,6 +227,29 @@ test('unsaved changes of every layer can be seen and taken back', async () => {
   await expect.element(value('color.white')).toBeVisible();
 });
 
+test('the keys take back the change that was made last, and save also what is being typed', async () => {
+  const written = serve();
+  await open();
+  const give = async (path: string, text: string) => {
+    await value(path).click();
+    await userEvent.keyboard(`{Control>}a{/Control}${text}`);
+  };
+  for (const text of ['#111111', '#222222']) {
+    await give('color.white', `${text}{Enter}`);
+    await give('color.blue.400', '#999999{Enter}');
+  }
+  await give('color.white', '#333333{Enter}');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(value('color.white')).toHaveTextContent('#ffffff');
+  await expect.element(unsaved).toHaveTextContent('1 unsaved change');
+  await give('color.white', '#444444{Control>}z{/Control}');
+  await expect.element(unsaved).toHaveTextContent('1 unsaved change');
+  await userEvent.keyboard('{Control>}a{/Control}#555555{Control>}s{/Control}');
+  await expect
+    .poll(() => written)
+    .toMatchObject([{ path: 'color.blue.400' }, { path: 'color.white', value: { $value: '#555555' } }]);
+});
+
 test('brands that the project fixes can only be switched', async () => {
   serve(DOCUMENTS, { brandsLocked: true });
   await open();

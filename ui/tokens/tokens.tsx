@@ -20,6 +20,7 @@ import { UnsavedChanges } from './page/unsaved-changes.tsx';
 import { useBrands } from './page/use-brands.tsx';
 import { useGenerator } from './page/use-generator.ts';
 import { type TokenManagerHandle, useRefreshHandle } from './page/use-refresh-handle.ts';
+import { useTokenKeys } from './page/use-token-keys.ts';
 import { gatedEdits } from './state/edit-gate.ts';
 import { INITIAL_STATE } from './state/editor-state.ts';
 import { type TokenEditor, useTokenManager } from './state/token-editor.ts';
@@ -51,6 +52,7 @@ export function TokenManager({
   const editor = useTokenManager();
   const edits = useMemo(() => gatedEdits(editor), [editor]);
   useRefreshHandle(editor, visible, onHandleReady);
+  useTokenKeys(editor, visible);
 
   const [previewVersion, setPreviewVersion] = useState(0);
   const reloadPreview = () => setPreviewVersion((version) => version + 1);

@@ -1,5 +1,6 @@
 import './panel-body.css';
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef } from 'react';
+import { hasOwnUndo, isCommand } from '../../studio/shortcuts.ts';
 import { canUndo } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 
@@ -12,8 +13,7 @@ interface PanelBodyProps {
 export function PanelBody({ bridge, children }: PanelBodyProps) {
   const body = useRef<HTMLDivElement>(null);
   const undo = (event: KeyboardEvent) => {
-    const isUndo = (event.metaKey || event.ctrlKey) && !event.shiftKey && event.key.toLowerCase() === 'z';
-    if (!isUndo || hasOwnUndo(event.target as Element) || !canUndo(bridge.state.get())) return;
+    if (!isCommand(event, 'z') || hasOwnUndo(event.target) || !canUndo(bridge.state.get())) return;
     event.preventDefault();
     bridge.undo();
   };
@@ -32,6 +32,3 @@ export function PanelBody({ bridge, children }: PanelBodyProps) {
     </div>
   );
 }
-
-/** Typed text is taken back by the field itself. */
-const hasOwnUndo = (target: Element) => target.matches('textarea, input:not([type="checkbox"])');

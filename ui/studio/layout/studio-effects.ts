@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import type { StudioPanelId } from '../panels.ts';
-import { isStudioCovered, shouldIgnoreShortcut } from '../shortcuts.ts';
+import { isCommand, isStudioCovered, shouldIgnoreShortcut } from '../shortcuts.ts';
 import { type StudioLayout, saveStudioLayout } from './stored-layout.ts';
 import type { StudioModel } from './studio-model.ts';
 
@@ -31,16 +31,21 @@ export function useFlashEnd(flashed: StudioPanelId | null, endFlash: () => void)
   }, [flashed, endFlash]);
 }
 
-/** "/" leads into the library's search from anywhere in the window. */
+/** "/" leads into the library's search from anywhere in the window, and Ctrl+F also out of a field. */
 export function useLibraryShortcut(openPanel: (id: StudioPanelId) => void, libraryHost: HTMLElement) {
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>;
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== '/' || shouldIgnoreShortcut(event)) return;
+      const isAsked = isCommand(event, 'f') ? !isStudioCovered() : event.key === '/' && !shouldIgnoreShortcut(event);
+      if (!isAsked) return;
       event.preventDefault();
       openPanel('library');
       clearTimeout(timer);
-      timer = setTimeout(() => libraryHost.querySelector<HTMLInputElement>('input[type="search"]')?.focus());
+      timer = setTimeout(() => {
+        const field = libraryHost.querySelector<HTMLInputElement>('input[type="search"]');
+        field?.focus();
+        field?.select();
+      });
     };
     window.addEventListener('keydown', onKeyDown);
     return () => {

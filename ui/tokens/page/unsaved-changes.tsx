@@ -5,17 +5,15 @@ import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import type { PendingChanges } from '../state/editor-state.ts';
 import type { PendingTokenEdit } from '../state/pending-edits.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
+import { FONTS, undoChange } from '../state/undo-change.ts';
 
 interface Change {
   key: string;
   name: string;
   place: string;
   outcome: string;
-  /** What is pending without it. */
-  rest: Partial<PendingChanges>;
 }
 
 /** What a save would write, in every layer and mode, each with the way back. */
@@ -28,9 +26,8 @@ export function UnsavedChanges({ editor }: { editor: TokenEditor }) {
     name: edit.path,
     place: placeOf(edit, layout),
     outcome: outcomeOf(edit),
-    rest: { edits: new Map([...edits].filter(([other]) => other !== key)) },
   }));
-  if (fontsChanged) changes.push({ key: '', name: 'Fonts', place: '', outcome: '', rest: { fontsChanged: false } });
+  if (fontsChanged) changes.push({ key: FONTS, name: 'Fonts', place: '', outcome: '' });
 
   const list = useRef<HTMLUListElement>(null);
   const undone = useRef(-1);
@@ -44,7 +41,7 @@ export function UnsavedChanges({ editor }: { editor: TokenEditor }) {
 
   return (
     <ul ref={list} className="unsaved-changes" aria-label="Unsaved changes">
-      {changes.map(({ key, name, place, outcome, rest }, index) => (
+      {changes.map(({ key, name, place, outcome }, index) => (
         <li key={key} className="unsaved-changes__change">
           <span className="unsaved-changes__name">{name}</span>
           <span className="unsaved-changes__place">{place}</span>
@@ -56,7 +53,7 @@ export function UnsavedChanges({ editor }: { editor: TokenEditor }) {
             leadingIcon={<Icon icon={Undo2} size="small" />}
             onClick={() => {
               undone.current = index;
-              void editor.replacePending(rest);
+              void undoChange(editor, key);
             }}
           >
             Undo

@@ -2,6 +2,7 @@ import { type FocusEvent, type KeyboardEvent, useEffect, useMemo, useRef, useSta
 import { layersBelow, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { TextInput, useOutsidePress } from '../../kit/kit.ts';
 import { useBeforeLeaving } from '../../store/before-leaving.ts';
+import { isCommand } from '../../studio/shortcuts.ts';
 import { ColorPicker } from './color-picker.tsx';
 import { CurveEditor } from './curve-editor.tsx';
 import { matchingCandidates, referenceCandidates } from './reference-candidates.ts';
@@ -68,6 +69,9 @@ export function ValueInput({ name, text, isColor, layer, layers, onPick, ...on }
     } else if (event.key === 'Enter') {
       event.preventDefault();
       onCommit((hasOptions && matches[highlight]?.refValue) || draft, true);
+    } else if (isCommand(event, 's')) {
+      // On its way up, the key then saves it.
+      onCommit(draft, true);
     } else if (event.key === 'Tab') {
       onCommit(draft, true);
     } else if (event.key === 'Escape') {
