@@ -1,11 +1,45 @@
 import { cloudProjects } from '../common/contract/cloud-projects.ts';
+import { filledText } from '../common/text/filled-text.ts';
 import { accountAccess } from '../lib/account/control-plane.ts';
+import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
+import { resolveCloudProjectKey } from '../lib/cloud/folder-project.ts';
 import { listCloudProjects } from '../lib/cloud/projects.ts';
-import { serve } from './serve.ts';
+import { askAboutProject } from '../lib/permissions/approved-commands.ts';
+import { readSettings } from '../lib/settings/settings-store.ts';
+import { checkOutProject } from '../lib/sync/project-checkout.ts';
+import { isOnMain, publishScanned, readyForPublication } from '../lib/sync/project-snapshot.ts';
+import { inSyncTurn } from '../lib/sync/sync-turn.ts';
+import { type Desktop, ok, serve } from './serve.ts';
 
-export const registerCloudProjectHandlers = () =>
+export const registerCloudProjectHandlers = ({ window }: Desktop) =>
   serve(cloudProjects, {
-    getCloudProjects: async () => ({
-      projects: await listCloudProjects(await accountAccess('Sign in to Corvalen to use cloud projects.')),
-    }),
+    getCloudProjects: async () => ({ projects: await listCloudProjects(await access()) }),
+    syncProjectSnapshot: async () => {
+      const projectRoot = filledText((await readSettings()).projectRoot);
+      if (!projectRoot) return { published: false, reason: 'no_project' };
+      // Before anybody is asked to sign in. The turn then looks again.
+      if (!(await isOnMain(projectRoot))) return { published: false, reason: 'not_main' };
+      const team = await access();
+      const config = { ...team, projectKey: await resolveCloudProjectKey(projectRoot, team) };
+      const ready = await inSyncTurn(readyForPublication)(projectRoot);
+      return 'published' in ready ? ready : publishScanned(projectRoot, config, ready);
+    },
+    checkoutCloudProject: async ({ project, slug, directory }) => {
+      const team = await access();
+      const key = (filledText(project) ?? slug ?? '').trim();
+      if (!key) throw new Error('Choose a cloud project to check out.');
+      const { pageNumber } = window;
+      const isAwaited = () => window.pageNumber === pageNumber;
+      const checkedOut = await checkOutProject(team, { key, slug, directory }, { isAwaited });
+      if (filledText((await readSettings()).projectRoot) === checkedOut.directory) {
+        void askAboutProject(checkedOut.directory);
+        void startStorybookForActiveProject();
+      }
+      return ok(Promise.resolve(checkedOut));
+    },
   });
+
+async function access() {
+  const { controlPlaneUrl, token } = await accountAccess('Sign in to Corvalen to use cloud projects.');
+  return { controlPlaneUrl, token };
+}

@@ -1,8 +1,17 @@
-import type { CloudProject } from '../project/cloud-projects.ts';
+import type { CheckedOutProject, CloudProject } from '../project/cloud-projects.ts';
+import type { SnapshotPublication } from '../sync/snapshots.ts';
 import { family, operation, outside } from './operation.ts';
+import { optional, record, text } from './shapes.ts';
 
 const desktopOnly = outside.fails('Cloud project checkout is only available in the desktop app.');
 
 export const cloudProjects = family({
   getCloudProjects: operation<void, { projects: CloudProject[] }>(desktopOnly),
+  syncProjectSnapshot: operation<void, SnapshotPublication>(
+    outside.answers({ published: false, reason: 'no_project' }),
+  ),
+  checkoutCloudProject: operation<
+    { project?: string; slug?: string; directory: string },
+    { ok: true } & CheckedOutProject
+  >(desktopOnly, record({ project: optional(text), slug: optional(text), directory: text })),
 });

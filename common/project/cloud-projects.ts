@@ -11,6 +11,15 @@ export interface CloudProject {
   checkoutUpdatedAt: string | null;
 }
 
+export interface CheckedOutProject {
+  /** Absolute. */
+  directory: string;
+  /** How many files the published state holds. */
+  files: number;
+  /** What didn't go well, a sentence each. The project can be opened all the same. */
+  warnings: string[];
+}
+
 /** The name under which the control plane knows a project whose folder names no id. */
 export function projectSlug(folderName: string): string {
   // Without the hash, all folders whose names are in another script would pass for one project.

@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto';
 import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { type HttpClient, unanswered } from '../account/control-plane.ts';
+import { type ControlPlaneAccess, type HttpClient, unanswered } from '../account/control-plane.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
 import { askProject, plainRefusal, projectPath, type TransportConfig } from './project-requests.ts';
 
@@ -49,10 +49,21 @@ export async function prepareBlobs(
 export async function uploadBlob(
   address: string,
   bytes: Uint8Array,
+  http?: HttpClient,
+  idleMs?: number,
+): Promise<void> {
+  const status = await sendBytes(address, bytes, http, idleMs);
+  if (!isSuccess(status)) throw refusal('Blob upload failed', status);
+}
+
+/** To an address that needs no credentials. Answers the status. */
+export function sendBytes(
+  address: string,
+  bytes: Uint8Array,
   http: HttpClient = globalThis,
   idleMs = IDLE_MS,
-): Promise<void> {
-  const status = await whileMoving(new URL(address).origin, idleMs, async (signal, moved) => {
+): Promise<number> {
+  return whileMoving(new URL(address).origin, idleMs, async (signal, moved) => {
     // In pieces, since only they tell that something moves. Storages refuse a body whose length they aren't told.
     let at = 0;
     const body = new ReadableStream<Uint8Array>({
@@ -69,7 +80,6 @@ export async function uploadBlob(
     await response.body?.cancel();
     return response.status;
   });
-  if (!isSuccess(status)) throw refusal('Blob upload failed', status);
 }
 
 /** As text, with a byte-order mark where the file has one. */
@@ -82,12 +92,37 @@ export async function downloadBytes(
   config: TransportConfig,
   sha: string,
   failure: string,
+  http?: HttpClient,
+  idleMs?: number,
+): Promise<Buffer> {
+  const bytes = await downloadUnchecked(config, sha, failure, http, idleMs);
+  if (blobSha(bytes) !== sha) throw new Error(`${failure}: the cloud sent other content than was asked for.`);
+  return bytes;
+}
+
+/** For whoever compares the bytes with what they have to be, and can say more of them. */
+export async function downloadUnchecked(
+  config: TransportConfig,
+  sha: string,
+  failure: string,
+  http?: HttpClient,
+  idleMs?: number,
+): Promise<Buffer> {
+  const { status, bytes } = await receiveBytes(config, projectPath(config, 'blobs', sha), http, idleMs);
+  if (!isSuccess(status)) throw refusal(failure, status);
+  return bytes;
+}
+
+/** Of a path of the control plane, whatever it answers. */
+export function receiveBytes(
+  { controlPlaneUrl, token }: ControlPlaneAccess,
+  path: string,
   http: HttpClient = globalThis,
   idleMs = IDLE_MS,
-): Promise<Buffer> {
-  const address = withoutTrailingSlashes(config.controlPlaneUrl) + projectPath(config, 'blobs', sha);
-  const headers = sendableHeaders({ authorization: `Bearer ${config.token}` });
-  const { status, bytes } = await whileMoving(config.controlPlaneUrl, idleMs, async (signal, moved) => {
+): Promise<{ status: number; bytes: Buffer }> {
+  const address = withoutTrailingSlashes(controlPlaneUrl) + path;
+  const headers = sendableHeaders({ authorization: `Bearer ${token}` });
+  return whileMoving(controlPlaneUrl, idleMs, async (signal, moved) => {
     const response = await http.fetch(address, { headers, signal });
     const pieces: Uint8Array[] = [];
     let size = 0;
@@ -99,9 +134,6 @@ export async function downloadBytes(
     }
     return { status: response.status, bytes: Buffer.concat(pieces) };
   });
-  if (!isSuccess(status)) throw refusal(failure, status);
-  if (blobSha(bytes) !== sha) throw new Error(`${failure}: the cloud sent other content than was asked for.`);
-  return bytes;
 }
 
 async function whileMoving<Result>(
@@ -120,5 +152,5 @@ async function whileMoving<Result>(
   }
 }
 
-const isSuccess = (status: number) => status >= 200 && status < 300;
+export const isSuccess = (status: number) => status >= 200 && status < 300;
 const refusal = (failure: string, status: number) => plainRefusal({ status, fields: {} }, failure);

@@ -1,11 +1,20 @@
 import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { hasUnbuildableCharacter } from '../../common/project/project-directory.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { mergeScaffoldWithoutOverwriting } from '../platforms/create-library.ts';
 
-/** What a folder may hold and still count as empty. */
-const IGNORED_ENTRIES = ['.git', '.DS_Store', 'Thumbs.db', '.gitkeep'];
+/** When a folder counts as empty, and what is said of another one. */
+interface Emptiness {
+  besides: readonly string[];
+  refusal: string;
+}
+
+const FOR_NEW_PROJECT: Emptiness = {
+  besides: ['.git', '.DS_Store', 'Thumbs.db', '.gitkeep'],
+  refusal: 'Directory is not empty. Please choose an empty directory for a new project.',
+};
 /** In the project's own folder, so that the finished files only have to be renamed. */
 const STAGING = ['.corvalen', 'new-project'] as const;
 
@@ -27,14 +36,19 @@ export class NewProjectFolder {
     this.staging = join(directory, ...STAGING);
   }
 
-  static async open(directory: string): Promise<NewProjectFolder> {
-    if (underway.has(directory)) throw notEmpty();
+  static async open(directory: string, { besides, refusal } = FOR_NEW_PROJECT): Promise<NewProjectFolder> {
+    if (hasUnbuildableCharacter(directory)) {
+      throw new Error(
+        `A component library can't be built in ${directory}: choose a folder whose path is free of #, %, [ and ].`,
+      );
+    }
+    if (underway.has(directory)) throw new Error(refusal);
     underway.add(directory);
     try {
       if ((await stat(directory).catch(() => null))?.isFile()) {
         throw new Error(`${directory} is a file. Choose another folder, or another name for the project.`);
       }
-      if (!(await isEmpty(directory))) throw notEmpty();
+      if (!(await isEmpty(directory, besides))) throw new Error(refusal);
       const folder = new NewProjectFolder(directory);
       await rm(folder.staging, { recursive: true, force: true });
       await mkdir(folder.staging, { recursive: true });
@@ -54,7 +68,8 @@ export class NewProjectFolder {
   async finish(): Promise<void> {
     const [from, to] = [this.staging, this.directory].map((folder) => join(folder, 'platforms')) as [string, string];
     // First, since on Windows it can't be moved while a virus scanner still reads the new packages.
-    await rename(from, to).catch(() => cp(from, to, { recursive: true, force: false, verbatimSymlinks: true }));
+    const copy = () => cp(from, to, { recursive: true, force: false, verbatimSymlinks: true });
+    if (existsSync(from)) await rename(from, to).catch(copy);
     await mergeScaffoldWithoutOverwriting(this.staging, this.directory);
     await this.discard();
   }
@@ -69,14 +84,10 @@ export class NewProjectFolder {
   }
 }
 
-function notEmpty(): Error {
-  return new Error('Directory is not empty. Please choose an empty directory for a new project.');
-}
-
 /** True, too, when there is no such folder yet. */
-async function isEmpty(directory: string): Promise<boolean> {
+async function isEmpty(directory: string, besides: readonly string[]): Promise<boolean> {
   const entries = await readdir(directory).catch(() => []);
-  const others = entries.filter((name) => !IGNORED_ENTRIES.includes(name));
+  const others = entries.filter((name) => !besides.includes(name));
   if (others.length === 0) return true;
   const [own, leftBehind] = STAGING;
   if (others.some((name) => name !== own)) return false;

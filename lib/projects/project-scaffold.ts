@@ -2,7 +2,6 @@ import { cp } from 'node:fs/promises';
 import { basename, isAbsolute, join, resolve } from 'node:path';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { BUILTIN_PLATFORM_IDS } from '../../common/platforms/platform-ids.ts';
-import { hasUnbuildableCharacter } from '../../common/project/project-directory.ts';
 import { DEFAULT_BRAND } from '../../common/tokens/token-layout.ts';
 import { recordComponentConformanceForPlatform } from '../components/platform-renderings.ts';
 import { trackProductEvent } from '../diagnostics/product-metrics.ts';
@@ -39,11 +38,6 @@ export async function scaffoldProject(
 ): Promise<RunningJob> {
   if (!isAbsolute(directory)) throw new Error('Choose a folder for the new project.');
   const projectRoot = resolve(directory);
-  if (hasUnbuildableCharacter(projectRoot)) {
-    throw new Error(
-      `A component library can't be built in ${projectRoot}: choose a folder whose path is free of #, %, [ and ].`,
-    );
-  }
   const plan = planProject(projectRoot, options);
   const folder = await NewProjectFolder.open(projectRoot);
   const startedAt = Date.now();

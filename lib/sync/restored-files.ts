@@ -3,6 +3,7 @@
  * sent to the team they would undo its work.
  */
 import { createHash } from 'node:crypto';
+import { ownMember } from '../../common/values/records.ts';
 import {
   checkedOut,
   committedText,
@@ -17,7 +18,7 @@ import { copyNotes, noteOnBranch, noteOnCopy } from './state/sync-notes.ts';
 import { openSyncIndex, type SyncIndex } from './sync-state.ts';
 import { configText, guidanceText } from './texts/project-texts.ts';
 import { readEdited } from './texts/shared-text.ts';
-import { countTokensAsIn } from './tokens/edited-tokens.ts';
+import { countTokensAsIn, hasEditedTokens } from './tokens/edited-tokens.ts';
 import { distrustUnits, type Edit, findEditedUnits } from './units/edited-units.ts';
 
 /** Nothing is sent or written until the files are back, or the designer lets the team's versions win. */
@@ -58,6 +59,16 @@ export async function requireOwnFiles(projectRoot: string): Promise<void> {
 /** Whether files that git has put back have stopped the last pass. */
 export async function isSyncPaused(projectRoot: string): Promise<boolean> {
   return copyNotes(await openSyncIndex(projectRoot)).isPaused === true;
+}
+
+/** Whether this copy holds anything that its branch doesn't have, because it wasn't sent yet or was refused. */
+export async function hasUnsentWork(projectRoot: string): Promise<boolean> {
+  const index = await openSyncIndex(projectRoot);
+  const file = index.readFile();
+  if (!file) return false;
+  if (copyNotes(index).isPaused || copyNotes(index).checkout !== undefined) return true;
+  if ((ownMember(file.branches, file.branch)?.outbox ?? []).length > 0) return true;
+  return (await findEdits(projectRoot, index)).length > 0 || hasEditedTokens(projectRoot, index);
 }
 
 /** What the folder holds may be older than the cloud's, as a fresh clone's: the cloud's wins. Unsent edits stay. */

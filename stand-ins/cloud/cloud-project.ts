@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
+import type { SnapshotManifest } from '../../common/sync/snapshots.ts';
 
 /** What the cloud holds of one project. Tests read it, and may change it as a teammate would. */
 export interface CloudProject {
@@ -12,6 +13,7 @@ export interface CloudProject {
   team: string;
   /** When its files were last published as a whole. */
   publishedAt: string | null;
+  snapshot: SnapshotManifest | null;
   /** The platform that the history from before platforms had names belongs to; null until someone says so. */
   defaultPlatform: string | null;
   blobs: Map<string, Buffer>;
@@ -151,6 +153,7 @@ export function newProject(given: Partial<CloudProject> & { slug: string }): Clo
     name: given.slug,
     team: 'northwind',
     publishedAt: null,
+    snapshot: null,
     defaultPlatform: null,
     blobs: new Map(),
     branches: new Map([['main', newBranch('main')]]),

@@ -9,6 +9,7 @@ import { serveProjects } from './projects.ts';
 import { servePublications } from './publications.ts';
 import { serveRealtime } from './realtime.ts';
 import { serveReleases } from './releases.ts';
+import { serveSnapshots } from './snapshots.ts';
 import { serveTexts } from './texts.ts';
 import { serveTokenOperations } from './token-operations.ts';
 
@@ -22,6 +23,7 @@ const KINDS = [
   serveTokenOperations,
   serveTexts,
   serveReleases,
+  serveSnapshots,
   serveRealtime,
   serveBranches,
   serveChangeRequests,

@@ -2,6 +2,7 @@ import './frame.css';
 import { useEffect } from 'react';
 import { PlanDialogs } from '../agent/plan-review.tsx';
 import { guardBranches } from '../branches/branch-gate.ts';
+import { syncProjectSnapshot } from '../bridge/cloud-projects.ts';
 import { followCloud } from '../cloud/background-sync.ts';
 import { cloudSync } from '../cloud/cloud-sync.ts';
 import { lazily } from '../store/lazily.tsx';
@@ -33,7 +34,7 @@ export function Frame() {
   useEffect(followAgent, []);
   useEffect(guardBranches, []);
   useEffect(followWindowKeys, []);
-  useEffect(() => followCloud(), []);
+  useEffect(() => followCloud({ publishSnapshot: syncProjectSnapshot }), []);
   return (
     <>
       <UpdateBanner />

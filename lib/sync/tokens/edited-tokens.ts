@@ -13,19 +13,29 @@ export async function countTokensAsIn(
   index: SyncIndex,
   readText: (file: string) => Promise<string | null>,
 ): Promise<number> {
-  const copies = new TokenCopies(index, () => 0);
   let count = 0;
+  for await (const { path, edits } of editedDocuments(projectRoot, index)) {
+    const tokens = tokensIn(await readText(portableRelative(projectRoot, path)));
+    count += edits.filter((edit) => isSameValue(tokens.get(edit.path) ?? null, edit.value)).length;
+  }
+  return count;
+}
+
+export async function hasEditedTokens(projectRoot: string, index: SyncIndex): Promise<boolean> {
+  for await (const _ of editedDocuments(projectRoot, index)) return true;
+  return false;
+}
+
+async function* editedDocuments(projectRoot: string, index: SyncIndex) {
+  const copies = new TokenCopies(index, () => 0);
   for (const place of (await findTokenPlaces(projectRoot)).listed) {
     const copy = copies.of(place);
     copy.place = place;
     if (!copy.placeholders || (await copy.isUntouched())) continue;
     await copy.read();
     const edits = copy.edits();
-    if (edits.length === 0) continue;
-    const tokens = tokensIn(await readText(portableRelative(projectRoot, place.path)));
-    count += edits.filter(({ path, value }) => isSameValue(tokens.get(path) ?? null, value)).length;
+    if (edits.length > 0) yield { path: place.path, edits };
   }
-  return count;
 }
 
 function tokensIn(text: string | null): ReturnType<typeof sharedTokens> {

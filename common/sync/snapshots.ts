@@ -1,0 +1,18 @@
+/** The whole of a project's files, from which a new copy or a build in the cloud starts. */
+
+export interface SnapshotEntry {
+  /** SHA-256 in lower-case hex. */
+  sha: string;
+  /** In bytes. */
+  size: number;
+  executable: boolean;
+}
+
+/** By paths in the project, with "/" on every system. */
+export type SnapshotManifest = Record<string, SnapshotEntry>;
+
+export type SnapshotPublication =
+  /** "unsettled" while the copy holds what "main" doesn't have: nobody has looked at it yet. */
+  | { published: false; reason: 'no_project' | 'not_main' | 'unsettled' }
+  | { published: false; reason: 'unchanged'; files: number }
+  | { published: true; files: number; updatedAt: string | null };

@@ -1,0 +1,50 @@
+import type { SnapshotManifest } from '../../common/sync/snapshots.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
+import type { HttpClient } from '../account/control-plane.ts';
+import { type BlobRef, downloadUnchecked } from './blobs.ts';
+import { askProject, projectPath, type TransportConfig } from './project-requests.ts';
+
+/** Longer than for other requests: 5,000 files make a list of a megabyte. */
+const LIST_MS = 120_000;
+
+/** The latest one, as it was published: nothing of it is checked yet. */
+export async function fetchProjectSnapshot(
+  config: TransportConfig,
+  http?: HttpClient,
+): Promise<{ manifest: SnapshotManifest; project: { uuid: string | null; slug: string | null } }> {
+  const failure = 'Downloading cloud project failed';
+  const request = { failure, timeLimit: LIST_MS };
+  const { manifest, project } = await askProject(config, projectPath(config, 'checkout'), request, http);
+  // The page of a proxy is no list.
+  if (!isRecord(manifest)) throw new Error(`${failure}: the cloud sent no list of files.`);
+  const { uuid, slug } = fieldsOf(project);
+  return {
+    manifest: manifest as unknown as SnapshotManifest,
+    project: { uuid: filledText(uuid), slug: filledText(slug) },
+  };
+}
+
+/** Whether the bytes are the right ones is for the caller to say, who knows their file. */
+export function downloadSnapshotBlob(config: TransportConfig, sha: string, http?: HttpClient): Promise<Buffer> {
+  return downloadUnchecked(config, sha, 'Downloading project file failed', http);
+}
+
+/** All of its contents have to be in the cloud by then. */
+export async function publishProjectSnapshot(
+  config: TransportConfig,
+  { manifest, blobs }: { manifest: SnapshotManifest; blobs: readonly BlobRef[] },
+  http?: HttpClient,
+): Promise<{ files: number; updatedAt: string | null }> {
+  const request = {
+    method: 'PUT' as const,
+    body: { branch: 'main', manifest, blobs },
+    failure: 'Publishing cloud project failed',
+    timeLimit: LIST_MS,
+  };
+  const { files, updated_at } = await askProject(config, projectPath(config, 'checkout'), request, http);
+  return {
+    files: typeof files === 'number' ? files : Object.keys(manifest).length,
+    updatedAt: filledText(updated_at),
+  };
+}

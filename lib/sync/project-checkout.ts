@@ -1,0 +1,122 @@
+/** Puts a project of the team onto a machine that doesn't have it: all of its files, as "main" has them by now. */
+import { rm } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import type { CheckedOutProject } from '../../common/project/cloud-projects.ts';
+import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
+import type { ControlPlaneAccess, HttpClient } from '../account/control-plane.ts';
+import { declareCloudProjectLink, projectUuid } from '../cloud/project-link.ts';
+import { downloadSnapshotBlob, fetchProjectSnapshot } from '../cloud/snapshots.ts';
+import { portableRelative } from '../files/portable-path.ts';
+import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
+import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
+import { getActivePlatformContext } from '../layout/platform-context.ts';
+import { closeAtQuit } from '../process/quitting.ts';
+import { isFile } from '../process/search-path.ts';
+import { execNpm, NPM_GRACE_MS } from '../process/spawn-utils.ts';
+import { NewProjectFolder } from '../projects/new-project-folder.ts';
+import { recordRecentProject } from '../settings/recent-projects.ts';
+import { updateSettings } from '../settings/settings-store.ts';
+import { checkOutBranch } from './checkout.ts';
+import { snapshotFingerprint, writeFingerprint } from './project-snapshot.ts';
+import { materializeProjectSnapshot, NOT_EMPTY, PASSED_OVER } from './snapshot-checkout.ts';
+import { rebuildStylesheets } from './token-sync.ts';
+
+const MOST_OUTPUT = 20 * 1024 * 1024;
+
+export interface WantedProject {
+  /** The project's id, or the slug of one that has none. */
+  key: string;
+  slug?: string | undefined;
+  directory: string;
+}
+
+export interface CheckoutOptions {
+  http?: HttpClient;
+  /** Whether the window still waits for the project, and hasn't gone over to another one. */
+  isAwaited?: () => boolean;
+}
+
+/** Opens the project in the end. One that breaks off, also with the application, leaves nothing and can be tried again. */
+export async function checkOutProject(
+  access: ControlPlaneAccess,
+  { key, slug, directory }: WantedProject,
+  { http = globalThis, isAwaited = () => true }: CheckoutOptions = {},
+): Promise<CheckedOutProject> {
+  const destination = resolve(directory);
+  const folder = await NewProjectFolder.open(destination, { besides: PASSED_OVER, refusal: NOT_EMPTY });
+  const ended = new AbortController();
+  const { signal } = ended;
+  const work = async () => {
+    try {
+      const { project, files, warnings } = await checkOutInto(folder.staging, access, key, until(signal, http));
+      warnings.push(...(await installDependencies(folder.staging, signal)));
+      signal.throwIfAborted();
+      await folder.finish();
+      const cloudSlug = project.slug ?? slug ?? (project.uuid ? undefined : key);
+      await recordRecentProject(destination, {
+        ...(cloudSlug && { cloudSlug }),
+        ...(project.uuid && { cloudProject: project.uuid }),
+      });
+      await updateSettings(({ projectRoot: open }) => (isAwaited() || !open ? { projectRoot: destination } : {}));
+      // Both name the folder: the user is asked about its own build, and the guidance tells its name.
+      await rebuildStylesheets(destination);
+      await refreshConsumerGuidanceIfEnabled(destination);
+      return { directory: destination, files, warnings };
+    } catch (error) {
+      await folder.discard();
+      throw error;
+    }
+  };
+  const checkout = work();
+  const isOver = closeAtQuit(async () => {
+    ended.abort();
+    await checkout.catch(() => {});
+  });
+  return checkout.finally(isOver);
+}
+
+async function checkOutInto(root: string, access: ControlPlaneAccess, key: string, http: HttpClient) {
+  const config = { ...access, projectKey: key };
+  const { manifest, project } = await fetchProjectSnapshot(config, http);
+  const download = (sha: string) => downloadSnapshotBlob(config, sha, http);
+  const warnings = await materializeProjectSnapshot(root, manifest, download);
+  const uuid = projectUuid(project.uuid) ?? projectUuid(key);
+  if (uuid) await declareCloudProjectLink(root, uuid);
+  await ensureCorvalenIgnored(root);
+  await checkOutBranch(root, { ...config, projectKey: uuid ?? key, branch: DEFAULT_BRANCH }, { http });
+  // The snapshot was the cloud's, and nobody has worked on it here.
+  await rm(join(root, '.corvalen', 'replaced'), { recursive: true, force: true });
+  // Of what the cloud has. The link and the ignored folders are new, and so go up with the next publication.
+  await writeFingerprint(root, snapshotFingerprint(manifest));
+  return { project: { ...project, uuid }, files: Object.keys(manifest).length, warnings };
+}
+
+/** The active platform's. Others are installed once the user chooses them. */
+async function installDependencies(root: string, signal: AbortSignal): Promise<string[]> {
+  const hasPackage = (folder: string) => isFile(join(folder, 'package.json'));
+  const folder = hasPackage(root) ? root : (await getActivePlatformContext(root)).dsLibDir;
+  if (!hasPackage(folder)) return [];
+  const env = {
+    ...process.env,
+    CI: '1',
+    PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: '1',
+    STORYBOOK_DISABLE_TELEMETRY: '1',
+    // What came from outside never runs by itself.
+    npm_config_ignore_scripts: 'true',
+  };
+  const options = { cwd: folder, env, maxBuffer: MOST_OUTPUT, grace: NPM_GRACE_MS, signal };
+  try {
+    await execNpm(['install', '--include=optional'], options);
+    return [];
+  } catch (error) {
+    return [`Dependency install failed in ${portableRelative(root, folder) || '.'}: ${(error as Error).message}`];
+  }
+}
+
+/** Requests that are given up with the signal. */
+function until(signal: AbortSignal, http: HttpClient): HttpClient {
+  return {
+    fetch: (address, init) =>
+      http.fetch(address, { ...init, signal: AbortSignal.any([signal, ...(init.signal ? [init.signal] : [])]) }),
+  };
+}

@@ -1,0 +1,167 @@
+/**
+ * Publishes all files of a project, from which a teammate on another machine or a build in the cloud starts. Nothing ever
+ * comes back this way: what teammates change arrives by the sync.
+ */
+import { createHash } from 'node:crypto';
+import type { Dirent, Stats } from 'node:fs';
+import { lstat, readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setImmediate as breathe } from 'node:timers/promises';
+import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
+import type { SnapshotEntry, SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
+import { fieldsOf } from '../../common/values/records.ts';
+import type { HttpClient } from '../account/control-plane.ts';
+import { blobSha, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
+import type { TransportConfig } from '../cloud/project-requests.ts';
+import { publishProjectSnapshot } from '../cloud/snapshots.ts';
+import { writeFileAtomic } from '../files/atomic-file.ts';
+import { passOver } from '../files/expected-failure.ts';
+import { isSettled, stampOf } from '../files/file-stamp.ts';
+import { readJsonLeniently } from '../files/json-file.ts';
+import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
+import { hasUnsentWork } from './restored-files.ts';
+import { isExcluded, snapshotLimits } from './snapshot/snapshot-rules.ts';
+import { openSyncIndex } from './sync-state.ts';
+import { ComponentIgnore, type IgnoreChain } from './units/ignored-files.ts';
+
+export interface ScannedSnapshot {
+  manifest: SnapshotManifest;
+  /** A file for each content, by its digest. */
+  places: ReadonlyMap<string, string>;
+  fingerprint: string;
+}
+
+/** The work on the disk is done in one go for so long, and then lets others have their turn. */
+const BUSY_MS = 10;
+
+/** The digests of this application's run, so that a file is only read again once it has changed. */
+const digests = new Map<string, Pick<SnapshotEntry, 'sha' | 'size'> & { stamp: string }>();
+
+const inOrder = new Intl.Collator().compare;
+
+/**
+ * What there is to publish, or why nothing is. Belongs in the sync's turn, unlike the upload: a folder that is half on
+ * another branch must not be looked at.
+ */
+export async function readyForPublication(
+  projectRoot: string,
+): Promise<ScannedSnapshot | Exclude<SnapshotPublication, { published: true }>> {
+  if (!(await isOnMain(projectRoot))) return { published: false, reason: 'not_main' };
+  if (await hasUnsentWork(projectRoot)) return { published: false, reason: 'unsettled' };
+  const scanned = await scanProjectSnapshot(projectRoot);
+  if (scanned.fingerprint !== (await readFingerprint(projectRoot))) return scanned;
+  return { published: false, reason: 'unchanged', files: Object.keys(scanned.manifest).length };
+}
+
+export async function isOnMain(projectRoot: string): Promise<boolean> {
+  return (await openSyncIndex(projectRoot)).currentBranch() === DEFAULT_BRANCH;
+}
+
+export async function publishScanned(
+  projectRoot: string,
+  config: TransportConfig,
+  { manifest, places, fingerprint }: ScannedSnapshot,
+  http?: HttpClient,
+): Promise<SnapshotPublication> {
+  const sizes = new Map(Object.values(manifest).map(({ sha, size }) => [sha, size]));
+  const blobs = [...sizes].map(([sha, size]) => ({ sha, size }));
+  for (const { sha, url } of await prepareBlobs(config, blobs, http)) {
+    const place = places.get(sha);
+    if (place === undefined) continue;
+    const bytes = await readFile(place).catch(passOver('ENOENT', 'ENOTDIR'));
+    // Changed since the scan. The next pass publishes it.
+    if (!bytes || blobSha(bytes) !== sha) return { published: false, reason: 'unsettled' };
+    await uploadBlob(url, bytes, http);
+  }
+  const published = await publishProjectSnapshot(config, { manifest, blobs }, http);
+  await writeFingerprint(projectRoot, fingerprint);
+  return { published: true, ...published };
+}
+
+/** Leaves out what git ignores, secret files, links, and what is made anew on each machine. */
+export async function scanProjectSnapshot(projectRoot: string): Promise<ScannedSnapshot> {
+  await ensureCorvalenIgnored(projectRoot);
+  const entries: [string, SnapshotEntry][] = [];
+  const places = new Map<string, string>();
+  const take = snapshotLimits();
+  for await (const { path, place, stats } of filesOf(projectRoot, new ComponentIgnore(projectRoot))) {
+    take(path, stats.size);
+    const { sha, size } = await digestOf(place, stats);
+    entries.push([path, { sha, size, executable: (stats.mode & 0o111) !== 0 }]);
+    places.set(sha, place);
+  }
+  // The ignore file may just have been made.
+  if (entries.every(([path]) => path === '.gitignore')) throw new Error('The project has no source files to publish.');
+  const manifest = Object.fromEntries(entries);
+  return { manifest, places, fingerprint: snapshotFingerprint(manifest) };
+}
+
+/** The same for two projects with the same files. */
+export function snapshotFingerprint(manifest: SnapshotManifest): string {
+  const lines = Object.entries(manifest)
+    .sort(([one], [other]) => inOrder(one, other))
+    .map(([path, { sha, size, executable }]) => [path, sha, size, executable ? 1 : 0].join('\0'));
+  return createHash('sha256').update(lines.join('\n')).digest('hex');
+}
+
+const fingerprintFile = (projectRoot: string) => join(projectRoot, '.corvalen', 'checkout-snapshot.json');
+
+async function readFingerprint(projectRoot: string): Promise<unknown> {
+  return fieldsOf(await readJsonLeniently(fingerprintFile(projectRoot))).fingerprint;
+}
+
+/** Of what this copy has last published, or was made from. */
+export function writeFingerprint(projectRoot: string, fingerprint: string): Promise<void> {
+  return writeFileAtomic(fingerprintFile(projectRoot), JSON.stringify({ fingerprint }), { mode: 0o600 });
+}
+
+interface FoundFile {
+  path: string;
+  place: string;
+  stats: Stats;
+}
+
+/** Folder by folder, each with all that lies in it where its name stands. */
+async function* filesOf(projectRoot: string, ignored: ComponentIgnore): AsyncGenerator<FoundFile> {
+  let busySince = Date.now();
+  const pause = async () => {
+    if (Date.now() - busySince < BUSY_MS) return;
+    await breathe();
+    busySince = Date.now();
+  };
+  async function* walk(folder: string, below: string, chain: IgnoreChain): AsyncGenerator<FoundFile> {
+    const found = await readdir(folder, { withFileTypes: true });
+    const entries: Dirent[] = [];
+    for (const entry of found.sort((one, other) => inOrder(one.name, other.name))) {
+      const isFolder = entry.isDirectory();
+      if (!isFolder && !entry.isFile()) continue;
+      if (isExcluded(entry.name, isFolder) || ignored.ignores(chain, join(folder, entry.name), isFolder)) continue;
+      entries.push(entry);
+      await pause();
+    }
+    const files = entries.filter((entry) => entry.isFile());
+    const stats = new Map(
+      await Promise.all(files.map(async ({ name }) => [name, await lstat(join(folder, name))] as const)),
+    );
+    for (const { name } of entries) {
+      const place = join(folder, name);
+      const own = stats.get(name);
+      if (own) yield { path: below + name, place, stats: own };
+      else yield* walk(place, `${below}${name}/`, ignored.withNested(chain, place));
+      await pause();
+    }
+  }
+  yield* walk(projectRoot, '', ignored.chainFor(projectRoot));
+}
+
+async function digestOf(place: string, stats: Stats): Promise<Pick<SnapshotEntry, 'sha' | 'size'>> {
+  const stamp = stampOf(stats);
+  const known = digests.get(place);
+  if (known?.stamp === stamp) return known;
+  const now = Date.now();
+  const bytes = await readFile(place);
+  const digest = { sha: blobSha(bytes), size: bytes.length };
+  if (isSettled(stats, now)) digests.set(place, { ...digest, stamp });
+  else digests.delete(place);
+  return digest;
+}
