@@ -1,22 +1,25 @@
 import './cloud-projects.css';
-import { ArrowLeft, Cloud, CloudOff } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
+import { ArrowLeft, ArrowRight, ChevronRight, Cloud, CloudOff } from 'lucide-react';
 import type { CloudProject } from '../../../common/project/cloud-projects.ts';
-import { getCloudProjects } from '../../bridge/cloud-projects.ts';
 import { Alert, Button, Heading, Icon, Spinner } from '../../kit/kit.ts';
-import { useAttempt } from '../../store/attempt.ts';
 import { teamSwitch } from '../welcome/account-row.tsx';
 import { TeamPicker } from '../welcome/team-picker.tsx';
 import type { WelcomeScreenProps } from '../welcome/welcome-props.ts';
+import { useCheckout, useCloudProjects } from './use-cloud-projects.ts';
 
 export interface CloudProjectsProps extends WelcomeScreenProps {
   onBack: () => void;
 }
 
+const reloadWindow = () => window.location.reload();
+
 export function CloudProjects({ onBack, ...props }: CloudProjectsProps) {
   const { projects, error, load } = useCloudProjects();
-  const isLoading = projects === null;
-  const reload = async () => {
+  const checkout = useCheckout(reloadWindow);
+  const isCheckedOut = checkout.warnings.length > 0;
+  const isBound = checkout.project !== null || isCheckedOut;
+  const failure = checkout.error ?? error;
+  const switchTeam = async () => {
     await teamSwitch(props)();
     await load();
   };
@@ -29,56 +32,98 @@ export function CloudProjects({ onBack, ...props }: CloudProjectsProps) {
           title="Back"
           aria-label="Back"
           leadingIcon={<Icon icon={ArrowLeft} />}
+          disabled={isBound}
           onClick={onBack}
         />
         <Icon icon={Cloud} tone="muted" size="large" />
         <Heading level="h1" size="section">
           Cloud Projects
         </Heading>
-        {props.corvalenSignedIn && <TeamPicker disabled={isLoading} onSwitched={reload} />}
+        {props.corvalenSignedIn && <TeamPicker disabled={projects === null || isBound} onSwitched={switchTeam} />}
       </header>
-      <p className="welcome__cloud-note">Checking a project out to this computer comes with a later version.</p>
-      {isLoading && (
-        <p className="welcome__cloud-loading">
+      {projects === null && (
+        <p className="welcome__cloud-note">
           <Spinner size="small" announce={false} /> Loading projects
         </p>
       )}
-      {projects && projects.length > 0 && (
+      {projects && projects.length > 0 && !isCheckedOut && (
         <ul className="welcome__cloud-list">
-          {projects.map(({ name, slug, uuid, checkoutAvailable }) => (
-            <li key={uuid ?? slug} className="welcome__cloud-project">
-              <Icon icon={checkoutAvailable ? Cloud : CloudOff} tone="muted" />
-              <span className="welcome__recent-names">
-                <strong>{name}</strong>
-                <span>{slug}</span>
-              </span>
-              {!checkoutAvailable && <span className="welcome__recent-time">Not published</span>}
+          {projects.map((project) => (
+            <li key={keyOf(project)}>
+              <ProjectButton
+                project={project}
+                isWorking={checkout.project !== null && keyOf(checkout.project) === keyOf(project)}
+                disabled={isBound}
+                onClick={() => checkout.start(project)}
+              />
             </li>
           ))}
         </ul>
       )}
-      {projects?.length === 0 && !error && <p className="welcome__cloud-note">No cloud projects</p>}
-      {error && <Alert variant="error">{error}</Alert>}
+      {projects?.length === 0 && !failure && <p className="welcome__cloud-note">No cloud projects</p>}
+      {checkout.project && (
+        <p className="welcome__cloud-note" role="status">
+          <Spinner size="small" announce={false} /> Checking out {checkout.project.slug || keyOf(checkout.project)}
+        </p>
+      )}
+      {isCheckedOut && <Warnings warnings={checkout.warnings} />}
+      {failure && <Alert variant="error">{failure}</Alert>}
     </div>
   );
 }
 
-/** The list is null while it is being read. */
-function useCloudProjects() {
-  const [projects, setProjects] = useState<CloudProject[] | null>(null);
-  const { error, attempt } = useAttempt();
-  const load = useCallback(() => {
-    setProjects(null);
-    return attempt(
-      async (signal) => {
-        const { projects: found } = await getCloudProjects();
-        if (!signal.aborted) setProjects(found);
-      },
-      (message) => message || 'Could not load cloud projects.',
-    );
-  }, [attempt]);
-  useEffect(() => {
-    void load();
-  }, [load]);
-  return { projects: error === null ? projects : [], error, load };
+const keyOf = ({ uuid, slug }: CloudProject) => uuid ?? slug;
+
+interface ProjectButtonProps {
+  project: CloudProject;
+  isWorking: boolean;
+  disabled: boolean;
+  onClick: () => void;
+}
+
+function ProjectButton({ project, isWorking, disabled, onClick }: ProjectButtonProps) {
+  const { name, slug, checkoutAvailable } = project;
+  return (
+    <button
+      type="button"
+      className="welcome__recent-open welcome__cloud-project"
+      disabled={disabled || !checkoutAvailable}
+      onClick={onClick}
+    >
+      {isWorking ? (
+        <Spinner size="small" announce={false} />
+      ) : (
+        <Icon icon={checkoutAvailable ? Cloud : CloudOff} tone="muted" />
+      )}
+      <span className="welcome__recent-names">
+        <strong>{name}</strong>
+        <span>{slug}</span>
+      </span>
+      {checkoutAvailable ? (
+        <Icon icon={ChevronRight} tone="muted" />
+      ) : (
+        <span className="welcome__recent-time">Not published</span>
+      )}
+    </button>
+  );
+}
+
+function Warnings({ warnings }: { warnings: readonly string[] }) {
+  return (
+    <>
+      <Alert variant="warning">
+        The project was checked out, but setup didn't finish cleanly:
+        <ul className="welcome__cloud-warnings">
+          {warnings.map((warning) => (
+            <li key={warning}>{warning}</li>
+          ))}
+        </ul>
+      </Alert>
+      <div className="welcome__buttons">
+        <Button autoFocus trailingIcon={<Icon icon={ArrowRight} />} onClick={reloadWindow}>
+          Continue
+        </Button>
+      </div>
+    </>
+  );
 }

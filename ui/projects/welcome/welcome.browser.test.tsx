@@ -221,3 +221,38 @@ test('signed in, the screen shows the projects of the team, and those of the nex
   await userEvent.click(button('Back'));
   await expect.element(page.getByText('Signed in as Mira')).toBeVisible();
 });
+
+test('a project of the team is checked out into a folder, and says what its set-up lacks', async () => {
+  const uuid = 'ab8ae8ce-0000-4000-8000-000000000001';
+  const { promise: checkout, resolve: finish } = Promise.withResolvers<object>();
+  const answers = [Promise.reject(new Error('Choose an empty destination for the cloud project.')), checkout];
+  answers[0]?.catch(() => {});
+  draw(
+    {
+      getCloudProjects: () => ({
+        projects: [
+          { name: 'Harbour', slug: 'harbour', uuid, checkoutAvailable: true },
+          { name: 'Draft', slug: 'draft', uuid: null, checkoutAvailable: false },
+        ],
+      }),
+      checkoutCloudProject: () => answers.shift(),
+    },
+    { cloudProjectsEnabled: true, initialPhase: 'cloud-projects' },
+  );
+  await expect.element(button(/^Draft.*Not published/)).toBeDisabled();
+  await userEvent.click(button(/^Harbour/));
+  await expect.element(page.getByText('Choose an empty destination for the cloud project.')).toBeVisible();
+  await userEvent.click(button(/^Harbour/));
+  await expect.element(page.getByText('Checking out harbour')).toBeVisible();
+  for (const name of ['Back', /^Harbour/]) await expect.element(button(name)).toBeDisabled();
+  expect(named('selectDirectory')[1]).toEqual({ title: 'Choose the folder to check out "harbour" into' });
+  expect(named('checkoutCloudProject')[1]).toEqual({
+    project: uuid,
+    slug: 'harbour',
+    directory: '/home/ana/work/harbour',
+  });
+  finish({ ok: true, warnings: ['Dependency install failed in .: offline'] });
+  await expect.element(page.getByText('Dependency install failed in .: offline')).toBeVisible();
+  await expect.element(button('Continue')).toBeEnabled();
+  expect(await faults()).toEqual([]);
+});
