@@ -183,6 +183,7 @@ function useFocusOnNewStep(body: React.RefObject<HTMLDivElement | null>, step: s
   useEffect(() => {
     if (shown.current === step) return;
     shown.current = step;
-    if (!body.current?.contains(document.activeElement)) body.current?.focus();
+    // A component that is chosen in the library leads on too, and leaves the focus there.
+    if (document.activeElement === document.body) body.current?.focus();
   }, [body, step]);
 }

@@ -14,6 +14,7 @@ import {
   type PlatformListings,
   portSource,
 } from './matrix/matrix-rows.ts';
+import { keepRowStop, stepAmongRows } from './matrix/row-stop.ts';
 import { useMatrixData } from './matrix/use-matrix-data.ts';
 
 export interface PortRequest {
@@ -111,8 +112,18 @@ function columnIds(listings: PlatformListings, wanted: string[] = []): string[] 
 }
 
 /** In pixels. A platform's cells need as much for a status and two buttons. */
-const NAME_WIDTH = 190;
 const PLATFORM_WIDTH = 216;
+const NAME_WIDTH = { least: 190, most: 420 };
+const LETTER = 8;
+const WIDE_LETTER = 13;
+
+/** So that the longest name stands in one line: the table draws only the rows in sight, and can't measure it. */
+function nameWidth(rows: MatrixRow[]): number {
+  const widths = rows.map(({ label }) =>
+    [...label].reduce((sum, letter) => sum + (letter > '\u2e80' ? WIDE_LETTER : LETTER), 24),
+  );
+  return Math.min(Math.max(NAME_WIDTH.least, ...widths), NAME_WIDTH.most);
+}
 
 interface MatrixTableProps extends Pick<ComponentMatrixProps, 'onPort' | 'onReviewConformance'> {
   title: string;
@@ -129,11 +140,12 @@ function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProp
     const message = platformIds.length > 1 ? 'No components found across any platform.' : 'No components found.';
     return <EmptyState className="component-matrix__empty" title={message} />;
   }
+  const width = nameWidth(rows);
   const columns: TableColumn<MatrixRow>[] = [
     {
       id: 'component',
       header: 'Component',
-      width: NAME_WIDTH,
+      width,
       accessor: (row) => (
         <span className="component-matrix__name" title={namedPerPlatformNote(row, listings) || undefined}>
           {row.label}
@@ -149,6 +161,8 @@ function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProp
   return (
     <>
       <Table
+        ref={keepRowStop}
+        onKeyDown={stepAmongRows}
         columns={columns}
         rows={rows}
         getRowId={(row) => row.key}
@@ -157,7 +171,7 @@ function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProp
         density="compact"
         showGlobalFilter={false}
         wrapperClassName="component-matrix__table"
-        style={{ minWidth: NAME_WIDTH + PLATFORM_WIDTH * platformIds.length }}
+        style={{ minWidth: width + PLATFORM_WIDTH * platformIds.length }}
       />
       <Legend />
     </>
@@ -196,10 +210,13 @@ function matrixCell(row: MatrixRow, platformId: string, matrix: Omit<MatrixTable
 }
 
 function PlatformHeader({ platform }: { platform: PlatformComponentListing }) {
+  const { name, framework } = platform;
   return (
     <span className="component-matrix__platform">
-      <span className="component-matrix__platform-name">{platform.name}</span>
-      <span className="component-matrix__framework">{platform.framework}</span>
+      <span className="component-matrix__platform-name">{name}</span>
+      {framework.toLowerCase() !== name.toLowerCase() && (
+        <span className="component-matrix__framework">{framework}</span>
+      )}
       {platform.awaitingSetup && (
         <Badge
           size="extra-small"

@@ -9,6 +9,7 @@ import { DeleteComponentDialog } from './library/delete-component-dialog.tsx';
 import {
   type ArtifactKind,
   buildLibrary,
+  firstFound,
   type LibrarySection,
   type LibraryStory,
   searchLibrary,
@@ -76,6 +77,14 @@ export function LibrarySidebar({
   const library = useMemo(() => buildLibrary(components ?? [], recipes, stories), [components, recipes, stories]);
   const sections = useMemo(() => searchLibrary(library, needle), [library, needle]);
 
+  const focusFirstRow = () => sidebar.current?.querySelector<HTMLElement>('[data-row]')?.focus();
+  const openFirst = () => {
+    const first = needle === '' ? null : firstFound(sections, needle);
+    if (!first) return;
+    focusFirstRow();
+    onSelect(first);
+  };
+
   if (collapsed) return <LibraryRail onOpen={() => onCollapsedChange?.(false)} />;
   return (
     <div ref={sidebar} className="library-sidebar">
@@ -83,7 +92,8 @@ export function LibrarySidebar({
         field={field}
         text={search}
         onTextChange={setSearch}
-        onLeave={() => sidebar.current?.querySelector<HTMLElement>('[data-row]')?.focus()}
+        onLeave={focusFirstRow}
+        onEnter={openFirst}
         onHide={() => onCollapsedChange?.(true)}
       />
       {failure !== null && <ListingFailure reason={failure} onRetry={reload} />}

@@ -1,6 +1,6 @@
 import { type CanvasStoryEntry, storiesByComponent } from '../../../common/canvas/protocol.ts';
 import type { TreeRow } from '../../kit/kit.ts';
-import type { DocView, OpenDoc } from '../../workspace/documents.ts';
+import type { DocView, LibrarySelection, OpenDoc } from '../../workspace/documents.ts';
 
 export type ArtifactKind = OpenDoc['kind'];
 /** What the library shows of a story. */
@@ -53,7 +53,7 @@ function leavesOf(stories: LibraryStory[]): LibraryLeaf[] {
 
 const PREVIEW_LEAF: LibraryLeaf = { label: 'Preview', view: 'preview' };
 
-/** The needle comes trimmed and in lower case. */
+/** The needle comes trimmed and in lower case. In each section, what it names whole or begins stands first. */
 export function searchLibrary(library: LibrarySection[], needle: string): LibrarySection[] {
   const sections = needle === '' ? library : library.map((section) => searchSection(section, needle));
   return sections.filter(({ artifacts }) => artifacts.length > 0);
@@ -66,7 +66,21 @@ function searchSection(section: LibrarySection, needle: string): LibrarySection 
     if (!isNamed && found.length === 0) return [];
     return { ...artifact, leaves: isNamed ? artifact.leaves : found, isForcedOpen: found.length > 0 };
   });
-  return { ...section, artifacts };
+  return { ...section, artifacts: artifacts.toSorted((one, other) => rankOf(one, needle) - rankOf(other, needle)) };
+}
+
+function rankOf({ name }: LibraryArtifact, needle: string): number {
+  const text = name.toLowerCase();
+  return text === needle ? 0 : text.startsWith(needle) ? 1 : text.includes(needle) ? 2 : 3;
+}
+
+/** What a search leads to first: a component or recipe, or its story where only that was found. */
+export function firstFound([section]: LibrarySection[], needle: string): LibrarySelection | null {
+  const artifact = section?.artifacts[0];
+  if (!artifact) return null;
+  const { name, kind, leaves } = artifact;
+  const storyId = contains(name, needle) ? undefined : leaves[0]?.storyId;
+  return { name, kind, view: 'preview', ...(storyId !== undefined && { storyId }) };
 }
 
 const contains = (text: string, needle: string) => text.toLowerCase().includes(needle);

@@ -10,10 +10,12 @@ interface LibrarySearchProps {
   onTextChange: (text: string) => void;
   /** Moves the focus into the tree. */
   onLeave: () => void;
+  /** Opens what was found first. */
+  onEnter: () => void;
   onHide: () => void;
 }
 
-export function LibrarySearch({ field, text, onTextChange, onLeave, onHide }: LibrarySearchProps) {
+export function LibrarySearch({ field, text, onTextChange, onLeave, onEnter, onHide }: LibrarySearchProps) {
   const isInStudio = useStudio() !== null;
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.nativeEvent.isComposing) return;
@@ -21,6 +23,7 @@ export function LibrarySearch({ field, text, onTextChange, onLeave, onHide }: Li
       onTextChange('');
       event.currentTarget.blur();
     } else if (event.key === 'ArrowDown') onLeave();
+    else if (event.key === 'Enter') onEnter();
     else return;
     event.preventDefault();
   };

@@ -35,7 +35,8 @@ export function LibraryTree({ sections, needle, open, revealKey, onSelect, onDel
   const rows = lines.filter((line) => line.type !== 'head');
   const openKey = open.doc && artifactKey(open.doc);
   const place = lines.findIndex(({ key }) => key === openKey);
-  useLineInSight(scroller, place, `${openKey} ${revealKey}`, to - from);
+  const occasion = `${openKey} ${revealKey} ${needle === ''}`;
+  useLineInSight(scroller, place, { occasion, needle, sections, height: to - from });
 
   const toggle = (row: LibraryRow) => setExpanded(toggled(expanded, row.key));
   const press = (row: LibraryRow) => {
@@ -112,18 +113,38 @@ function useExpandedArtifacts({ doc }: OpenPlace) {
   return [expanded, setExpanded] as const;
 }
 
-/** Scrolls to a line once for each `occasion`, as soon as the line is there and the panel is on screen. */
-function useLineInSight(scroller: RefObject<HTMLElement | null>, place: number, occasion: string, height: number) {
-  const done = useRef('');
-  // biome-ignore lint/correctness/useExhaustiveDependencies: without a height, the panel is hidden and can't scroll
+interface Sight {
+  /** A new one brings the line into sight… */
+  occasion: string;
+  /** …but a new search begins with what was found first. */
+  needle: string;
+  /** Stories that are found later, or the files of others, may push the line away. */
+  sections: LibrarySection[];
+  /** Without one the panel is hidden, and can't scroll. */
+  height: number;
+}
+
+function useLineInSight(scroller: RefObject<HTMLElement | null>, place: number, sight: Sight) {
+  const { occasion, needle, sections, height } = sight;
+  const last = useRef({ occasion: '', needle, sections, place });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the panel may have been hidden before
   useLayoutEffect(() => {
     const element = scroller.current;
-    if (!element?.clientHeight || place === -1 || done.current === occasion) return;
-    done.current = occasion;
-    const top = place * TREE_LINE;
-    const isInSight = top >= element.scrollTop && top + TREE_LINE <= element.scrollTop + element.clientHeight;
-    if (!isInSight) element.scrollTop = top - element.clientHeight / 3;
-  }, [scroller, place, occasion, height]);
+    if (!element?.clientHeight) return;
+    const before = last.current;
+    const isInSight = (line: number) => {
+      const top = line * TREE_LINE - element.scrollTop;
+      return line !== -1 && top >= 0 && top + TREE_LINE <= element.clientHeight;
+    };
+    last.current = { occasion: place === -1 ? before.occasion : occasion, needle, sections, place };
+    if (needle !== '' && needle !== before.needle) element.scrollTop = 0;
+    else if (place === -1) return;
+    else if (occasion !== before.occasion) {
+      if (!isInSight(place)) element.scrollTop = place * TREE_LINE - element.clientHeight / 3;
+    } else if (sections !== before.sections && isInSight(before.place)) {
+      element.scrollTop += (place - before.place) * TREE_LINE;
+    }
+  }, [scroller, place, occasion, needle, sections, height]);
 }
 
 function toggled<Key>(keys: ReadonlySet<Key>, key: Key): ReadonlySet<Key> {

@@ -80,6 +80,21 @@ test('an artifact opens to its spec and its stories, and a search finds both', a
   expect(rows()).toEqual(['Button', 'Card', 'Spec', 'Plain', 'LoginForm']);
 });
 
+test('a search begins with the nearest name, Enter opens it, and it stays in sight and keeps the focus', async () => {
+  const others = Array.from({ length: 60 }, (_, index) => `Account${index}Card`);
+  answers.listComponents = () => ({ components: [...others, 'Cardboard', 'Card'] });
+  const library = mount(<Library stories={null} />);
+  await search.fill('card');
+  await expect.poll(rows).toMatchObject({ 0: 'Card', 1: 'Cardboard', 2: 'Account0Card' });
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(focused).toBe('Card');
+  // The stories are known some seconds later.
+  library.render(<Library stories={others.map((name) => story(name, 'In a card'))} />);
+  await userEvent.click(page.getByRole('button', { name: 'Clear search' }));
+  await expect.element(row('Card')).toBeInViewport();
+  expect(row('Card').element().getAttribute('aria-current')).toBe('true');
+});
+
 test('one row takes the focus, and the keys lead on from there', async () => {
   mount(<Library />);
   await expect.element(row('Button')).toBeVisible();

@@ -68,6 +68,25 @@ test('each platform shows how it stands, and what can be done there', async () =
   expect(await accessibilityFaults(document, { runOnly: ['wcag2a'] })).toEqual([]);
 });
 
+test('the rows are one stop of the Tab key, and the arrows lead through them', async () => {
+  const names = Array.from({ length: 210 }, (_, index) => [`Benachrichtigungseinstellung${index}`, 'unknown']);
+  answer = () => ({
+    platforms: { react: listing('React', READY, { ...Object.fromEntries(names), Aa: 'unknown', Ab: 'synced' }) },
+  });
+  show();
+  await expect.element(button('Record').first()).toBeVisible();
+  const focused = () => document.activeElement?.closest('tr')?.cells[0]?.textContent;
+  (document.querySelector('.table__scroll') as HTMLElement).focus();
+  await userEvent.keyboard('{Tab}{ArrowRight}{ArrowDown}');
+  expect(focused()).toBe('Ab');
+  await userEvent.keyboard('{ArrowDown}'.repeat(40));
+  expect(focused()).toMatch(/^Benach/);
+  await expect.element(page.elementLocator(document.activeElement as Element)).toBeInViewport();
+  expect(document.querySelectorAll('tbody button[tabindex="0"]')).toHaveLength(1);
+  await userEvent.keyboard('{Tab}');
+  expect(focused()).toBeUndefined();
+});
+
 test('a record locks the other actions, then shows what it changed or why it could not', async () => {
   const recording = Promise.withResolvers<void>();
   show({ platformIds: ['gone', 'svelte'], onRecordSynced: () => recording.promise });
