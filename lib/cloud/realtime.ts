@@ -134,7 +134,7 @@ export class RealtimeClient {
 
   #reconnect(socket: WebSocketLike): void {
     if (this.#socket === socket) this.#socket = null;
-    const { onStatus, backoff = DEFAULT_BACKOFF, setTimeoutFn = setTimeout } = this.#options;
+    const { onStatus, backoff = DEFAULT_BACKOFF, setTimeoutFn = later } = this.#options;
     onStatus?.('disconnected');
     if (this.#isStopped) return;
     const delay = backoff[this.#attempts] ?? backoff.at(-1) ?? 0;
@@ -179,6 +179,9 @@ export class RealtimeClient {
     } else close(socket);
   }
 }
+
+/** Nobody has to wait for it at the end. */
+const later = (work: () => void, delay: number) => setTimeout(work, delay).unref();
 
 interface SilenceWatch {
   heard(): void;
