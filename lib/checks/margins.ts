@@ -2,6 +2,14 @@
 import { crc32 } from 'node:zlib';
 import { PNG } from 'pngjs';
 
+/** In pixels of a page. */
+export interface Area {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
 /** What Storybook leaves around a story, in pixels. */
 export const MARGIN = 16;
 /** Noted in the file, since a picture's size doesn't tell it from one that was taken before there were margins. */
@@ -10,7 +18,7 @@ const NOTE = 'tEXtMargin\0';
 const HEADER_END = 33;
 
 /** Fills up what lies beyond the page, where nothing is drawn, and notes the margin in the file. */
-export function withMargin(picture: Buffer, area: { x: number; y: number; width: number; height: number }): Buffer {
+export function withMargin(picture: Buffer, area: Area): Buffer {
   const [width, height] = [picture.readUInt32BE(16), picture.readUInt32BE(20)];
   if (width === area.width && height === area.height) return noteMargin(picture, MARGIN);
   const whole = new PNG({ width: area.width, height: area.height });

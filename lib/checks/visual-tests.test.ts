@@ -228,7 +228,7 @@ test.each([
   const [, font, rest] =
     /^A web font came too late, so the picture shows another one: (\S+) (.+)$/.exec(story?.warning ?? '') ?? [];
   expect(font).toMatch(name);
-  expect(rest).toBe('It was not saved as the baseline. Try again.');
+  expect(rest).toMatch(/^It was not saved as the baseline\. Try again\./);
   expect(story).not.toHaveProperty('baselineUpdated');
   expect(await project.files()).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import type { Locator, Page } from 'playwright-core';
 import type {
   InteractionState,
   StoryCapture,
@@ -7,7 +8,7 @@ import type {
 } from '../../common/checks/visual-tests.ts';
 import { Baselines } from './baselines.ts';
 import { visitStories } from './browser-run.ts';
-import { MARGIN, noteMargin, withMargin } from './margins.ts';
+import { type Area, MARGIN, noteMargin, withMargin } from './margins.ts';
 import { firstLine, type ShownStory, type StoryPage, type StoryState } from './story-page.ts';
 import { scrollPosition } from './storybook-preview.ts';
 import { findStories, type RunningStorybook } from './storybook-stories.ts';
@@ -63,7 +64,7 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
 
 function ofLateFonts(fonts: readonly string[], wasMeantToStay: boolean): string {
   const consequence = wasMeantToStay ? ' It was not saved as the baseline.' : '';
-  return `A web font came too late, so the picture shows another one: ${fonts.join(', ')}.${consequence} Try again.`;
+  return `A web font came too late, so the picture shows another one: ${fonts.join(', ')}.${consequence} Try again. If it never comes here, keep its files in the library.`;
 }
 
 /** The story's own box and what lies around it, or all that is in view when it has none: its content may lie elsewhere, as a dialog's does. */
@@ -74,16 +75,27 @@ async function photograph({ page, root, failure }: ShownStory): Promise<Buffer> 
   // The reason of a failure stands beside it.
   const box = failure === null ? await root.boundingBox() : null;
   if (!box || box.width <= 0 || box.height <= 0) return noteMargin(await page.screenshot(options), 0);
-  const [left, top] = [Math.floor(box.x), Math.floor(box.y)];
-  const [right, bottom] = [Math.ceil(box.x + box.width), Math.ceil(box.y + box.height)];
-  const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
-  const isInView = left >= 0 && top >= 0 && right <= width && bottom <= height;
-  const scrolled = isInView ? { x: 0, y: 0 } : await scrollPosition(page);
-  const area = {
-    x: left + scrolled.x - MARGIN,
-    y: top + scrolled.y - MARGIN,
-    width: right - left + 2 * MARGIN,
-    height: bottom - top + 2 * MARGIN,
-  };
+  const view = page.viewportSize() ?? { width: 0, height: 0 };
+  const isInView = box.x >= 0 && box.y >= 0 && box.x + box.width <= view.width && box.y + box.height <= view.height;
+  const area = isInView ? around(box) : await areaInDocument(page, root);
   return withMargin(await page.screenshot({ ...options, clip: area, fullPage: !isInView }), area);
+}
+
+/** In whole pixels. */
+function around({ x, y, width, height }: Area): Area {
+  const [left, top] = [Math.floor(x) - MARGIN, Math.floor(y) - MARGIN];
+  return {
+    x: left,
+    y: top,
+    width: Math.ceil(x + width) + MARGIN - left,
+    height: Math.ceil(y + height) + MARGIN - top,
+  };
+}
+
+async function areaInDocument(page: Page, root: Locator): Promise<Area> {
+  // What is fixed to the window moves with it.
+  await root.scrollIntoViewIfNeeded();
+  const [box, scrolled] = [await root.boundingBox(), await scrollPosition(page)];
+  if (!box) throw new Error('The story has disappeared.');
+  return around({ ...box, x: box.x + scrolled.x, y: box.y + scrolled.y });
 }

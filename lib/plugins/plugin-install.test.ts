@@ -58,6 +58,7 @@ test.each<[string, InstallChoice['offer'], InstallChoice['offer'] | null, asks: 
   ['the entry that it came from, which has another id,', from(CATALOGUE, 'x'), from(CATALOGUE, 'x'), false, true],
   ['another catalogue', from(CATALOGUE), from('https://b.example/'), true, false],
   ['the disk', from(CATALOGUE), undefined, true, true],
+  ['the disk, in the place of one of unknown origin,', null as never, null, true, true],
   ['a catalogue, in the place of one from the disk,', undefined, from(CATALOGUE), true, false],
   ['a catalogue, in the place of one of unknown origin,', null as never, from(CATALOGUE), true, false],
   ["another plugin's entry, in the place of one of unknown origin,", null as never, from(CATALOGUE, 'x'), true, false],
