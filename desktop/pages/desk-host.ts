@@ -12,7 +12,7 @@ const MENU_SPACE = '56px';
 const STYLE = `
   :host { all: initial !important; }
   button {
-    position: fixed; top: 12px; left: 8px; z-index: 2147483647;
+    position: fixed; top: calc((var(--app-header-height, 64px) - 40px) / 2); left: 8px; z-index: 2147483647;
     display: grid; place-items: center; width: 40px; height: 40px; padding: 0;
     border: 0; border-radius: 8px; background: transparent; color: #abb8cc; cursor: default;
   }

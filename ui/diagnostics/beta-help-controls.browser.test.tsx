@@ -85,6 +85,23 @@ test('waits with its question until the tour is over', async () => {
   await expect.element(consent).toBeVisible();
 });
 
+test('asks nobody who is writing', async () => {
+  tour.set({ isSeen: false });
+  desktop({});
+  mount(
+    <>
+      <input aria-label="Request" />
+      <BetaHelpControls />
+    </>,
+  );
+  await userEvent.type(page.getByLabelText('Request'), 'A card');
+  closeTour();
+  await expect.element(button('Privacy')).toBeVisible();
+  expect(consent.query()).toBeNull();
+  (document.activeElement as HTMLElement).blur();
+  await expect.element(consent).toBeVisible();
+});
+
 test('two quick changes in the dialog keep each other', async () => {
   desktop({ chosen: true, usageEnabled: true, errorsEnabled: true });
   save = () => new Promise((resolve) => setTimeout(resolve, 300));

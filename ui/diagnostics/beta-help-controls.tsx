@@ -1,10 +1,11 @@
 import './beta-help-controls.css';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { FeedbackDialog } from '../account/feedback-dialog.tsx';
 import { trackUsageEvent } from '../bridge/usage-events.ts';
 import { Alert, Button, type ButtonProps } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { tour } from '../workspace/tour.ts';
+import { onceNobodyTypes } from '../workspace/typing.ts';
 import { useFeedbackPrompt } from './feedback-prompt/use-feedback-prompt.ts';
 import { PrivacyDialog } from './privacy/privacy-dialog.tsx';
 import { useDiagnostics } from './privacy/use-diagnostics.ts';
@@ -16,6 +17,10 @@ export function BetaHelpControls() {
   const prompt = useFeedbackPrompt();
   // One thing at a time: whoever is new here is shown around first.
   const isBusyElsewhere = useStore(tour, (now) => now.isOpen || !now.isSeen);
+  const asksForConsent = useOnceNobodyTypes(preferences?.chosen === false && !isBusyElsewhere);
+  const asksHowItFelt = useOnceNobodyTypes(
+    preferences?.chosen === true && prompt.isTriggered && openDialog !== 'feedback',
+  );
   const showPrivacy = (isOpen: boolean) => {
     setOpenDialog(isOpen ? 'privacy' : null);
     void load();
@@ -26,7 +31,7 @@ export function BetaHelpControls() {
       <StatusBarButton onClick={() => setOpenDialog('feedback')}>Help & feedback</StatusBarButton>
       {preferences && <StatusBarButton onClick={() => showPrivacy(true)}>Privacy</StatusBarButton>}
 
-      {preferences && !preferences.chosen && !isBusyElsewhere && (
+      {asksForConsent && (
         <Question
           label="Optional beta diagnostics"
           text="Help improve the beta by sharing feature usage and scrubbed error reports. No prompts, source code, screenshots, or session recordings. Optional; change this in Privacy any time."
@@ -36,7 +41,7 @@ export function BetaHelpControls() {
           {error && <Alert variant="error">{error}</Alert>}
         </Question>
       )}
-      {preferences?.chosen && prompt.isTriggered && openDialog !== 'feedback' && (
+      {asksHowItFelt && (
         <Question
           label="Share your beta experience"
           text="Your first preview is ready. How did getting here feel?"
@@ -65,6 +70,21 @@ export function BetaHelpControls() {
   );
 }
 BetaHelpControls.displayName = 'BetaHelpControls';
+
+/** A question that is asked stays, or it would come and go with every word that is written. */
+function useOnceNobodyTypes(isDue: boolean): boolean {
+  const [isAsked, setAsked] = useState(false);
+  useEffect(() => {
+    if (!isDue) return;
+    let isWaiting = true;
+    onceNobodyTypes(() => isWaiting && setAsked(true));
+    return () => {
+      isWaiting = false;
+      setAsked(false);
+    };
+  }, [isDue]);
+  return isDue && isAsked;
+}
 
 function StatusBarButton(props: ButtonProps) {
   return <Button {...props} variant="secondary" inverted size="small" className="app-status-bar__action" />;

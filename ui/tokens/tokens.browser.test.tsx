@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { type Locator, page, userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { StorybookEvent } from '../../common/canvas/storybook.ts';
 import { applyChanges, type TokenSave } from '../../common/tokens/token-changes.ts';
 import { tokenLayersOf } from '../../common/tokens/token-layers.ts';
@@ -385,16 +385,17 @@ test('variables of a Figma file are shown before they are imported', async () =>
 });
 
 test.each([
-  ['the brand bar', (buttons: Locator) => buttons.first(), true],
-  ['the unsaved changes', (buttons: Locator) => buttons.last(), false],
-])('a build from %s fails', async (_, choose, isRepaired) => {
+  ['the brand bar', true],
+  ['the unsaved changes', false],
+])('a build from %s fails', async (_, isRepaired) => {
   const rebuildTokens = () => Promise.reject(new Error('color.blu is missing'));
   serve(DOCUMENTS, {}, { rebuildTokens });
   await open();
-  await page.getByRole('link', { name: /^space/ }).click();
-  await value('space.sm').click();
-  await userEvent.keyboard('12px{Enter}');
-  await choose(page.getByRole('button', { name: 'Build', exact: true })).click();
+  if (!isRepaired) {
+    await value('color.white').click();
+    await userEvent.keyboard('#fefefe{Enter}');
+  }
+  await page.getByRole('button', { name: 'Build', exact: true }).click();
   if (isRepaired) {
     const request = 'Heal the current token files. The latest build failed with: color.blu is missing';
     await expect.element(generator.getByText(request)).toBeVisible();

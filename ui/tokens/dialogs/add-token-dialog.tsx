@@ -40,7 +40,7 @@ export function AddTokenDialog({ category, whyRefused, onAdd, onClose }: AddToke
 
   return (
     <FormDialog
-      title={category ? `Add token to ${category}` : 'Add token'}
+      title={category ? `Add token to ${category}` : 'New category'}
       action="Add token"
       canSubmit={canAdd}
       onSubmit={add}
@@ -52,7 +52,7 @@ export function AddTokenDialog({ category, whyRefused, onAdd, onClose }: AddToke
             {...control}
             size="small"
             autoFocus
-            placeholder="raw-3xl"
+            placeholder={category ? 'raw-3xl' : 'color.brand'}
             spellCheck={false}
             value={name}
             invalid={refusal !== null}
@@ -91,5 +91,7 @@ export function AddTokenDialog({ category, whyRefused, onAdd, onClose }: AddToke
 
 function nameHint(category: string, name: string, path: string): string {
   if (name) return `Full path: ${path}`;
-  return category ? `Added under ${category} — dots create nesting.` : 'Dots create nesting: color.brand';
+  return category
+    ? `Added under ${category} — dots create nesting.`
+    : 'The category and its first token, with a dot between them: color.brand';
 }

@@ -65,12 +65,9 @@ export const TokenGridRow = memo(function TokenGridRow({
         check={isReadOnly ? null : (checkColor(token) ?? validateLayerReference(token.$value, layer, layers))}
       />
       <span className="token-row__chain" title={chain.join(' → ')}>
-        {chain.length > 0 && (
-          <>
-            <span className="token-row__target">→ {chain.at(-1)}</span>
-            <span className="token-row__resolved"> = {valueText(resolved)}</span>
-          </>
-        )}
+        {/* The first step stands in the value already. */}
+        {chain.length > 1 && <span className="token-row__target">→ {chain.at(-1)} = </span>}
+        {chain.length > 0 && <span className="token-row__resolved">{valueText(resolved)}</span>}
       </span>
       <RowAction path={path} view={view} isOverridden={isOverridden} onDelete={() => onDelete(layer, path)} />
     </div>

@@ -42,7 +42,8 @@ export function TokenGrid({ tokens, layer, layers, view, searchQuery, elsewhere,
   const [addingTo, setAddingTo] = useState<string | null>(null);
   const [added, setAdded] = useState<string | null>(null);
   const category = categories.has(chosen) ? chosen : ([...categories.keys()][0] ?? '');
-  const refersBelow = layersBelow(layers, layer).length > 0;
+  const below = layersBelow(layers, layer).length;
+  const references = below === 0 ? ' token-grid__tokens--raw' : below > 1 ? ' token-grid__tokens--chained' : '';
   const canAdd = !view && (tokens.length > 0 || !searchQuery);
 
   const addButton = (text: string, to: string) => (
@@ -72,7 +73,7 @@ export function TokenGrid({ tokens, layer, layers, view, searchQuery, elsewhere,
       ) : (
         <>
           <CategoryNavigation categories={categories} active={category} onSelect={setChosen} />
-          <div className={`token-grid__tokens${refersBelow ? '' : ' token-grid__tokens--raw'}`}>
+          <div className={`token-grid__tokens${references}`}>
             <TokenRows key={`${layer} ${category}`} tokens={categories.get(category) ?? []} target={added}>
               {({ path, token }) => (
                 <TokenGridRow

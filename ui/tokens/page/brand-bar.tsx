@@ -89,7 +89,7 @@ function ModeChoice({ editor }: { editor: TokenEditor }) {
       label="Mode:"
       name="Token mode"
       value={mode}
-      options={modes.map((one) => [one, one === defaultMode ? `${one} (default)` : one])}
+      options={modes.map((one) => [one, one === defaultMode && one !== 'default' ? `${one} (default)` : one])}
       onChange={editor.setActiveMode}
     />
   );
@@ -131,11 +131,11 @@ type BuildButtonProps = Pick<BrandBarProps, 'editor' | 'isAgentRunning' | 'onBui
 function BuildButton({ editor, isAgentRunning, onBuild }: BuildButtonProps) {
   const isBuilding = useStore(editor.state, (now) => now.isBuilding);
   const isSaving = useStore(editor.state, (now) => now.isSaving);
-  // The bar of unsaved changes has a button of its own that does the same: one of the two invites at a time.
+  // The bar of unsaved changes has a button of its own that does the same.
   const isDirty = useStore(editor.state, (now) => now.isDirty);
   return (
     <Button
-      variant={isDirty ? 'secondary' : 'primary'}
+      className={isDirty ? 'brand-bar__build--away' : undefined}
       size="small"
       loading={isBuilding}
       disabled={isSaving || isAgentRunning}

@@ -84,7 +84,7 @@ function OptionSelect({ id, argType, options, value, onChange }: OptionSelectPro
   const missing = offered.has(text) ? null : isUnset(value) ? '' : text;
   // Texts come as they stand in the code, with their quotes.
   const initial = argType.defaultValue?.replace(/^(['"`])(.*)\1$/, '$2');
-  const byDefault = initial ? `${initial} (default)` : 'Component default';
+  const byDefault = !initial ? 'Component default' : initial === 'default' ? initial : `${initial} (default)`;
   return (
     <Select
       id={id}
