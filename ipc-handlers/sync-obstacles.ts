@@ -2,7 +2,7 @@ import type { SyncObstacle } from '../common/sync/obstacles.ts';
 import { controlPlaneAccess, TransportError, UnansweredError } from '../lib/account/control-plane.ts';
 import { forgetCloudProjectLookup, knownCloudProject, NotInCloudError } from '../lib/cloud/folder-project.ts';
 import { getProjectRoot } from '../lib/settings/settings-store.ts';
-import { distrustFiles, isSyncPaused, SyncPausedError } from '../lib/sync/restored-files.ts';
+import { letTeamWin, SyncPausedError } from '../lib/sync/restored-files.ts';
 
 class ObstacleError extends Error {
   readonly code: SyncObstacle;
@@ -47,7 +47,7 @@ export function tellingObstacles<Arguments extends unknown[], Reply>(
 export async function clearObstacles(projectRoot: string): Promise<void> {
   if (refusal?.obstacle.code !== 'session-ended') refusal = null;
   forgetCloudProjectLookup(projectRoot);
-  if (await isSyncPaused(projectRoot)) await distrustFiles(projectRoot);
+  await letTeamWin(projectRoot);
 }
 
 async function obstacleOf(error: Error, isLinked: () => Promise<boolean>): Promise<ObstacleError | null> {

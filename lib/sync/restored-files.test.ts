@@ -1,10 +1,11 @@
+import { rm } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { commitAll, putUnderGit, type TestRepository } from '../../e2e/harness/repository.ts';
 import { type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
-import { distrustFiles, SyncPausedError } from './restored-files.ts';
+import { letTeamWin, SyncPausedError } from './restored-files.ts';
 import { syncTokens } from './token-sync.ts';
 
 const place = (name: string) => `platforms/react/ds-lib/src/components/${name}/${name}.tsx`;
@@ -80,7 +81,7 @@ test('the team’s versions win where the designer says so, and edits are copied
   await git('checkout', '--', '.');
   await expect(pass()).rejects.toThrow(SyncPausedError);
   await copy.folder.lay({ [PRIMITIVE]: { red: { $value: 'mine' } } });
-  await distrustFiles(copy.folder.root);
+  await letTeamWin(copy.folder.root);
   const { replacedIn } = await syncTokens(copy.folder.root, copy.config);
   expect(await copy.sync()).toMatchObject({ pushed: [], conflicts: [] });
   for (const [path, text] of Object.entries(version('second'))) {
@@ -89,6 +90,16 @@ test('the team’s versions win where the designer says so, and edits are copied
   }
   expect(await copy.folder.json(`${replacedIn}/${PRIMITIVE}`)).toEqual({ red: { $value: 'mine' } });
   expect(await pass()).toMatchObject({ pushed: [], pulled: [] });
+});
+
+test('an unfinished merge isn’t taken from under its maker', async () => {
+  await git('checkout', '--', '.');
+  await expect(pass()).rejects.toThrow(SyncPausedError);
+  await copy.folder.lay({ '.git/MERGE_HEAD': await git('rev-parse', 'HEAD') });
+  await letTeamWin(copy.folder.root);
+  await rm(copy.folder.at('.git/MERGE_HEAD'));
+  await expect(pass()).rejects.toThrow(SyncPausedError);
+  expect(await copy.folder.text(place('Button'))).toBe('first Button\n');
 });
 
 test.for<[string, () => Promise<unknown>, string[]]>([

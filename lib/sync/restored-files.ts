@@ -56,9 +56,10 @@ export async function requireOwnFiles(projectRoot: string): Promise<void> {
   noteLook(index, head, edits);
 }
 
-/** Whether files that git has put back have stopped the last pass. */
-export async function isSyncPaused(projectRoot: string): Promise<boolean> {
-  return copyNotes(await openSyncIndex(projectRoot)).isPaused === true;
+/** The designer wants a sync although git has put older files back: they give way. What git is still at work in stays. */
+export async function letTeamWin(projectRoot: string): Promise<void> {
+  const { isPaused } = copyNotes(await openSyncIndex(projectRoot));
+  if (isPaused && (await unfinishedWork(openRepository(projectRoot))) === null) await distrustFiles(projectRoot);
 }
 
 /** Whether this copy holds anything that its branch doesn't have, because it wasn't sent yet or was refused. */
@@ -72,15 +73,12 @@ export async function hasUnsentWork(projectRoot: string): Promise<boolean> {
 }
 
 /** What the folder holds may be older than the cloud's, as a fresh clone's: the cloud's wins. Unsent edits stay. */
-export async function distrustFiles(projectRoot: string): Promise<void> {
+async function distrustFiles(projectRoot: string): Promise<void> {
   const index = await openSyncIndex(projectRoot);
-  const file = index.readFile();
-  if (!file) return;
   await distrustUnits(projectRoot, index);
   noteOnBranch(index, { tokenDocuments: {}, texts: {} });
   index.setConfigVersion(0);
   index.setGuidanceVersion(0);
-  if (!isInRepository(projectRoot)) return;
   noteLook(index, await checkedOut(openRepository(projectRoot)), await findEdits(projectRoot, index));
 }
 
