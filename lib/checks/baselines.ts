@@ -12,8 +12,8 @@ import { marginOf, withoutMargin } from './margins.ts';
 export const BASELINES_FOLDER = '.visual-baselines';
 /** On the comparator's scale from 0 to 1. The lightest steps of a palette differ by 0.017. */
 const COLOUR_TOLERANCE = 0.01;
-/** Baselines without a note were taken while the browser still drew edges a little differently each time. */
-const OLD_COLOUR_TOLERANCE = 0.025;
+/** Baselines without a note were taken while the browser drew edges differently each time, by up to 0.0225. */
+const OLD_COLOUR_TOLERANCE = 0.023;
 
 /** A component's pictures. Fails for a name that can't be one folder. */
 export class Baselines {

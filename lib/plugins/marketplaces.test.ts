@@ -122,6 +122,7 @@ test('a plugin is installed from its catalogue, over https alone', async () => {
     [OWN]: {
       plugins: [
         entry('acme', '/acme.zip'),
+        entry('twin', '/acme.zip'),
         entry('open', 'http://x.example/a.zip'),
         entry('led', '/led.zip'),
         entry('gone', '/no.zip'),
@@ -134,6 +135,10 @@ test('a plugin is installed from its catalogue, over https alone', async () => {
   expect(await install('acme')).toMatchObject({
     installed: { id: 'acme-2' },
     plugins: [{ id: 'acme-2', enabled: false }],
+  });
+  expect(await install('twin'), 'another entry brings the same plugin').toMatchObject({
+    replaces: { name: 'Acme', catalogue: OWN },
+    by: { name: 'Acme', catalogue: OWN },
   });
   await expect(install('open')).rejects.toThrow('this address is not: http://x.example/a.zip');
   await expect(install('led')).rejects.toThrow('this address is not: http://x.example/a.zip');

@@ -68,9 +68,12 @@ async function writeEntry(zip: ZipFile, entry: Entry, name: string, target: stri
       yield chunk;
     }
   };
-  await pipeline(content, checked, createWriteStream(target, { flags: 'wx', mode }));
+  const damaged = (reason = '') => new Error(`Zip entry ${name} is damaged${reason}. Download the archive again.`);
+  await pipeline(content, checked, createWriteStream(target, { flags: 'wx', mode })).catch((error) => {
+    throw error.code?.startsWith('Z_') ? damaged(` (${error.message})`) : error;
+  });
   // The reader itself compares only the sizes.
-  if (checksum !== entry.crc32) throw new Error(`Zip entry ${name} is damaged. Download the archive again.`);
+  if (checksum !== entry.crc32) throw damaged();
 }
 
 const unixMode = (externalAttributes: number) => externalAttributes >>> 16;
