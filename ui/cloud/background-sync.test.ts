@@ -125,13 +125,17 @@ test('a failure keeps the last summary, and the screens hear of what was written
   expect(calls.filter((name) => name === 'syncComponents')).toHaveLength(2);
   expect(replacedFiles.get().version).toBe(version);
 
-  answers.syncTokens = () => ({ ...NO_TOKENS, texts: ['corvalen.yml'] });
+  answers.syncTokens = () => NO_TOKENS;
   answers.syncComponents = () => {
     throw new Error('The disk is full.');
   };
   await checkNow();
   expect(calls).toContain('resumeSync');
+  await sync();
   expect(replacedFiles.get().version).toBe(version + 1);
+  answers.syncTokens = () => ({ ...NO_TOKENS, texts: ['corvalen.yml'] });
+  await sync();
+  expect(replacedFiles.get().version).toBe(version + 2);
 });
 
 test('a whole pass says which conflicts there are', async () => {

@@ -132,8 +132,8 @@ async function syncWorkspace(): Promise<SyncSummary> {
   try {
     components = await syncComponents();
   } catch (error) {
-    // Others than the one that failed may have been written.
-    tellReplacedFiles();
+    // Others than the one that failed may have been written. One that fails each time would load the preview each time.
+    if (hasWritten || failureText(error) !== backgroundSync.get().error) tellReplacedFiles();
     throw error;
   }
   // What was only sent is here as it was. Each save would otherwise load the preview anew.
