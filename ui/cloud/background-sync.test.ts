@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { RealtimeEvent } from '../../common/sync/realtime.ts';
 import { agentRun } from '../agent/run.ts';
+import { branches } from '../branches/branches.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { replacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
@@ -59,7 +60,7 @@ test('a pass comes at once and then every 8 seconds, and none while the agent wo
   follow();
   await vi.advanceTimersByTimeAsync(7999);
   expect(passes()).toBe(1);
-  expect(backgroundSync.get().branch).toBe('feature');
+  expect(branches.get().current).toBe('feature');
   await vi.advanceTimersByTimeAsync(1);
   expect(passes()).toBe(2);
   agentRun.set({ isRunning: true });

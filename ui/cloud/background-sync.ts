@@ -37,8 +37,6 @@ export interface BackgroundSync {
   /** In epoch milliseconds. */
   lastSyncedAt: number | null;
   realtimeStatus: RealtimeStatus | 'off';
-  /** The cloud's, that the files on disk belong to. */
-  branch: string;
 }
 
 export const backgroundSync = createStore<BackgroundSync>({
@@ -48,7 +46,6 @@ export const backgroundSync = createStore<BackgroundSync>({
   lastSummary: null,
   lastSyncedAt: null,
   realtimeStatus: 'off',
-  branch: 'main',
 });
 
 /** What other areas add to a pass. */
@@ -105,7 +102,7 @@ async function runPass(): Promise<SyncSummary | null> {
     reportConflicts(summary.components.conflicts);
     const wasHeldUp = backgroundSync.get().error !== null;
     backgroundSync.set({ error: null, obstacle: null, lastSummary: summary, lastSyncedAt: Date.now() });
-    if (wasHeldUp || (isHeldBack(summary) && takesChanges())) void readBranch();
+    if (wasHeldUp || (isHeldBack(summary) && takesChanges())) void loadAnew();
     if (wasHeldUp && backgroundSync.get().realtimeStatus === 'off') void connect();
     return summary;
   } catch (error) {
@@ -186,14 +183,14 @@ function keepInStep(): () => void {
       wasAtWork = isAgentAtWork();
       if (isOver) begin();
     }),
-    replacedFiles.subscribe(() => void readBranch()),
+    replacedFiles.subscribe(() => void loadAnew()),
     onRealtimeEvent((event) => {
       if (event.type === 'status') backgroundSync.set({ realtimeStatus: event.status });
       else tick();
     }),
   ];
   begin();
-  void readBranch();
+  void loadAnew();
   void connect();
   return () => {
     clearInterval(timer);
@@ -212,9 +209,4 @@ async function connect(): Promise<void> {
   const own = connection;
   const { enabled } = await startRealtime().catch(() => ({ enabled: false }));
   if (own === connection && !enabled) backgroundSync.set({ realtimeStatus: 'off' });
-}
-
-async function readBranch(): Promise<void> {
-  const { all, current } = await loadAnew();
-  if (all) backgroundSync.set({ branch: current });
 }

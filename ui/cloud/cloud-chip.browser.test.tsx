@@ -1,7 +1,8 @@
 import '../shell/theme.css';
 import '../shell/app-status-bar.css';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { branches } from '../branches/branches.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { page as shownPage } from '../workspace/page.ts';
@@ -18,7 +19,6 @@ const fine: BackgroundSync = {
   lastSummary: { tokens, components },
   lastSyncedAt: 1,
   realtimeStatus: 'connected',
-  branch: 'main',
 };
 const after = (more: Partial<SyncSummary['components']>) => ({
   lastSummary: { tokens, components: { ...components, ...more } },
@@ -40,7 +40,7 @@ beforeEach(() => {
 
 test.for<[text: string, title: string | RegExp, state: Partial<BackgroundSync>, conflicts?: string[]]>([
   ['main', 'On branch main — live sync connected. Open Releases.', {}],
-  ['feature', 'On branch feature. Open Releases.', { branch: 'feature', realtimeStatus: 'off' }],
+  ['main', 'On branch main. Open Releases.', { realtimeStatus: 'off' }],
   ['main1', 'On main — 1 conflict needs resolving. Open Releases.', {}, ['Button']],
   ['main3', 'On main — 3 conflicts need resolving. Open Releases.', {}, ['Button', 'Card', 'Table']],
   ['Sync paused', /^Component sync is paused\..*"react" library, but "vue" is active/, after({ skipped }), ['Button']],
@@ -56,6 +56,7 @@ test.for<[text: string, title: string | RegExp, state: Partial<BackgroundSync>, 
   ['mainOffline', /stay on this computer/, { obstacle: 'unreachable', error: 'No answer.' }],
   ['mainNot synced', /The disk is full\./, { error: 'The disk is full.' }],
   ['mainNot all synced', /Too large\./, after({ leftOut: [{ ...spec('Logo'), message: 'Too large.' }] })],
+  ['mainNeeds a branch', /“main” doesn’t take changes/, after({ heldBack: [spec('Button')] })],
   ['mainSyncing…', /first sync/, { lastSummary: null }],
 ])('says "%s"', async ([text, title, state, conflicts = []]) => {
   backgroundSync.set(state);
@@ -69,7 +70,9 @@ test.for<[text: string, title: string | RegExp, state: Partial<BackgroundSync>, 
 });
 
 test('leads to the releases, and has a name beside git’s', async () => {
+  branches.set({ current: 'feature' });
+  onTestFinished(() => branches.set({ current: 'main' }));
   await mount(<CloudSyncChip label="Corvalen" />);
-  await page.getByRole('button', { name: 'Corvalen main Live' }).click();
+  await page.getByRole('button', { name: 'Corvalen feature Live' }).click();
   expect(shownPage.get().id).toBe('releases');
 });

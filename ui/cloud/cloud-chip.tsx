@@ -1,9 +1,10 @@
 import './cloud-chip.css';
 import { Cloud, CloudAlert, CloudOff, Pause } from 'lucide-react';
+import { branches } from '../branches/branches.ts';
 import { Icon, type IconComponent } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { setPage } from '../workspace/page.ts';
-import { type BackgroundSync, backgroundSync } from './background-sync.ts';
+import { type BackgroundSync, backgroundSync, isHeldBack } from './background-sync.ts';
 import { cloudSync } from './cloud-sync.ts';
 
 export interface CloudSyncChipProps {
@@ -14,13 +15,14 @@ export interface CloudSyncChipProps {
 /** How the project stands with the cloud. A press leads to the page that says more. */
 export function CloudSyncChip({ label }: CloudSyncChipProps) {
   const state = useStore(backgroundSync, (now) => now);
+  const branch = useStore(branches, (now) => now.current);
   const conflictCount = useStore(cloudSync, (now) => now.conflicts.length);
   const held = heldUp(state);
   return (
     <button
       type="button"
       className={`app-status-bar__chip cloud-chip ${held?.isFine === false ? 'cloud-chip--held' : ''}`.trim()}
-      title={held?.title ?? branchTitle(state, conflictCount)}
+      title={held?.title ?? branchTitle(state, branch, conflictCount)}
       onClick={() => setPage('releases')}
     >
       <Icon icon={held?.icon ?? (state.error === null ? Cloud : CloudOff)} size="small" />
@@ -29,17 +31,23 @@ export function CloudSyncChip({ label }: CloudSyncChipProps) {
           <strong>{label}</strong>{' '}
         </>
       )}
-      {held ? <span>{held.text}</span> : <Branch {...state} conflictCount={conflictCount} />}
+      {held ? <span>{held.text}</span> : <Branch state={state} name={branch} conflictCount={conflictCount} />}
     </button>
   );
 }
 CloudSyncChip.displayName = 'CloudSyncChip';
 
-function Branch({ conflictCount, ...state }: BackgroundSync & { conflictCount: number }) {
-  const remark = remarkOn(state);
+interface BranchProps {
+  state: BackgroundSync;
+  name: string;
+  conflictCount: number;
+}
+
+function Branch({ state, name, conflictCount }: BranchProps) {
+  const remark = remarkOn(state, name);
   return (
     <>
-      <span className="app-status-bar__branch">{state.branch}</span>
+      <span className="app-status-bar__branch">{name}</span>
       {remark && <span className="cloud-chip__remark">{remark.text}</span>}
       {conflictCount > 0 && <span className="cloud-chip__conflicts">{conflictCount}</span>}
       {conflictCount === 0 && isLive(state) && <span className="cloud-chip__live" role="img" aria-label="Live" />}
@@ -84,13 +92,20 @@ function heldUp({ obstacle, error, lastSummary }: BackgroundSync): Held | null {
 }
 
 /** What keeps the branch's name from saying that all is well. */
-function remarkOn({ obstacle, error, lastSummary }: BackgroundSync): { text: string; title: string } | null {
+function remarkOn(
+  { obstacle, error, lastSummary }: BackgroundSync,
+  branch: string,
+): { text: string; title: string } | null {
   if (error !== null) {
     return obstacle === 'unreachable'
       ? { text: 'Offline', title: 'Your changes stay on this computer until the cloud can be reached.' }
       : { text: 'Not synced', title: error };
   }
   if (!lastSummary) return { text: 'Syncing…', title: 'The first sync is under way.' };
+  if (isHeldBack(lastSummary)) {
+    const title = `“${branch}” doesn’t take changes directly, so yours wait on this computer. Create a branch for them.`;
+    return { text: 'Needs a branch', title };
+  }
   const { tokens, components } = lastSummary;
   const unsent = [...(tokens.failures ?? []), ...(components.leftOut ?? []).map(({ message }) => message)];
   return unsent.length === 0 ? null : { text: 'Not all synced', title: unsent.join('\n\n') };
@@ -98,9 +113,8 @@ function remarkOn({ obstacle, error, lastSummary }: BackgroundSync): { text: str
 
 const isLive = ({ realtimeStatus, error }: BackgroundSync) => realtimeStatus === 'connected' && error === null;
 
-function branchTitle(state: BackgroundSync, conflictCount: number): string {
-  const { branch } = state;
-  const remark = remarkOn(state);
+function branchTitle(state: BackgroundSync, branch: string, conflictCount: number): string {
+  const remark = remarkOn(state, branch);
   const conflicts = conflictCount === 1 ? '1 conflict needs' : `${conflictCount} conflicts need`;
   const standing =
     conflictCount > 0
