@@ -16,7 +16,12 @@ const PROTECTED = branch('main', { protected: true, requiresReview: true, accept
 let answers: Answers;
 let done: string[];
 let folders = 0;
-const work = (name: string) => requestWork({ kind: 'new', name }, () => void done.push(name));
+const work = (name: string) =>
+  requestWork(
+    { kind: 'new', name },
+    () => void done.push(name),
+    () => void done.push(`not ${name}`),
+  );
 
 beforeEach(() => {
   done = [];
@@ -33,7 +38,7 @@ test('one question stands for all work that comes meanwhile, and is asked once a
   work('Card');
   await vi.waitFor(() => expect(branchQuestion.get().asked).toMatchObject({ suggested: 'add-icon-button' }));
   dismissQuestion();
-  expect(done).toEqual([]);
+  expect(done.splice(0)).toEqual(['not IconButton', 'not Card']);
 
   // By now the list is known, and nobody waits for the cloud.
   work('IconButton');

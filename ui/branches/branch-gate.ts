@@ -26,8 +26,13 @@ export interface BranchQuestion {
 
 export const branchQuestion = createStore<{ asked: BranchQuestion | null }>({ asked: null });
 
-/** The work that waits for an answer, or for the first list of branches. Null when nothing waits. */
-let waiting: (() => void)[] | null = null;
+interface Waiting {
+  work: () => void;
+  onDropped?: (() => void) | undefined;
+}
+
+/** What waits for an answer, or for the first list of branches. Null when nothing waits. */
+let waiting: Waiting[] | null = null;
 /** Where the designer wants to go on without a branch, until the window reloads. */
 const continued = new Set<string>();
 
@@ -40,38 +45,33 @@ export function guardBranches(): () => void {
   };
 }
 
-function request(intent: EditIntent, work: () => void): void {
+function request(intent: EditIntent, work: () => void, onDropped?: () => void): void {
   if (!isSignedIn(settings.get()) || project.get().root === null) {
     work();
     return;
   }
   if (waiting) {
-    waiting.push(work);
+    waiting.push({ work, onDropped });
     return;
   }
+  const own = [{ work, onDropped }];
+  waiting = own;
   const known = branchesNow();
   if (known.all || known.error !== null) {
+    decide(known, intent);
     // For the next time: nobody waits for the cloud.
     void loadBranches();
-    decide(known, intent, work);
-    return;
+  } else {
+    void branchesKnown().then((found) => waiting === own && decide(found, intent));
   }
-  const works = [work];
-  waiting = works;
-  void branchesKnown().then((found) => {
-    if (waiting !== works) return;
-    waiting = null;
-    decide(found, intent, () => runAll(works));
-  });
 }
 
-function decide(found: Branches, intent: EditIntent, work: () => void): void {
+function decide(found: Branches, intent: EditIntent): void {
   const { current } = found;
   if (!recordOf(found)?.requiresReview || continued.has(placeOf(current))) {
-    work();
+    release(true);
     return;
   }
-  waiting = [work];
   const existing = (found.all ?? []).map(({ name }) => name);
   branchQuestion.set({ asked: { current, suggested: suggestBranchName(intent, existing), existing } });
 }
@@ -79,14 +79,13 @@ function decide(found: Branches, intent: EditIntent, work: () => void): void {
 const placeOf = (branch: string) => `${project.get().root}|${branch}`;
 
 function release(mayRun: boolean): void {
-  const works = waiting ?? [];
+  const released = waiting ?? [];
   waiting = null;
   branchQuestion.set({ asked: null });
-  if (mayRun) runAll(works);
-}
-
-function runAll(works: (() => void)[]): void {
-  for (const work of works) work();
+  for (const { work, onDropped } of released) {
+    if (mayRun) work();
+    else onDropped?.();
+  }
 }
 
 /** The work goes on where it was asked about. */

@@ -7,13 +7,13 @@ export interface EditIntent {
   prompt?: string;
 }
 
-/** Runs the work as soon as the user may edit, which can be later or never. */
-export type WorkGate = (intent: EditIntent, work: () => void) => void;
+/** Runs the work as soon as the user may edit, which can be later. When they would rather not, `onDropped` runs instead. */
+export type WorkGate = (intent: EditIntent, work: () => void, onDropped?: () => void) => void;
 
 let gate: WorkGate | null = null;
 
 /** Every change that a screen starts asks here first. Without a gate it begins at once. */
-export const requestWork: WorkGate = (intent, work) => (gate ? gate(intent, work) : work());
+export const requestWork: WorkGate = (intent, work, onDropped) => (gate ? gate(intent, work, onDropped) : work());
 
 /** Has the gate decide from here on. Answers a function that takes it away. */
 export function guardWork(next: WorkGate): () => void {

@@ -23,6 +23,8 @@ beforeEach(() => {
   calls.length = 0;
   let releases: Release[] = [];
   answers = {
+    listBranches: () => ({ branches: [], current: 'main' }),
+    listChangeRequests: () => ({ changeRequests: [] }),
     listReleases: () => ({ releases, targets: [target(1, 'acme-ui'), target(2, null)] }),
     getReleaseSuggestion: () => ({
       suggestedVersion: '1.0.0',

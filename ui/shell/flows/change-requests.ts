@@ -16,20 +16,29 @@ export function sendRequest(worded?: WordedRequest): void {
   const text = worded?.text ?? written.text.trim() + written.addition;
   const words = worded?.words;
   const images = [...written.images];
+  const giveBack = () => giveBackDraft(written);
   // What was stopped, or refused, before the agent said a word is still what this is about.
   if (artifact.get().component || agentRun.get().chatMessages.length > 0) {
-    requestWork(changeInHand(words ?? text), async () => {
-      // Before the panel opens: it may cover the canvas, of which a picture is taken.
-      const request = await addCanvasContext({ text, images });
-      if (!request) return giveBackDraft(written);
-      await keepUnlessDone(written, iterate(request.text, attachmentsToImageBlocks(request.images), { words }));
-    });
+    requestWork(
+      changeInHand(words ?? text),
+      async () => {
+        // Before the panel opens: it may cover the canvas, of which a picture is taken.
+        const request = await addCanvasContext({ text, images });
+        if (!request) return giveBack();
+        await keepUnlessDone(written, iterate(request.text, attachmentsToImageBlocks(request.images), { words }));
+      },
+      giveBack,
+    );
     return;
   }
   requestPanel('agent');
-  requestWork({ prompt: words ?? text }, () => {
-    void keepUnlessDone(written, generate(text, attachmentsToImageBlocks(images), undefined, words));
-  });
+  requestWork(
+    { prompt: words ?? text },
+    () => {
+      void keepUnlessDone(written, generate(text, attachmentsToImageBlocks(images), undefined, words));
+    },
+    giveBack,
+  );
 }
 
 export const hasAgentSpoken = ({ chatMessages }: AgentRun): boolean =>

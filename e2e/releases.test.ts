@@ -1,0 +1,101 @@
+import { expect, test, vi } from 'vitest';
+import { syncTokens } from '../lib/sync/token-sync.ts';
+import { branchOf, readUnit } from '../stand-ins/cloud/cloud-project.ts';
+import { freshCloud, freshCopy } from './harness/cloud.ts';
+import { startWithModel } from './harness/scripted-model.ts';
+
+const LIBRARY = 'platforms/react/ds-lib';
+const BUTTON = `${LIBRARY}/src/components/Button/Button.tsx`;
+const SHOTS = process.env.CORVALEN_SHOTS;
+
+test('work goes from a question over a copy and its review to everyone', async () => {
+  const cloud = await freshCloud();
+  const project = cloud.addProject({ slug: 'northwind-ui', defaultPlatform: 'react' });
+  const files = {
+    'corvalen.yml': `cloud: { project: ${project.uuid} }\n`,
+    'platforms/react/platform.yml': 'id: react\n',
+    [`${LIBRARY}/package.json`]: { name: 'ds-lib' },
+    [`${LIBRARY}/.storybook/main.ts`]: '',
+  };
+  const noor = await freshCopy(cloud, project, { ...files, [BUTTON]: 'export const Button = "plain";\n' }, 'Noor');
+  await syncTokens(noor.folder.root, noor.config);
+  await noor.sync();
+  const mira = await freshCopy(cloud, project, files);
+  await mira.sync();
+  Object.assign(branchOf(project, 'main'), { isProtected: true, requiresReview: true });
+
+  const { page, model, ask } = await startWithModel(mira.folder, [], {
+    controlPlaneUrl: cloud.address,
+    corvalenSessionToken: mira.token,
+  });
+  const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+  const shoot = async (name: string) => {
+    if (!SHOTS) return;
+    for (const [width, height] of [
+      [1400, 900],
+      [1200, 700],
+    ] as const) {
+      await page.setViewportSize({ width, height });
+      await page.waitForTimeout(300);
+      await page.screenshot({ path: `${SHOTS}/${name}-${width}.png` });
+    }
+  };
+
+  // Nothing happens to the shared copy before the question is answered.
+  await page.getByRole('treeitem', { name: 'Button' }).click();
+  await page.getByRole('tab', { name: 'Button', selected: true }).waitFor();
+  const patch = { file: 'tsx', operations: [{ search: 'plain', replace: 'calm' }] };
+  model.script.push(
+    { calls: [{ name: 'read_component', input: { name: 'Button' } }] },
+    { calls: [{ name: 'patch_component', input: { name: 'Button', patches: [patch] } }] },
+    { text: 'It is calmer.' },
+  );
+  await ask('Make the button calmer');
+  const question = page.getByRole('dialog', { name: 'Start a branch for this work?' });
+  await question.waitFor();
+  await shoot('question');
+  expect(await question.getByLabel('Branch name').inputValue()).toBe('update-button-calmer');
+  await press('Create branch & start');
+  await page.getByText('It is calmer.').waitFor();
+
+  await page.getByRole('tab', { name: 'Releases' }).click();
+  await page.getByText('You are working on your own copy.').waitFor();
+  await shoot('own-copy');
+  await press('Share for review');
+  await page.getByLabel('What changed').fill('Calmer buttons');
+  await press('Share');
+  await page.getByText('Shared for review — "Calmer buttons" is now waiting in step 2').waitFor();
+  await shoot('shared');
+  expect(readUnit(project, 'Button')).toEqual({ 'Button.tsx': 'export const Button = "plain";\n' });
+
+  // Noor gets a change of the same component through meanwhile, and approves this one.
+  branchOf(project, 'main').isProtected = false;
+  await noor.folder.lay({ [BUTTON]: 'export const Button = "plain, and round";\n' });
+  await noor.sync();
+  branchOf(project, 'main').isProtected = true;
+  Object.assign(project.changeRequests[0] as object, { status: 'approved' });
+  await press('Check now');
+  await page.getByText('Approved — ready to add').first().waitFor();
+  await shoot('approved');
+  model.script.push(
+    { calls: [{ name: 'read_component', input: { name: 'Button' } }] },
+    {
+      calls: [
+        { name: 'write_component', input: { name: 'Button', tsx: 'export const Button = "calm, and round";\n' } },
+      ],
+    },
+    { text: 'Both are in it.' },
+  );
+  await press('Add to shared copy…');
+  await page.getByText('v1 → v').or(page.getByText('v2 → v')).waitFor();
+  await shoot('confirm');
+  await press('Add for everyone');
+  await page.getByText('Done — "Calmer buttons" is now in the shared copy, and you\'re back on it.').waitFor();
+  await shoot('added');
+
+  await vi.waitFor(async () =>
+    expect(await mira.folder.text(BUTTON)).toBe('export const Button = "calm, and round";\n'),
+  );
+  await noor.sync();
+  expect(await noor.folder.text(BUTTON)).toBe('export const Button = "calm, and round";\n');
+}, 180_000);

@@ -1,0 +1,144 @@
+import '../shell/theme.css';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { BranchRecord } from '../../common/sync/branches.ts';
+import type { ChangeRequest } from '../../common/sync/change-requests.ts';
+import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
+import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
+import { mount } from '../kit/foundation/mount.ts';
+import { project } from '../workspace/project.ts';
+import { ReleasesPage } from './releases-page.tsx';
+
+const copy = (name: string, more: Partial<BranchRecord> = {}): BranchRecord => {
+  const open = { status: 'open', protected: false, requiresReview: false, acceptsDirectPushes: true } as const;
+  return { name, ...open, base: 'main', createdAt: '2026-12-30T10:00:00Z', ...more };
+};
+const MAIN = copy('main', { protected: true, requiresReview: true, acceptsDirectPushes: false, base: null });
+const REQUEST: ChangeRequest = {
+  id: 7,
+  title: 'Calmer buttons',
+  description: '',
+  status: 'open',
+  source: 'calm-buttons',
+  target: 'main',
+  author: 'Noor Haddad',
+  createdAt: '',
+  mergedAt: null,
+};
+const NO_NEWS = { base: 'main', components: [], tokens: 0, conflicts: [] };
+const CONFLICT = { name: 'recipe:Card', platform: 'react', sourceVersion: 2, targetVersion: 3 };
+
+let answers: Answers;
+let folders = 0;
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const text = (words: string | RegExp) => expect.element(page.getByText(words));
+const sync = async () => ({ branch: 'main', components: null, failures: [] });
+
+function show(branches: BranchRecord[], current: string, more: Answers = {}) {
+  Object.assign(answers, { listBranches: () => ({ branches, current }) }, more);
+  return mount(<ReleasesPage projectName="northwind" projectKey="/northwind" busy={false} sync={sync} />);
+}
+
+beforeEach(() => {
+  document.documentElement.dataset.surface = 'inverse';
+  project.set({ root: `/northwind-${++folders}` });
+  answers = {
+    listChangeRequests: () => ({ changeRequests: [] }),
+    listReleases: () => ({ releases: [], targets: [] }),
+    getBranchUpdateStatus: () => NO_NEWS,
+  };
+  standInDesktop(answers);
+});
+
+test('a name for new work keeps what a branch may be called, and the work goes on there', async () => {
+  const createBranch = vi.fn(({ name }: { name: string }) => ({ ok: true, branch: copy(name) }));
+  show([MAIN], 'main', { createBranch });
+  await text(/^You are editing the copy everyone shares/).toBeVisible();
+  await button('Start new work').click();
+  const field = page.getByLabelText('Name of the new copy');
+  await field.fill('Buttons/Hover!');
+  await expect.element(field).toHaveValue('buttons-hover-');
+  answers.listBranches = () => ({ branches: [MAIN, copy('buttons-hover')], current: 'buttons-hover' });
+  await button('Start').click();
+  await text(/^You are working on your own copy/).toBeVisible();
+  expect(createBranch).toHaveBeenCalledWith({ name: 'buttons-hover' });
+  expect(await accessibilityFaults()).toEqual([]);
+});
+
+test('a copy with nothing to review names the files that stay on this computer', async () => {
+  const files = Array.from({ length: 15 }, (_, index) => `notes/${index}.md`);
+  const createChangeRequest = vi.fn(() => ({ ok: false, error: 'no_changes', message: '', unflushed: [] }));
+  show([MAIN, copy('button-hover_fix')], 'button-hover_fix', {
+    createChangeRequest,
+    getUnsharedLocalChanges: () => files,
+  });
+  await button('Share for review').click();
+  await button('Share').click();
+  await text('notes/11.md').toBeVisible();
+  await text('…and 3 more').toBeVisible();
+  expect(page.getByText('notes/12.md').query()).toBeNull();
+  expect(createChangeRequest).toHaveBeenCalledWith({ title: 'Button hover fix' });
+});
+
+test('the latest of the shared copy is announced, and says what it brought', async () => {
+  const news = { ...NO_NEWS, components: [{ name: 'Card', platform: 'react', fromVersion: 1, toVersion: 2 }] };
+  show([MAIN, copy('draft')], 'draft', {
+    getBranchUpdateStatus: () => news,
+    updateBranchFromBase: () => ({ ok: true, tokensWritten: 0, ...news }),
+  });
+  await text('The shared copy has moved on since you started: 1 component is newer there.').toBeVisible();
+  answers.getBranchUpdateStatus = () => NO_NEWS;
+  await button('Get latest').click();
+  await text('Up to date with the shared copy — brought in 1 component.').toBeVisible();
+  await expect.element(button('Get latest')).not.toBeInTheDocument();
+});
+
+test.each([
+  ['merged', /^This copy has been added to the shared copy/],
+  ['closed', /^This copy was closed/],
+] as const)('a copy that was %s meanwhile leads on to new work', async (status, words) => {
+  show([MAIN, copy('draft', { status })], 'draft');
+  await text(words).toBeVisible();
+  expect(button('Share for review').query()).toBeNull();
+});
+
+test('what conflicts is added from its own copy only', async () => {
+  const pushRebasedComponent = vi.fn();
+  show([MAIN, copy('calm-buttons')], 'main', {
+    listChangeRequests: () => ({ changeRequests: [REQUEST] }),
+    getChangeRequestDiff: () => Promise.reject(new Error('The cloud is out of reach.')),
+    attemptCrMerge: () => ({ ok: false, unflushed: [], conflicts: [CONFLICT] }),
+    pushRebasedComponent,
+  });
+  await button('Add to shared copy…').click();
+  await text(/The cloud is out of reach/).toBeVisible();
+  await text('No one has approved this yet.').toBeVisible();
+  await button('Add for everyone').click();
+  await text(
+    "“Calmer buttons” and the shared copy both changed Card. Switch to “Calm buttons” and add the changes from there, so they can be combined with that copy's work.",
+  ).toBeVisible();
+  expect(pushRebasedComponent).not.toHaveBeenCalled();
+});
+
+test('work that was left out of a merge keeps its place on the disk', async () => {
+  const switchBranch = vi.fn();
+  show([MAIN, copy('calm-buttons')], 'calm-buttons', {
+    listChangeRequests: () => ({ changeRequests: [{ ...REQUEST, status: 'approved' }] }),
+    getChangeRequestDiff: () => ({ components: [], tokenChanges: 2 }),
+    attemptCrMerge: () => ({ ok: true, unflushed: ['vue'] }),
+    switchBranch,
+  });
+  await button('Add to shared copy…').click();
+  await text('2 token changes').toBeVisible();
+  await button('Add for everyone').click();
+  await text(/^Some changes for vue couldn't be sent/).toBeVisible();
+  expect(switchBranch).not.toHaveBeenCalled();
+});
+
+test('copies that can’t be had leave the page usable', async () => {
+  show([], 'main', { listBranches: () => Promise.reject(new Error('No way to the cloud.')) });
+  await text(/No way to the cloud/).toBeVisible();
+  answers.listBranches = () => ({ branches: [MAIN], current: 'main' });
+  await button('Try again').click();
+  await text(/^You are editing the copy everyone shares/).toBeVisible();
+});

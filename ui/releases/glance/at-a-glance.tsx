@@ -1,0 +1,98 @@
+import './at-a-glance.css';
+import type { ReactNode } from 'react';
+import { counted } from '../../../common/text/counted.ts';
+import { branches, recordOf } from '../../branches/branches.ts';
+import { backgroundSync, isHeldBack, type SyncSummary } from '../../cloud/background-sync.ts';
+import { cloudSync, showConflicts } from '../../cloud/cloud-sync.ts';
+import { useStore } from '../../store/store.ts';
+import { LatestRelease } from '../published/latest-release.tsx';
+import { changeRequests, isActive } from '../review/change-requests.ts';
+import { isShared, timeAgo } from '../stage/copy-texts.ts';
+import { otherCopies } from '../work/other-copies.tsx';
+
+/** The whole way in a few facts. */
+export function AtAGlance() {
+  return (
+    <aside className="at-a-glance" aria-label="At a glance">
+      <h2>At a glance</h2>
+      <dl>
+        <WorkingCopy />
+        <LastCheck />
+        <InReview />
+        <LatestRelease />
+      </dl>
+    </aside>
+  );
+}
+
+function Fact({ name, value, children }: { name: string; value: string; children?: ReactNode }) {
+  return (
+    <div className="at-a-glance__fact">
+      <dt>{name}</dt>
+      <dd>{value}</dd>
+      {children}
+    </div>
+  );
+}
+
+function WorkingCopy() {
+  const now = useStore(branches, (state) => state);
+  const record = recordOf(now);
+  const others = otherCopies(now.all, now.current).length;
+  const owner = record && isShared(record) ? 'shared with the team' : 'yours';
+  return (
+    <Fact name="Working copy" value={now.current}>
+      {now.all && (
+        <dd className="at-a-glance__more">
+          {owner}
+          {others > 0 && ` · ${counted(others, 'other copy', 'other copies')}`}
+        </dd>
+      )}
+    </Fact>
+  );
+}
+
+function LastCheck() {
+  const { error, obstacle, lastSyncedAt, lastSummary } = useStore(backgroundSync, (now) => now);
+  const conflicts = useStore(cloudSync, (now) => now.conflicts.length);
+  const isOutOfReach = obstacle === null || obstacle === 'unreachable';
+  const news = error === null && lastSummary ? newsOf(lastSummary, conflicts) : null;
+  return (
+    <Fact name="Last check" value={lastSyncedAt === null ? 'not yet' : timeAgo(lastSyncedAt)}>
+      {error !== null && (
+        <dd className="at-a-glance__warning" title={error}>
+          {isOutOfReach ? "couldn't reach the cloud" : error}
+        </dd>
+      )}
+      {news && <dd className={news.isWarning ? 'at-a-glance__warning' : 'at-a-glance__more'}>{news.text}</dd>}
+      {conflicts > 0 && (
+        <dd>
+          <button type="button" className="at-a-glance__conflicts" onClick={() => showConflicts()}>
+            {counted(conflicts, 'conflict')} to settle
+          </button>
+        </dd>
+      )}
+    </Fact>
+  );
+}
+
+function newsOf(summary: SyncSummary, conflicts: number): { text: string; isWarning?: boolean } | null {
+  const { tokens, components } = summary;
+  const { pushed, pulled, leftOut = [], invalidSpecs = [] } = components;
+  if (isHeldBack(summary)) return { text: 'some changes wait for “Start new work”', isWarning: true };
+  const isAllSent = !tokens.failures?.length && leftOut.length + invalidSpecs.length === 0 && !components.skipped;
+  if (!isAllSent) return { text: "some changes couldn't be sent", isWarning: true };
+  const tokenUpdates = tokens.pushed + tokens.pulled;
+  const counts = [
+    ...(pushed.length > 0 ? [`${pushed.length} sent`] : []),
+    ...(pulled.length > 0 ? [`${pulled.length} received`] : []),
+    ...(tokenUpdates > 0 ? [counted(tokenUpdates, 'token update')] : []),
+  ];
+  if (counts.length > 0) return { text: counts.join(' · ') };
+  return conflicts > 0 ? null : { text: 'everything already in sync' };
+}
+
+function InReview() {
+  const active = useStore(changeRequests, (now) => now.all).filter(isActive).length;
+  return <Fact name="In review" value={active === 0 ? 'nothing waiting' : counted(active, 'change request')} />;
+}

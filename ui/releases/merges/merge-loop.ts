@@ -1,0 +1,132 @@
+/**
+ * Makes a merge go through though both sides have changed the same units. Of each, a version made from both is sent to the
+ * side that is to be merged, which the next attempt takes for the successor of the other side's.
+ */
+import type { MergeConflict } from '../../../common/sync/branches.ts';
+import type { UnitTexts } from '../../../common/sync/components.ts';
+import { buildFileName, componentLocation, isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
+import { isSameValue } from '../../../common/values/records.ts';
+import type { ErrandEnd } from '../../agent/errand.ts';
+
+const MOST_ATTEMPTS = 3;
+
+export interface BothSides {
+  theirs: UnitTexts;
+  mine: UnitTexts;
+  /** What the unit held here at first. */
+  before: UnitTexts;
+}
+
+export interface MergeLoopOptions {
+  attemptMerge: () => Promise<{ ok: true } | { ok: false; conflicts: readonly MergeConflict[] }>;
+  /** Why these can't be settled from here. Nothing is sent then. */
+  refusalOf?: (conflicts: readonly MergeConflict[]) => string | null;
+  /** Why the agent can't combine a unit now. Those that it can are combined first. */
+  obstacleTo?: (conflict: MergeConflict) => string | null;
+  isAgentFree: () => boolean;
+  openBoth: (conflict: MergeConflict) => Promise<BothSides>;
+  /** Writes one version out of both. */
+  combine: (conflict: MergeConflict, sides: BothSides) => Promise<ErrandEnd>;
+  /** Sends the unit as it stands here, as made from the other side's version too. */
+  push: (conflict: MergeConflict, summary: string) => Promise<unknown>;
+  /** What holds after the agent didn't finish. */
+  unfinishedNote?: string;
+  onProgress?: (text: string) => void;
+}
+
+export interface MergeLoopResult {
+  merged: boolean;
+  /** What the agent has combined, and the build files of which this copy's version was sent. */
+  rebased: string[];
+  kept: string[];
+  /** Why it wasn't merged. */
+  reason?: string;
+}
+
+/** Fails only where one of its steps does. What it has sent stays, and a later merge goes on from there. */
+export async function runMergeLoop(options: MergeLoopOptions): Promise<MergeLoopResult> {
+  const { attemptMerge, refusalOf, push, onProgress = () => {} } = options;
+  const rebased = new Set<string>();
+  const kept = new Set<string>();
+  const end = (reason?: string): MergeLoopResult => ({
+    merged: reason === undefined,
+    rebased: [...rebased],
+    kept: [...kept],
+    ...(reason !== undefined && { reason }),
+  });
+  for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt += 1) {
+    onProgress(
+      attempt === 1 ? 'Checking what changed on each side…' : 'Checking again now that your changes are combined…',
+    );
+    const outcome = await attemptMerge();
+    if (outcome.ok) return end();
+    const refusal = refusalOf?.(outcome.conflicts) ?? null;
+    if (refusal !== null) return end(refusal);
+
+    const isBuildFile = ({ name }: MergeConflict) => isInfrastructureSyncName(name);
+    for (const conflict of outcome.conflicts.filter(isBuildFile)) {
+      const name = buildFileName(conflict.name);
+      onProgress(`You both changed the build file '${name}'. Keeping this copy's version…`);
+      await push(conflict, `Kept this copy's version over target v${conflict.targetVersion}`);
+      kept.add(inPlatform(conflict, name));
+    }
+    const units = outcome.conflicts.filter((conflict) => !isBuildFile(conflict));
+    const hindrance = await combineUnits(units, options, (conflict) =>
+      rebased.add(inPlatform(conflict, conflict.name)),
+    );
+    if (hindrance !== null) return end(hindrance);
+  }
+  return end('The merge kept conflicting after rebasing — the target branch is moving; try again.');
+}
+
+const inPlatform = ({ platform }: MergeConflict, name: string) => (platform ? `${platform}/${name}` : name);
+
+/** Answers why it had to stop; null when all are combined and sent. */
+async function combineUnits(
+  units: readonly MergeConflict[],
+  { obstacleTo = () => null, isAgentFree, ...options }: MergeLoopOptions,
+  onCombined: (conflict: MergeConflict) => void,
+): Promise<string | null> {
+  if (units.length > 0 && !isAgentFree()) {
+    const names = units.map(({ name }) => name).join(', ');
+    return `Components changed on both branches (${names}) and agent-rebase is unavailable.`;
+  }
+  const possible = units.filter((conflict) => obstacleTo(conflict) === null);
+  for (const [index, conflict] of possible.entries()) {
+    const count = possible.length > 1 ? ` (${index + 1} of ${possible.length})` : '';
+    const hindrance = await combineUnit(conflict, count, options, onCombined);
+    if (hindrance !== null) return hindrance;
+  }
+  const obstacles = units.map(obstacleTo).filter((obstacle) => obstacle !== null);
+  return obstacles[0] ?? null;
+}
+
+async function combineUnit(
+  conflict: MergeConflict,
+  count: string,
+  {
+    openBoth,
+    combine,
+    push,
+    unfinishedNote = 'the change request stays open',
+    onProgress = () => {},
+  }: Omit<MergeLoopOptions, 'isAgentFree'>,
+  onCombined: (conflict: MergeConflict) => void,
+): Promise<string | null> {
+  const { dirName: name } = componentLocation(conflict.name);
+  onProgress(`You both changed '${name}'${count}. Fetching their version…`);
+  const sides = await openBoth(conflict);
+  const isSame = isSameValue(sides.theirs, sides.mine);
+  if (!isSame) {
+    onProgress(`The agent is combining your changes to '${name}' with theirs${count}. This can take a few minutes.`);
+    const end = await combine(conflict, sides);
+    if (end.how !== 'finished') {
+      const why = end.how === 'failed' ? ` ${end.reason}` : '';
+      return `The agent didn't finish combining '${conflict.name}', so nothing was pushed — ${unfinishedNote}.${why}`;
+    }
+  }
+  onProgress(`Saving the combined '${name}'…`);
+  await push(conflict, `Rebased onto target v${conflict.targetVersion}`);
+  if (!isSame) onCombined(conflict);
+  return null;
+}

@@ -1,0 +1,101 @@
+/** Copies that are to be added to the shared one. */
+import type { ChangeRequest, ChangeRequestDiff } from '../../../common/sync/change-requests.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
+import { branchesNow, loadAnew, moveToBranch } from '../../branches/branches.ts';
+import { attemptCrMerge, getChangeRequestDiff, listChangeRequests } from '../../bridge/change-requests.ts';
+import { createStore, createTurns } from '../../store/store.ts';
+import { tellReplacedFiles, whereCopiesLie } from '../../workspace/library-files.ts';
+import { stepsOnBranch } from '../merges/cloud-merge.ts';
+import { runMergeLoop } from '../merges/merge-loop.ts';
+import { keptOursNote, leftOutNote } from '../merges/merge-texts.ts';
+import { loadReleases } from '../published/published-releases.ts';
+import { copyReference, copyTitle, unitLabel } from '../stage/copy-texts.ts';
+import { copyWork, syncSoon, undertake } from '../stage/undertaking.ts';
+
+export interface Confirmation {
+  id: ChangeRequest['id'];
+  /** Null while nobody has worked it out. */
+  diff: ChangeRequestDiff | null;
+  /** Why nobody can. */
+  error: string | null;
+}
+
+export const changeRequests = createStore<{ all: readonly ChangeRequest[]; confirmation: Confirmation | null }>({
+  all: [],
+  confirmation: null,
+});
+
+const turn = createTurns();
+
+/** None when they can't be had. */
+export async function loadChangeRequests(): Promise<void> {
+  const isNewest = turn();
+  const { changeRequests: all } = await listChangeRequests().catch(() => ({ changeRequests: [] }));
+  if (isNewest()) changeRequests.set({ all });
+}
+
+export async function reloadCopies(): Promise<void> {
+  await Promise.all([loadAnew(), loadChangeRequests()]);
+}
+
+export const isActive = ({ status }: ChangeRequest): boolean => status !== 'merged' && status !== 'closed';
+
+export const requestFrom = (all: readonly ChangeRequest[], branch: string): ChangeRequest | undefined =>
+  all.find((request) => isActive(request) && request.source === branch);
+
+/** Asks before the shared copy changes, and shows by how much. */
+export async function openConfirmation({ id }: ChangeRequest): Promise<void> {
+  if (copyWork.get().underWay !== null) return;
+  const opened: Confirmation = { id, diff: null, error: null };
+  changeRequests.set({ confirmation: opened });
+  const found = await getChangeRequestDiff(id).then(
+    (diff) => ({ diff }),
+    (error) => ({ error: failureText(error) }),
+  );
+  if (changeRequests.get().confirmation === opened) changeRequests.set({ confirmation: { ...opened, ...found } });
+}
+
+export const closeConfirmation = (): void => changeRequests.set({ confirmation: null });
+
+export function addForEveryone(request: ChangeRequest): Promise<void> {
+  const { id, title, source, target } = request;
+  closeConfirmation();
+  return undertake('add', 'review', 'Adding the changes failed.', async (onProgress) => {
+    const { current, all } = branchesNow();
+    const isOnSource = current === source;
+    const copies = new Set<string>();
+    let unflushed: string[] = [];
+    try {
+      const { merged, reason, kept } = await runMergeLoop({
+        ...stepsOnBranch(source, (folder) => folder && copies.add(folder)),
+        onProgress,
+        async attemptMerge() {
+          const attempt = await attemptCrMerge(id);
+          unflushed = attempt.unflushed;
+          return attempt;
+        },
+        refusalOf(conflicts) {
+          if (isOnSource) return null;
+          const labels = conflicts.map(({ name }) => unitLabel(name)).join(', ');
+          return `“${title}” and ${copyReference(target, all)} both changed ${labels}. Switch to “${copyTitle(source)}” and add the changes from there, so they can be combined with that copy's work.`;
+        },
+      });
+      const more = keptOursNote(kept) + [...copies].map(whereCopiesLie).join('');
+      if (!merged) return { error: reason ?? 'The changes were not added.' };
+      const added = `Done — "${title}" is now in the shared copy`;
+      // Another copy's files would take the place of what wasn't sent.
+      if (isOnSource && unflushed.length > 0) {
+        return { success: `${added}.${more}`, error: leftOutNote(unflushed, 'takes them along to a new copy') };
+      }
+      const move = await moveToBranch(target).catch((error) => ({ ok: false as const, reason: failureText(error) }));
+      if (!move.ok) return { success: `${added}.${more}`, error: move.reason };
+      return { success: `${added}, and you're back on it.${more}${whereCopiesLie(move.replacedIn)}` };
+    } finally {
+      await reloadCopies();
+      tellReplacedFiles();
+      syncSoon();
+      // There may be more for the next version now.
+      void loadReleases();
+    }
+  });
+}

@@ -1,0 +1,58 @@
+import type { ChangeRequest, ChangeRequestDiff } from '../../../common/sync/change-requests.ts';
+import { counted } from '../../../common/text/counted.ts';
+import { Button, bringIntoView, Spinner } from '../../kit/kit.ts';
+import { unitLabel } from '../stage/copy-texts.ts';
+import { addForEveryone, type Confirmation, closeConfirmation } from './change-requests.ts';
+
+interface ConfirmAddingProps {
+  request: ChangeRequest;
+  confirmation: Confirmation;
+  disabled: boolean;
+}
+
+export function ConfirmAdding({ request, confirmation: { diff, error }, disabled }: ConfirmAddingProps) {
+  return (
+    <section className="review-stage__confirmation" aria-label={`Add “${request.title}”`} ref={bringIntoView}>
+      {diff ? (
+        <Changes {...diff} />
+      ) : error !== null ? (
+        <p className="review-stage__text">What this changes can't be shown now. {error}</p>
+      ) : (
+        <p className="release-stage__progress" role="status">
+          <Spinner size="small" announce={false} />
+          Working out what this changes…
+        </p>
+      )}
+      {request.status !== 'approved' && <p className="review-stage__warning">No one has approved this yet.</p>}
+      <p className="review-stage__text">
+        This changes the shared copy for everyone. You'll be moved onto it, and “{request.source}” closes. Every version
+        is kept, so it can be undone.
+      </p>
+      <div className="review-stage__actions">
+        <Button size="small" disabled={disabled} onClick={() => addForEveryone(request)}>
+          Add for everyone
+        </Button>
+        <Button variant="tertiary" size="small" onClick={closeConfirmation}>
+          Cancel
+        </Button>
+      </div>
+    </section>
+  );
+}
+
+function Changes({ components, tokenChanges }: ChangeRequestDiff) {
+  if (components.length + tokenChanges === 0) {
+    return <p className="review-stage__text">No component or token changes found</p>;
+  }
+  return (
+    <ul className="review-stage__changes">
+      {components.map(({ name, platform, kind, sourceVersion, targetVersion }) => (
+        <li key={`${platform} ${name}`}>
+          <strong>{unitLabel(name)}</strong>
+          <span>{kind === 'added' ? 'new' : `v${targetVersion || '?'} → v${sourceVersion}`}</span>
+        </li>
+      ))}
+      {tokenChanges > 0 && <li>{counted(tokenChanges, 'token change')}</li>}
+    </ul>
+  );
+}

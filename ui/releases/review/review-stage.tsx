@@ -1,0 +1,81 @@
+import './review-stage.css';
+import type { ChangeRequest } from '../../../common/sync/change-requests.ts';
+import { branches } from '../../branches/branches.ts';
+import { Badge, Button } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import { timeAgoFromIso } from '../stage/copy-texts.ts';
+import { ReleaseStage } from '../stage/release-stage.tsx';
+import { StageMessages } from '../stage/stage-messages.tsx';
+import { copyWork } from '../stage/undertaking.ts';
+import { changeRequests, isActive, openConfirmation } from './change-requests.ts';
+import { ConfirmAdding } from './confirm-adding.tsx';
+import { RequestStatus } from './request-status.tsx';
+
+/** Copies that teammates look at before everyone gets them. */
+export function ReviewStage({ busy }: { busy: boolean }) {
+  const active = useStore(changeRequests, (now) => now.all).filter(isActive);
+  const [first] = active;
+  return (
+    <ReleaseStage
+      step={2}
+      title="In review"
+      aside="change request"
+      status={
+        first &&
+        (active.length === 1 ? (
+          <RequestStatus status={first.status} />
+        ) : (
+          <Badge variant="info" size="xx-small">
+            {active.length} waiting
+          </Badge>
+        ))
+      }
+    >
+      <p className="review-stage__text">
+        {first
+          ? 'Your teammates can see these changes and comment. When everyone is happy, add them to the shared copy — anything changed in both places is combined by the agent, which understands the components rather than merging line by line.'
+          : 'Nothing is waiting for review. Share your work above when it is ready for the team to look at.'}
+      </p>
+      {first && (
+        <ul className="release-rows">
+          {active.map((request) => (
+            <RequestRow key={request.id} request={request} busy={busy} />
+          ))}
+        </ul>
+      )}
+      <StageMessages stage="review" />
+    </ReleaseStage>
+  );
+}
+
+function RequestRow({ request, busy }: { request: ChangeRequest; busy: boolean }) {
+  const { id, title, status, source, author, createdAt } = request;
+  const isOwn = useStore(branches, (now) => now.current === source);
+  const underWay = useStore(copyWork, (now) => now.underWay);
+  const confirmation = useStore(changeRequests, (now) => now.confirmation);
+  const opened = timeAgoFromIso(createdAt);
+  const isLocked = busy || underWay !== null;
+  return (
+    <li className="release-rows__row">
+      <div className="release-rows__subject">
+        <span className="review-stage__title">
+          <strong title={title}>{title}</strong>
+          {isOwn && <Badge size="xx-small">yours</Badge>}
+        </span>
+        <span className="release-rows__facts">
+          {[`from ${source}`, author, opened && `opened ${opened}`].filter(Boolean).join(' · ')}
+        </span>
+      </div>
+      <RequestStatus status={status} />
+      <Button
+        size="small"
+        variant={status === 'approved' ? 'primary' : 'secondary'}
+        disabled={isLocked}
+        onClick={() => openConfirmation(request)}
+      >
+        Add to shared copy…
+      </Button>
+      {confirmation?.id === id && <ConfirmAdding request={request} confirmation={confirmation} disabled={isLocked} />}
+    </li>
+  );
+}

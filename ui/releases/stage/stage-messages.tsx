@@ -1,0 +1,28 @@
+import { Alert, bringIntoView, Spinner } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import { copyWork, type StageName } from './undertaking.ts';
+
+/** How it goes with what was begun in a stage. */
+export function StageMessages({ stage }: { stage: StageName }) {
+  const { progress, success, error } = useStore(copyWork, (now) => now[stage]);
+  return (
+    <>
+      {progress !== null && (
+        <p className="release-stage__progress" role="status" ref={bringIntoView}>
+          <Spinner size="small" announce={false} />
+          {progress}
+        </p>
+      )}
+      {success !== null && (
+        <Alert variant="success" ref={bringIntoView}>
+          {success}
+        </Alert>
+      )}
+      {error !== null && (
+        <Alert variant="error" ref={bringIntoView} className="release-stage__error">
+          {error}
+        </Alert>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,59 @@
+/** What is done with the copies: one thing at a time, and how it goes stands in the stage where it began. */
+import { failureText } from '../../../common/text/failure-text.ts';
+import { sync } from '../../cloud/background-sync.ts';
+import { createStore } from '../../store/store.ts';
+
+export type Undertaking = 'switch' | 'start' | 'share' | 'latest' | 'add';
+export type StageName = 'work' | 'review';
+
+/** In sentences for the designer. */
+export interface Said {
+  progress: string | null;
+  success: string | null;
+  error: string | null;
+}
+
+const SILENT: Said = { progress: null, success: null, error: null };
+
+/** It lives as long as the window: the agent may combine for minutes, and the page can be left meanwhile. */
+export const copyWork = createStore<{ underWay: Undertaking | null } & Record<StageName, Said>>({
+  underWay: null,
+  work: SILENT,
+  review: SILENT,
+});
+
+const say = (stage: StageName, said: Partial<Said>) => copyWork.set({ [stage]: { ...copyWork.get()[stage], ...said } });
+
+/** What is over has been read once the page is left. */
+export function forgetSaid(): boolean {
+  if (copyWork.get().underWay !== null) return false;
+  copyWork.set({ work: SILENT, review: SILENT });
+  return true;
+}
+
+/** Does nothing while something else is under way. What `work` fails with is shown, or `fallback` when that says nothing. */
+export async function undertake(
+  what: Undertaking,
+  stage: StageName,
+  fallback: string,
+  work: (onProgress: (text: string) => void) => Promise<Partial<Said> | undefined>,
+): Promise<void> {
+  if (copyWork.get().underWay !== null) return;
+  copyWork.set({ underWay: what, work: SILENT, review: SILENT });
+  let end: Partial<Said> | undefined;
+  try {
+    end = await work((progress) => say(stage, { progress }));
+  } catch (error) {
+    end = { error: failureText(error) || fallback };
+  }
+  say(stage, { ...end, progress: null });
+  copyWork.set({ underWay: null });
+}
+
+/** For a refusal, which is shown as a failure is. */
+export function refuse(reason: string): never {
+  throw new Error(reason);
+}
+
+/** The files on disk have changed: what they are now is sent, and its end is shown. */
+export const syncSoon = (): void => void sync();

@@ -1,0 +1,110 @@
+import type { ReactNode } from 'react';
+import { Alert, Button, TextInput } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+import { copyWork } from '../stage/undertaking.ts';
+import { copyNameAsTyped, ownCopy, shareForReview, startNewWork } from './own-copy.ts';
+
+const UNSHARED_FILES_SHOWN = 12;
+
+export function StartForm({ disabled }: { disabled: boolean }) {
+  const name = useStore(ownCopy, (now) => now.name);
+  const isStarting = useStore(copyWork, (now) => now.underWay === 'start');
+  return (
+    <CopyForm
+      label="Name of the new copy"
+      placeholder="e.g. button-hover-fix"
+      value={name}
+      disabled={disabled}
+      onChange={(typed) => ownCopy.set({ name: copyNameAsTyped(typed) })}
+      onSubmit={startNewWork}
+      onCancel={() => ownCopy.set({ form: null, name: '' })}
+    >
+      <Button type="submit" size="small" loading={isStarting} disabled={disabled || name === ''}>
+        Start
+      </Button>
+    </CopyForm>
+  );
+}
+
+export function ShareForm({ disabled }: { disabled: boolean }) {
+  const title = useStore(ownCopy, (now) => now.title);
+  const isSharing = useStore(copyWork, (now) => now.underWay === 'share');
+  return (
+    <CopyForm
+      label="What changed"
+      placeholder="What changed? e.g. Alert and Badge refresh"
+      value={title}
+      disabled={disabled}
+      onChange={(typed) => ownCopy.set({ title: typed })}
+      onSubmit={shareForReview}
+      onCancel={() => ownCopy.set({ form: null, unshared: null })}
+    >
+      <Button type="submit" size="small" loading={isSharing} disabled={disabled}>
+        Share
+      </Button>
+    </CopyForm>
+  );
+}
+
+interface CopyFormProps {
+  label: string;
+  placeholder: string;
+  value: string;
+  disabled: boolean;
+  onChange: (typed: string) => void;
+  onSubmit: () => Promise<void>;
+  onCancel: () => void;
+  /** The button that submits it. */
+  children: ReactNode;
+}
+
+function CopyForm({ label, placeholder, value, disabled, onChange, onSubmit, onCancel, children }: CopyFormProps) {
+  const isWorking = useStore(copyWork, (now) => now.underWay !== null);
+  return (
+    <form
+      className="work-stage__form"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (!disabled) void onSubmit();
+      }}
+    >
+      <TextInput
+        size="small"
+        autoFocus
+        autoComplete="off"
+        aria-label={label}
+        placeholder={placeholder}
+        value={value}
+        readOnly={isWorking}
+        onChange={(event) => onChange(event.target.value)}
+      />
+      {children}
+      <Button variant="tertiary" size="small" disabled={isWorking} onClick={onCancel}>
+        Cancel
+      </Button>
+    </form>
+  );
+}
+
+/** Why there is nothing to review, and the files that don't travel. */
+export function Unshared() {
+  const unshared = useStore(ownCopy, (now) => now.unshared);
+  if (!unshared) return null;
+  const { message, files } = unshared;
+  const more = files.length - UNSHARED_FILES_SHOWN;
+  return (
+    <Alert variant="warning">
+      {message}
+      {files.length > 0 && (
+        <ul className="work-stage__files">
+          {files.slice(0, UNSHARED_FILES_SHOWN).map((file) => (
+            <li key={file}>
+              <code>{file}</code>
+            </li>
+          ))}
+          {more > 0 && <li>…and {more} more</li>}
+        </ul>
+      )}
+    </Alert>
+  );
+}

@@ -1,0 +1,156 @@
+/** What a designer does with the copy that is open, until it is in review. */
+import type { BranchUpdateResult } from '../../../common/sync/branches.ts';
+import { counted } from '../../../common/text/counted.ts';
+import { branchesNow, moveToBranch, recordOf, startBranch } from '../../branches/branches.ts';
+import { getBranchUpdateStatus, updateBranchFromBase } from '../../bridge/branches.ts';
+import { createChangeRequest, getUnsharedLocalChanges } from '../../bridge/change-requests.ts';
+import { createStore, createTurns } from '../../store/store.ts';
+import { tellReplacedFiles, whereCopiesLie } from '../../workspace/library-files.ts';
+import { stepsOnBranch } from '../merges/cloud-merge.ts';
+import { runMergeLoop } from '../merges/merge-loop.ts';
+import { keptOursNote, leftOutNote } from '../merges/merge-texts.ts';
+import { reloadCopies } from '../review/change-requests.ts';
+import { copyReference, copyTitle, isShared } from '../stage/copy-texts.ts';
+import { forgetSaid, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
+
+export interface OwnCopy {
+  /** What the copy's base has got since; null when it can't have any news, or nobody knows. */
+  update: BranchUpdateResult | null;
+  /** The form that is open. */
+  form: 'start' | 'share' | null;
+  /** As written so far. */
+  name: string;
+  title: string;
+  /** Why there was nothing to share. */
+  unshared: { message: string; files: readonly string[] } | null;
+}
+
+const UNTOUCHED: OwnCopy = { update: null, form: null, name: '', title: '', unshared: null };
+
+export const ownCopy = createStore(UNTOUCHED);
+
+/** For whoever leaves the page. What is under way still needs its form. */
+export function leaveOwnCopy(): void {
+  if (forgetSaid()) ownCopy.set({ ...UNTOUCHED, update: ownCopy.get().update });
+}
+
+const turn = createTurns();
+
+export async function loadUpdate(): Promise<void> {
+  const isNewest = turn();
+  const record = recordOf(branchesNow());
+  const hasBase = record?.status === 'open' && record.base !== null && !isShared(record);
+  const update = hasBase ? await getBranchUpdateStatus().catch(() => null) : null;
+  if (isNewest()) ownCopy.set({ update });
+}
+
+export function switchCopy(name: string): Promise<void> {
+  return undertake('switch', 'work', 'Switching failed.', async () => {
+    if (name === branchesNow().current) return;
+    const move = await moveToBranch(name);
+    if (!move.ok) refuse(move.reason);
+    ownCopy.set({ unshared: null });
+    syncSoon();
+    return move.replacedIn ? { success: `You are on “${name}” now.${whereCopiesLie(move.replacedIn)}` } : undefined;
+  });
+}
+
+const LONGEST_NAME = 100;
+
+/** What stays of a name for a new copy as it is typed. */
+export const copyNameAsTyped = (typed: string): string =>
+  typed
+    .replace(/[^a-z\d_-]/gi, '-')
+    .toLowerCase()
+    .slice(0, LONGEST_NAME);
+
+export async function startNewWork(): Promise<void> {
+  const name = ownCopy.get().name.replace(/^-+|-+$/g, '');
+  if (!name) return;
+  await undertake('start', 'work', 'Creating the working copy failed.', async () => {
+    const move = await startBranch(name);
+    if (!move.ok) refuse(move.reason || 'Creating the working copy failed.');
+    ownCopy.set({ unshared: null, name: '', form: null });
+    await reloadCopies();
+    syncSoon();
+    const copies = whereCopiesLie(move.replacedIn);
+    return {
+      ...(copies && { success: `You are on “${move.name}” now.${copies}` }),
+      ...(move.remark !== undefined && { error: move.remark }),
+    };
+  });
+}
+
+export function shareForReview(): Promise<void> {
+  return undertake('share', 'work', 'Sharing for review failed.', async () => {
+    const title = ownCopy.get().title.trim() || copyTitle(branchesNow().current);
+    const outcome = await createChangeRequest({ title });
+    const { unflushed } = outcome;
+    const leftOut = unflushed.length > 0 ? { error: leftOutNote(unflushed) } : {};
+    if (!outcome.ok) {
+      ownCopy.set({ unshared: unflushed.length > 0 ? null : await explainNothing() });
+      return leftOut;
+    }
+    ownCopy.set({ unshared: null, title: '', form: null });
+    await reloadCopies();
+    const success = `Shared for review — "${title}" is now waiting in step 2 for your teammates.`;
+    return { success, ...leftOut };
+  });
+}
+
+async function explainNothing(): Promise<OwnCopy['unshared']> {
+  const files = (await getUnsharedLocalChanges().catch(() => null)) ?? [];
+  const message =
+    files.length > 0
+      ? "None of your changes on this copy are shared through Corvalen, so there is nothing to review yet. Corvalen shares tokens, components, recipes, specs, corvalen.yml and each library's own files — these files changed but stay on this computer:"
+      : 'Nothing has changed on this copy yet — make some changes first, then share them.';
+  return { message, files };
+}
+
+/** Brings this copy what its base has got since. */
+export function getLatest(): Promise<void> {
+  return undertake('latest', 'work', 'Getting the latest changes failed.', async (onProgress) => {
+    const now = branchesNow();
+    const base = copyReference(ownCopy.get().update?.base ?? recordOf(now)?.base, now.all);
+    const brought = { components: 0, tokens: 0 };
+    const copies = new Set<string>();
+    const noteCopies = (folder: string | null | undefined) => void (folder && copies.add(folder));
+    // Until it is known that there is no news.
+    let hasNews = true;
+    let tokensWritten = 0;
+    try {
+      const { merged, reason, rebased, kept } = await runMergeLoop({
+        ...stepsOnBranch(now.current, noteCopies),
+        unfinishedNote: 'your copy keeps its own version',
+        onProgress,
+        async attemptMerge() {
+          const update = await updateBranchFromBase();
+          if (!update.ok) refuse(update.reason);
+          noteCopies(update.replacedIn);
+          brought.components += update.components.length;
+          brought.tokens += update.tokens;
+          tokensWritten += update.tokensWritten;
+          return update.conflicts.length > 0 ? { ok: false, conflicts: update.conflicts } : { ok: true };
+        },
+      });
+      const parts = [
+        ...(brought.components > 0 ? [counted(brought.components, 'component')] : []),
+        ...(brought.tokens > 0 ? [counted(brought.tokens, 'token')] : []),
+      ];
+      hasNews = parts.length + rebased.length + tokensWritten > 0;
+      const replaced = [...copies].map(whereCopiesLie).join('');
+      if (!merged) return { error: (reason ?? 'Getting the latest changes did not finish.') + replaced };
+      const combined = rebased.length > 0 ? ` Combined your changes to ${rebased.join(', ')} with theirs.` : '';
+      const more = combined + keptOursNote(kept);
+      if (parts.length === 0 && !more) return { success: `Already up to date.${replaced}` };
+      const news = parts.length > 0 ? ` — brought in ${parts.join(' and ')}` : '';
+      return { success: `Up to date with ${base}${news}.${more}${replaced}` };
+    } finally {
+      if (hasNews) {
+        tellReplacedFiles();
+        syncSoon();
+      }
+      await loadUpdate();
+    }
+  });
+}
