@@ -185,17 +185,21 @@ function toRelease(sent: Fields): Release {
   };
 }
 
-function withContent(sent: Fields): ReleaseContent {
-  const { tokens, components, renderings, blobs, cursor } = fieldsOf(sent.manifest);
+const withContent = (sent: Fields): ReleaseContent => ({
+  ...toRelease(sent),
+  manifest: toReleaseManifest(sent.manifest),
+});
+
+export function toReleaseManifest(sent: unknown): ReleaseManifest {
+  const { tokens, components, renderings, blobs, cursor } = fieldsOf(sent);
   // Some servers write a record without members as an empty list.
-  const manifest = {
+  return {
     tokens: fieldsOf(tokens) as ReleaseManifest['tokens'],
     components: fieldsOf(components) as ReleaseManifest['components'],
     ...(renderings != null && { renderings: fieldsOf(renderings) as NonNullable<ReleaseManifest['renderings']> }),
     blobs: Array.isArray(blobs) ? blobs : [],
     cursor: Number(cursor) || 0,
   };
-  return { ...toRelease(sent), manifest };
 }
 
 function toDiff(sent: unknown): ReleaseDiff {

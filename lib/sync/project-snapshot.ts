@@ -19,7 +19,7 @@ import { passOver } from '../files/expected-failure.ts';
 import { isSettled, stampOf } from '../files/file-stamp.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
-import { hasUnsentWork } from './restored-files.ts';
+import { hasUnsentWork, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { isExcluded, snapshotLimits } from './snapshot/snapshot-rules.ts';
 import { openSyncIndex } from './sync-state.ts';
 import { ComponentIgnore, type IgnoreChain } from './units/ignored-files.ts';
@@ -47,10 +47,20 @@ export async function readyForPublication(
   projectRoot: string,
 ): Promise<ScannedSnapshot | Exclude<SnapshotPublication, { published: true }>> {
   if (!(await isOnMain(projectRoot))) return { published: false, reason: 'not_main' };
-  if (await hasUnsentWork(projectRoot)) return { published: false, reason: 'unsettled' };
+  if (!(await isSettledCopy(projectRoot))) return { published: false, reason: 'unsettled' };
   const scanned = await scanProjectSnapshot(projectRoot);
   if (scanned.fingerprint !== (await readFingerprint(projectRoot))) return scanned;
   return { published: false, reason: 'unchanged', files: Object.keys(scanned.manifest).length };
+}
+
+async function isSettledCopy(projectRoot: string): Promise<boolean> {
+  try {
+    await requireOwnFiles(projectRoot);
+  } catch (error) {
+    if (error instanceof SyncPausedError) return false;
+    throw error;
+  }
+  return !(await hasUnsentWork(projectRoot));
 }
 
 export async function isOnMain(projectRoot: string): Promise<boolean> {

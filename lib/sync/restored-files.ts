@@ -67,7 +67,7 @@ export async function hasUnsentWork(projectRoot: string): Promise<boolean> {
   const index = await openSyncIndex(projectRoot);
   const file = index.readFile();
   if (!file) return false;
-  if (copyNotes(index).isPaused || copyNotes(index).checkout !== undefined) return true;
+  if (copyNotes(index).checkout !== undefined) return true;
   if ((ownMember(file.branches, file.branch)?.outbox ?? []).length > 0) return true;
   return (await findEdits(projectRoot, index)).length > 0 || hasEditedTokens(projectRoot, index);
 }

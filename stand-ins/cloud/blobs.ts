@@ -1,7 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { listOf, number, type Shape } from '../../common/contract/shapes.ts';
-import type { CloudProject } from './cloud-project.ts';
-import { type CloudServer, exactly, refusal } from './cloud-server.ts';
+import { type CloudServer, exactly, refusal, type Upload } from './cloud-server.ts';
 
 export interface SentBlob {
   sha: string;
@@ -14,23 +13,29 @@ export const sha: Shape<string> = (value, name) => {
 
 export const blob: Shape<SentBlob> = (value) => void exactly<SentBlob>(value, { sha, size: number });
 
+/** Answers an address that takes the content, for each that the project lacks. */
+export function openUploads<Sent extends SentBlob>(
+  cloud: CloudServer,
+  { project, studio }: Pick<Upload, 'project' | 'studio'>,
+  blobs: Sent[],
+): (Sent & { url: string })[] {
+  const lacking = blobs.filter((asked) => !project.blobs.has(asked.sha));
+  return lacking.map((asked) => {
+    const id = randomUUID();
+    cloud.uploads.set(id, { sha: asked.sha, size: asked.size, project, studio });
+    return { ...asked, url: `${cloud.address}/uploads/${id}?signature=${randomUUID()}` };
+  });
+}
+
 /** The content of files, and a storage of its own that takes them at addresses which need no session. */
 export function serveBlobs(cloud: CloudServer): void {
-  const uploads = new Map<string, SentBlob & { project: CloudProject; studio: string }>();
+  const { uploads } = cloud;
 
   cloud.onProject('POST /blobs/prepare', ({ project, body, studio }) => {
     const { blobs } = exactly<{ blobs: SentBlob[] }>(body, { blobs: listOf(blob) });
     if (blobs.length === 0) throw new Error('There is nothing to prepare.');
-    const lacking = blobs.filter((asked) => !project.blobs.has(asked.sha));
-    return {
-      body: {
-        uploads: lacking.map((asked) => {
-          const id = randomUUID();
-          uploads.set(id, { ...asked, project, studio });
-          return { sha: asked.sha, url: `${cloud.address}/uploads/${id}?signature=${randomUUID()}` };
-        }),
-      },
-    };
+    const lacking = openUploads(cloud, { project, studio }, blobs);
+    return { body: { uploads: lacking.map(({ sha, url }) => ({ sha, url })) } };
   });
 
   cloud.on(

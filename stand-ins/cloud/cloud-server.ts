@@ -27,6 +27,15 @@ interface Hindered {
   timesLeft: number;
 }
 
+/** A content that the storage waits for. */
+export interface Upload {
+  sha: string;
+  size: number;
+  project: CloudProject;
+  /** That was given the address. */
+  studio: string;
+}
+
 /** As a cut network does. */
 export const CUT: Answer = { status: 0 };
 /** The network is cut before the request arrives. */
@@ -44,6 +53,8 @@ export const refuse =
 export class CloudServer {
   readonly plane: ControlPlane;
   readonly projects: CloudProject[] = [];
+  /** By the ids in their addresses. */
+  readonly uploads = new Map<string, Upload>();
   /** For what the server dates. */
   now: () => number = Date.now;
   /** Hears of each change that a studio has made to a branch. */

@@ -1,6 +1,7 @@
 import { type ControlPlane, controlPlane } from '../control-plane.ts';
 import { serveBlobs } from './blobs.ts';
 import { serveBranches } from './branches.ts';
+import { serveBuildJobs } from './build-jobs.ts';
 import { serveChangeRequests } from './change-requests.ts';
 import { CloudServer } from './cloud-server.ts';
 import { serveComponents } from './components.ts';
@@ -24,6 +25,7 @@ const KINDS = [
   serveTexts,
   serveReleases,
   serveSnapshots,
+  serveBuildJobs,
   serveRealtime,
   serveBranches,
   serveChangeRequests,

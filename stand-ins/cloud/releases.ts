@@ -150,7 +150,7 @@ function contentOf({ units, tokenOps }: CloudBranch): Content {
   return { units: new Map(heads), tokens };
 }
 
-function manifestOf({ units, tokens }: Content) {
+export function manifestOf({ units, tokens }: Content) {
   const renderings = [...units].map(([platform, own]) => {
     const pinned = [...own].map(([name, { manifest }]) => [name, { manifest }]);
     return [platform, Object.fromEntries(pinned)];
