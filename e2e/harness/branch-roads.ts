@@ -13,9 +13,9 @@ import { syncTokens } from '../../lib/sync/token-sync.ts';
 import {
   branchOf,
   type CloudBranch,
+  type CloudChangeRequest,
   type CloudProject,
   cutBranch,
-  readUnit,
   writeUnit,
 } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutAfter, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
@@ -39,113 +39,175 @@ export interface Journey {
   step?: number;
 }
 
-const LIBRARY = 'platforms/react/ds-lib';
+const PLATFORMS = ['react', 'vue'];
 const PRIMITIVE = 'tokens/default/primitive.tokens.json';
+const libraryOf = (platform: string) => `platforms/${platform}/ds-lib`;
+const COMPONENTS = ['Button', 'Card', 'Plain'];
 
 /** Answers what must not have happened. */
 export async function travel(cloud: CloudServer, journey: Journey, random: Random): Promise<string[]> {
   const { road, state, work } = journey;
+  const platforms = PLATFORMS.slice(0, 1 + random(2));
   const project = cloud.addProject({ slug: `northwind-${cloud.projects.length}`, defaultPlatform: 'react' });
   const { folder, config } = await freshCopy(cloud, project, {
-    'corvalen.yml': '# main\n',
-    'system-guidance.yaml': 'intent: main\n',
-    [PRIMITIVE]: { red: { $value: 'red' }, blue: { $value: 'blue' } },
-    [`${LIBRARY}/package.json`]: '{}',
-    [`${LIBRARY}/src/components/Button/Button.tsx`]: 'button\n',
-    [`${LIBRARY}/src/components/Card/Card.tsx`]: 'card\n',
-    'specs/button.spec.yaml': 'name: Button\n',
-    'specs/card.spec.yaml': 'name: Card\n',
-    [`${LIBRARY}/src/components/Plain/Plain.tsx`]: 'plain\n',
-    'specs/plain.spec.yaml': 'name: Plain\n',
+    'platforms/platforms.json': { active: 'react', platforms },
+    ...filesOf(platforms),
   });
   const { root } = folder;
+  const designer = new MarkingDesigner(folder, platforms, random);
   const sync = async () => {
     await finishCheckout(root, config);
     return { tokens: await syncTokens(root, config), components: await syncComponents(root, config) };
   };
-  const marks: string[] = [];
-  let marked = 0;
-  const mark = (where: string) => {
-    marks.push(`made-${where}-${marked++}`);
-    return marks.at(-1) as string;
-  };
-  const add = async (path: string, line: (own: string) => string, own: string) =>
-    folder.lay({ [path]: `${await folder.text(path).catch(() => '')}${line(own)}\n` });
-  const edit = async (where: string) => {
-    const button = `${LIBRARY}/src/components/Button`;
-    await add(`${button}/Button.tsx`, (own) => `// ${own}`, mark(where));
-    await add(`${button}/icons/add.ts`, (own) => `// ${own}`, mark(where));
-    await add(`${LIBRARY}/src/components/New${where}/New${where}.tsx`, (own) => `// ${own}`, mark(where));
-    await add('specs/button.spec.yaml', (own) => `${own}: true`, mark(where));
-    await add('system-guidance.yaml', (own) => `${own}: true`, mark(where));
-    await add('corvalen.yml', (own) => `# ${own}`, mark(where));
-    await add(`${LIBRARY}/vite.config.ts`, (own) => `// ${own}`, mark(where));
-    const tokens = await folder.json(PRIMITIVE);
-    const red = mark(where);
-    await folder.lay({ [PRIMITIVE]: { ...tokens, red: { $value: red }, [`new${where}`]: { $value: mark(where) } } });
-    // They have changed their own token once more.
-    marks.splice(0, marks.length, ...marks.filter((other) => other !== tokens.red.$value));
-  };
 
   await sync();
-  const cut = (name: string) => {
-    const branch = cutBranch(project, name);
-    noteStep(branchOf(project, 'main'), branch);
-    return branch;
-  };
-  const other = cut('other');
-  writeUnit(project, 'Button', { 'Button.tsx': 'other button\n' }, { branch: 'other', spec: 'name: Other\n' });
-  writeUnit(project, 'Badge', { 'Badge.tsx': 'badge\n' }, { branch: 'other' });
-  writeUnit(project, 'Plain', { 'Plain.tsx': 'without a spec\n' }, { branch: 'other' });
-  other.units.get('react')?.delete('Card');
-  other.guidance = { ...other.guidance, yaml: 'intent: other\n', version: other.guidance.version + 1 };
+  const main = branchOf(project, 'main');
+  changeOther(project, cut(project, 'other'));
   const isOnMain = state.endsWith('main');
   const home = isOnMain ? 'main' : 'home';
   if (!isOnMain) {
-    cut('home');
+    cut(project, 'home');
     await switchBranch(root, config, 'home');
-    await edit('early');
+    await designer.edit('early');
     await sync();
   }
   const branch = branchOf(project, home);
-  if (road === 'merge') {
-    const people = { author: 'Noor', created_at: '', merged_at: null, title: '', description: '' };
-    project.changeRequests.push({
-      id: 1,
-      source: isOnMain ? 'other' : home,
-      target: 'main',
-      status: 'approved',
-      ...people,
-    });
-  }
+  if (road === 'merge') project.changeRequests.push(approvedRequest(isOnMain ? 'other' : home));
   if (road === 'update') writeUnit(project, 'Tag', { 'Tag.tsx': 'tag\n' });
 
-  await edit('late');
-  if (work === 'unsound') await folder.lay({ 'specs/card.spec.yaml': `name: [${mark('late')}` });
-  if (work === 'unsound') await add(`${LIBRARY}/src/components/Card/Card.tsx`, (own) => `// ${own}`, mark('late'));
+  await designer.edit('late');
+  if (work === 'unsound') await designer.breakSpec();
   if (work === 'conflicting') writeUnit(project, 'Button', { 'Button.tsx': 'noor\n' }, { branch: home });
   if (work === 'half sent') await endAfter(cloud, random(25), cutAfter, sync);
   close(project, branch, state);
 
+  const during = random(3) === 0 ? random(40) : -1;
   const to = road === 'create' ? 'fresh' : 'other';
   const place = { road, to, projectRoot: root, config };
-  const { steps, outcome } = await go(cloud, place, journey, random);
-  const log = [`${JSON.stringify(journey)} at ${JSON.stringify(steps)}: ${JSON.stringify(outcome)}`];
+  const { steps, outcome } = await meanwhile(
+    cloud,
+    during,
+    () => designer.edit('during'),
+    () => go(cloud, place, journey, random),
+  );
+  const log = [
+    `${JSON.stringify({ ...journey, during, platforms })} at ${JSON.stringify(steps)}: ${JSON.stringify(outcome)}`,
+  ];
 
-  // The next day.
-  const last = await sync().catch((error: Error) => error);
-  const after = await sync().catch((error: Error) => error);
   const isCarried = road === 'create' && state !== 'open';
   const mayHave = [home, ...(isCarried ? ['fresh'] : []), ...(road === 'merge' ? ['main'] : [])];
-  const faults = await findFaults(project, folder, marks, mayHave);
-  const current = (await openSyncIndex(root)).currentBranch();
-  if (after instanceof Error) {
-    if (!(state === 'gone' && current === 'home')) faults.push(`no pass gets through: ${after.message}`);
-  } else if (!after.components.conflicts.length && !after.components.heldBack && !after.components.invalidSpecs) {
-    faults.push(...(await findDifferences(project, folder, current)));
+  const look = async (): Promise<string[]> => {
+    // The first one finishes what was left.
+    const first = await sync().catch((error: Error) => error);
+    const last = await sync().catch((error: Error) => error);
+    const current = (await openSyncIndex(root)).currentBranch();
+    const faults = await findFaults(project, folder, designer.marks, mayHave);
+    const isNowhere = state === 'gone' && current === 'home';
+    for (const end of [first, last])
+      if (end instanceof Error && !isNowhere) faults.push(`a pass fails: ${end.message}`);
+    if (last instanceof Error) return faults;
+    const { conflicts, heldBack, invalidSpecs } = last.components;
+    const isInStep = conflicts.length === 0 && !heldBack && !invalidSpecs && !last.tokens.isHeldBack;
+    return [...faults, ...(isInStep ? await findDifferences(project, folder, platforms, current) : [])].map(
+      (fault) => `on ${current}: ${fault}`,
+    );
+  };
+  const faults = await look();
+  if (faults.length > 0) return [...log, ...faults];
+
+  const back = await switchBranch(root, config, isOnMain ? 'main' : 'other');
+  const faultsThere = await look();
+  main.isProtected = false;
+  return faultsThere.length > 0 ? [...log, `then ${JSON.stringify(back)}`, ...faultsThere] : [];
+}
+
+function filesOf(platforms: string[]): Record<string, string | object> {
+  const components = platforms.flatMap((platform) =>
+    COMPONENTS.map((name) => [`${libraryOf(platform)}/src/components/${name}/${name}.tsx`, `${platform} ${name}\n`]),
+  );
+  const specs = COMPONENTS.map((name) => [`specs/${name.toLowerCase()}.spec.yaml`, `name: ${name}\n`]);
+  return {
+    'corvalen.yml': '# main\n',
+    'system-guidance.yaml': 'intent: main\n',
+    [PRIMITIVE]: { red: { $value: 'red' }, blue: { $value: 'blue' } },
+    ...Object.fromEntries(
+      platforms.flatMap((platform) =>
+        ['package.json', '.storybook/main.ts'].map((file) => [`${libraryOf(platform)}/${file}`, '{}']),
+      ),
+    ),
+    ...Object.fromEntries([...components, ...specs]),
+  };
+}
+
+function cut(project: CloudProject, name: string): CloudBranch {
+  const branch = cutBranch(project, name);
+  noteStep(branchOf(project, 'main'), branch);
+  return branch;
+}
+
+/** As a teammate would, on a branch of their own. */
+function changeOther(project: CloudProject, other: CloudBranch): void {
+  const branch = other.name;
+  writeUnit(project, 'Button', { 'Button.tsx': 'other button\n' }, { branch, spec: 'name: Other\n' });
+  writeUnit(project, 'Badge', { 'Badge.tsx': 'badge\n' }, { branch });
+  for (const platform of other.units.keys()) {
+    writeUnit(project, 'Plain', { 'Plain.tsx': 'without a spec\n' }, { branch, platform });
+    other.units.get(platform)?.delete('Card');
   }
-  if (last instanceof Error && !(after instanceof Error)) faults.push(`the first pass failed: ${last.message}`);
-  return faults.length > 0 ? [...log, `now on ${current}`, ...faults] : [];
+  other.guidance = { ...other.guidance, yaml: 'intent: other\n', version: other.guidance.version + 1 };
+}
+
+function approvedRequest(source: string): CloudChangeRequest {
+  const texts = { title: '', description: '', author: 'Noor Haddad', created_at: '', merged_at: null };
+  return { id: 1, source, target: 'main', status: 'approved', ...texts };
+}
+
+/** Puts a mark into each file that they change, so that it can be found again. */
+class MarkingDesigner {
+  readonly marks: string[] = [];
+  readonly #folder: Project;
+  readonly #platforms: string[];
+  readonly #random: Random;
+  #count = 0;
+
+  constructor(folder: Project, platforms: string[], random: Random) {
+    this.#folder = folder;
+    this.#platforms = platforms;
+    this.#random = random;
+  }
+
+  async edit(when: string): Promise<void> {
+    const library = libraryOf(this.#platforms[this.#random(this.#platforms.length)] as string);
+    const button = `${library}/src/components/Button`;
+    await this.#add(`${button}/Button.tsx`, when, (mark) => `// ${mark}`);
+    await this.#add(`${button}/icons/add.ts`, when, (mark) => `// ${mark}`);
+    await this.#add(`${library}/src/components/New${when}/New${when}.tsx`, when, (mark) => `// ${mark}`);
+    await this.#add(`${library}/vite.config.ts`, when, (mark) => `// ${mark}`);
+    await this.#add('specs/button.spec.yaml', when, (mark) => `${mark}: true`);
+    await this.#add('system-guidance.yaml', when, (mark) => `${mark}: true`);
+    await this.#add('corvalen.yml', when, (mark) => `# ${mark}`);
+    const tokens = await this.#folder.json(PRIMITIVE);
+    // They change their own token once more.
+    this.marks.splice(0, Infinity, ...this.marks.filter((mark) => mark !== tokens.red?.$value));
+    const [red, added] = [this.#mark(when), this.#mark(when)];
+    await this.#folder.lay({ [PRIMITIVE]: { ...tokens, red: { $value: red }, [`new${when}`]: { $value: added } } });
+  }
+
+  async breakSpec(): Promise<void> {
+    await this.#folder.lay({ 'specs/card.spec.yaml': `name: [${this.#mark('late')}` });
+    await this.#add(`${libraryOf('react')}/src/components/Card/Card.tsx`, 'late', (mark) => `// ${mark}`);
+  }
+
+  async #add(path: string, when: string, line: (mark: string) => string): Promise<void> {
+    const text = await this.#folder.text(path).catch(() => '');
+    await this.#folder.lay({ [path]: `${text}${line(this.#mark(when))}\n` });
+  }
+
+  #mark(when: string): string {
+    const mark = `made-${when}-${this.#count++}`;
+    this.marks.push(mark);
+    return mark;
+  }
 }
 
 function close(project: CloudProject, branch: CloudBranch, state: Journey['state']): void {
@@ -180,6 +242,25 @@ async function run(road: EndedRoad): Promise<{ steps: unknown; outcome: unknown 
     },
   );
   return JSON.parse(stdout);
+}
+
+/** Something happens while the cloud is asked for the so-manieth time. */
+async function meanwhile<End>(
+  cloud: CloudServer,
+  requests: number,
+  happens: () => Promise<void>,
+  work: () => Promise<End>,
+): Promise<End> {
+  let left = requests;
+  const stop = cloud.hinder('*', async (answer) => {
+    if (left-- === 0) await happens();
+    return answer();
+  });
+  try {
+    return await work();
+  } finally {
+    stop();
+  }
 }
 
 /** The network holds for so many requests, and is back afterwards. */
@@ -229,38 +310,48 @@ function contentOf({ blobs }: CloudProject, { units, tokenOps, config, guidance 
 }
 
 /** What the disk has otherwise than its branch in the cloud. */
-async function findDifferences(project: CloudProject, folder: Project, name: string): Promise<string[]> {
+async function findDifferences(
+  project: CloudProject,
+  folder: Project,
+  platforms: string[],
+  name: string,
+): Promise<string[]> {
   const branch = branchOf(project, name);
-  const isOwn = (unit: string) => !/^(?:library|project):/.test(unit);
-  const heads = [...(branch.units.get('react') ?? [])].filter(([unit]) => isOwn(unit));
-  const cloud = heads.flatMap(([unit]) =>
-    Object.entries(readUnit(project, unit, { branch: name }) ?? {}).map(([file, text]) => [`${unit}/${file}`, text]),
-  );
-  const components = `${LIBRARY}/src/components`;
-  const disk = (await folder.files(components)).map(async (path) => [path, await folder.text(`${components}/${path}`)]);
-  const specs = heads.flatMap(([unit, { head }]) =>
-    head?.specSha ? [[`${unit.toLowerCase()}.spec.yaml`, String(project.blobs.get(head.specSha))]] : [],
-  );
-  const ownSpecs = (await folder.files('specs')).map(async (path) => [path, await folder.text(`specs/${path}`)]);
-  const tokens = new Map<string, unknown>();
-  for (const { op } of branch.tokenOps.toSorted((one, two) => (one.op.hlc < two.op.hlc ? -1 : 1))) {
-    if (op.value) tokens.set(op.path, op.value.$value);
-    else tokens.delete(op.path);
+  const components = { here: new Map<string, string>(), cloud: new Map<string, string>() };
+  const specs = { here: new Map<string, string>(), cloud: new Map<string, string>() };
+  for (const platform of platforms) {
+    const places = `${libraryOf(platform)}/src/components`;
+    for (const path of await folder.files(places)) {
+      components.here.set(`${platform}/${path}`, await folder.text(`${places}/${path}`));
+    }
+    for (const [unit, { head }] of branch.units.get(platform) ?? []) {
+      if (!head || /^(?:library|project):/.test(unit)) continue;
+      for (const [file, sha] of Object.entries(head.manifest)) {
+        components.cloud.set(`${platform}/${unit}/${file}`, String(project.blobs.get(sha)));
+      }
+      const spec = `${unit.toLowerCase()}.spec.yaml`;
+      // It is settled with the first platform.
+      if (head.specSha && !specs.cloud.has(spec)) specs.cloud.set(spec, String(project.blobs.get(head.specSha)));
+    }
   }
-  const ownTokens = Object.entries(await folder.json(PRIMITIVE)).map(([path, token]) => [
-    path,
-    (token as { $value: string }).$value,
-  ]);
-  const sides = {
-    components: [await Promise.all(disk), cloud],
-    specs: [await Promise.all(ownSpecs), specs],
-    tokens: [ownTokens, [...tokens]],
-    guidance: [[await folder.text('system-guidance.yaml')], [branch.guidance.yaml]],
+  for (const path of await folder.files('specs')) specs.here.set(path, await folder.text(`specs/${path}`));
+  const tokens = { here: new Map<string, string>(), cloud: new Map<string, string>() };
+  for (const [path, token] of Object.entries(await folder.json(PRIMITIVE))) {
+    tokens.here.set(path, (token as { $value: string }).$value);
+  }
+  // Clocks of fixed width sort as text.
+  for (const { op } of branch.tokenOps.toSorted((one, two) => (one.op.hlc < two.op.hlc ? -1 : 1))) {
+    if (op.value) tokens.cloud.set(op.path, String(op.value.$value));
+    else tokens.cloud.delete(op.path);
+  }
+  const guidance = {
+    here: new Map([['', await folder.text('system-guidance.yaml')]]),
+    cloud: new Map([['', branch.guidance.yaml ?? '']]),
   };
-  return Object.entries(sides).flatMap(([kind, [here, there]]) => {
-    const [own, theirs] = [here, there].map((side) =>
-      JSON.stringify([...(side as unknown[])].map((one) => JSON.stringify(one)).sort()),
-    );
-    return own === theirs ? [] : [`${kind} differ from ${name}: ${own} and there ${theirs}`];
-  });
+  return Object.entries({ components, specs, tokens, guidance }).flatMap(([kind, { here, cloud }]) =>
+    [...new Set([...here.keys(), ...cloud.keys()])].flatMap((key) => {
+      const [own, theirs] = [here.get(key), cloud.get(key)];
+      return own === theirs ? [] : [`${kind} ${key} is ${JSON.stringify(own)}, and there ${JSON.stringify(theirs)}`];
+    }),
+  );
 }
