@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { hasSideEffects, interfaceParts } from './scripts/interface-parts.ts';
 
 const page = (name: string) => resolve(import.meta.dirname, 'ui', name);
 
@@ -23,6 +24,12 @@ export default defineConfig(({ command }) => ({
     manifest: true,
     license: { fileName: 'licenses.md' },
     // Whole paths: the development server looks for them from its own root.
-    rollupOptions: { input: { index: page('index.html'), splash: page('splash.html') } },
+    rollupOptions: {
+      input: { index: page('index.html'), splash: page('splash.html') },
+      output: { codeSplitting: { groups: [{ name: interfaceParts(), debugName: 'parts' }] } },
+      treeshake: { moduleSideEffects: hasSideEffects },
+    },
+    // Every browser that opens these pages knows it by itself.
+    modulePreload: { polyfill: false },
   },
 }));

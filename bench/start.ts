@@ -43,10 +43,10 @@ try {
 }
 console.log(`empty page shown          ${median(empty).toFixed(0).padStart(5)} ms`);
 console.log(`first operation answered  ${median(main).toFixed(0).padStart(5)} ms`);
-console.log(`ratio                     ${(median(main) / median(empty)).toFixed(2).padStart(5)} (at most 2)`);
-console.log(`code read at the start    ${kilobytes(['index.html'])}`);
+console.log(`ratio                     ${(median(main) / median(empty)).toFixed(2).padStart(5)} (at most 1.34)`);
+console.log(`code read at the start    ${kilobytes(['index.html', 'shell/screens.tsx'])}`);
 console.log(
-  `  and for the studio      ${kilobytes(['index.html', 'shell/frame.tsx', '../common/text/yaml-record.ts'])}`,
+  `  and for the studio      ${kilobytes(['index.html', 'shell/screens.tsx', 'shell/frame.tsx', '../common/text/yaml-record.ts'])}`,
 );
 process.exit();
 

@@ -57,7 +57,13 @@ export function ensureNodeRuntime(): void {
 /** Builds the interface when its sources changed since the last build. */
 export async function ensureInterface(): Promise<void> {
   const stamp = join(root, 'dist', '.built-from');
-  const sources = sourceFingerprint(root, ['ui', 'common', 'vite.config.ts', 'package-lock.json']);
+  const sources = sourceFingerprint(root, [
+    'ui',
+    'common',
+    'vite.config.ts',
+    'scripts/interface-parts.ts',
+    'package-lock.json',
+  ]);
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return;
   console.log('Building the interface …');
   // Half a second to load, which most starts don't need.

@@ -5,9 +5,11 @@ import type { Team } from '../../common/account/account.ts';
 import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { signOutOfCorvalen } from '../bridge/account.ts';
 import { UserMenu, UserMenuItem, UserMenuProfile, UserMenuSection } from '../kit/kit.ts';
-import { FeedbackDialog } from './feedback-dialog.tsx';
+import { lazily } from '../store/lazily.tsx';
 import { DEFAULT_CONTROL_PLANE_URL } from './hosted-account.ts';
 import { useTeams } from './menu/use-teams.ts';
+
+const FeedbackDialog = lazily(async () => (await import('./feedback-dialog.tsx')).FeedbackDialog);
 
 export interface AccountMenuProps {
   name?: string | null;

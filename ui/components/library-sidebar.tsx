@@ -3,9 +3,9 @@ import { Library } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
 import { DEFAULT_COMPONENTS_DIR } from '../../common/platforms/platform-conventions.ts';
 import { Alert, Button, Icon, Skeleton } from '../kit/kit.ts';
+import { lazily } from '../store/lazily.tsx';
 import type { DocView, LibrarySelection } from '../workspace/documents.ts';
 import { componentDeletionPaths } from './library/component-deletion-paths.ts';
-import { DeleteComponentDialog } from './library/delete-component-dialog.tsx';
 import {
   type ArtifactKind,
   buildLibrary,
@@ -17,6 +17,10 @@ import {
 import { LibrarySearch, useSearchShortcut } from './library/library-search.tsx';
 import { LibraryTree } from './library/library-tree.tsx';
 import { useLibraryLists } from './library/use-library-lists.ts';
+
+const DeleteComponentDialog = lazily(
+  async () => (await import('./library/delete-component-dialog.tsx')).DeleteComponentDialog,
+);
 
 export interface LibrarySidebarProps {
   platformId: string;

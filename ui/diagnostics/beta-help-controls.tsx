@@ -1,14 +1,16 @@
 import './beta-help-controls.css';
 import { type ReactNode, useEffect, useState } from 'react';
-import { FeedbackDialog } from '../account/feedback-dialog.tsx';
 import { trackUsageEvent } from '../bridge/usage-events.ts';
 import { Alert, Button, type ButtonProps } from '../kit/kit.ts';
+import { lazily } from '../store/lazily.tsx';
 import { useStore } from '../store/store.ts';
 import { tour } from '../workspace/tour.ts';
 import { onceNobodyTypes } from '../workspace/typing.ts';
 import { useFeedbackPrompt } from './feedback-prompt/use-feedback-prompt.ts';
 import { PrivacyDialog } from './privacy/privacy-dialog.tsx';
 import { useDiagnostics } from './privacy/use-diagnostics.ts';
+
+const FeedbackDialog = lazily(async () => (await import('../account/feedback-dialog.tsx')).FeedbackDialog);
 
 /** For the status bar: feedback and privacy, and the two questions that the application asks by itself. */
 export function BetaHelpControls() {

@@ -1,6 +1,5 @@
 import './frame.css';
 import { useEffect } from 'react';
-import { PlanDialogs } from '../agent/plan-review.tsx';
 import { guardBranches } from '../branches/branch-gate.ts';
 import { syncProjectSnapshot } from '../bridge/cloud-projects.ts';
 import { followCloud } from '../cloud/background-sync.ts';
@@ -20,6 +19,7 @@ import { ShownPages } from './pages/shown-pages.tsx';
 
 const ConflictsDialog = lazily(async () => (await import('../cloud/conflicts-dialog.tsx')).ConflictsDialog);
 const BranchQuestionDialog = lazily(async () => (await import('../branches/branch-question.tsx')).BranchQuestionDialog);
+const PlanDialogs = lazily(async () => (await import('../agent/plan-review.tsx')).PlanDialogs);
 const StatusChips = lazily(async () => (await import('./status-chips.tsx')).StatusChips);
 const Tour = lazily(async () => (await import('./tour/tour.tsx')).Tour);
 const UpdateBanner = lazily(async () => (await import('./updates/update-banner.tsx')).UpdateBanner);

@@ -1,5 +1,4 @@
 import { useEffect } from 'react';
-import { viewPlan } from '../../agent/plan-review.tsx';
 import {
   agentRun,
   isAsking,
@@ -22,6 +21,8 @@ const AgentChat = lazily(async () => (await import('../../agent/conversation.tsx
 const ErrorNotice = lazily(async () => (await import('../../agent/error-notice.tsx')).ErrorNotice);
 const PlanProgress = lazily(async () => (await import('../../agent/conversation.tsx')).PlanProgress);
 const Questionnaire = lazily(async () => (await import('../../agent/questionnaire.tsx')).Questionnaire);
+
+const viewPlan = async () => (await import('../../agent/plan-review.tsx')).viewPlan();
 
 export function AgentPane() {
   const inHand = useStore(artifact, (now) => now.component && now.componentName);
@@ -60,7 +61,7 @@ function Notices() {
   const isAgentRunning = useAgentRunning();
   return (
     <>
-      {isAgentRunning && plan?.phase === 'running' && <PlanProgress plan={plan} onView={viewPlan} />}
+      {isAgentRunning && plan?.phase === 'running' && <PlanProgress plan={plan} onView={() => void viewPlan()} />}
       {job && <PlatformJobLog job={job} />}
       {questionnaire && (
         <Questionnaire
