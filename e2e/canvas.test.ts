@@ -320,6 +320,20 @@ test('a page that came while Vite bundled packages anew loads by itself again', 
   await canvas.hears('index');
 });
 
+test('a board opens at the width of the window, and a story by itself as large as ever', async () => {
+  const canvas = await openCanvas();
+  await canvas.page.setViewportSize({ width: 320, height: 400 });
+  await canvas.select('lab-tag--zebra');
+  const rows = [{ storyId: 'lab-tag--zebra', label: 'Zebra', args: { children: 'Cell' }, canDisable: true }];
+  await canvas.send({ type: 'board', board: { rows, states: ['hover', 'focus', 'active', 'disabled'], omitted: 0 } });
+  const zoom = async () => (await canvas.hears('viewport')).zoom;
+  await expect.poll(zoom).toBeLessThan(1);
+  const last = await canvas.canvas.getByRole('button', { name: 'Cell' }).last().boundingBox();
+  expect((last?.x ?? 0) + (last?.width ?? 0)).toBeLessThanOrEqual(320);
+  await canvas.send({ type: 'board', board: null });
+  await expect.poll(zoom).toBe(1);
+});
+
 test('a board shows the looks of a component that need a pointer, without one', async () => {
   const canvas = await openCanvas();
   await canvas.select('lab-tag--zebra');

@@ -21,7 +21,7 @@ export function BetaHelpControls() {
   const isBusyElsewhere = useStore(tour, (now) => now.isOpen || !now.isSeen);
   const asksForConsent = useOnceNobodyTypes(preferences?.chosen === false && !isBusyElsewhere);
   const asksHowItFelt = useOnceNobodyTypes(
-    preferences?.chosen === true && prompt.isTriggered && openDialog !== 'feedback',
+    preferences?.chosen === true && prompt.isTriggered && openDialog !== 'feedback' && !isBusyElsewhere,
   );
   const showPrivacy = (isOpen: boolean) => {
     setOpenDialog(isOpen ? 'privacy' : null);

@@ -1,7 +1,18 @@
 /** What zooms and pans: wheel, keys, drags, and the studio. */
 import { find, isTyped, ROOT_ID } from './dom.ts';
 import type { StartTool } from './tool.ts';
-import { fit, isZoomed, keepInSight, panBy, reset, scale, setViewportHandlers, step, zoomTo } from './viewport.ts';
+import {
+  fit,
+  fitBoard,
+  isZoomed,
+  keepInSight,
+  panBy,
+  reset,
+  scale,
+  setViewportHandlers,
+  step,
+  zoomTo,
+} from './viewport.ts';
 
 const WHEEL_FACTOR = 0.01;
 /** A mouse wheel moves by so much at once, and a pinch by a few pixels many times. */
@@ -116,6 +127,7 @@ export const viewport: StartTool = (canvas) => {
     rendered: () => {
       awaited?.();
       awaited = null;
+      fitBoard();
       keepInSight();
     },
   };

@@ -112,6 +112,25 @@ export function fit(element?: Element | null): void {
   onChanged(zoom);
 }
 
+/** What a board was last fitted for, and the zoom that it got. */
+let fitted = { board: '', zoom: 1 };
+
+/** A board opens at the width that there is. Whoever zooms it keeps that, and a story by itself is as large as before. */
+export function fitBoard(): void {
+  const board = document.querySelector<HTMLElement>(`#${ROOT_ID} > .corvalen-board`);
+  const captions = board?.querySelectorAll('.corvalen-board__colhead, .corvalen-board__caption') ?? [];
+  const shown = [...captions].map(({ textContent }) => textContent).join();
+  if (shown === fitted.board) return;
+  const isOwnZoom = isZoomed() && zoom !== fitted.zoom;
+  const wanted = board && !isOwnZoom ? clamp(Math.min(1, window.innerWidth / board.offsetWidth)) : 1;
+  fitted = { board: shown, zoom: wanted };
+  if (isOwnZoom || wanted === zoom) return;
+  zoom = wanted;
+  pan = { x: 0, y: 0 };
+  apply();
+  onChanged(zoom);
+}
+
 const clamp = (level: number) => Math.min(HIGHEST, Math.max(LOWEST, level));
 
 /** All of the story that can be seen. */

@@ -2,7 +2,7 @@ import { useEffectEvent, useLayoutEffect } from 'react';
 import { focusableIn } from '../../kit/kit.ts';
 
 /** What can be used during the tour: its card, and what stands above it. */
-const IN_REACH = '.product-tour__card, .beta-consent, .update-banner';
+const IN_REACH = '.product-tour__card, .update-banner';
 
 interface TourKeys {
   next: () => void;

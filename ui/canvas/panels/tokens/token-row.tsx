@@ -177,13 +177,22 @@ function TokenChain({
         const { name } = link;
         const token = tools.tokens.get(name);
         const path = token?.path ?? name;
+        const layer = token?.layerLabel ?? 'css';
         return (
           <li key={name} className="canvas-token-chain__link">
-            <Badge size="xx-small" variant={token ? 'info' : 'neutral'}>
-              {token?.layerLabel ?? 'css'}
+            <Badge
+              className="canvas-token-chain__layer"
+              size="xx-small"
+              variant={token ? 'info' : 'neutral'}
+              title={layer}
+              data-letter={token ? layer.charAt(0).toUpperCase() : layer}
+            >
+              <span className="visually-hidden">{layer}</span>
             </Badge>
-            <code title={path}>{path}</code>
-            <span className="canvas-token-value">{linkValue(link, tools.tokens)}</span>
+            <span className="canvas-token-chain__token">
+              <code title={path}>{path}</code>
+              <span className="canvas-token-value">{linkValue(link, tools.tokens)}</span>
+            </span>
           </li>
         );
       })}
