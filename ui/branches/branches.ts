@@ -136,6 +136,8 @@ export async function startBranch(asked: string): Promise<Move> {
     const outcome = await bridge.createBranch(asked);
     const { name } = outcome.branch;
     if (outcome.ok) {
+      const others = branchesNow().all?.filter((branch) => branch.name !== name) ?? [];
+      branches.set({ all: [...others, outcome.branch] });
       standOn(name);
       return { ok: true, name, replacedIn: outcome.replacedIn };
     }

@@ -6,6 +6,7 @@ import { Alert, Badge, Button, Heading, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { reloadCopies } from '../review/change-requests.ts';
 import { isShared, timeAgo, timeAgoFromIso } from '../stage/copy-texts.ts';
+import { forgetSaid } from '../stage/undertaking.ts';
 import { loadUpdate } from '../work/own-copy.ts';
 import { cancelPublishing, previewSite, publish, requestPublishing } from './preview-site.ts';
 
@@ -60,6 +61,7 @@ function SyncState({ busy }: { busy: boolean }) {
   const checked = last === null ? 'Not checked yet' : `Checked ${last}`;
   const failed = `Couldn't check${last === null ? '' : ` — last reached ${last}`}`;
   const check = async () => {
+    forgetSaid();
     await checkNow();
     // Teammates may have reviewed, merged or closed something.
     await reloadCopies();

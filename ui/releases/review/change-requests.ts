@@ -81,7 +81,7 @@ export function addForEveryone(request: ChangeRequest): Promise<void> {
         },
       });
       const more = keptOursNote(kept) + [...copies].map(whereCopiesLie).join('');
-      if (!merged) return { error: reason ?? 'The changes were not added.' };
+      if (!merged) return { error: (reason ?? 'The changes were not added.') + more };
       const added = `Done — "${title}" is now in the shared copy`;
       // Another copy's files would take the place of what wasn't sent.
       if (isOnSource && unflushed.length > 0) {

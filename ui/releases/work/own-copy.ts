@@ -139,7 +139,8 @@ export function getLatest(): Promise<void> {
       ];
       hasNews = parts.length + rebased.length + tokensWritten > 0;
       const replaced = [...copies].map(whereCopiesLie).join('');
-      if (!merged) return { error: (reason ?? 'Getting the latest changes did not finish.') + replaced };
+      if (!merged)
+        return { error: (reason ?? 'Getting the latest changes did not finish.') + keptOursNote(kept) + replaced };
       const combined = rebased.length > 0 ? ` Combined your changes to ${rebased.join(', ')} with theirs.` : '';
       const more = combined + keptOursNote(kept);
       if (parts.length === 0 && !more) return { success: `Already up to date.${replaced}` };
