@@ -58,6 +58,8 @@ const config: StorybookConfig = {
     '@storybook/addon-onboarding',
   ],
   framework: '${framework}',
+  // A list of first steps, which begins with a survey.
+  features: { sidebarOnboardingChecklist: false },
 };
 
 export default config;

@@ -74,6 +74,16 @@ test('a catalogue lists what can be used of it, and one that fails says why', as
   ]);
 });
 
+test('a marketplace that can’t be reached is told in words for its user', async () => {
+  await startPlugins({ acme: ACME });
+  const cause = Object.assign(new Error('getaddrinfo ENOTFOUND corvalen.app'), { code: 'ENOTFOUND' });
+  const { marketplaces } = await listPluginMarketplaces({
+    fetch: () => Promise.reject(new TypeError('fetch failed', { cause })),
+  });
+  const { host } = new URL(DEFAULT_PLUGIN_MARKETPLACE_URL);
+  expect(marketplaces[0]?.error).toBe(`${host} can't be reached. Check your connection, then try again.`);
+});
+
 const save = async (urls: string[], base?: string[]) => (await setPluginMarketplaceUrls(urls, base)).now;
 
 test('addresses are saved all or none, the built-in one first', async () => {

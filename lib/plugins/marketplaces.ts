@@ -142,12 +142,18 @@ function configKeyOf(entry: unknown): MarketplaceConfigKey[] {
   ];
 }
 
+const NO_CONNECTION = /^(ENOTFOUND|EAI_AGAIN|ECONN|ETIMEDOUT|ENET|EHOST|UND_ERR_CONNECT)/;
+
 /** What is fetched here gets run: nobody on the way may have changed it. */
 async function get(address: string, limitMs: number, http: HttpClient): Promise<Response> {
   refuseInsecure(address);
   const response = await http.fetch(address, { signal: AbortSignal.timeout(limitMs) }).catch((error: Error) => {
     // It says only that it failed; what went wrong is the cause.
-    throw error.cause instanceof Error && error.cause.message ? error.cause : error;
+    const cause: Error & { code?: unknown } = error.cause instanceof Error ? error.cause : error;
+    if (cause.name === 'TimeoutError' || NO_CONNECTION.test(String(cause.code))) {
+      throw new Error(`${new URL(address).host} can't be reached. Check your connection, then try again.`, { cause });
+    }
+    throw cause.message ? cause : error;
   });
   // After redirects.
   refuseInsecure(response.url || address);

@@ -123,10 +123,12 @@ export async function setMode(mode: GitMode): Promise<void> {
   await refresh();
 }
 
+/** Whoever asks for a repository wants to work with it. */
 export async function initRepo(): Promise<void> {
   const reply = await gitInit();
-  // What failed may have come after the repository was there.
   await refresh();
+  // What failed may have come after the repository was there.
+  if (gitState.get().initialized) await setMode('enabled');
   accepted(reply, 'Could not initialize git');
 }
 

@@ -194,11 +194,16 @@ test('a project is put under git, and what is in the way is told', async () => {
   project.set({ root: '/design' });
   onTestFinished(() => project.set({ root: null }));
   let initialized = false;
+  let mode: string | null = null;
   serve(
     { provider: 'anthropic', apiKey: 'k' },
     {
       gitStatus: () => ({ ...DEFAULT_GIT_STATE, available: true, version: '2.50.0', initialized }),
-      gitProjectModeGet: () => ({ mode: null }),
+      gitProjectModeGet: () => ({ mode }),
+      gitProjectModeSet: (chosen: { mode: string }) => {
+        mode = chosen.mode;
+        return { ok: true };
+      },
       gitBranches: () => ({ branches: [], current: '' }),
       gitInit: () => {
         initialized = true;
@@ -211,6 +216,7 @@ test('a project is put under git, and what is in the way is told', async () => {
   await button('Initialize repository').click();
   await expect.element(page.getByRole('alert')).toMatchTextContent(/^Git signs every commit with a name/);
   await expect.element(button('Initialize repository')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('switch', { name: 'Use git for this project' })).toBeChecked();
   expect(await faults()).toEqual([]);
 });
 

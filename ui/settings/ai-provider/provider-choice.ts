@@ -38,6 +38,9 @@ export function choiceOf(provider: string, saved: AiSettings): ProviderChoice {
   };
 }
 
+export const isSameChoice = (one: ProviderChoice, other: ProviderChoice) =>
+  (Object.keys(one) as (keyof ProviderChoice)[]).every((part) => one[part] === other[part]);
+
 /** What to save for a choice. A key that belongs to another provider never stays behind for this one. */
 export function settingsFor(
   { provider, model, baseUrl, apiKey }: ProviderChoice,

@@ -10,6 +10,7 @@ import {
   choiceOf,
   isHosted,
   isReady,
+  isSameChoice,
   type ProviderChoice,
   providerEntry,
   settingsFor,
@@ -61,6 +62,8 @@ export function useAiProvider(
     /** The provider has refused the key that is saved. One that can't be reached, or has no list, says nothing about it. */
     isKeyRefused: usesOwnKey(provider) && models.error !== null && isKeyRefused(models.error),
     canListModels,
+    /** There is something to save. */
+    isChanged: edited !== null && !isSameChoice(edited, choiceOf(settings.provider, settings)),
     isSaving: saving.isBusy,
     isSigningIn: signingIn.isBusy,
     error: saving.error ?? signingIn.error,

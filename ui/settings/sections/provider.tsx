@@ -44,7 +44,7 @@ function ProviderSection({ ai }: SectionProps) {
       )}
       {isPluginProvider(provider) && <PluginField isReady={ai.isReady} />}
       <div className="settings-page__actions">
-        <Button size="small" disabled={ai.isSaving} onClick={save}>
+        <Button size="small" variant={ai.isChanged ? 'primary' : 'secondary'} disabled={ai.isSaving} onClick={save}>
           {ai.isSaving ? 'Saving…' : 'Save changes'}
         </Button>
         {ai.isSaved && !ai.isKeyRefused && <SuccessLine>Settings saved.</SuccessLine>}
