@@ -1,4 +1,6 @@
+import { registerBranchHandlers } from '../../ipc-handlers/branches.ts';
 import { registerBrandHandlers } from '../../ipc-handlers/brands.ts';
+import { registerChangeRequestHandlers } from '../../ipc-handlers/change-requests.ts';
 import { registerComponentHandlers } from '../../ipc-handlers/components.ts';
 import { registerGitHandlers } from '../../ipc-handlers/git.ts';
 import { registerGuidanceHandlers } from '../../ipc-handlers/guidance.ts';
@@ -45,6 +47,8 @@ export async function serveInPage(projectRoot: string): Promise<void> {
     registerPluginHandlers,
     registerGuidanceHandlers,
     registerComponentSyncHandlers,
+    registerBranchHandlers,
+    registerChangeRequestHandlers,
   ].flatMap((register) => register(desktop));
   const handlers = new Map(services.map(({ operation, handler }) => [operation.name, handler]));
   const invoke = async (name: string, ...call: unknown[]) => {

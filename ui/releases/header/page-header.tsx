@@ -1,5 +1,6 @@
 import './page-header.css';
 import { ExternalLink, GitBranch } from 'lucide-react';
+import { useEffect } from 'react';
 import { branches, recordOf } from '../../branches/branches.ts';
 import { backgroundSync, checkNow } from '../../cloud/background-sync.ts';
 import { Alert, Badge, Button, Heading, Icon } from '../../kit/kit.ts';
@@ -20,6 +21,7 @@ export interface PageHeaderProps {
 /** Where the work stands, and the site on which others can look at it. */
 export function PageHeader({ projectName, projectKey, busy }: PageHeaderProps) {
   const error = useStore(previewSite, (now) => now.error);
+  useEffect(() => cancelPublishing, []);
   return (
     <header className="releases-header">
       <div className="releases-header__line">

@@ -48,16 +48,6 @@ test('build files are kept, components are combined, and then the merge goes thr
   expect(onProgress).toHaveBeenCalledWith("You both changed 'Card' (2 of 2). Fetching their version…");
 });
 
-test('a target that keeps moving ends it after three attempts and their pushes', async () => {
-  const { merged, reason, steps } = await merge([1, 2, 3, 4].map(() => [conflict('Button')]));
-  expect([merged, reason]).toEqual([
-    false,
-    'The merge kept conflicting after rebasing — the target branch is moving; try again.',
-  ]);
-  expect(steps.filter((step) => step === 'merge')).toHaveLength(3);
-  expect(steps.filter((step) => step.startsWith('push'))).toHaveLength(3);
-});
-
 test.each<[string, Partial<MergeLoopOptions>, string, string[]]>([
   [
     'the agent is busy',

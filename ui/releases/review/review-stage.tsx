@@ -1,4 +1,5 @@
 import './review-stage.css';
+import { useEffect } from 'react';
 import type { ChangeRequest } from '../../../common/sync/change-requests.ts';
 import { branches } from '../../branches/branches.ts';
 import { Badge, Button } from '../../kit/kit.ts';
@@ -7,12 +8,13 @@ import { timeAgoFromIso } from '../stage/copy-texts.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { StageMessages } from '../stage/stage-messages.tsx';
 import { copyWork } from '../stage/undertaking.ts';
-import { changeRequests, isActive, openConfirmation } from './change-requests.ts';
+import { changeRequests, closeConfirmation, isActive, openConfirmation } from './change-requests.ts';
 import { ConfirmAdding } from './confirm-adding.tsx';
 import { RequestStatus } from './request-status.tsx';
 
 /** Copies that teammates look at before everyone gets them. */
 export function ReviewStage({ busy }: { busy: boolean }) {
+  useEffect(() => closeConfirmation, []);
   const active = useStore(changeRequests, (now) => now.all).filter(isActive);
   const [first] = active;
   return (

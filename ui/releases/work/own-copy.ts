@@ -137,7 +137,7 @@ export function getLatest(): Promise<void> {
         ...(brought.components > 0 ? [counted(brought.components, 'component')] : []),
         ...(brought.tokens > 0 ? [counted(brought.tokens, 'token')] : []),
       ];
-      hasNews = parts.length + rebased.length + tokensWritten > 0;
+      hasNews = parts.length + rebased.length + kept.length + tokensWritten > 0;
       const replaced = [...copies].map(whereCopiesLie).join('');
       if (!merged)
         return { error: (reason ?? 'Getting the latest changes did not finish.') + keptOursNote(kept) + replaced };

@@ -1,0 +1,36 @@
+import { expect, test, vi } from 'vitest';
+import type { MergeConflict } from '../../../common/sync/branches.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { platforms } from '../../workspace/platforms.ts';
+import { stepsOnBranch } from './cloud-merge.ts';
+
+const conflict: MergeConflict = {
+  name: 'Card',
+  platform: 'react',
+  sourceVersion: 3,
+  targetVersion: 2,
+  targetManifest: {},
+  targetSpecSha: 'theirs',
+};
+
+test.each([
+  ['only they', 'origin', { taken: 'theirs', specs: [undefined, undefined] }],
+  ['both', 'own', { taken: null, specs: ['name: Card # theirs', 'name: Card # own'] }],
+])('the spec that %s have changed since the branch was cut is not lost', async (_, own, { taken, specs }) => {
+  const openBothVersions = vi.fn((_version: { specSha?: string | null }) => {
+    return { theirs: { 'Card.tsx': '1' }, mine: { 'Card.tsx': '2' }, replacedIn: null };
+  });
+  const spec = 'card.spec.yaml';
+  standInDesktop({
+    openBothVersions,
+    readUnitFiles: () => ({ 'Card.tsx': '2', [spec]: `name: Card # ${own}` }),
+    fetchComponentHistory: () => ({ history: [{ specSha: own }, { specSha: 'origin' }] }),
+    fetchComponentFiles: ({ manifest }: { manifest: Record<string, string> }) => ({
+      [spec]: `name: Card # ${manifest[spec]}`,
+    }),
+  });
+  platforms.set({ active: 'react' });
+  const { theirs, mine } = await stepsOnBranch('draft', () => {}).openBoth(conflict);
+  expect(openBothVersions.mock.lastCall?.[0].specSha).toBe(taken);
+  expect([theirs[spec], mine[spec]]).toEqual(specs);
+});
