@@ -92,16 +92,17 @@ function Checkboxes({ inverted }: { inverted: boolean }) {
           Every platform
         </Checkbox>
         {PLATFORMS.map((name) => (
-          <Checkbox
-            key={name}
-            size="small"
-            inverted={inverted}
-            checked={chosen.includes(name)}
-            onChange={(event) => choose(name, event.currentTarget.checked)}
-            style={{ marginInlineStart: 'var(--spacing-xl)' }}
-          >
-            {name}
-          </Checkbox>
+          // A member's own style is its input's, which lies over the picture of the box.
+          <div key={name} style={{ marginInlineStart: 'var(--spacing-xl)' }}>
+            <Checkbox
+              size="small"
+              inverted={inverted}
+              checked={chosen.includes(name)}
+              onChange={(event) => choose(name, event.currentTarget.checked)}
+            >
+              {name}
+            </Checkbox>
+          </div>
         ))}
       </Row>
       <Row label="Invalid and disabled" direction="column">
