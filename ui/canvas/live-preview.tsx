@@ -12,10 +12,10 @@ import { PREVIEW_SANDBOX } from './preview-sandbox.ts';
 import { NothingYet } from './states/nothing-yet.tsx';
 import { Waiting } from './states/waiting.tsx';
 import { PreviewHeader } from './storybook/preview-header.tsx';
-import { expectedDocsId } from './storybook/story-lookup.ts';
+import { expectedDocsId, findEntry } from './storybook/story-lookup.ts';
 import { StorybookAway, Trouble } from './storybook/storybook-away.tsx';
 import { useFirstValue } from './storybook/use-first-value.ts';
-import { type StoryLookup, useReturningIndex, useStoryLookup } from './storybook/use-story-lookup.ts';
+import { type StoryLookup, useLaterIndex, useStoryLookup } from './storybook/use-story-lookup.ts';
 import { useStorybookStatus } from './storybook/use-storybook-status.ts';
 
 export interface LivePreviewProps {
@@ -76,7 +76,13 @@ function StorybookPane({
   // Another project may have a component of the same name.
   const lookup = strangerAtAddress(storybook) === null ? found : NOT_OURS;
   const lacksIndex = lookup.kind === 'ready' && !lookup.hasIndex;
-  useReturningIndex(root, isRunning && lacksIndex, () => setRestored(restored + 1));
+  const lacks =
+    lookup.kind === 'missing'
+      ? (index: unknown) => findEntry(index, componentName, docsId) === null
+      : isRunning && lacksIndex
+        ? () => false
+        : null;
+  useLaterIndex(root, lacks, () => setRestored(restored + 1));
   useFirstValue(root, lookup, isAgentRunning);
 
   const { viewMode, id } = lookup.kind === 'ready' ? lookup.entry : { viewMode: 'docs', id: docsId };

@@ -99,6 +99,17 @@ test('a story that breaks the index of a running Storybook is named', async () =
   await expect.element(page.getByText('No Storybook story found for “Button”')).toBeVisible();
 });
 
+test('a component that Storybook lists late is shown by itself', async () => {
+  state = { status: 'running', platformId: 'react', logs: [] };
+  index = () => Response.json({ entries: {} });
+  mount(preview);
+  await expect.element(page.getByText('No Storybook story found for “Button”')).toBeVisible();
+  index = () => Response.json(INDEX);
+  await expect
+    .element(frame, { timeout: 10_000 })
+    .toHaveAttribute('src', expect.stringContaining('forms-button--primary'));
+});
+
 test('the complaint about a broken story goes when the story is mended', async () => {
   state = { status: 'running', platformId: 'react', logs: ['▲  🚨 Unable to index ./Card.stories.tsx:\n'] };
   mount(preview);

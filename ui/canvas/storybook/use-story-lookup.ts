@@ -25,22 +25,26 @@ export function useStoryLookup(root: string, componentName: string, docsId: stri
 
 const NEXT_LOOK = 2000;
 
-/** Tells once a Storybook that runs without an index has one, as after its broken story was mended. */
-export function useReturningIndex(root: string, isMissing: boolean, onReturn: () => void) {
-  const tell = useEffectEvent(onReturn);
+/**
+ * Tells once a Storybook has what it lacked: its index, as after a broken story was mended, or the component's entry,
+ * which follows the component's file a while later. Null for what lacks nothing.
+ */
+export function useLaterIndex(root: string, lacks: ((index: unknown) => boolean) | null, onThere: () => void) {
+  const look = useEffectEvent(async (signal: AbortSignal) => {
+    const response = await fetch(`${root}/index.json`, { signal });
+    if (response.ok && !lacks?.(await response.json()) && !signal.aborted) onThere();
+  });
+  const isAwaited = lacks !== null;
   useEffect(() => {
-    if (!isMissing) return;
+    if (!isAwaited) return;
     const cancel = new AbortController();
-    // Storybook keeps the failure until a file changes, so that asking again costs it nothing.
-    const timer = setInterval(async () => {
-      const response = await fetch(`${root}/index.json`, { signal: cancel.signal }).catch(() => null);
-      if (response?.ok && !cancel.signal.aborted) tell();
-    }, NEXT_LOOK);
+    // Storybook keeps its index, or the failure, until a file changes, so that asking again costs it nothing.
+    const timer = setInterval(() => look(cancel.signal).catch(() => {}), NEXT_LOOK);
     return () => {
       clearInterval(timer);
       cancel.abort();
     };
-  }, [root, isMissing]);
+  }, [isAwaited]);
 }
 
 async function lookUp(root: string, componentName: string, docsId: string, signal: AbortSignal): Promise<StoryLookup> {
