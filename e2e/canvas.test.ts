@@ -26,9 +26,13 @@ afterAll(async () => {
   await browser.close();
 });
 
-async function openCanvas(): Promise<CanvasPage> {
+/** A story whose file was written just now is listed once the server has noticed the file. */
+async function openCanvas(newStory?: string): Promise<CanvasPage> {
   const canvas = await openCanvasPage(browser, url);
-  await canvas.hears('index', { hasMore: false });
+  await canvas.hears('index', {
+    hasMore: false,
+    ...(newStory && { stories: expect.arrayContaining([expect.objectContaining({ id: newStory })]) }),
+  });
   return canvas;
 }
 
@@ -181,8 +185,8 @@ export const One = { loaders: [() => new Promise((done) => { window.finish = don
 `,
   });
   onTestFinished(() => rm(lab.library.at('src/Stuck'), { recursive: true }));
-  const canvas = await openCanvas();
   const storyId = 'lab-stuck--one';
+  const canvas = await openCanvas(storyId);
   const error = 'The story didn’t load within 10 seconds.';
   await canvas.select('lab-tag--zebra');
   await canvas.page.clock.install();
@@ -304,10 +308,8 @@ export const One = meta.story({ render: () => <b>Made</b> });
 `,
   });
   onTestFinished(() => rm(lab.library.at('src/Made'), { recursive: true }));
-  const canvas = await openCanvas();
-  const newest = async () => (await canvas.received('index')).at(-1);
-  await expect.poll(async () => (await newest())?.stories.map(({ id }) => id)).toContain('lab-made--one');
-  expect((await newest())?.toolbar).toMatchObject([{ name: 'theme' }]);
+  const canvas = await openCanvas('lab-made--one');
+  expect((await canvas.received('index')).at(-1)?.toolbar).toMatchObject([{ name: 'theme' }]);
   await canvas.select('lab-made--one', {}, { theme: 'dark' });
   await canvas.canvas.locator('section[title="loaded dark"]').getByText('Made').waitFor();
 });
@@ -380,8 +382,8 @@ export const Open = { render: () => createPortal(<div style={over}><form classNa
 `,
   });
   onTestFinished(() => rm(lab.library.at('src/Ask'), { recursive: true }));
-  const canvas = await openCanvas();
   const storyId = 'lab-ask--open';
+  const canvas = await openCanvas(storyId);
   await canvas.select(storyId);
   const { nodes } = await canvas.hears('tree');
   expect(nodes.at(-1)).toMatchObject({ label: '.ask', children: [{ label: '<img>' }] });

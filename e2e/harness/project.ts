@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
@@ -15,7 +15,7 @@ export class Project {
   async lay(files: Record<string, string | object>): Promise<void> {
     for (const [path, content] of Object.entries(files)) {
       await mkdir(dirname(this.at(path)), { recursive: true });
-      await writeFile(this.at(path), typeof content === 'string' ? content : JSON.stringify(content));
+      await replaceFile(this.at(path), typeof content === 'string' ? content : JSON.stringify(content));
     }
   }
 
@@ -40,6 +40,15 @@ export class Project {
       .map((entry) => below(join(entry.parentPath, entry.name)))
       .sort();
   }
+}
+
+/** As editors do it: a server that watches the file never reads a part of it. */
+async function replaceFile(path: string, text: string): Promise<void> {
+  const target = await realpath(path).catch(() => path);
+  const mode = (await stat(target).catch(() => null))?.mode;
+  const temporary = `${target}.corvalen.tmp`;
+  await writeFile(temporary, text, { mode });
+  await rename(temporary, target);
 }
 
 /** A project folder of the test's own, removed after it. */

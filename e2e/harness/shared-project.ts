@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { cp, mkdir, readFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { inject } from 'vitest';
@@ -21,16 +21,32 @@ export async function sharedProject(platformId = 'react'): Promise<{ project: Pr
   setResourcesFolder(applicationFolders().resources);
   const project = new Project(join(inject('sharedFolder'), platformId));
   const report = `${project.root}.json`;
-  const isFirst = await mkdir(project.root).then(
-    () => true,
-    () => false,
-  );
-  if (isFirst) {
-    await project.lay(PROJECT_FILES);
-    await writeJson(report, await setUpPlatform(project.root, platformId));
+  while (!existsSync(report)) {
+    const isFirst = await mkdir(project.root).then(
+      () => true,
+      () => false,
+    );
+    if (isFirst) await setUpShared(project, platformId, report);
+    else await sleep(100);
   }
-  while (!existsSync(report)) await sleep(100);
   return { project, events: JSON.parse(await readFile(report, 'utf8')) };
+}
+
+/** Leaves nothing when it fails, so that the next one to ask tries again instead of using half a library. */
+async function setUpShared(project: Project, platformId: string, report: string): Promise<void> {
+  try {
+    await project.lay(PROJECT_FILES);
+    const events = await setUpPlatform(project.root, platformId);
+    const end = events.at(-1);
+    if (end?.type === 'error') {
+      const log = events.flatMap((event) => (event.type === 'log' ? [event.message] : []));
+      throw new Error(`The tests’ shared library could not be set up: ${end.message}\n${log.slice(-20).join('')}`);
+    }
+    await writeJson(report, events);
+  } catch (error) {
+    await rm(project.root, { recursive: true, force: true });
+    throw error;
+  }
 }
 
 /** A project of the test's own with the same library: through a link out of a project nothing is read or written. */
