@@ -5,10 +5,10 @@
 import { mkdtemp, readdir, readFile, rm, utimes } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Project } from '../e2e/harness/project.ts';
 import { putUnderGit } from '../e2e/harness/repository.ts';
+import { readSettings } from '../lib/settings/settings-store.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
 import { withCloud } from '../stand-ins/cloud/cloud.ts';
@@ -89,11 +89,21 @@ async function timeOf(run: () => Promise<unknown>): Promise<number> {
   return performance.now() - start;
 }
 
+/** Of small calls that come meanwhile. Each reads a file, which takes several turns. */
 async function longestDelayOf(run: () => Promise<unknown>): Promise<number> {
-  const delay = monitorEventLoopDelay({ resolution: 1 });
-  delay.enable();
-  await run();
-  await wait(5);
-  delay.disable();
-  return delay.max / 1e6;
+  let isOver = false;
+  let longest = 0;
+  const others = async () => {
+    while (!isOver) {
+      longest = Math.max(longest, await timeOf(readSettings));
+      await wait(3);
+    }
+  };
+  await Promise.all([
+    others(),
+    run().finally(() => {
+      isOver = true;
+    }),
+  ]);
+  return longest;
 }

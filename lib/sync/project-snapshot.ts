@@ -6,7 +6,6 @@ import { createHash } from 'node:crypto';
 import type { Dirent, Stats } from 'node:fs';
 import { lstat, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setImmediate as breathe } from 'node:timers/promises';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { SnapshotEntry, SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
 import { fieldsOf } from '../../common/values/records.ts';
@@ -18,6 +17,7 @@ import { writeFileAtomic } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { isSettled, stampOf } from '../files/file-stamp.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
+import { takingPauses } from '../files/pauses.ts';
 import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
 import { hasUnsentWork, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { isExcluded, snapshotLimits } from './snapshot/snapshot-rules.ts';
@@ -30,9 +30,6 @@ export interface ScannedSnapshot {
   places: ReadonlyMap<string, string>;
   fingerprint: string;
 }
-
-/** The work on the disk is done in one go for so long, and then lets others have their turn. */
-const BUSY_MS = 10;
 
 /** The digests of this application's run, so that a file is only read again once it has changed. */
 const digests = new Map<string, Pick<SnapshotEntry, 'sha' | 'size'> & { stamp: string }>();
@@ -133,12 +130,7 @@ interface FoundFile {
 
 /** Folder by folder, each with all that lies in it where its name stands. */
 async function* filesOf(projectRoot: string, ignored: ComponentIgnore): AsyncGenerator<FoundFile> {
-  let busySince = Date.now();
-  const pause = async () => {
-    if (Date.now() - busySince < BUSY_MS) return;
-    await breathe();
-    busySince = Date.now();
-  };
+  const pause = takingPauses();
   async function* walk(folder: string, below: string, chain: IgnoreChain): AsyncGenerator<FoundFile> {
     const found = await readdir(folder, { withFileTypes: true });
     const entries: Dirent[] = [];

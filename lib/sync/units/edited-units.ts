@@ -1,7 +1,7 @@
 /** What the next pass would send of a project's libraries, told without the network. */
-import { setImmediate as breathe } from 'node:timers/promises';
 import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
 import { ownMember } from '../../../common/values/records.ts';
+import { takingPauses } from '../../files/pauses.ts';
 import { listSyncablePlatforms } from '../../layout/platform-context.ts';
 import { type Library, openLibrary, projectDocsPlatform } from '../renderings.ts';
 import type { BranchSlice, ComponentBase } from '../state/sync-file.ts';
@@ -28,9 +28,6 @@ interface UnitHere {
   spec: FoundSpec | null;
   library: Required<Library>;
 }
-
-/** The work on the disk is done in one go for so long, and then lets others have their turn. */
-const BUSY_MS = 10;
 
 export async function findEditedUnits(projectRoot: string, index: SyncIndex): Promise<Edit[]> {
   const takenSpecs = index.readFile()?.copy?.takenSpecs;
@@ -69,7 +66,7 @@ async function* unitsHere(projectRoot: string, index: SyncIndex): AsyncGenerator
   const slice = file && ownMember(file.branches, index.activeBranch(file));
   if (!slice) return;
   const docsPlatform = await projectDocsPlatform(projectRoot);
-  let busySince = Date.now();
+  const pause = takingPauses();
   for (const platform of await listSyncablePlatforms(projectRoot)) {
     const library = await openLibrary(projectRoot, platform, docsPlatform).catch(passOverLeftOut);
     if (!library) continue;
@@ -80,9 +77,7 @@ async function* unitsHere(projectRoot: string, index: SyncIndex): AsyncGenerator
       const here = lookAt(name, library);
       const spec = await library.specs.look(name);
       yield { name, platform, rendering, base: usableBase(ownMember(bases, name)), here, spec, library };
-      if (Date.now() - busySince < BUSY_MS) continue;
-      await breathe();
-      busySince = Date.now();
+      await pause();
     }
   }
 }

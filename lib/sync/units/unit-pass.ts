@@ -2,11 +2,11 @@
  * Brings the units of one platform's library in step with the cloud, each as a whole: what only teammates have changed
  * comes here, what only this copy has changed goes there, and what both have changed is a conflict for the user.
  */
-import { setImmediate as breathe } from 'node:timers/promises';
 import type { ComponentSyncResult } from '../../../common/sync/components.ts';
 import { PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import type { ComponentListing } from '../../cloud/components.ts';
+import { takingPauses } from '../../files/pauses.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
 import type { UnitPassOptions } from './pass-options.ts';
@@ -20,9 +20,6 @@ export interface UnitPassEnd {
   /** What kept single units from being read or written here. All others are in step. */
   failures: Error[];
 }
-
-/** The work on the disk is done in one go for so long, and then lets others have their turn. */
-const BUSY_MS = 10;
 
 export async function syncUnits(options: UnitPassOptions): Promise<UnitPassEnd> {
   const { index, platform, newNodeId, transport, isQualified = false } = options;
@@ -120,15 +117,13 @@ class UnitPass {
     const listed = new Set(here);
     const names = [...new Set([...here, ...heads.keys()])].filter(isMeant);
     const due: { unit: UnitState; decision: Decision }[] = [];
-    let busySince = Date.now();
+    const pause = takingPauses();
     for (const name of names) {
       await this.#guarded(name, async () => {
         const unit = await this.#memory.look(name, heads.get(name), listed.has(name));
         due.push({ unit, decision: this.#decide(unit) });
       });
-      if (Date.now() - busySince < BUSY_MS) continue;
-      await breathe();
-      busySince = Date.now();
+      await pause();
     }
     // In one step before the first change.
     this.#memory.note(due.flatMap(({ unit, decision }) => noteFor(unit, decision) ?? []));
