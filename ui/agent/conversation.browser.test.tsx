@@ -89,6 +89,19 @@ test('a command stands where it was asked about, and only the one that waits can
   await expect.poll(() => page.getByText('Rejected').all().length).toBe(2);
 });
 
+test('a button in the conversation hears the press that takes the focus from the field', async () => {
+  const { onResolveCommand } = show({
+    messages: Array.from({ length: 12 }, (_, number) => says(`Line ${number}`)),
+    commandRequests: [command('waiting', 12)],
+    commandAwaitingApproval: true,
+  });
+  const field = page.getByRole('textbox', { name: 'Reply to agent' });
+  await userEvent.type(field, 'Build it');
+  await userEvent.clear(field);
+  await userEvent.click(page.getByRole('button', { name: 'Allow command' }));
+  expect(onResolveCommand).toHaveBeenCalledExactlyOnceWith(true);
+});
+
 test('what was typed and attached goes out once, and stays while the agent works', async () => {
   const { host, update, onSend } = show();
   const field = page.getByRole('textbox', { name: 'Reply to agent' });
