@@ -8,6 +8,8 @@ import { useStore } from '../../store/store.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
 import { changeRequests, isActive } from '../review/change-requests.ts';
 import { isShared, timeAgo } from '../stage/copy-texts.ts';
+import { knownHindrance } from '../stage/known-hindrance.ts';
+import { useClock } from '../stage/use-clock.ts';
 import { otherCopies } from '../work/other-copies.tsx';
 
 /** The whole way in a few facts. */
@@ -53,15 +55,16 @@ function WorkingCopy() {
 }
 
 function LastCheck() {
-  const { error, obstacle, lastSyncedAt, lastSummary } = useStore(backgroundSync, (now) => now);
+  useClock();
+  const state = useStore(backgroundSync, (now) => now);
+  const { error, lastSyncedAt, lastSummary } = state;
   const conflicts = useStore(cloudSync, (now) => now.conflicts.length);
-  const isOutOfReach = obstacle === null || obstacle === 'unreachable';
   const news = error === null && lastSummary ? newsOf(lastSummary, conflicts) : null;
   return (
     <Fact name="Last check" value={lastSyncedAt === null ? 'not yet' : timeAgo(lastSyncedAt)}>
       {error !== null && (
         <dd className="at-a-glance__warning" title={error}>
-          {isOutOfReach ? "couldn't reach the cloud" : error}
+          {knownHindrance(state) ?? "couldn't reach the cloud"}
         </dd>
       )}
       {news && <dd className={news.isWarning ? 'at-a-glance__warning' : 'at-a-glance__more'}>{news.text}</dd>}

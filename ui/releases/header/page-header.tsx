@@ -8,6 +8,7 @@ import { useStore } from '../../store/store.ts';
 import { reloadCopies } from '../review/change-requests.ts';
 import { isShared, timeAgo, timeAgoFromIso } from '../stage/copy-texts.ts';
 import { forgetSaid } from '../stage/undertaking.ts';
+import { useClock } from '../stage/use-clock.ts';
 import { loadUpdate } from '../work/own-copy.ts';
 import { cancelPublishing, previewSite, publish, requestPublishing } from './preview-site.ts';
 
@@ -44,11 +45,9 @@ function CurrentCopy() {
   const now = useStore(branches, (state) => state);
   const record = recordOf(now);
   const isOfAll = record !== undefined && isShared(record);
+  const standing = isOfAll ? 'You are on the copy everyone shares' : 'You are on your own working copy';
   return (
-    <span
-      className="releases-header__copy"
-      title={isOfAll ? 'You are on the copy everyone shares' : 'You are on your own working copy'}
-    >
+    <span className="releases-header__copy" title={now.all ? standing : undefined}>
       <Icon icon={GitBranch} size="small" />
       <strong>{now.current}</strong>
       {now.all && <span className="releases-header__muted">{isOfAll ? 'shared copy' : 'your copy'}</span>}
@@ -57,6 +56,7 @@ function CurrentCopy() {
 }
 
 function SyncState({ busy }: { busy: boolean }) {
+  useClock();
   const { status, error, lastSyncedAt, realtimeStatus } = useStore(backgroundSync, (now) => now);
   const isChecking = status === 'syncing';
   const last = lastSyncedAt === null ? null : timeAgo(lastSyncedAt);

@@ -6,6 +6,7 @@ import { Alert, Badge, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { changeRequests, reloadCopies, requestFrom } from '../review/change-requests.ts';
 import { isShared, unitLabel } from '../stage/copy-texts.ts';
+import { knownHindrance } from '../stage/known-hindrance.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { StageMessages } from '../stage/stage-messages.tsx';
 import { copyWork } from '../stage/undertaking.ts';
@@ -103,6 +104,7 @@ const LEADS = {
 };
 
 function Standing({ standing, error }: Branches & { standing: CopyStanding }) {
+  const hindrance = useStore(backgroundSync, knownHindrance);
   if (standing === 'unknown') {
     if (error === null) return <p className="work-stage__text work-stage__text--lead">Looking up your copies…</p>;
     return (
@@ -114,7 +116,7 @@ function Standing({ standing, error }: Branches & { standing: CopyStanding }) {
           </Button>
         }
       >
-        Your copies can't be shown now. {error}
+        {hindrance ?? `Your copies can't be shown now. ${error}`}
       </Alert>
     );
   }
