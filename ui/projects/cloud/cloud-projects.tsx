@@ -90,11 +90,13 @@ function ProjectButton({ project, isWorking, disabled, onClick }: ProjectButtonP
       disabled={disabled || !checkoutAvailable}
       onClick={onClick}
     >
-      {isWorking ? (
-        <Spinner size="small" announce={false} />
-      ) : (
-        <Icon icon={checkoutAvailable ? Cloud : CloudOff} tone="muted" />
-      )}
+      <span className="welcome__cloud-sign">
+        {isWorking ? (
+          <Spinner size="small" announce={false} />
+        ) : (
+          <Icon icon={checkoutAvailable ? Cloud : CloudOff} tone="muted" />
+        )}
+      </span>
       <span className="welcome__recent-names">
         <strong>{name}</strong>
         <span>{slug}</span>
