@@ -142,3 +142,21 @@ test('copies that can’t be had leave the page usable', async () => {
   await button('Try again').click();
   await text(/^You are editing the copy everyone shares/).toBeVisible();
 });
+
+test('the preview site shows unreviewed work only to those whom one has agreed to', async () => {
+  const publishStorybook = vi.fn(() => ({ publicationId: '1', viewUrl: 'https://northwind.example/' }));
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  show([MAIN, copy('draft')], 'draft', {
+    getHostedStorybookStatus: () => Promise.reject(new Error('No way to the cloud.')),
+    publishStorybook,
+  });
+  await text(/^You are working on your own copy/).toBeVisible();
+  await button('Share preview site').click();
+  // It may be public.
+  await text(/It isn't known now who can see it/).toBeVisible();
+  expect(publishStorybook).not.toHaveBeenCalled();
+  await button('Put draft online').click();
+  await expect.element(button('Update preview site')).toBeVisible();
+  expect(publishStorybook).toHaveBeenCalledWith({ projectName: 'northwind' });
+  expect(open).toHaveBeenCalledWith('https://northwind.example/', '_blank', 'noopener,noreferrer');
+});
