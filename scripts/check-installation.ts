@@ -43,6 +43,8 @@ const closing: (() => unknown)[] = [() => rmSync(folder, { recursive: true, forc
 const startedAt = Date.now();
 const say = (text: string) => console.log(`${((Date.now() - startedAt) / 1000).toFixed(1).padStart(6)} s  ${text}`);
 
+for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, end);
+
 try {
   const desktop = await VirtualDesktop.start((close) => closing.push(close));
   if (!desktop) throw new Error('This needs Xvfb, openbox and xwininfo.');
@@ -68,8 +70,12 @@ try {
   console.error((error as Error).message);
   process.exitCode = 1;
 }
-for (const close of closing.reverse()) await close();
-process.exit();
+await end();
+
+async function end(): Promise<void> {
+  for (const close of closing.splice(0).reverse()) await close();
+  process.exit();
+}
 
 async function makeArchive(key: string): Promise<string> {
   const installation = join(folder, 'release', 'Corvalen');
@@ -153,8 +159,6 @@ async function enterCompany(key: string): Promise<NodeJS.ProcessEnv> {
 }
 
 async function update(page: Page, user: NewUser, launcher: string): Promise<void> {
-  // The check of the start has told a window that had no project yet.
-  await page.evaluate('loomDesk.invoke("requestUpdateCheck")');
   await page.getByText(`Corvalen ${NEXT} is ready to install.`).waitFor({ timeout: 120_000 });
   await user.quit();
   say(`Corvalen ${NEXT} is downloaded`);

@@ -8,7 +8,9 @@ import { currentPlatform } from '../lib/updates/release-feed.ts';
 export async function writeInstallationArchive(installation: string, version: string): Promise<string> {
   writeFileSync(join(installation, 'README.txt'), readme(version));
   const file = join(dirname(installation), `Corvalen-${version}-${currentPlatform()}.tar.gz`);
-  await create({ file, cwd: dirname(installation), gzip: true, portable: true }, [basename(installation)]);
+  // Without a time of its own, every folder would be from 1970.
+  const options = { gzip: true, portable: true, mtime: new Date() };
+  await create({ file, cwd: dirname(installation), ...options }, [basename(installation)]);
   return file;
 }
 

@@ -36,5 +36,5 @@ export type UpdateSource = { by: 'itself' | 'administrator'; folder: string } | 
 export function updateSourceText(source: NonNullable<UpdateSource>): string {
   return source.by === 'itself'
     ? 'Corvalen keeps itself up to date: new versions are installed when it quits.'
-    : `Corvalen is updated by the administrator of this computer: its folder, ${source.folder}, can’t be changed from your account.`;
+    : `Corvalen is updated by whoever looks after its folder, ${source.folder}: your account can’t change it.`;
 }

@@ -70,9 +70,10 @@ export class NewUser {
 
 /** The frame in which the shell shows its dialogs. */
 export async function dialogOf(page: Page): Promise<Frame> {
-  for (;;) {
+  for (let waited = 0; waited < START_LIMIT_MS; waited += 50) {
     const frame = page.frames().find((candidate) => candidate.url().includes('/desk.html'));
     if (frame) return frame;
     await wait(50);
   }
+  throw new Error(`There is no dialog, only ${page.frames().map((frame) => frame.url())}.`);
 }

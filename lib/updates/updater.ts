@@ -140,7 +140,8 @@ export class Updater {
     } catch (error) {
       // At once: a disk that it filled stands in the way of all other work.
       await installation.clearIncoming().catch(() => {});
-      this.fail(error);
+      // A write that finds no room doesn't say where.
+      this.fail(error instanceof Error ? Object.assign(error, { path: installation.root }) : error);
     }
   }
 

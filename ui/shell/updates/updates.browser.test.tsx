@@ -6,6 +6,7 @@ import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { ModalDialog } from '../../kit/kit.ts';
+import { keepEarlyUpdates } from '../start-up/early-updates.ts';
 import { ChangelogModal } from './changelog-modal.tsx';
 import { UpdateBanner } from './update-banner.tsx';
 
@@ -52,6 +53,14 @@ test('tells of an installed update once, and nothing of a first installation or 
   render(<UpdateBanner key="next version" />);
   await vi.waitFor(() => expect(localStorage.getItem('corvalen:last-seen-version')).toBe('0.0.0-unknown'));
   expect(banner()).toBeNull();
+});
+
+test('tells of an update that was ready before there was a workspace', async () => {
+  start();
+  keepEarlyUpdates();
+  downloaded();
+  mount(<UpdateBanner />);
+  await expect.element(page.getByText('Corvalen 2.0.0 is ready to install.')).toBeVisible();
 });
 
 test('an error covers a ready update until it is dismissed', async () => {

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
+import type { UpdaterEvent } from '../../../common/desktop/updates.ts';
 import { getBridge, isDesktopShell } from '../../bridge/shell.ts';
 import { getCurrentVersion } from '../../bridge/updater.ts';
+import { takeEarlyUpdates } from '../start-up/early-updates.ts';
 import { changelogSection } from './changelog.ts';
 
 const LAST_SEEN_VERSION_KEY = 'corvalen:last-seen-version';
@@ -20,13 +22,15 @@ export function useUpdates() {
 
   useEffect(() => {
     if (!isDesktopShell()) return;
-    return getBridge().onUpdaterEvent((event) => {
+    const hear = (event: UpdaterEvent) => {
       if (event.type === 'error') setError(event.message);
       if (event.type !== 'downloaded') return;
       setReady({ version: event.version, notes: event.releaseNotes ?? '' });
       setInstalled(null);
       setError(null);
-    });
+    };
+    for (const event of takeEarlyUpdates()) hear(event);
+    return getBridge().onUpdaterEvent(hear);
   }, []);
 
   useEffect(() => {
