@@ -158,6 +158,7 @@ test('while the agent works nothing can be changed, and the history can be read'
     .filter((control) => !(control as HTMLButtonElement).disabled)
     .map((control) => control.ariaLabel || control.closest('label, button')?.textContent);
   expect(usable).toEqual(['Close Git panel', 'History', 'Draft pull request']);
+  await message('Git waits until the agent is done.');
   await button('History').click();
   await button(/^a\|b/).click();
   await message('+new');

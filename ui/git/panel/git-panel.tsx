@@ -49,7 +49,7 @@ export function GitPanel({ isAgentRunning, onClose }: GitPanelProps) {
         {!isActive && isUndecided && <Decision isBusy={isBusy} />}
         {isActive && <Sections isBlocked={isAgentRunning || isBusy} />}
       </div>
-      <Message />
+      <Message isWaiting={isActive && isAgentRunning} />
     </div>
   );
 }
@@ -68,9 +68,10 @@ function Sections({ isBlocked }: { isBlocked: boolean }) {
 }
 
 /** Below all that scrolls, so that nobody misses it. */
-function Message() {
+function Message({ isWaiting }: { isWaiting: boolean }) {
   const error = useStore(gitWork, (now) => now.error);
-  const notice = useStore(gitWork, (now) => now.notice);
+  const done = useStore(gitWork, (now) => now.notice);
+  const notice = isWaiting ? 'Git waits until the agent is done.' : done;
   if (error) {
     return (
       <p className="git-panel__message git-panel__message--error" role="alert">
