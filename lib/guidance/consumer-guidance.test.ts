@@ -167,12 +167,13 @@ test('a skill of the user’s own stays, and a platform that can’t be read is 
   expect(agents).toContain('No CSS subpath exports are declared.');
 });
 
-test('a checkout under another name keeps its skill; one without letters has a name too', async () => {
+test('a checkout under another name has nothing to change; one without letters has a name too', async () => {
   const project = await library();
   await refreshConsumerGuidance(project.root);
   const moved = join(project.root, '..', '!!!');
   await rename(project.root, moved);
-  expect(await refreshConsumerGuidance(moved)).toMatchObject({ skillPath });
+  expect(await refreshConsumerGuidance(moved)).toMatchObject({ updated: [], skillPath });
+  await rm(join(moved, 'AGENTS.md'));
   await rm(join(moved, '.agents'), { recursive: true });
   await mkdir(join(moved, '.agents'));
   expect((await refreshConsumerGuidance(moved)).skillPath).toBe('.agents/skills/design-system-ui/SKILL.md');

@@ -13,7 +13,16 @@ import { passOver } from '../files/expected-failure.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { type IndexedPlatform, indexPlatforms, isFile } from './component-index.ts';
-import { agentsText, link, llmsText, NOTES_TEXT, setupText, skillOpening, skillText } from './consumer-texts.ts';
+import {
+  agentsText,
+  link,
+  llmsText,
+  NOTES_TEXT,
+  namedIn,
+  setupText,
+  skillOpening,
+  skillText,
+} from './consumer-texts.ts';
 import { hasManagedSection, type ManagedDocument, writeManagedDocuments } from './managed-sections.ts';
 
 const SKILLS = '.agents/skills';
@@ -62,7 +71,7 @@ async function refresh(projectRoot: string): Promise<ConsumerGuidanceResult> {
     .filter((file) => !implemented.has(file))
     .map((file) => `- ${toSpec(file, file.slice(0, -COMPONENT_SPEC_ENDING.length))}`);
 
-  const project = basename(root);
+  const project = await findName(root);
   const skillPath = await findSkill(root, project);
   const isOurs = await isManagedOrMissing(join(root, skillPath));
   if (!isOurs) warnings.push(`Preserved user-authored skill at ${skillPath}; no generated skill was written.`);
@@ -157,7 +166,15 @@ function inventoryOf(
   ];
 }
 
-/** Where it is already, or after the project's folder: a checkout may have another name than the first. */
+/**
+ * The name that the files already bear, or that of the project's folder. Every clone may lie in a folder of another name,
+ * and colleagues would rename the design system for each other with every commit.
+ */
+async function findName(root: string): Promise<string> {
+  return namedIn((await readTextFile(join(root, 'AGENTS.md'))) ?? '') ?? basename(root);
+}
+
+/** Where it is already, or after the project: a user may have moved it. */
 async function findSkill(root: string, project: string): Promise<string> {
   const entries = (await readdir(join(root, SKILLS), { withFileTypes: true }).catch(passOver('ENOENT'))) ?? [];
   const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);

@@ -3,6 +3,7 @@ import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { isRecord } from '../../common/values/records.ts';
 import type { IndexedPlatform } from './component-index.ts';
 import { block, type PackedLibrary, roadText } from './consumer-road.ts';
+import { managedSectionOf } from './managed-sections.ts';
 
 export function link(label: string, target: string): string {
   return `[${label.replace(/[[\]\r\n]/g, '')}](<${target.replaceAll('>', '%3E')}>)`;
@@ -27,6 +28,15 @@ export function agentsText(
     ...(resources.length > 0 ? [resources.join('\n')] : []),
     'Read the component YAML and exported implementation before choosing props. Report disagreements instead of inventing APIs or tokens. Component YAML remains the canonical per-component documentation.',
     ...setup,
+  );
+}
+
+/** The project that an earlier text for agents names. */
+export function namedIn(agentsFile: string): string | null {
+  return (
+    managedSectionOf(agentsFile)
+      .match(/^\s*# Using (.+)/)?.[1]
+      ?.trim() || null
   );
 }
 

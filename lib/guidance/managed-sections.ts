@@ -21,6 +21,11 @@ export function hasManagedSection(text: string): boolean {
   return text.includes(START);
 }
 
+/** What our section says, or nothing. */
+export function managedSectionOf(text: string): string {
+  return text.match(SECTION)?.[1] ?? '';
+}
+
 /** The text with nothing in our section, which each machine writes for itself. */
 export function withoutManagedSection(text: string): string {
   return withSection(text, '');
@@ -28,7 +33,7 @@ export function withoutManagedSection(text: string): string {
 
 /** The text with what our section says in another one. */
 export function withManagedSectionOf(text: string, other: string | null): string {
-  return withSection(text, other?.match(SECTION)?.[1] ?? '');
+  return withSection(text, managedSectionOf(other ?? ''));
 }
 
 function withSection(text: string, body: string): string {
