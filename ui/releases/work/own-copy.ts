@@ -151,7 +151,6 @@ export function getLatest(): Promise<void> {
         tellReplacedFiles();
         syncSoon();
       }
-      await loadUpdate();
     }
   });
 }

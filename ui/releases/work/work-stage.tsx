@@ -31,8 +31,10 @@ export function WorkStage({ projectKey, busy }: WorkStageProps) {
   const record = recordOf(now);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another project has other copies
   useEffect(() => void reloadCopies(), [projectKey]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each copy has news of its own, as long as it is open
-  useEffect(() => void loadUpdate(), [current, record?.status, record?.protected, projectKey]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each copy has news of its own, and others once something was done
+  useEffect(() => {
+    if (!isWorking) void loadUpdate();
+  }, [current, record?.status, record?.protected, projectKey, isWorking]);
   useEffect(() => leaveOwnCopy, []);
 
   const standing = standingOf(now);
