@@ -24,6 +24,7 @@ import { freshCopy } from './cloud.ts';
 import type { EndedRoad } from './ended-studio.ts';
 import type { Project } from './project.ts';
 import type { Random } from './random-numbers.ts';
+import { commitAll, putUnderGit } from './repository.ts';
 
 export const ROADS = ['switch', 'create', 'update', 'share', 'merge'] as const;
 export const STATES = ['main', 'protected main', 'open', 'protected', 'merged', 'closed', 'gone'] as const;
@@ -60,6 +61,9 @@ export async function travel(cloud: CloudServer, journey: Journey, random: Rando
     return { tokens: await syncTokens(root, config), components: await syncComponents(root, config) };
   };
 
+  const isInGit = random(3) === 0;
+  await folder.lay({ '.gitignore': '.corvalen/\n' });
+  const repository = isInGit ? await putUnderGit(folder) : null;
   await sync();
   const main = branchOf(project, 'main');
   changeOther(project, cut(project, 'other'));
@@ -77,6 +81,7 @@ export async function travel(cloud: CloudServer, journey: Journey, random: Rando
 
   await designer.edit('late');
   if (work === 'unsound') await designer.breakSpec();
+  if (repository) await commitAll(repository, 'Late');
   if (work === 'conflicting') writeUnit(project, 'Button', { 'Button.tsx': 'noor\n' }, { branch: home });
   if (work === 'half sent') await endAfter(cloud, random(25), cutAfter, sync);
   close(project, branch, state);
@@ -91,7 +96,7 @@ export async function travel(cloud: CloudServer, journey: Journey, random: Rando
     () => go(cloud, place, journey, random),
   );
   const log = [
-    `${JSON.stringify({ ...journey, during, platforms })} at ${JSON.stringify(steps)}: ${JSON.stringify(outcome)}`,
+    `${JSON.stringify({ ...journey, during, platforms, isInGit })} at ${JSON.stringify(steps)}: ${JSON.stringify(outcome)}`,
   ];
 
   const isCarried = road === 'create' && state !== 'open';

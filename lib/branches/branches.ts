@@ -15,6 +15,7 @@ import * as cloud from '../cloud/branches.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { checkOutBranch, finishCheckout, isCheckoutUnfinished } from '../sync/checkout.ts';
 import { type FlushEnd, type FlushOptions, flushBranch } from '../sync/flush.ts';
+import { keepOwnFiles, requireOwnFiles } from '../sync/restored-files.ts';
 import { openSyncIndex } from '../sync/sync-state.ts';
 import { type Connection, undertake } from '../sync/undertaking.ts';
 import { refusalFor } from './unsent-work.ts';
@@ -71,6 +72,7 @@ export function createBranch(
       const reason = goesAlong ? null : refusalToLeave(flushed, current);
       if (reason !== null) throw new Error(reason);
     }
+    if (goesAlong) await requireOwnFiles(projectRoot);
     const branch = await cloud.createBranch(config, name, DEFAULT_BRANCH, shared.http);
     const target = { ...config, branch: branch.name };
     if (!goesAlong) {
@@ -80,6 +82,7 @@ export function createBranch(
       return { branch, ok: true };
     }
     (await openSyncIndex(projectRoot)).forkBranch(branch.name, current);
+    await keepOwnFiles(projectRoot);
     const reason = refusalFor(await flushBranch(projectRoot, target, shared), {
       conflicts: 'Resolve the pending sync conflicts on the new branch.',
       heldBack: `Branch '${branch.name}' takes no changes from here.`,

@@ -56,6 +56,13 @@ export async function requireOwnFiles(projectRoot: string): Promise<void> {
   noteLook(index, head, edits);
 }
 
+/** For files that have stayed while their branch changed: git has no part in what is now different. */
+export async function keepOwnFiles(projectRoot: string): Promise<void> {
+  if (!isInRepository(projectRoot)) return;
+  const index = await openSyncIndex(projectRoot);
+  noteLook(index, await checkedOut(openRepository(projectRoot)), await findEdits(projectRoot, index));
+}
+
 /** The designer wants a sync although git has put older files back: they give way. What git is still at work in stays. */
 export async function letTeamWin(projectRoot: string): Promise<void> {
   const { isPaused } = copyNotes(await openSyncIndex(projectRoot));

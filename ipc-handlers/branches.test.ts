@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { openCloudProject } from '../e2e/harness/cloud.ts';
+import { cutBranch } from '../stand-ins/cloud/cloud-project.ts';
+import { registerBranchHandlers } from './branches.ts';
+import { registerComponentSyncHandlers } from './sync.ts';
+
+const families = [registerBranchHandlers(), registerComponentSyncHandlers()].flat();
+const services = new Map(families.map(({ operation, handler }) => [operation.name, handler]));
+const ask = async (name: string, argument?: unknown) => services.get(name)?.(argument);
+
+test('a pass that is asked for during a switch comes after it, and is about the new branch', async () => {
+  const { cloud, project } = await openCloudProject();
+  cutBranch(project, 'draft');
+  await ask('syncTokens');
+  const { promise: held, resolve: release } = Promise.withResolvers<void>();
+  cloud.hinder('GET /branches', async (answer) => {
+    await held;
+    return answer();
+  });
+  const move = ask('switchBranch', { name: 'draft' });
+  const pass = ask('syncTokens');
+  setTimeout(release, 50);
+  expect(await move).toMatchObject({ ok: true });
+  const before = cloud.plane.received.length;
+  await pass;
+  const paths = cloud.plane.received.slice(before).map(({ path }) => path);
+  expect(paths.filter((path) => path.includes('/branches/draft/'))).toEqual(paths);
+  expect(paths).not.toEqual([]);
+});

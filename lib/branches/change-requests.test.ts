@@ -1,0 +1,103 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
+import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { createBranch, getBranchUpdateStatus, listBranches, switchBranch, updateBranchFromBase } from './branches.ts';
+import { attemptMerge, createChangeRequest, listChangeRequests, pushMergedUnit } from './change-requests.ts';
+
+const LIBRARY = 'platforms/react/ds-lib/src';
+const BUTTON = `${LIBRARY}/components/Button/Button.tsx`;
+const exported = (...names: string[]) => names.map((name) => `export * from './components/${name}';\n`).join('');
+
+let cloud: CloudServer;
+let project: CloudProject;
+
+beforeEach(async () => {
+  await freshHome();
+  cloud = await freshCloud();
+  project = cloud.addProject({ slug: 'northwind-ui', defaultPlatform: 'react' });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+async function openOnBranch() {
+  const copy = await freshCopy(cloud, project, {
+    [BUTTON]: 'button',
+    [`${LIBRARY}/index.ts`]: exported('Button'),
+    'corvalen.yml': '# one\n',
+  });
+  const { root } = copy.folder;
+  await createBranch(root, copy.config, 'work');
+  return { ...copy, root };
+}
+
+test('work is shared, approved and added', async () => {
+  const { root, config, folder } = await openOnBranch();
+  const request = { title: 'Calmer' };
+  expect(await createChangeRequest(root, config, request)).toEqual({
+    ok: false,
+    error: 'no_changes',
+    message: '“work” has no changes that “main” lacks.',
+    unflushed: [],
+  });
+  // Its only change.
+  await folder.lay({ 'corvalen.yml': '# two\n' });
+  const opened = await createChangeRequest(root, config, request);
+  expect(opened).toMatchObject({ ok: true, changeRequest: { source: 'work', target: 'main', status: 'open' } });
+  expect(await listChangeRequests(root, config)).toMatchObject({ changeRequests: [{ id: 1 }], currentBranch: 'work' });
+  await expect(attemptMerge(root, config, 1)).rejects.toThrow('A teammate has to approve this change request first.');
+
+  Object.assign(project.changeRequests[0] as object, { status: 'approved' });
+  await folder.lay({ 'specs/button.spec.yaml': 'name: [', [BUTTON]: 'unsound' });
+  expect(await attemptMerge(root, config, 1)).toEqual({ ok: true, unflushed: ['react'] });
+  expect(branchOf(project, 'main').config.yaml).toMatch('# two');
+  expect((await listBranches(root, config)).branches.find(({ name }) => name === 'work')?.status).toBe('merged');
+  const back = await switchBranch(root, config, 'main');
+  const copies = back.ok && back.replacedIn;
+  expect(await folder.text(`${copies}/${BUTTON}`)).toBe('unsound');
+});
+
+test('what both branches have changed is named, and goes through once it is merged', async () => {
+  const { root, config, folder } = await openOnBranch();
+  await folder.lay({
+    [BUTTON]: 'mine',
+    [`${LIBRARY}/index.ts`]: exported('Button', 'Mine'),
+    [`${LIBRARY}/components/Mine/Mine.tsx`]: '',
+  });
+  await createChangeRequest(root, config, { title: 'Mine' });
+  Object.assign(project.changeRequests[0] as object, { status: 'approved' });
+  writeUnit(project, 'Button', { 'Button.tsx': 'theirs' });
+  writeUnit(project, 'Theirs', { 'Theirs.tsx': '' });
+  writeUnit(project, 'library:src', { 'src/index.ts': exported('Button', 'Theirs') });
+
+  const attempt = await attemptMerge(root, config, 1);
+  if (attempt.ok) throw new Error('It went through.');
+  expect(attempt.conflicts.map(({ name }) => name).sort()).toEqual(['Button', 'library:src']);
+  const { conflicts } = attempt;
+  const [button] = conflicts;
+  const push = { name: 'Button', platform: 'react', lineageParent: button?.targetVersion as number };
+  await expect(pushMergedUnit(root, config, { ...push, branch: 'other' })).rejects.toThrow(
+    'Switch to “other” to combine Button — this copy is on “work”.',
+  );
+  for (const { name, platform, targetVersion: lineageParent, targetManifest } of conflicts) {
+    await pushMergedUnit(root, config, { name, platform, lineageParent, targetManifest, branch: 'work' });
+  }
+  expect(await folder.text(`${LIBRARY}/index.ts`)).toBe(exported('Button', 'Mine'));
+  expect(await attemptMerge(root, config, 1)).toEqual({ ok: true, unflushed: [] });
+  expect(readUnit(project, 'Button')).toEqual({ 'Button.tsx': 'mine' });
+  const barrel = readUnit(project, 'library:src')?.['src/index.ts']?.split('\n').sort();
+  expect(barrel).toEqual(exported('Button', 'Mine', 'Theirs').split('\n').sort());
+});
+
+test('a branch gets what "main" has got since', async () => {
+  const { root, config, folder } = await openOnBranch();
+  writeUnit(project, 'Card', { 'Card.tsx': 'card' });
+  writeUnit(project, 'Button', { 'Button.tsx': 'theirs' });
+  await folder.lay({ [BUTTON]: 'mine' });
+  const news = { base: 'main', components: [{ name: 'Card', platform: 'react' }] };
+  expect(await getBranchUpdateStatus(root, config)).toMatchObject({ ...news, components: [{}, {}], conflicts: [] });
+  const updated = await updateBranchFromBase(root, config);
+  expect(updated).toMatchObject({ ok: true, ...news, conflicts: [{ name: 'Button', sourceVersion: 2 }] });
+  expect(await folder.text(`${LIBRARY}/components/Card/Card.tsx`)).toBe('card');
+  expect(await folder.text(BUTTON)).toBe('mine');
+});
