@@ -15,7 +15,7 @@ import * as cloud from '../cloud/branches.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { checkOutBranch, finishCheckout, isCheckoutUnfinished } from '../sync/checkout.ts';
 import { type FlushEnd, type FlushOptions, flushBranch } from '../sync/flush.ts';
-import { keepOwnFiles, requireOwnFiles } from '../sync/restored-files.ts';
+import { requireOwnFiles } from '../sync/restored-files.ts';
 import { openSyncIndex } from '../sync/sync-state.ts';
 import { type Connection, undertake } from '../sync/undertaking.ts';
 import { refusalFor } from './unsent-work.ts';
@@ -82,7 +82,6 @@ export function createBranch(
       return { branch, ok: true };
     }
     (await openSyncIndex(projectRoot)).forkBranch(branch.name, current);
-    await keepOwnFiles(projectRoot);
     const reason = refusalFor(await flushBranch(projectRoot, target, shared), {
       conflicts: 'Resolve the pending sync conflicts on the new branch.',
       heldBack: `Branch '${branch.name}' takes no changes from here.`,

@@ -18,7 +18,7 @@ import { copyNotes, noteOnBranch, noteOnCopy } from './state/sync-notes.ts';
 import { openSyncIndex, type SyncIndex } from './sync-state.ts';
 import { configText, guidanceText } from './texts/project-texts.ts';
 import { readEdited } from './texts/shared-text.ts';
-import { countTokensAsIn, hasEditedTokens } from './tokens/edited-tokens.ts';
+import { countTokensAsIn, type EditedToken, findEditedTokens } from './tokens/edited-tokens.ts';
 import { distrustUnits, type Edit, findEditedUnits } from './units/edited-units.ts';
 
 /** Nothing is sent or written until the files are back, or the designer lets the team's versions win. */
@@ -43,24 +43,19 @@ export async function requireOwnFiles(projectRoot: string): Promise<void> {
   if (obstacle !== null) throw new SyncPausedError(`Sync waits. ${obstacle}`);
 
   const { gitHead, seenEdits = [], isPaused = false } = copyNotes(index);
+  // Broken, it would declare no tokens.
+  requireReadableConfig(projectRoot);
   const edits = await findEdits(projectRoot, index);
   if (gitHead !== undefined && (isPaused || gitHead === head || (await hasLeft(repository, gitHead)))) {
     const seen = new Set(seenEdits);
     const fresh = edits.filter(({ id }) => !seen.has(id));
     const most = isPaused ? 0 : 1;
-    if (await areMoreCommitted(most, fresh, { projectRoot, index, repository })) {
+    if (await areMoreCommitted(most, fresh, repository)) {
       if (!isPaused) noteOnCopy(index, { isPaused: true });
       throw new SyncPausedError(RESTORED);
     }
   }
   noteLook(index, head, edits);
-}
-
-/** For files that have stayed while their branch changed: git has no part in what is now different. */
-export async function keepOwnFiles(projectRoot: string): Promise<void> {
-  if (!isInRepository(projectRoot)) return;
-  const index = await openSyncIndex(projectRoot);
-  noteLook(index, await checkedOut(openRepository(projectRoot)), await findEdits(projectRoot, index));
 }
 
 /** The designer wants a sync although git has put older files back: they give way. What git is still at work in stays. */
@@ -76,7 +71,7 @@ export async function hasUnsentWork(projectRoot: string): Promise<boolean> {
   if (!file) return false;
   if (copyNotes(index).checkout !== undefined) return true;
   if ((ownMember(file.branches, file.branch)?.outbox ?? []).length > 0) return true;
-  return (await findEdits(projectRoot, index)).length > 0 || hasEditedTokens(projectRoot, index);
+  return (await findEdits(projectRoot, index)).length > 0;
 }
 
 /** What the folder holds may be older than the cloud's, as a fresh clone's: the cloud's wins. Unsent edits stay. */
@@ -89,34 +84,32 @@ async function distrustFiles(projectRoot: string): Promise<void> {
   noteLook(index, await checkedOut(openRepository(projectRoot)), await findEdits(projectRoot, index));
 }
 
-function noteLook(index: SyncIndex, gitHead: string, edits: Edit[]): void {
+function noteLook(index: SyncIndex, gitHead: string, edits: FoundEdit[]): void {
   const before = copyNotes(index);
   const seenEdits = edits.map(({ id }) => id);
   const isNoted = before.gitHead === gitHead && !before.isPaused && before.seenEdits?.join() === seenEdits.join();
   if (!isNoted) noteOnCopy(index, { gitHead, seenEdits, isPaused: undefined });
 }
 
-/** All but those of tokens, which a pass takes up before it needs the network. */
-async function findEdits(projectRoot: string, index: SyncIndex): Promise<Edit[]> {
+type FoundEdit = Edit | { id: string; token: EditedToken };
+
+async function findEdits(projectRoot: string, index: SyncIndex): Promise<FoundEdit[]> {
   const texts = [configText(null), guidanceText].map(async (text): Promise<Edit[]> => {
     const edited = await readEdited(text, projectRoot, index);
     return edited === null ? [] : [{ id: `${text.file} ${edited}`, texts: async () => [edited] }];
   });
-  const edits = [...(await Promise.all(texts)).flat(), ...(await findEditedUnits(projectRoot, index))];
+  const tokens = (await findEditedTokens(projectRoot, index)).map((token) => ({ id: JSON.stringify(token), token }));
+  const edits = [...(await Promise.all(texts)).flat(), ...(await findEditedUnits(projectRoot, index)), ...tokens];
   return edits.map((edit) => ({ ...edit, id: createHash('sha256').update(edit.id).digest('base64url').slice(0, 12) }));
 }
 
-async function areMoreCommitted(
-  most: number,
-  edits: Edit[],
-  { projectRoot, index, repository }: { projectRoot: string; index: SyncIndex; repository: Repository },
-): Promise<boolean> {
-  // Broken, it would declare no tokens. The pass itself says so.
-  requireReadableConfig(projectRoot);
-  let count = await countTokensAsIn(projectRoot, index, (path) => committedText(repository, path));
-  if (count > most || count + edits.length <= most) return count > most;
+async function areMoreCommitted(most: number, edits: FoundEdit[], repository: Repository): Promise<boolean> {
+  const tokens = edits.flatMap((edit) => ('token' in edit ? [edit.token] : []));
+  const others = edits.flatMap((edit) => ('texts' in edit ? [edit] : []));
+  let count = await countTokensAsIn(tokens, (path) => committedText(repository, path));
+  if (count > most || count + others.length <= most) return count > most;
   const isCommitted = await committedTexts(repository);
-  for (const edit of edits) {
+  for (const edit of others) {
     if ((await edit.texts()).every(isCommitted)) count += 1;
     if (count > most) return true;
   }

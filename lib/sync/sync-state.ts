@@ -157,7 +157,8 @@ export class SyncIndex {
       [base]: { ...noted, tokenDocuments: {}, tokenWrites: undefined },
       [name]: { ...noted, ...(isFromMain && units && { units }) },
     };
-    this.writeFile({ ...file, branch: name, branches, notes });
+    // What is now different was not brought by git.
+    this.writeFile({ ...file, branch: name, branches, notes, copy: { ...file.copy, gitHead: undefined } as CopyNotes });
   }
 
   /** For a branch that the cloud doesn't have any more, nor what was agreed on there. */
