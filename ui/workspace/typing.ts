@@ -4,13 +4,11 @@ const LOOK_AGAIN_MS = 500;
 
 let typedAt = Number.NEGATIVE_INFINITY;
 
-globalThis.addEventListener?.(
-  'keydown',
-  () => {
-    typedAt = performance.now();
-  },
-  true,
-);
+const noteTyping = () => {
+  typedAt = performance.now();
+};
+// Dictated text comes without keys.
+for (const kind of ['keydown', 'input']) globalThis.addEventListener?.(kind, noteTyping, true);
 
 /** For what would take the focus away, and can wait: at once, unless somebody is writing into a field. */
 export function onceNobodyTypes(work: () => void): void {
