@@ -20,6 +20,8 @@ async function end(exitCode: number): Promise<never> {
 
 if (address && token) {
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, () => void end(1));
+  // Work in the background that fails unheard must not keep the job from its report.
+  process.on('unhandledRejection', (reason) => console.error(reason));
   // The sandbox holds nothing but this project, and was made to run its build.
   askUserWith(async () => true);
   try {

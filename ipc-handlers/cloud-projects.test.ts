@@ -6,14 +6,14 @@ import { readSettings, writeSettings } from '../lib/settings/settings-store.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { openSyncIndex } from '../lib/sync/sync-state.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
-import type { CloudProject } from '../stand-ins/cloud/cloud-project.ts';
+import { branchOf, type CloudProject } from '../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore } from '../stand-ins/cloud/cloud-server.ts';
 import { registerCloudProjectHandlers } from './cloud-projects.ts';
 import type { Desktop } from './serve.ts';
 
 const desktop = { window: { pageNumber: 1 } } as Desktop;
 const services = new Map(
-  registerCloudProjectHandlers(desktop).map(({ operation, handler }) => [operation.name, handler]),
+  registerCloudProjectHandlers(desktop, async () => {}).map(({ operation, handler }) => [operation.name, handler]),
 );
 const ask = async (name: string, argument?: unknown) => services.get(name)?.(argument);
 
@@ -74,7 +74,11 @@ test('a project of the team opens in an empty folder, as it is by now', async ()
   const { projectRoot, recentProjects } = await readSettings();
   expect(projectRoot).toBe(directory);
   expect(recentProjects).toMatchObject([{ path: directory, cloudSlug: 'northwind-ui', cloudProject: project.uuid }]);
-  expect(await elsewhere.files('northwind-ui/.corvalen')).toEqual(['checkout-snapshot.json', 'sync.json']);
+  expect(await elsewhere.files('northwind-ui/.corvalen')).toEqual([
+    'checkout-snapshot.json',
+    'cloud-projects.json',
+    'sync.json',
+  ]);
 
   // Nothing of it is news, and a change made here is one like any other.
   const config = { ...mira.config, token: cloud.openStudio('Noor Haddad') };
@@ -106,6 +110,20 @@ test('a checkout that breaks off leaves nothing behind, whichever request it is,
   while (!(await run(broken))) broken++;
   expect(broken).toBeGreaterThan(10);
   expect(await elsewhere.text(`next/${BUTTON}`)).toBe('two');
+});
+
+test('a project without an id is known again by its slug, and nobody is asked', async () => {
+  // As on a server that gives none: nothing there names one.
+  const { 'corvalen.yml': _, ...snapshot } = project.snapshot ?? {};
+  Object.assign(project, { uuid: null, snapshot });
+  Object.assign(branchOf(project, 'main'), { config: { yaml: null, version: 0, about: null } });
+  expect(await ask('checkoutCloudProject', { slug: ' northwind-ui ', directory: elsewhere.at('ui') })).toMatchObject({
+    ok: true,
+  });
+  const [recent] = (await readSettings()).recentProjects ?? [];
+  expect(recent).toMatchObject({ cloudSlug: 'northwind-ui' });
+  expect(recent).not.toHaveProperty('cloudProject');
+  expect(await ask('syncProjectSnapshot')).toMatchObject({ published: true });
 });
 
 test('quitting ends a checkout and removes what it has written', async () => {

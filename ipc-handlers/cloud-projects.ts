@@ -11,7 +11,7 @@ import { isOnMain, publishScanned, readyForPublication } from '../lib/sync/proje
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { type Desktop, ok, serve } from './serve.ts';
 
-export const registerCloudProjectHandlers = ({ window }: Desktop) =>
+export const registerCloudProjectHandlers = ({ window }: Desktop, startPreview = startStorybookForActiveProject) =>
   serve(cloudProjects, {
     getCloudProjects: async () => ({ projects: await listCloudProjects(await access()) }),
     syncProjectSnapshot: async () => {
@@ -33,7 +33,7 @@ export const registerCloudProjectHandlers = ({ window }: Desktop) =>
       const checkedOut = await checkOutProject(team, { key, slug, directory }, { isAwaited });
       if (filledText((await readSettings()).projectRoot) === checkedOut.directory) {
         void askAboutProject(checkedOut.directory);
-        void startStorybookForActiveProject();
+        void startPreview();
       }
       return ok(Promise.resolve(checkedOut));
     },

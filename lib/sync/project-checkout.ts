@@ -4,7 +4,8 @@ import { join, resolve } from 'node:path';
 import type { CheckedOutProject } from '../../common/project/cloud-projects.ts';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { ControlPlaneAccess, HttpClient } from '../account/control-plane.ts';
-import { declareCloudProjectLink, projectUuid } from '../cloud/project-link.ts';
+import { joinCloudProject } from '../cloud/folder-project.ts';
+import { projectUuid } from '../cloud/project-link.ts';
 import { downloadSnapshotBlob, fetchProjectSnapshot } from '../cloud/snapshots.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
@@ -81,7 +82,7 @@ async function checkOutInto(root: string, access: ControlPlaneAccess, key: strin
   const download = (sha: string) => downloadSnapshotBlob(config, sha, http);
   const warnings = await materializeProjectSnapshot(root, manifest, download);
   const uuid = projectUuid(project.uuid) ?? projectUuid(key);
-  if (uuid) await declareCloudProjectLink(root, uuid);
+  await joinCloudProject(root, access, uuid ?? key);
   await ensureCorvalenIgnored(root);
   await checkOutBranch(root, { ...config, projectKey: uuid ?? key, branch: DEFAULT_BRANCH }, { http });
   // The snapshot was the cloud's, and nobody has worked on it here.

@@ -8,6 +8,7 @@ import { lstat, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { SnapshotEntry, SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
+import { inParallel } from '../../common/values/in-parallel.ts';
 import { fieldsOf } from '../../common/values/records.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import { blobSha, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
@@ -31,8 +32,14 @@ export interface ScannedSnapshot {
   fingerprint: string;
 }
 
+/** So few that what others read and write meanwhile doesn't have to queue. */
+const LOOKS_AT_ONCE = 4;
+
 /** The digests of this application's run, so that a file is only read again once it has changed. */
 const digests = new Map<string, Pick<SnapshotEntry, 'sha' | 'size'> & { stamp: string }>();
+
+/** Editors write files that last no longer than a look at them. */
+const isGone = passOver('ENOENT', 'ENOTDIR');
 
 const inOrder = new Intl.Collator().compare;
 
@@ -75,7 +82,7 @@ export async function publishScanned(
   for (const { sha, url } of await prepareBlobs(config, blobs, http)) {
     const place = places.get(sha);
     if (place === undefined) continue;
-    const bytes = await readFile(place).catch(passOver('ENOENT', 'ENOTDIR'));
+    const bytes = await readFile(place).catch(isGone);
     // Changed since the scan. The next pass publishes it.
     if (!bytes || blobSha(bytes) !== sha) return { published: false, reason: 'unsettled' };
     await uploadBlob(url, bytes, http);
@@ -93,9 +100,10 @@ export async function scanProjectSnapshot(projectRoot: string): Promise<ScannedS
   const take = snapshotLimits();
   for await (const { path, place, stats } of filesOf(projectRoot, new ComponentIgnore(projectRoot))) {
     take(path, stats.size);
-    const { sha, size } = await digestOf(place, stats);
-    entries.push([path, { sha, size, executable: (stats.mode & 0o111) !== 0 }]);
-    places.set(sha, place);
+    const digest = await digestOf(place, stats);
+    if (!digest) continue;
+    entries.push([path, { sha: digest.sha, size: digest.size, executable: (stats.mode & 0o111) !== 0 }]);
+    places.set(digest.sha, place);
   }
   // The ignore file may just have been made.
   if (entries.every(([path]) => path === '.gitignore')) throw new Error('The project has no source files to publish.');
@@ -142,26 +150,26 @@ async function* filesOf(projectRoot: string, ignored: ComponentIgnore): AsyncGen
       await pause();
     }
     const files = entries.filter((entry) => entry.isFile());
-    const stats = new Map(
-      await Promise.all(files.map(async ({ name }) => [name, await lstat(join(folder, name))] as const)),
-    );
+    const look = async ({ name }: Dirent) => [name, await lstat(join(folder, name)).catch(isGone)] as const;
+    const stats = new Map(await inParallel(LOOKS_AT_ONCE, files, look));
     for (const { name } of entries) {
       const place = join(folder, name);
       const own = stats.get(name);
       if (own) yield { path: below + name, place, stats: own };
-      else yield* walk(place, `${below}${name}/`, ignored.withNested(chain, place));
+      else if (!stats.has(name)) yield* walk(place, `${below}${name}/`, ignored.withNested(chain, place));
       await pause();
     }
   }
   yield* walk(projectRoot, '', ignored.chainFor(projectRoot));
 }
 
-async function digestOf(place: string, stats: Stats): Promise<Pick<SnapshotEntry, 'sha' | 'size'>> {
+async function digestOf(place: string, stats: Stats): Promise<Pick<SnapshotEntry, 'sha' | 'size'> | undefined> {
   const stamp = stampOf(stats);
   const known = digests.get(place);
   if (known?.stamp === stamp) return known;
   const now = Date.now();
-  const bytes = await readFile(place);
+  const bytes = await readFile(place).catch(isGone);
+  if (!bytes) return undefined;
   const digest = { sha: blobSha(bytes), size: bytes.length };
   if (isSettled(stats, now)) digests.set(place, { ...digest, stamp });
   else digests.delete(place);

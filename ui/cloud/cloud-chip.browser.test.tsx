@@ -56,6 +56,7 @@ test.for<[text: string, title: string | RegExp, state: Partial<BackgroundSync>, 
   ['mainOffline', /stay on this computer/, { obstacle: 'unreachable', error: 'No answer.' }],
   ['mainNot synced', /The disk is full\./, { error: 'The disk is full.' }],
   ['mainNot all synced', /Too large\./, after({ leftOut: [{ ...spec('Logo'), message: 'Too large.' }] })],
+  ['mainNot all synced', /New copies.*5,000/, { lastSummary: { tokens, components, snapshotFailure: '5,000 files.' } }],
   ['mainNeeds a branch', /“main” doesn’t take changes/, after({ heldBack: [spec('Button')] })],
   ['mainSyncing…', /first sync/, { lastSummary: null }],
 ])('says "%s"', async ([text, title, state, conflicts = []]) => {

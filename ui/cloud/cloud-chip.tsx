@@ -106,8 +106,12 @@ function remarkOn(
     const title = `“${branch}” doesn’t take changes directly, so yours wait on this computer. Create a branch for them.`;
     return { text: 'Needs a branch', title };
   }
-  const { tokens, components } = lastSummary;
-  const unsent = [...(tokens.failures ?? []), ...(components.leftOut ?? []).map(({ message }) => message)];
+  const { tokens, components, snapshotFailure } = lastSummary;
+  const unsent = [
+    ...(tokens.failures ?? []),
+    ...(components.leftOut ?? []).map(({ message }) => message),
+    ...(snapshotFailure ? [`New copies of this project don’t start from its latest files. ${snapshotFailure}`] : []),
+  ];
   return unsent.length === 0 ? null : { text: 'Not all synced', title: unsent.join('\n\n') };
 }
 

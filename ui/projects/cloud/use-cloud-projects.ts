@@ -33,11 +33,11 @@ export function useCheckout(open: () => void) {
   const { error, attempt } = useAttempt();
   const start = (chosen: CloudProject) =>
     attempt(
-      async () => {
+      async (signal) => {
         const folder = await getBridge().selectDirectory({
           title: `Choose the folder to check out "${chosen.slug}" into`,
         });
-        if (!folder) return;
+        if (!folder || signal.aborted) return;
         setProject(chosen);
         try {
           const checkedOut = await checkoutCloudProject(chosen, pathIn(folder, chosen.slug));
