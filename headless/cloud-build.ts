@@ -1,10 +1,12 @@
 /** Runs one build job of the control plane, without a window and without anybody to ask, and ends. */
 import { setGlobalProxyFromEnv } from 'node:http';
+import { dirname } from 'node:path';
 import { failureText } from '../common/text/failure-text.ts';
 import { withoutTrailingSlashes } from '../common/text/web-addresses.ts';
 import { askUserWith } from '../lib/permissions/permission.ts';
 import { withNetwork } from '../lib/process/network.ts';
 import { closeEverything } from '../lib/process/quitting.ts';
+import { putFirstOnPath } from '../lib/process/search-path.ts';
 import { buildJobClient } from './build-job.ts';
 import { runCloudBuild } from './build-run.ts';
 
@@ -22,6 +24,10 @@ if (address && token) {
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, () => void end(1));
   // Work in the background that fails unheard must not keep the job from its report.
   process.on('unhandledRejection', (reason) => console.error(reason));
+  // The libraries' tools refuse an older Node.js, which the sandbox may have besides this one, and a login shell may
+  // name first.
+  process.env.SHELL = '/bin/false';
+  putFirstOnPath(dirname(process.execPath), process.env);
   // The sandbox holds nothing but this project, and was made to run its build.
   askUserWith(async () => true);
   try {

@@ -126,6 +126,12 @@ test('a project without an id is known again by its slug, and nobody is asked', 
   expect(await ask('syncProjectSnapshot')).toMatchObject({ published: true });
 });
 
+test('a file that was damaged on its way is named', async () => {
+  project.blobs.set(project.snapshot?.['vite.config.ts']?.sha ?? '', Buffer.from('export default {}!'));
+  await expect(checkOut()).rejects.toThrow('Cloud checkout integrity check failed for vite.config.ts.');
+  expect(await elsewhere.files()).toEqual([]);
+});
+
 test('quitting ends a checkout and removes what it has written', async () => {
   const arrived = Promise.withResolvers<void>();
   cloud.hinder('GET /blobs/:sha', () => {
