@@ -113,16 +113,20 @@ function columnIds(listings: PlatformListings, wanted: string[] = []): string[] 
 
 /** In pixels. A platform's cells need as much for a status and two buttons. */
 const PLATFORM_WIDTH = 216;
-const NAME_WIDTH = { least: 190, most: 420 };
+const NAME_WIDTH = 190;
 const LETTER = 8;
 const WIDE_LETTER = 13;
 
-/** So that the longest name stands in one line: the table draws only the rows in sight, and can't measure it. */
-function nameWidth(rows: MatrixRow[]): number {
+/**
+ * The longest name stands in one line where the platforms leave it the room. The table draws only the rows in sight, so it
+ * can't measure that itself.
+ */
+function nameWidth(rows: MatrixRow[], platformCount: number): string {
   const widths = rows.map(({ label }) =>
     [...label].reduce((sum, letter) => sum + (letter > '\u2e80' ? WIDE_LETTER : LETTER), 24),
   );
-  return Math.min(Math.max(NAME_WIDTH.least, ...widths), NAME_WIDTH.most);
+  const room = `100cqi - ${PLATFORM_WIDTH * platformCount}px`;
+  return `clamp(${NAME_WIDTH}px, ${room}, ${Math.max(NAME_WIDTH, ...widths)}px)`;
 }
 
 interface MatrixTableProps extends Pick<ComponentMatrixProps, 'onPort' | 'onReviewConformance'> {
@@ -140,12 +144,11 @@ function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProp
     const message = platformIds.length > 1 ? 'No components found across any platform.' : 'No components found.';
     return <EmptyState className="component-matrix__empty" title={message} />;
   }
-  const width = nameWidth(rows);
   const columns: TableColumn<MatrixRow>[] = [
     {
       id: 'component',
       header: 'Component',
-      width,
+      width: nameWidth(rows, platformIds.length),
       accessor: (row) => (
         <span className="component-matrix__name" title={namedPerPlatformNote(row, listings) || undefined}>
           {row.label}
@@ -171,7 +174,7 @@ function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProp
         density="compact"
         showGlobalFilter={false}
         wrapperClassName="component-matrix__table"
-        style={{ minWidth: width + PLATFORM_WIDTH * platformIds.length }}
+        style={{ minWidth: NAME_WIDTH + PLATFORM_WIDTH * platformIds.length }}
       />
       <Legend />
     </>

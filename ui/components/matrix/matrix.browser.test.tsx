@@ -87,6 +87,20 @@ test('the rows are one stop of the Tab key, and the arrows lead through them', a
   expect(focused()).toBeUndefined();
 });
 
+test('a long name stands in one line where there is room, and leaves the platforms theirs', async () => {
+  const names = { Benachrichtigungseinstellungenliste: 'synced' as const };
+  const one = { react: listing('React', READY, names) };
+  answer = () => ({ platforms: one });
+  const nameColumn = () => document.querySelector<HTMLElement>('th')?.offsetWidth ?? 0;
+  await page.viewport(1100, 600);
+  show();
+  await expect.poll(nameColumn).toBeGreaterThan(280);
+  const lines = () => document.querySelector('.component-matrix__name')?.getClientRects().length;
+  expect(lines()).toBe(1);
+  await page.viewport(480, 600);
+  await expect.poll(nameColumn).toBeLessThan(265);
+});
+
 test('a record locks the other actions, then shows what it changed or why it could not', async () => {
   const recording = Promise.withResolvers<void>();
   show({ platformIds: ['gone', 'svelte'], onRecordSynced: () => recording.promise });

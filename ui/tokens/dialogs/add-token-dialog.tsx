@@ -19,13 +19,15 @@ const TOKEN_TYPES = [
 interface AddTokenDialogProps {
   /** Empty for a new one: the name is the whole path then. */
   category: string;
+  /** The layer has no tokens yet, so nobody asked for a category. */
+  isFirst: boolean;
   /** Why there can be no new token at a path; null when there can. */
   whyRefused: (path: string) => string | null;
   onAdd: (path: string, token: TokenLeaf) => void;
   onClose: () => void;
 }
 
-export function AddTokenDialog({ category, whyRefused, onAdd, onClose }: AddTokenDialogProps) {
+export function AddTokenDialog({ category, isFirst, whyRefused, onAdd, onClose }: AddTokenDialogProps) {
   const [name, setName] = useState('');
   const [value, setValue] = useState('');
   const [type, setType] = useState('');
@@ -40,7 +42,7 @@ export function AddTokenDialog({ category, whyRefused, onAdd, onClose }: AddToke
 
   return (
     <FormDialog
-      title={category ? `Add token to ${category}` : 'New category'}
+      title={category ? `Add token to ${category}` : isFirst ? 'Add token' : 'New category'}
       action="Add token"
       canSubmit={canAdd}
       onSubmit={add}

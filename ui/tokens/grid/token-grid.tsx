@@ -102,6 +102,7 @@ export function TokenGrid({ tokens, layer, layers, view, searchQuery, elsewhere,
       {addingTo !== null && (
         <AddTokenDialog
           category={addingTo}
+          isFirst={tokens.length === 0}
           whyRefused={whyRefused}
           onAdd={(path, token) => {
             onAdd(layer, path, token);
