@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import type { FollowedJob } from '../workspace/followed-job.ts';
 import { PlatformJobLog } from './platform-job-log.tsx';
 
-const log = (events: PlatformJobEvent[]) => (
-  <PlatformJobLog job={{ id: 'job-1', platformId: 'lit', status: 'running', events, error: null }} />
+const log = (events: PlatformJobEvent[], status: FollowedJob['status'] = 'running') => (
+  <PlatformJobLog job={{ id: 'job-1', platformId: 'lit', status, events, error: null }} />
 );
 const lines = (count: number) =>
   Array.from({ length: count }, (_, index) => ({
@@ -28,4 +30,16 @@ test('shows every line once and stays at the newest', async () => {
   expect(output.textContent?.split('\n')).toEqual(expected);
   const newest = output.querySelector('code')?.lastElementChild as HTMLElement;
   expect(newest.getBoundingClientRect().bottom).toBeLessThanOrEqual(output.getBoundingClientRect().bottom);
+});
+
+test('leaves the conversation its room once all went well, and stays open over a failure', async () => {
+  const { host, render } = mount(log(lines(20)));
+  const height = () => host.firstElementChild?.clientHeight ?? 0;
+  const whole = height();
+  render(log(lines(20), 'failed'));
+  expect(height()).toBe(whole);
+  render(log(lines(20), 'success'));
+  expect(height()).toBeLessThan(48);
+  await userEvent.click(page.getByText('Platform setup: lit'));
+  expect(height()).toBe(whole);
 });
