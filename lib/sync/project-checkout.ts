@@ -58,10 +58,11 @@ export async function checkOutProject(
         ...(cloudSlug && { cloudSlug }),
         ...(project.uuid && { cloudProject: project.uuid }),
       });
-      await updateSettings(({ projectRoot: open }) => (isAwaited() || !open ? { projectRoot: destination } : {}));
       // Both name the folder: the user is asked about its own build, and the guidance tells its name.
       await rebuildStylesheets(destination);
       await refreshConsumerGuidanceIfEnabled(destination);
+      // Last, since the window may still show another project, whose saves would end up in this one.
+      await updateSettings(({ projectRoot: open }) => (isAwaited() || !open ? { projectRoot: destination } : {}));
       return { directory: destination, files, warnings };
     } catch (error) {
       await folder.discard();
