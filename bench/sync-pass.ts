@@ -12,6 +12,7 @@ import { readSettings } from '../lib/settings/settings-store.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
 import { withCloud } from '../stand-ins/cloud/cloud.ts';
+import { COMPONENTS_FOLDER, layLibrary } from './large-library.ts';
 import { median } from './median.ts';
 
 const COMPONENTS = 500;
@@ -22,23 +23,10 @@ const ROUNDS = 9;
 const root = await mkdtemp(join(tmpdir(), 'corvalen-bench-'));
 process.env.HOME = join(root, 'home');
 const project = new Project(join(root, 'northwind'));
-const components = 'platforms/react/ds-lib/src/components';
 const cloud = withCloud();
 await cloud.plane.start();
 try {
-  const names = Array.from({ length: COMPONENTS }, (_, index) => `Component${index}`);
-  await project.lay({ 'platforms/platforms.json': { active: 'react', platforms: ['react'] } });
-  for (const name of names) {
-    const folder = `${components}/${name}`;
-    await project.lay({
-      [`specs/${name.toLowerCase()}.spec.yaml`]: `name: ${name}\ndescription: ${'A part of the page. '.repeat(100)}\n`,
-      [`${folder}/${name}.tsx`]: `export const ${name} = () => <div />;\n${'// A line of source.\n'.repeat(200)}`,
-      [`${folder}/${name}.css`]: `.${name} {\n${'  color: red;\n'.repeat(50)}}\n`,
-      [`${folder}/${name}.stories.tsx`]: '// A line of a story.\n'.repeat(50),
-      [`${folder}/index.ts`]: `export * from './${name}';\n`,
-      [`${folder}/.corvalen.json`]: { component: name, specHash: 'sha256:0', deviations: [] },
-    });
-  }
+  await layLibrary(project, COMPONENTS);
   const tokens = Array.from({ length: TOKENS }, (_, index) => [`t${index}`, { $value: `#${index}`, $type: 'color' }]);
   await project.lay({ 'tokens/default/primitive.tokens.json': Object.fromEntries(tokens) });
   // While somebody may be at work on the tokens, each pass reads them.
@@ -54,7 +42,7 @@ try {
 
   // A file that was only just written could change again without anybody seeing it.
   await wait(2500);
-  const paths = (await readdir(project.at(components), { recursive: true, withFileTypes: true }))
+  const paths = (await readdir(project.at(COMPONENTS_FOLDER), { recursive: true, withFileTypes: true }))
     .filter((entry) => entry.isFile())
     .map((entry) => join(entry.parentPath, entry.name));
   const reading = await medianOf(() => Promise.all(paths.map((path) => readFile(path))));

@@ -1,10 +1,11 @@
 /** Puts the units of a branch onto the disk, whatever lies there. Nothing is sent. */
 
 import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
+import type { RemoteComponent } from '../../cloud/components.ts';
 import type { Library, UnitPassOptions } from './pass-options.ts';
 import { holds, manifestOf } from './unit-content.ts';
-import { makeBase } from './unit-decision.ts';
-import { UnitExchange } from './unit-exchange.ts';
+import { makeBase, type UnitState } from './unit-decision.ts';
+import { landingOf, replaced, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { assertOwnPlatform, emptyResult } from './unit-pass.ts';
 import { LeftOutError } from './unit-place.ts';
@@ -34,7 +35,9 @@ export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Lib
   for (const { name, manifest, specSha } of components) {
     const here = lookLeniently(() => library.files.look(name));
     const missing = Object.entries(manifest).filter(([key, sha]) => !holds(here?.get(key), sha));
-    for (const sha of [...missing.map(([, needed]) => needed), ...(specSha ? [specSha] : [])]) {
+    const spec = specSha && (await library.specs?.look(name));
+    const isSpecMissing = specSha !== null && !holds(spec || undefined, specSha);
+    for (const sha of [...missing.map(([, needed]) => needed), ...(isSpecMissing ? [specSha] : [])]) {
       if (!contents.has(sha)) contents.set(sha, await transport.download(sha));
     }
   }
@@ -58,15 +61,29 @@ export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Lib
       }
     };
     try {
+      const land = async (heads: RemoteComponent[]) => {
+        const due: UnitState[] = [];
+        for (const head of heads) {
+          await guarded(head.name, async () => void due.push(replaced(await memory.look(head.name, head))));
+        }
+        const landings = due.flatMap((unit) => {
+          const landing = landingOf(unit);
+          return landing ? [[unit.name, { landing }] as const] : [];
+        });
+        // In one step before the first change.
+        memory.note(landings);
+        for (const unit of due) {
+          await guarded(unit.name, async () => {
+            if (await exchange.replaceBy(unit, false)) landed.written.push(unit.name);
+          });
+        }
+        for (const [name] of landings) memory.settled(name);
+      };
       // It says where all others belong.
       const isFirst = ({ name }: { name: string }) => name === PLATFORM_FILE_UNIT;
-      for (const head of [...components.filter(isFirst), ...components.filter((one) => !isFirst(one))]) {
-        await guarded(head.name, async () => {
-          const hasChanged = await exchange.replaceBy(await memory.look(head.name, head), false);
-          if (hasChanged) landed.written.push(head.name);
-          if (hasChanged && isFirst(head) && options.reopen) options.library = await options.reopen();
-        });
-      }
+      await land(components.filter(isFirst));
+      if (landed.written.length > 0 && options.reopen) options.library = await options.reopen();
+      await land(components.filter((head) => !isFirst(head)));
       const { files } = options.library;
       const isInCloud = (sha: string) => memory.isInCloud(sha);
       for (const name of files.list().filter((unit) => !onBranch.has(unit))) {

@@ -90,9 +90,9 @@ export class UnitExchange {
    * Answers whether that has changed anything.
    */
   async replaceBy(unit: UnitState, isDecided = true): Promise<boolean> {
-    const replaced = withSpecFrom(unit, unit.spec?.sha ?? null);
-    const isThere = landingOf(replaced) === undefined;
-    const hasChanged = await this.take(replaced, {}, { isDecided, isWhole: !isDecided });
+    const given = replaced(unit);
+    const isThere = landingOf(given) === undefined;
+    const hasChanged = await this.take(given, {}, { isDecided, isWhole: !isDecided });
     if (hasChanged || isThere) return hasChanged;
     throw savedJustNow(unit);
   }
@@ -311,6 +311,9 @@ export function landingOf(unit: UnitState): LandingNote | undefined {
   const { version, manifest: files, specSha } = head;
   return { version, files, specSha, from: contentHere(unit) };
 }
+
+/** The unit as if nothing had been changed here. */
+export const replaced = (unit: UnitState) => withSpecFrom(unit, unit.spec?.sha ?? null);
 
 /** The unit as if its spec had been agreed on, so that the head's takes its place. */
 function withSpecFrom(unit: UnitState, specSha: string | null): UnitState {
