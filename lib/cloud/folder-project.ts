@@ -84,7 +84,7 @@ export async function resolveCloudProjectKey(
   if (key !== null) return key;
   throw new NotInCloudError(
     slug === null
-      ? 'This project is not in the cloud yet. Publish its preview site to put it there.'
+      ? 'This project is not in the cloud yet. “Share preview site” on the Releases page puts it there.'
       : `This folder is not linked to your team's project "${slug}". Publish its preview site to be asked about it again.`,
   );
 }

@@ -64,13 +64,15 @@ const isEnabled = () => isSignedIn(settings.get()) && project.get().root !== nul
  * Brings everything in step, or waits for the pass that is under way. Null when that failed, which the store then
  * tells. A pass in the background gives way to whatever else goes on.
  */
-export async function sync({ background = false } = {}): Promise<SyncSummary | null> {
+export async function sync({ background = false, isAfresh = false } = {}): Promise<SyncSummary | null> {
   if (!isEnabled()) return null;
   if (background) return running || isDeciding() ? null : startPass();
   waiting += 1;
   backgroundSync.set({ status: 'syncing' });
   try {
     await decisionsCarriedOut();
+    // The pass that is under way may have read a file before its last change.
+    if (isAfresh) await running;
     return await (running ?? startPass());
   } finally {
     waiting -= 1;

@@ -1,11 +1,14 @@
 import './releases-page.css';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
+import { backgroundSync } from '../cloud/background-sync.ts';
 import { cloudSync, showConflicts } from '../cloud/cloud-sync.ts';
 import { useStore } from '../store/store.ts';
 import { AtAGlance } from './glance/at-a-glance.tsx';
 import { PageHeader } from './header/page-header.tsx';
 import { loadPreviewSite } from './header/preview-site.ts';
+import { loadReleases } from './published/published-releases.ts';
 import { PublishedStage, type PublishedStageProps } from './published/published-stage.tsx';
+import { loadChangeRequests } from './review/change-requests.ts';
 import { ReviewStage } from './review/review-stage.tsx';
 import { WorkStage } from './work/work-stage.tsx';
 
@@ -21,6 +24,7 @@ export function ReleasesPage({ projectName, ...stage }: ReleasesPageProps) {
   useEffect(() => {
     if (projectKey !== null) void loadPreviewSite();
   }, [projectKey]);
+  useNewsAfterFailure();
   return (
     <div className="releases-page">
       <div className="releases-page__content">
@@ -35,6 +39,16 @@ export function ReleasesPage({ projectName, ...stage }: ReleasesPageProps) {
       </div>
     </div>
   );
+}
+
+/** What couldn't be had while something kept the cloud out comes by itself once that is over, as the copies do. */
+function useNewsAfterFailure(): void {
+  const isHeldUp = useStore(backgroundSync, (now) => now.error !== null);
+  const wasHeldUp = useRef(isHeldUp);
+  useEffect(() => {
+    if (wasHeldUp.current && !isHeldUp) void Promise.all([loadChangeRequests(), loadReleases(), loadPreviewSite()]);
+    wasHeldUp.current = isHeldUp;
+  }, [isHeldUp]);
 }
 
 function ConflictNotice() {

@@ -8,14 +8,14 @@ export interface SyncOutcome {
   /** The copy that is open. */
   branch: string;
   /** Null when the pass came to no end. */
-  components: Pick<ComponentSyncResult, 'conflicts' | 'invalidSpecs' | 'leftOut'> | null;
+  components: Pick<ComponentSyncResult, 'conflicts' | 'invalidSpecs' | 'leftOut' | 'heldBack'> | null;
   /** Why the pass, or a part of it, has failed. */
   failures: string[];
 }
 
 /** In sentences; none when the version will hold all. */
 export function leftOutOf({ branch, components, failures }: SyncOutcome): string[] {
-  const { conflicts = [], invalidSpecs = [], leftOut = [] } = components ?? {};
+  const { conflicts = [], invalidSpecs = [], leftOut = [], heldBack = [] } = components ?? {};
   return [
     ...(branch === DEFAULT_BRANCH
       ? []
@@ -25,6 +25,9 @@ export function leftOutOf({ branch, components, failures }: SyncOutcome): string
     ...conflicts.map(({ name }) => `${unitLabel(name)} was changed in two places. Settle that first.`),
     ...invalidSpecs.map(({ name, message }) => `The spec of ${unitLabel(name)} can’t be read: ${message}`),
     ...leftOut.map(({ name, message }) => `${unitLabel(name)}: ${message}`),
+    ...heldBack.map(
+      ({ name }) => `${unitLabel(name)} was changed here, but not reviewed. “Start new work” takes it along.`,
+    ),
     ...failures,
   ];
 }

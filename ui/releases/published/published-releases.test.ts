@@ -183,12 +183,14 @@ test('what stays on this computer is named', () => {
     conflicts: [{ name: 'recipe:Home', platform: 'react', ...conflict }],
     invalidSpecs: [{ name: 'Card', ...unit, message: 'Line 3 has no value.' }],
     leftOut: [{ name: 'library:@platform.yml', ...unit }],
+    heldBack: [{ name: 'Button', platform: 'react' }],
   };
   expect(leftOutOf({ branch: 'button-fix', components, failures: ['Offline.'] })).toEqual([
     'You are on “button-fix”. What you changed there isn’t part of the version until it is added to the shared copy.',
     'Home was changed in two places. Settle that first.',
     'The spec of Card can’t be read: Line 3 has no value.',
     'platform.yml: It is too large.',
+    'Button was changed here, but not reviewed. “Start new work” takes it along.',
     'Offline.',
   ]);
   expect(leftOutOf({ branch: 'main', components: { conflicts: [] }, failures: [] })).toEqual([]);

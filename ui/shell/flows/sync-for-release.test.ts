@@ -1,34 +1,41 @@
 import { expect, test } from 'vitest';
-import { type Answers, standInDesktop } from '../../bridge/stand-in-desktop.ts';
-import { replacedFiles } from '../../workspace/library-files.ts';
+import { branchesNow } from '../../branches/branches.ts';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { sync } from '../../cloud/background-sync.ts';
+import { project } from '../../workspace/project.ts';
+import { settings } from '../../workspace/settings.ts';
 import { syncForRelease } from './sync-for-release.ts';
 
-const offline = () => {
-  throw new Error('Offline');
-};
-const tokens = { texts: [], written: [], failures: ['The settings are in two versions.'] };
 const components = { pulled: [], conflicts: [] };
+const failures = ['The settings are in two versions.'];
 
-test.each<[what: string, answers: Answers, failures: string[], components: object | null, isReadAgain: boolean]>([
-  ['nothing new', { syncTokens: () => tokens, syncComponents: () => components }, tokens.failures, components, false],
-  [
-    'a teammate’s component',
-    { syncTokens: () => tokens, syncComponents: () => ({ ...components, pulled: [{ name: 'Card', version: 2 }] }) },
-    tokens.failures,
-    { ...components, pulled: [{ name: 'Card', version: 2 }] },
-    true,
-  ],
-  [
-    'half of the components',
-    { syncTokens: () => tokens, syncComponents: offline },
-    [...tokens.failures, 'Offline'],
-    null,
-    true,
-  ],
-  ['no network', { syncTokens: offline, syncComponents: offline }, ['Offline'], null, false],
-])('with %s, screens and the form hear of it', async (_, answers, failures, synced, isReadAgain) => {
-  standInDesktop(answers);
-  const { version } = replacedFiles.get();
-  expect(await syncForRelease()).toEqual({ branch: 'main', components: synced, failures });
-  expect(replacedFiles.get().version > version).toBe(isReadAgain);
+test('the form hears how the open copy stands after its last change', async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  let saved = 'old';
+  const sent: string[] = [];
+  let answer = () => ({ texts: [], written: [], failures });
+  standInDesktop({
+    syncTokens: () => answer(),
+    syncComponents: async () => {
+      sent.push(saved);
+      await promise;
+      return components;
+    },
+  });
+  settings.set({ corvalenSignedIn: true });
+  project.set({ root: '/northwind' });
+  branchesNow();
+  const running = sync();
+  await expect.poll(() => sent).toEqual(['old']);
+  saved = 'new';
+  const outcome = syncForRelease();
+  resolve();
+  await running;
+  expect(await outcome).toEqual({ branch: 'main', components, failures });
+  expect(sent).toEqual(['old', 'new']);
+
+  answer = () => {
+    throw new Error('Offline');
+  };
+  expect(await syncForRelease()).toEqual({ branch: 'main', components: null, failures: ['Offline'] });
 });

@@ -1,22 +1,13 @@
-import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
-import { failureText } from '../../../common/text/failure-text.ts';
-import { syncComponents, syncTokens } from '../../bridge/sync.ts';
+import { branchesNow } from '../../branches/branches.ts';
+import { backgroundSync, sync } from '../../cloud/background-sync.ts';
 import type { SyncOutcome } from '../../releases/releases-page.tsx';
-import { tellReplacedFiles } from '../../workspace/library-files.ts';
 
 /** Brings this copy's work into the cloud: a version is cut from what is there. */
 export async function syncForRelease(): Promise<SyncOutcome> {
-  const failures: string[] = [];
-  const fail = (error: unknown) => {
-    failures.push(failureText(error));
-    return null;
-  };
-  const tokens = await syncTokens().catch(fail);
-  failures.push(...(tokens?.failures ?? []));
-  // Without a way to the cloud the second would only say the same.
-  const components = tokens && (await syncComponents().catch(fail));
-  const isPulled = tokens && tokens.texts.length + tokens.written.length > 0;
-  // A pass that has failed may have written some of them.
-  if (isPulled || (tokens && !components) || components?.pulled.length) tellReplacedFiles();
-  return { branch: DEFAULT_BRANCH, components, failures };
+  const summary = await sync({ isAfresh: true });
+  const { current: branch } = branchesNow();
+  if (summary) return { branch, components: summary.components, failures: summary.tokens.failures ?? [] };
+  // Without an error, nobody has tried.
+  const failure = backgroundSync.get().error ?? 'Sign in to Corvalen to sync your design system.';
+  return { branch, components: null, failures: [failure] };
 }
