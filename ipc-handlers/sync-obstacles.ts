@@ -3,6 +3,7 @@ import { controlPlaneAccess, TransportError, UnansweredError } from '../lib/acco
 import { forgetCloudProjectLookup, knownCloudProject, NotInCloudError } from '../lib/cloud/folder-project.ts';
 import { getProjectRoot } from '../lib/settings/settings-store.ts';
 import { letTeamWin, SyncPausedError } from '../lib/sync/restored-files.ts';
+import { forgetRefusals } from '../lib/sync/sparing-client.ts';
 
 class ObstacleError extends Error {
   readonly code: SyncObstacle;
@@ -47,6 +48,7 @@ export function tellingObstacles<Arguments extends unknown[], Reply>(
 export async function clearObstacles(projectRoot: string): Promise<void> {
   if (refusal?.obstacle.code !== 'session-ended') refusal = null;
   forgetCloudProjectLookup(projectRoot);
+  forgetRefusals();
   await letTeamWin(projectRoot);
 }
 

@@ -18,6 +18,7 @@ import {
   resolveComponentConflict,
   restoreUnitFiles,
 } from '../lib/sync/conflicts.ts';
+import { sparingClient } from '../lib/sync/sparing-client.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { openSyncIndex } from '../lib/sync/sync-state.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
@@ -32,7 +33,7 @@ export const registerComponentSyncHandlers = () =>
   serve(sync, {
     syncTokens: syncing(async ({ projectRoot, config }) => {
       const finished = await finishCheckout(projectRoot, config);
-      const pass = await syncTokens(projectRoot, config);
+      const pass = await syncTokens(projectRoot, config, { http: sparingClient });
       // A branch that was half on the disk is a change of everything.
       const result = finished
         ? { ...pass, ...finished, texts: [...new Set([CORVALEN_CONFIG_FILENAME, ...pass.texts])] }
@@ -43,7 +44,7 @@ export const registerComponentSyncHandlers = () =>
     }),
     syncComponents: syncing(async ({ projectRoot, config }) => {
       await finishCheckout(projectRoot, config);
-      const result = await syncComponents(projectRoot, config);
+      const result = await syncComponents(projectRoot, config, { http: sparingClient });
       // A question to the user, for which nobody else has to wait.
       if (result.pulled.some(({ name }) => name === PLATFORM_FILE_UNIT)) void askAboutProject(projectRoot);
       return result;

@@ -79,3 +79,14 @@ test('a protected branch keeps its edits, and a new one takes them along', async
   expect((await folder.json(PRIMITIVE)).red.$value).toBe('red');
   expect((await syncTokens(root, config)).pushed).toBe(0);
 });
+
+test('guidance that only one branch has stays on it', async () => {
+  const { root, config, folder } = await open();
+  await createBranch(root, config, 'work');
+  await folder.lay({ 'system-guidance.yaml': 'intent: Calm\n' });
+  expect(await switchBranch(root, config, 'main')).toEqual({ ok: true });
+  expect(await folder.files('.')).not.toContain('system-guidance.yaml');
+  expect(await syncTokens(root, config)).not.toHaveProperty('isHeldBack');
+  expect(await switchBranch(root, config, 'work')).toEqual({ ok: true });
+  expect(await folder.text('system-guidance.yaml')).toBe('intent: Calm\n');
+});

@@ -46,8 +46,9 @@ export async function syncTokens(
     scope,
     (text) => syncText(text, scope),
     (name, error) => {
-      // Somebody without a connection would fill the log.
-      if (!(error instanceof UnansweredError)) console.warn(`[token-sync] ${name} sync failed:`, error);
+      // These come again with every pass, and would fill the log.
+      if (!(error instanceof UnansweredError || isPushRefusal(error)))
+        console.warn(`[token-sync] ${name} sync failed:`, error);
       if (!isMissing(error)) failures.push(error);
     },
   );

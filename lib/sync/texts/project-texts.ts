@@ -28,6 +28,7 @@ export function configText(link: string | null): SharedText {
 
 export const guidanceText: SharedText = {
   kind: 'guidance',
+  isOptional: true,
   file: SYSTEM_GUIDANCE_FILENAME,
   about: (_, text) => ({ summary: summaryForYaml(text) }),
   landed(text) {

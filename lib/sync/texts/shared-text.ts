@@ -1,10 +1,12 @@
 /** Keeps a document that travels as a whole in step with the cloud. */
 import { createHash } from 'node:crypto';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
 import type { HttpClient } from '../../account/control-plane.ts';
 import type { TransportConfig } from '../../cloud/project-requests.ts';
 import { type CloudText, pullText, pushText, type TextKind } from '../../cloud/texts.ts';
-import { readTextFile, updateFile } from '../../files/atomic-file.ts';
+import { inTurn, readTextFile, updateFile } from '../../files/atomic-file.ts';
 import type { ReplacedCopies } from '../state/replaced-copies.ts';
 import { branchNotes, noteOnBranch } from '../state/sync-notes.ts';
 import type { SyncIndex } from '../sync-state.ts';
@@ -13,6 +15,8 @@ export interface SharedText {
   kind: TextKind;
   /** In the project's folder. */
   file: string;
+  /** A project can do without it. */
+  isOptional?: boolean;
   /** What the cloud wants to know of a text that it gets. */
   about(projectRoot: string, text: string): Record<string, unknown>;
   /** The cloud's text as this folder is to have it. Fails for one that nobody could read here. */
@@ -52,13 +56,29 @@ export async function syncText(shared: SharedText, options: TextPassOptions): Pr
   return agree(shared, options, agreed, { action: 'pushed', version: outcome.version }, local);
 }
 
-/** The branch's text. What it answers puts it into the folder and sends nothing; without a text the file stays. */
+/** The branch's text. What it answers puts it into the folder and sends nothing. */
 export async function fetchText(shared: SharedText, options: TextPassOptions): Promise<() => Promise<TextPassEnd>> {
+  const { config, http } = options;
   const { remote } = await compare(shared, options);
+  const isMissing = async () =>
+    (await pullText({ ...config, branch: DEFAULT_BRANCH }, shared.kind, http)).yaml === null;
+  // A branch may go by the text of "main" as long as it has none of its own.
+  const isOthers = shared.isOptional && remote.yaml === null && (await isMissing());
   return async () => {
+    if (isOthers) await removeText(shared, options);
     const local = await readTextFile(join(options.projectRoot, shared.file));
     return take(shared, options, agreedVersion(shared, options.index), local, remote);
   };
+}
+
+/** It belongs to another branch, and would reach this one as if somebody had just written it. */
+async function removeText(shared: SharedText, { projectRoot, index, replaced }: TextPassOptions): Promise<void> {
+  const path = join(projectRoot, shared.file);
+  await inTurn(path, async () => {
+    const local = await readTextFile(path);
+    if (local !== null && !isInCloud(shared, index, local)) await replaced.keep(path);
+    await rm(path, { force: true });
+  });
 }
 
 /** The file's text when it was edited since the last pass, else null. */
