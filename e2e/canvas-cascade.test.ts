@@ -47,6 +47,17 @@ main .card { border-radius: var(--heavier); }
 @layer parts { .back { font-size: var(--layered); } }
 .back { font-size: revert-layer; }
 `;
+/** Shorthands of which a part has lost. */
+const LOST = `
+.lost {
+  --line: teal; --thick: 3px; --fill: none;
+  background: var(--line); background-color: red; border: var(--thick) solid var(--line); border-color: red;
+  outline: var(--thick) solid var(--line, rgb(0 0 0)); outline-width: 1px;
+  padding-inline: var(--thick); padding-left: 0; text-decoration: underline var(--line);
+}
+.plain { background: white; }
+.plain.plain { background-color: red; }
+`;
 const STORIES = `import './cascade.css';
 export default { title: 'Cascade' };
 const Guest = () => <i className="guest">Guest</i>;
@@ -70,6 +81,11 @@ beforeAll(async () => {
   lab = await canvasLibrary('canvas-cascade', {
     'src/components/cascade.css': STYLES,
     'src/components/Cascade.stories.tsx': STORIES,
+    'src/components/lost.css': LOST,
+    'src/components/Lost.stories.tsx': `import './lost.css';
+export default { title: 'Lost' };
+export const All = () => <p className="lost">Lost<b className="plain" /></p>;
+`,
   });
 });
 
@@ -91,4 +107,25 @@ test('names as in force what the browser applies, and nothing else', async () =>
 
   const all = inspected.flatMap(({ declarations }) => declarations);
   expect(all.find(({ property }) => property === 'margin')?.sides).toEqual(['right', 'bottom', 'left']);
+});
+
+test('a token whose part of a shorthand has lost isn’t named', async () => {
+  const { url } = await lab.start();
+  const canvas = await openCanvasPage(browser, url ?? '');
+  await canvas.hears('index', { hasMore: false });
+  await canvas.select('lost--all');
+  const shown = (await inspectAll(canvas)).map(({ declarations }) =>
+    declarations.map(({ property, varName }) => `${property} ${varName}`),
+  );
+  expect(shown.slice(-2)).toEqual([
+    [
+      'background-color null',
+      'border --thick',
+      'border-color null',
+      'outline --line',
+      'padding-inline --thick',
+      'text-decoration --line',
+    ],
+    ['background-color null'],
+  ]);
 });

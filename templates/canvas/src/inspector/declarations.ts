@@ -1,7 +1,7 @@
 /** Which declarations style an element, and the custom properties that their values go through. */
 import { type CanvasChainLink, type CanvasInspectedDeclaration, INLINE_STYLE, partsOfSides } from '../protocol.ts';
 import { type Applied, appliedTo, cascade, ownStyle, RuleIndex, strongest } from './cascade.ts';
-import { longhandsOf, sidesLeft } from './longhands.ts';
+import { hasLost, longhandsOf, sidesLeft } from './longhands.ts';
 import { matches } from './selectors.ts';
 import { type RegisteredProperty, readStylesheets } from './stylesheets.ts';
 
@@ -40,13 +40,49 @@ function referenceIn(value: string, computed: CSSStyleDeclaration): Reference | 
 }
 
 /** What stands before the bracket that closes an earlier one. */
-function upToItsEnd(text: string): string {
+const upToItsEnd = (text: string) => text.slice(0, endOf(text)).trim();
+
+function endOf(text: string): number {
   let depth = 0;
   for (const { 0: bracket, index } of text.matchAll(/[()]/g)) {
     depth += bracket === '(' ? 1 : -1;
-    if (depth < 0) return text.slice(0, index).trim();
+    if (depth < 0) return index;
   }
-  return text.trim();
+  return text.length;
+}
+
+/** The value as the browser takes it, and the references in it. */
+function substitute(value: string, computed: CSSStyleDeclaration): { text: string; references: Reference[] } {
+  const references: Reference[] = [];
+  let text = '';
+  let rest = value;
+  for (let found = VARIABLE.exec(rest); found; found = VARIABLE.exec(rest)) {
+    const after = rest.slice(found.index + found[0].length);
+    const end = endOf(after);
+    const reference = referenceIn(rest.slice(found.index, found.index + found[0].length + end + 1), computed);
+    if (reference) references.push(reference);
+    text += rest.slice(0, found.index) + (reference?.resolved ?? '');
+    rest = after.slice(end + 1);
+  }
+  return { text: text + rest, references };
+}
+
+/**
+ * The first reference that the declaration still brings to the element: of `border: 1px solid var(--line)` none once
+ * another declaration sets the colour. Undefined where nothing is left that a designer chose.
+ */
+function referenceLeft(
+  property: string,
+  value: string,
+  held: ReadonlySet<string>,
+  computed: CSSStyleDeclaration,
+): Reference | null | undefined {
+  const names = longhandsOf(property, computed);
+  if (names.every((name) => held.has(name))) return referenceIn(value, computed);
+  const { text, references } = substitute(value, computed);
+  const isLeft = (part: string) => !hasLost(property, text, part, names, held);
+  if (references.length === 0) return isLeft(text) ? null : undefined;
+  return references.find(({ resolved }) => isLeft(resolved));
 }
 
 /** What is read from the stylesheets, until they change. */
@@ -142,7 +178,10 @@ function describe(
   // Rules for each and every pseudo-element are the page's.
   if (!isListed(property, rawValue) || selector?.base === '') return [];
   const sides = sidesLeft(longhandsOf(property, computed), held);
-  const reference = referenceIn(sides ? partsOfSides(property, rawValue, sides) : rawValue, computed);
+  const reference = sides
+    ? referenceIn(partsOfSides(property, rawValue, sides), computed)
+    : referenceLeft(property, rawValue, held, computed);
+  if (reference === undefined) return [];
   return [
     {
       property,

@@ -45,3 +45,27 @@ export function sidesLeft(all: readonly string[], held: ReadonlySet<string>): st
   const left = [...bySide].filter(([, names]) => names.every((name) => held.has(name))).map(([side]) => side);
   return left.length === 0 || left.length === bySide.size ? null : left;
 }
+
+/**
+ * Whether a part of a shorthand's value went only to properties that other declarations set, as the colour of a
+ * background does once there is a `background-color`. A part that can't be told from the rest counts as kept. The names
+ * are those that the shorthand sets, in the browser's order.
+ */
+export function hasLost(
+  shorthand: string,
+  value: string,
+  part: string,
+  names: readonly string[],
+  held: ReadonlySet<string>,
+): boolean {
+  const whole = document.createElement('i').style;
+  whole.setProperty(shorthand, value);
+  const single = document.createElement('i').style;
+  const takers = names.filter((_, place) => {
+    const name = whole[place] ?? '';
+    single.cssText = '';
+    single.setProperty(name, part);
+    return single.length > 0 && single.getPropertyValue(name) === whole.getPropertyValue(name);
+  });
+  return takers.length > 0 && !takers.some((name) => held.has(name));
+}
