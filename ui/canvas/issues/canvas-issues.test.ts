@@ -69,3 +69,11 @@ test.each([
 ])('stories are missed only where the component %s', (_, problems, ids) => {
   expect(canvasIssues({ ...NONE, missingStories: true, ...problems }).map(({ id }) => id)).toEqual(ids);
 });
+
+test.each([
+  ['src/button/index.stories.tsx', 'button/index.stories.tsx failed to load'],
+  ['src/list/stories/index.stories.jsx', 'list/index.stories.jsx failed to load'],
+])('%s is told from its namesakes', (importPath, title) => {
+  const [issue] = canvasIssues({ ...NONE, failures: [{ importPath, message: 'Unexpected token' }] });
+  expect(issue?.title).toBe(title);
+});

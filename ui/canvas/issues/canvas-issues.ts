@@ -56,7 +56,7 @@ export function canvasIssues(problems: CanvasProblems): CanvasIssue[] {
     issues.push({
       id: `module:${importPath}`,
       severity: 'warning',
-      title: `${importPath.split('/').at(-1)} failed to load`,
+      title: `${nameOf(importPath)} failed to load`,
       message,
       detail: frame,
       fixLabel,
@@ -94,6 +94,13 @@ export function canvasIssues(problems: CanvasProblems): CanvasIssue[] {
     });
   }
   return issues;
+}
+
+/** Where every component's file has the same name, its folder tells them apart. */
+function nameOf(importPath: string): string {
+  const [name = '', ...folders] = importPath.split('/').reverse();
+  const folder = folders.find((one) => one !== 'stories');
+  return /^index\./.test(name) && folder ? `${folder}/${name}` : name;
 }
 
 /** The component has stories, which can't be read now. */

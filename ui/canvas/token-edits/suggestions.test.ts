@@ -62,6 +62,10 @@ test('where no path tells what fits, tokens of the same type do, and without a t
   expect(offered({ base: {}, semantic }, 'letter-spacing', '--nowhere')).toEqual(['ink', 'paper', 'size.a']);
 });
 
+test('of a project with a single layer all tokens are offered', () => {
+  expect(offered({ colors: { red: color, blue: color } }, 'color', '--red')).toEqual(['blue']);
+});
+
 test('the canvas measures by the spacing tokens, of which those of components are no scale', () => {
   const tokens = index({ ...LAYERS, component: { card: { padding: size, size } } }, LAYOUT);
   expect(tokens.get('--ds-space-10')).toMatchObject({ value: '8px', layerLabel: 'Semantic' });

@@ -50,11 +50,14 @@ export function tokenIndex(
   return new Map(entries.map((entry) => [entry.varName, entry]));
 }
 
-/** Tells the kinds of layers apart. Where there are few, the last one is no component's own. */
+/**
+ * Tells the kinds of layers apart. Where there are few, the last one is no component's own, and one that stands alone is
+ * what components read.
+ */
 export function layerTests(layers: TokenLayers): LayerTests {
   const ids = [...layers.keys()];
   return {
-    isBaseLayer: (id) => layersBelow(layers, id).length === 0,
+    isBaseLayer: (id) => layersBelow(layers, id).length === 0 && !(ids.length === 1 && layers.has(id)),
     isTopLayer: (id) => ids.length > 2 && ids.at(-1) === id,
   };
 }
