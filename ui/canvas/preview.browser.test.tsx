@@ -261,6 +261,11 @@ test('a canvas that can’t start says why and starts again', async () => {
   await userEvent.click(page.getByText('Server output'));
   expect(document.querySelector('pre')?.textContent).toBe(log.slice(-40).join('\n'));
 
+  const missing = 'The canvas needs @vitejs/plugin-react installed in the component library.';
+  start = () => ({ ...STATE, status: 'error', reason: `The canvas server stopped (exit code 1). Error: ${missing}` });
+  await userEvent.click(button('Try again'));
+  await expect.element(page.getByText(missing, { exact: true })).toBeVisible();
+
   start = () => ({ ...STATE, url: canvas.url });
   await userEvent.click(button('Try again'));
   await list();

@@ -33,7 +33,7 @@ export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTrouble
         title={status === 'error' ? 'The canvas couldn’t start' : 'The canvas isn’t running'}
         description={
           <>
-            {setUp?.reason ?? reason}
+            {setUp?.reason ?? plainReason(reason)}
             {problem && <pre className="preview-state__output">{problem}</pre>}
           </>
         }
@@ -59,6 +59,9 @@ export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTrouble
     </div>
   );
 }
+
+/** What the library lacks stands at the end of the server's last lines, which follow it here in full. */
+const plainReason = (reason: string | null) => reason?.match(/The canvas needs .+/)?.[0] ?? reason;
 
 /** Wherever the set-up was begun. */
 function useSetUpEnd(onEnd: () => void): void {
