@@ -56,6 +56,7 @@ export class DeskLayer {
   private async askNow(question: Question, serve: ServeDesk, signal?: AbortSignal): Promise<unknown> {
     const token = randomUUID();
     const frame = this.frameWith(token);
+    frame.catch(() => {});
     try {
       await this.host(`open(${JSON.stringify(token)})`);
       this.frame = await frame;
@@ -72,9 +73,11 @@ export class DeskLayer {
     return new Promise((resolve, reject) => {
       const gone = () => {
         stop();
-        reject(new Error('The window was closed.'));
+        reject(new Error('The page is gone.'));
       };
       const stopLooking = this.frames.onDocument((frame) => {
+        // A page that is loaded anew takes the frame along before it is there.
+        if (frame === this.frames.main) gone();
         if (!frame.url.endsWith(`#${token}`)) return;
         stop();
         resolve(frame);

@@ -1,19 +1,14 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import type { MessageBoxOptions } from '../common/desktop/desktop-shell.ts';
 import type { ProjectCommand } from '../common/project/project-commands.ts';
 import type { AskUser, Permit } from '../lib/permissions/permission.ts';
+import { askUntilAnswered } from './question-over-window.ts';
 import type { Desktop } from './serve.ts';
 
 /** Asks over the main window, in one question for all that is given. */
-export function askOverWindow({ shell, window }: Desktop): AskUser {
+export function askOverWindow(desktop: Desktop): AskUser {
   return async (_, permits, signal) => {
     const box = { kind: 'question', ...wording(permits), defaultButton: 0, cancelButton: 0, signal } as const;
-    for (;;) {
-      const { button, isGone } = await shell.showMessageBox(box, window);
-      if (!isGone || signal.aborted || window.isClosed) return button === 1;
-      // Opening a project loads the page anew, which takes the question away unanswered.
-      await wait(200);
-    }
+    return (await askUntilAnswered(desktop, box)) === 1;
   };
 }
 

@@ -64,12 +64,15 @@ export async function startApplication(
     trackProductEvent('app_crashed');
   });
   void window.load(`${shell.origin}/index.html`);
-  const ask = askOverWindow({ shell, window });
-  askUserWith(async (...question) => {
-    await revealed;
-    return ask(...question);
-  });
-  askAboutCloudProjectsWith(askAboutCloudProjects({ shell, window }));
+  // Before that a question would have a window of its own, which the main window then covers.
+  const onceRevealed =
+    <Question extends unknown[]>(ask: (...question: Question) => Promise<boolean>) =>
+    async (...question: Question) => {
+      await revealed;
+      return ask(...question);
+    };
+  askUserWith(onceRevealed(askOverWindow({ shell, window })));
+  askAboutCloudProjectsWith(onceRevealed(askAboutCloudProjects({ shell, window })));
   const openProject = filledText(settings.projectRoot);
   if (openProject) void askAboutProject(openProject);
   void startStorybookForActiveProject();
