@@ -151,3 +151,15 @@ test('a whole pass says which conflicts there are', async () => {
     isDialogOpen: false,
   });
 });
+
+test('where the copies of replaced files lie is known after a pass that fails, and after the next one', async () => {
+  backgroundSync.set({ replacedIn: [] });
+  const replacedIn = '.corvalen/replaced/monday';
+  answers.syncTokens = () => ({ ...NO_TOKENS, texts: ['corvalen.yml'], replacedIn });
+  answers.syncComponents = () => Promise.reject(new Error('Offline'));
+  await sync();
+  answers.syncTokens = () => NO_TOKENS;
+  answers.syncComponents = () => ({ ...NO_COMPONENTS, replacedIn });
+  await sync();
+  expect(backgroundSync.get().replacedIn).toEqual([replacedIn]);
+});

@@ -37,6 +37,8 @@ export interface BackgroundSync {
   /** In epoch milliseconds. */
   lastSyncedAt: number | null;
   realtimeStatus: RealtimeStatus | 'off';
+  /** The folders with copies of what passes have replaced here though the cloud didn't have it. */
+  replacedIn: readonly string[];
 }
 
 export const backgroundSync = createStore<BackgroundSync>({
@@ -46,6 +48,7 @@ export const backgroundSync = createStore<BackgroundSync>({
   lastSummary: null,
   lastSyncedAt: null,
   realtimeStatus: 'off',
+  replacedIn: [],
 });
 
 /** What other areas add to a pass. */
@@ -126,10 +129,12 @@ function takesChanges(): boolean {
 
 async function syncWorkspace(): Promise<SyncSummary> {
   const tokens = await syncTokens();
+  noteCopies(tokens.replacedIn);
   const hasWritten = tokens.written.length + tokens.texts.length > 0;
   let components: ComponentSyncResult;
   try {
     components = await syncComponents();
+    noteCopies(components.replacedIn);
   } catch (error) {
     // Others than the one that failed may have been written. One that fails each time would load the preview each time.
     if (hasWritten || failureText(error) !== backgroundSync.get().error) tellReplacedFiles();
@@ -144,6 +149,11 @@ async function syncWorkspace(): Promise<SyncSummary> {
   } catch (error) {
     return { tokens, components, snapshotFailure: failureText(error) };
   }
+}
+
+function noteCopies(folder: string | undefined): void {
+  const { replacedIn } = backgroundSync.get();
+  if (folder && !replacedIn.includes(folder)) backgroundSync.set({ replacedIn: [...replacedIn, folder] });
 }
 
 /** While a project is open and somebody is signed in. Answers how to end that. */

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { BranchRecord } from '../../common/sync/branches.ts';
 import type { ChangeRequest } from '../../common/sync/change-requests.ts';
+import { branches } from '../branches/branches.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
@@ -100,6 +101,15 @@ test.each([
   show([MAIN, copy('draft', { status })], 'draft');
   await text(words).toBeVisible();
   expect(button('Share for review').query()).toBeNull();
+});
+
+test('a copy that a teammate adds while the page is open is not in review any more', async () => {
+  const request: ChangeRequest = { ...REQUEST, source: 'draft' };
+  show([MAIN, copy('draft')], 'draft', { listChangeRequests: () => ({ changeRequests: [request] }) });
+  await text(/^This copy is in review below/).toBeVisible();
+  answers.listChangeRequests = () => ({ changeRequests: [{ ...request, status: 'merged' }] });
+  branches.set({ all: [MAIN, copy('draft', { status: 'merged' })] });
+  await text(/^Nothing is waiting for review/).toBeVisible();
 });
 
 test('what conflicts is added from its own copy only', async () => {

@@ -1,5 +1,6 @@
 import './releases-page.css';
 import { useEffect, useRef } from 'react';
+import { branches, recordOf } from '../branches/branches.ts';
 import { backgroundSync } from '../cloud/background-sync.ts';
 import { cloudSync, showConflicts } from '../cloud/cloud-sync.ts';
 import { useStore } from '../store/store.ts';
@@ -8,7 +9,7 @@ import { PageHeader } from './header/page-header.tsx';
 import { loadPreviewSite } from './header/preview-site.ts';
 import { loadReleases } from './published/published-releases.ts';
 import { PublishedStage, type PublishedStageProps } from './published/published-stage.tsx';
-import { loadChangeRequests } from './review/change-requests.ts';
+import { loadChangeRequests, reloadCopies } from './review/change-requests.ts';
 import { ReviewStage } from './review/review-stage.tsx';
 import { WorkStage } from './work/work-stage.tsx';
 
@@ -24,7 +25,7 @@ export function ReleasesPage({ projectName, ...stage }: ReleasesPageProps) {
   useEffect(() => {
     if (projectKey !== null) void loadPreviewSite();
   }, [projectKey]);
-  useNewsAfterFailure();
+  useNews();
   return (
     <div className="releases-page">
       <div className="releases-page__content">
@@ -41,14 +42,28 @@ export function ReleasesPage({ projectName, ...stage }: ReleasesPageProps) {
   );
 }
 
-/** What couldn't be had while something kept the cloud out comes by itself once that is over, as the copies do. */
-function useNewsAfterFailure(): void {
+/**
+ * What teammates have shared, reviewed, added or published meanwhile: asked for when the window is looked at again, when
+ * the open copy was added or closed, and once nothing keeps the cloud out any more.
+ */
+function useNews(): void {
   const isHeldUp = useStore(backgroundSync, (now) => now.error !== null);
-  const wasHeldUp = useRef(isHeldUp);
+  const status = useStore(branches, (now) => recordOf(now)?.status);
+  const shown = useRef({ isHeldUp, status });
   useEffect(() => {
-    if (wasHeldUp.current && !isHeldUp) void Promise.all([loadChangeRequests(), loadReleases(), loadPreviewSite()]);
-    wasHeldUp.current = isHeldUp;
-  }, [isHeldUp]);
+    const { current: before } = shown;
+    shown.current = { isHeldUp, status };
+    const isOver = before.status === 'open' && status !== undefined && status !== 'open';
+    if (isOver || (before.isHeldUp && !isHeldUp)) void Promise.all([loadChangeRequests(), loadReleases()]);
+    if (before.isHeldUp && !isHeldUp) void loadPreviewSite();
+  }, [isHeldUp, status]);
+  useEffect(() => {
+    const askAgain = () => {
+      if (backgroundSync.get().error === null) void Promise.all([reloadCopies(), loadReleases()]);
+    };
+    window.addEventListener('focus', askAgain);
+    return () => window.removeEventListener('focus', askAgain);
+  }, []);
 }
 
 function ConflictNotice() {

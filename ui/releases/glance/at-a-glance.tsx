@@ -5,6 +5,7 @@ import { branches, recordOf } from '../../branches/branches.ts';
 import { backgroundSync, isHeldBack, type SyncSummary } from '../../cloud/background-sync.ts';
 import { cloudSync, showConflicts } from '../../cloud/cloud-sync.ts';
 import { useStore } from '../../store/store.ts';
+import { whereCopiesLie } from '../../workspace/library-files.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
 import { changeRequests, isActive } from '../review/change-requests.ts';
 import { isShared, timeAgo } from '../stage/copy-texts.ts';
@@ -57,7 +58,7 @@ function WorkingCopy() {
 function LastCheck() {
   useClock();
   const state = useStore(backgroundSync, (now) => now);
-  const { error, lastSyncedAt, lastSummary } = state;
+  const { error, lastSyncedAt, lastSummary, replacedIn } = state;
   const conflicts = useStore(cloudSync, (now) => now.conflicts.length);
   const news = error === null && lastSummary ? newsOf(lastSummary, conflicts) : null;
   return (
@@ -75,9 +76,17 @@ function LastCheck() {
           </button>
         </dd>
       )}
+      {replacedIn.length > 0 && (
+        <dd className="at-a-glance__more">
+          Your team’s versions have replaced files here.
+          {whereCopiesLie(replacedIn.length === 1 ? replacedIn[0] : parentFolder(replacedIn[0]))}
+        </dd>
+      )}
     </Fact>
   );
 }
+
+const parentFolder = (path = '') => path.slice(0, path.lastIndexOf('/'));
 
 function newsOf(summary: SyncSummary, conflicts: number): { text: string; isWarning?: boolean } | null {
   const { tokens, components } = summary;

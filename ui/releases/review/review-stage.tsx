@@ -8,12 +8,14 @@ import { timeAgoFromIso } from '../stage/copy-texts.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { StageMessages } from '../stage/stage-messages.tsx';
 import { copyWork } from '../stage/undertaking.ts';
+import { useClock } from '../stage/use-clock.ts';
 import { changeRequests, closeConfirmation, isActive, openConfirmation } from './change-requests.ts';
 import { ConfirmAdding } from './confirm-adding.tsx';
 import { RequestStatus } from './request-status.tsx';
 
 /** Copies that teammates look at before everyone gets them. */
 export function ReviewStage({ busy }: { busy: boolean }) {
+  useClock();
   useEffect(() => closeConfirmation, []);
   const active = useStore(changeRequests, (now) => now.all).filter(isActive);
   const [first] = active;

@@ -5,6 +5,7 @@ import { useStore } from '../../store/store.ts';
 import { changeRequests, requestFrom } from '../review/change-requests.ts';
 import { RequestStatus } from '../review/request-status.tsx';
 import { copyTitle, isShared, timeAgoFromIso } from '../stage/copy-texts.ts';
+import { useClock } from '../stage/use-clock.ts';
 import { switchCopy } from './own-copy.ts';
 
 /** The newest first. */
@@ -15,6 +16,7 @@ export function otherCopies(all: readonly BranchRecord[] | null, current: string
 }
 
 export function OtherCopies({ disabled }: { disabled: boolean }) {
+  useClock();
   const { all, current } = useStore(branches, (now) => now);
   const others = otherCopies(all, current);
   if (others.length === 0) return null;
