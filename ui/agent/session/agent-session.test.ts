@@ -504,7 +504,7 @@ test.each<[string, (session: AgentSession) => Promise<unknown>, string]>([
   expect(onAgentComplete.mock.calls).toEqual([[line]]);
 });
 
-test('what a check has found stays until it is done again', async () => {
+test('what a check has found stays until it is done again, and is told once', async () => {
   const check =
     (...found: [string, string][]): Script =>
     ({ tell }) => {
@@ -518,6 +518,11 @@ test('what a check has found stays until it is done again', async () => {
   ]);
   for (const request of ['Check it', 'Fix a', 'Thanks']) await session.iterate(request);
   expect(state.get().earlierChecks).toEqual([result('validate_css', 'valid'), result('validate_composition', '- b')]);
+  const told = state.get().chatMessages.flatMap(({ role, text }) => (role === 'studio' ? [text] : []));
+  expect(told).toEqual([
+    'Done, but not everything passed: CSS Validation, Composition Validation. See Checks.',
+    'Done, but not everything passed: Composition Validation. See Checks.',
+  ]);
 });
 
 test('what a failed run has begun is still new when the next one ends it', async () => {

@@ -1,5 +1,5 @@
 /** The lines in the studio's own words that a run leaves in the conversation. Work orders don't keep them. */
-import { failedChecks } from '../checks/audit-items.ts';
+import { failedChecks, lastChecks } from '../checks/audit-items.ts';
 import type { AgentRun, ChatMessage } from './session-state.ts';
 
 const line = (text: string): ChatMessage => ({ role: 'studio', text });
@@ -28,9 +28,11 @@ export function linesOfLostPlugins(names: readonly string[], { chatMessages }: A
 export const lineWhenFailed = ({ hasWritten }: Pick<AgentRun, 'hasWritten'>): ChatMessage =>
   line(`The agent couldn’t finish. ${hasWritten ? 'It had already changed files.' : 'No files were changed.'}`);
 
-/** A model may call its work ready with a check that still fails. */
-export function linesWhenDone({ earlierChecks, events }: AgentRun): ChatMessage[] {
+/** A model may call its work ready with a check that still fails. A run that checked nothing says nothing new of it. */
+export function linesWhenDone({ earlierChecks, events, chatMessages }: AgentRun): ChatMessage[] {
   const failed = failedChecks([...earlierChecks, ...events]);
   if (failed.length === 0) return [];
-  return [line(`Done, but not everything passed: ${failed.map(({ label }) => label).join(', ')}. See Checks.`)];
+  const end = line(`Done, but not everything passed: ${failed.map(({ label }) => label).join(', ')}. See Checks.`);
+  const isSaid = chatMessages.findLast(({ role }) => role === 'studio')?.text === end.text;
+  return isSaid && lastChecks(events).length === 0 ? [] : [end];
 }
