@@ -40,6 +40,12 @@ export class Project {
       .map((entry) => below(join(entry.parentPath, entry.name)))
       .sort();
   }
+
+  async remove(): Promise<void> {
+    // Not every save has somebody who waits for it, such as that of a usage event.
+    await writesSettled();
+    await rm(this.root, { recursive: true, force: true });
+  }
 }
 
 /** As editors do it: a server that watches the file never reads a part of it. */
@@ -54,11 +60,7 @@ async function replaceFile(path: string, text: string): Promise<void> {
 /** A project folder of the test's own, removed after it. */
 export async function freshProject(files: Record<string, string | object> = {}, parent = tmpdir()): Promise<Project> {
   const project = new Project(await mkdtemp(join(parent, 'corvalen-project-')));
-  onTestFinished(async () => {
-    // Not every save has somebody who waits for it, such as that of a usage event.
-    await writesSettled();
-    await rm(project.root, { recursive: true, force: true });
-  });
+  onTestFinished(() => project.remove());
   await project.lay(files);
   return project;
 }

@@ -168,6 +168,8 @@ async function live(cloud: CloudServer, steps: Step[], skew: number): Promise<vo
   if (skew === 0 && steps.every(({ lateEdit }) => !lateEdit)) {
     expect([...(await tokensOf(mira))].sort()).toEqual(latest(seen));
   }
+  // Not only after the test: a long run that is ended would leave thousands.
+  for (const { project } of designers) await project.remove();
 }
 
 /** The edit that has to stand: between a token and a group in its place, the later one. */
