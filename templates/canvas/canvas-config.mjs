@@ -62,7 +62,10 @@ export async function createCanvasConfig(env, options) {
     hasPackage(dsLibDir, '@storybook/react', `dist/entry-preview-${part}.mjs`);
   const descriptions = has('docs') && !has('argtypes') ? DESCRIPTIONS : null;
   const staticFiles = staticEntries(main.settings.staticDirs, storybookConfigDir);
-  const libraryPlugins = await withFrameworkPlugin(await flatten(plugins), options);
+  const ownFolder = `/${portable(relative(dsLibDir, runtimeDir))}/`;
+  const libraryPlugins = (await withFrameworkPlugin(await flatten(plugins), options)).map((plugin) =>
+    describingOnlyLibrary(plugin, ownFolder),
+  );
   const { envPrefix = 'VITE_' } = kept;
   return vite.mergeConfig(kept, {
     // As for the library's own Vite and Storybook: plugins look for their settings there, and imports may begin with "/".
@@ -98,7 +101,7 @@ export async function createCanvasConfig(env, options) {
       strictPort: true,
       hmr: { overlay: false },
       // By the time the page asks for it, it is compiled.
-      warmup: { clientFiles: previewFile ? [previewFile] : [] },
+      warmup: { clientFiles: [join(runtimeDir, 'src', 'main.ts'), ...(previewFile ? [previewFile] : [])] },
       fs: {
         allow: [
           runtimeDir,
@@ -169,6 +172,24 @@ async function flatten(plugins) {
   const entry = await plugins;
   if (Array.isArray(entry)) return (await Promise.all(entry.map(flatten))).flat();
   return entry ? [/** @type {import('vite').Plugin} */ (entry)] : [];
+}
+
+/**
+ * Storybook's plugins that describe components parse every module once more. For the canvas's own, where there are none,
+ * that took a third of the time to the first story.
+ * @param {import('vite').Plugin} plugin
+ * @param {string} ownFolder
+ * @returns {import('vite').Plugin}
+ */
+function describingOnlyLibrary(plugin, ownFolder) {
+  const { name, transform } = plugin;
+  if (!transform || !name?.includes('docgen')) return plugin;
+  const describe = typeof transform === 'function' ? transform : transform.handler;
+  /** @type {typeof describe} */
+  const handler = function (code, id, ...more) {
+    return id.includes(ownFolder) ? null : describe.call(this, code, id, ...more);
+  };
+  return { ...plugin, transform: typeof transform === 'function' ? handler : { ...transform, handler } };
 }
 
 /**
