@@ -89,16 +89,18 @@ test('a command stands where it was asked about, and only the one that waits can
   await expect.poll(() => page.getByText('Rejected').all().length).toBe(2);
 });
 
-test('a button in the conversation hears the press that takes the focus from the field', async () => {
+test.each(['from the field', 'from elsewhere'])('a button in the conversation hears a press %s', async (from) => {
   const { onResolveCommand } = show({
     messages: Array.from({ length: 12 }, (_, number) => says(`Line ${number}`)),
     commandRequests: [command('waiting', 12)],
     commandAwaitingApproval: true,
+    context: <div className="canvas-context" style={{ height: 80 }} />,
   });
   const field = page.getByRole('textbox', { name: 'Reply to agent' });
   await userEvent.type(field, 'Build it');
   await userEvent.clear(field);
-  await userEvent.click(page.getByRole('button', { name: 'Allow command' }));
+  if (from === 'from elsewhere') (field.element() as HTMLElement).blur();
+  await userEvent.click(page.getByRole('button', { name: 'Allow command' }), { timeout: 1000 });
   expect(onResolveCommand).toHaveBeenCalledExactlyOnceWith(true);
 });
 

@@ -1,6 +1,6 @@
 import './chat/agent-chat.css';
 import { Frame } from 'lucide-react';
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useMemo, useRef } from 'react';
 import { ImageAttachments } from '../inspiration/image-attachments.tsx';
 import { AgentPanel, type AgentPanelItem, Button, Icon } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
@@ -13,6 +13,7 @@ import {
   useFigmaPluginStatus,
   type WorkMode,
 } from './chat/figma-selection.ts';
+import { useIsWriting } from './chat/is-writing.ts';
 import { RunningAnswer } from './chat/running-answer.tsx';
 import type { WordedRequest } from './request-change.ts';
 import type { ChatMessage, CommandRequest } from './session/session-state.ts';
@@ -56,6 +57,8 @@ export function AgentChat({
   onAutoApproveCommandsChange,
 }: AgentChatProps) {
   const isRunning = activity !== null;
+  const chat = useRef<HTMLDivElement>(null);
+  const isWriting = useIsWriting(chat);
   const { text, attachments, takeOver } = useWrittenRequest();
   const awaiting = commandAwaitingApproval ? commandRequests.findLast(({ status }) => status === 'pending') : undefined;
   const said = useMemo(() => feedOf(messages, commandRequests, awaiting), [messages, commandRequests, awaiting]);
@@ -70,7 +73,10 @@ export function AgentChat({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: pictures may be dropped and pasted anywhere on it
     <div
-      className={`agent-chat ${attachments.isDragOver ? 'agent-chat--dragover' : ''}`.trim()}
+      ref={chat}
+      className={['agent-chat', isWriting && 'agent-chat--writing', attachments.isDragOver && 'agent-chat--dragover']
+        .filter(Boolean)
+        .join(' ')}
       onPaste={attachments.handlePaste}
       onDrop={attachments.handleDrop}
       onDragOver={attachments.handleDragOver}
