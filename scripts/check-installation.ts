@@ -63,7 +63,7 @@ try {
     const launcher = join(place, 'Corvalen', 'corvalen');
     const page = await user.start(launcher);
     await walk(page, user.home).finally(() => page.screenshot({ path: join(results, `installation-${name}.png`) }));
-    if (name === 'company') await update(page, user, launcher);
+    if (name === 'company') await update(user, launcher);
     await user.quit();
   }
 } catch (error) {
@@ -92,6 +92,9 @@ async function walk(page: Page, home: string): Promise<void> {
   page.setDefaultTimeout(60_000);
   const press = (name: string | RegExp, timeout?: number) =>
     page.getByRole('button', { name, exact: true }).click(timeout ? { timeout } : {});
+  // An update that is ready says so in the corner, over whatever lies there.
+  const later = page.getByRole('button', { name: 'Later', exact: true });
+  await page.addLocatorHandler(later, () => later.click());
   await press('I agree');
   await press('Skip for now');
   await press(/^New Project/);
@@ -158,8 +161,8 @@ async function enterCompany(key: string): Promise<NodeJS.ProcessEnv> {
   return { HTTPS_PROXY: address, HTTP_PROXY: address, SSL_CERT_FILE: certificate, SSL_CERT_DIR: authority };
 }
 
-async function update(page: Page, user: NewUser, launcher: string): Promise<void> {
-  await page.getByText(`Corvalen ${NEXT} is ready to install.`).waitFor({ timeout: 120_000 });
+async function update(user: NewUser, launcher: string): Promise<void> {
+  while (!existsSync(join(launcher, '..', 'versions', NEXT))) await wait(500);
   await user.quit();
   say(`Corvalen ${NEXT} is downloaded`);
   const now = await (await user.start(launcher)).evaluate('loomDesk.invoke("getCurrentVersion")');

@@ -51,7 +51,8 @@ export class NewUser {
       this.#browser ??= await chromium.connectOverCDP(address).catch(() => null);
       const pages = this.#browser?.contexts().flatMap((context) => context.pages()) ?? [];
       const page = pages.find((candidate) => candidate.url().includes('/index.html'));
-      if (page) return page;
+      // Nobody clicks in a window that still hides behind the splash.
+      if (page && !pages.some((candidate) => candidate.url().includes('/splash.html'))) return page;
     }
     throw new Error('The main window did not appear.');
   }

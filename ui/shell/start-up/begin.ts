@@ -1,10 +1,10 @@
 import { followPageInAddress } from '../../workspace/page.ts';
 import { startStudio } from '../flows/start.ts';
-import { keepEarlyUpdates } from './early-updates.ts';
+import { followUpdater } from '../updates/updater-news.ts';
 import { installErrorReporting } from './error-reports.ts';
 
 // Imported first, so that the services answer while the browser still reads the screens.
 installErrorReporting();
 followPageInAddress();
-keepEarlyUpdates();
+followUpdater();
 void startStudio();

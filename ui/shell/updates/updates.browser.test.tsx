@@ -6,9 +6,9 @@ import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { ModalDialog } from '../../kit/kit.ts';
-import { keepEarlyUpdates } from '../start-up/early-updates.ts';
 import { ChangelogModal } from './changelog-modal.tsx';
 import { UpdateBanner } from './update-banner.tsx';
+import { followUpdater, updaterNews } from './updater-news.ts';
 
 let report: (event: UpdaterEvent) => void;
 let called: string[];
@@ -24,6 +24,8 @@ function start(version: Promise<string> | string = '0.0.0-unknown') {
     return () => {};
   };
   standInDesktop({}, { invoke, onUpdaterEvent });
+  updaterNews.set({ ready: null, error: null });
+  followUpdater();
 }
 
 beforeEach(() => localStorage.clear());
@@ -57,7 +59,6 @@ test('tells of an installed update once, and nothing of a first installation or 
 
 test('tells of an update that was ready before there was a workspace', async () => {
   start();
-  keepEarlyUpdates();
   downloaded();
   mount(<UpdateBanner />);
   await expect.element(page.getByText('Corvalen 2.0.0 is ready to install.')).toBeVisible();

@@ -1,37 +1,16 @@
 import { useEffect, useState } from 'react';
-import type { UpdaterEvent } from '../../../common/desktop/updates.ts';
-import { getBridge, isDesktopShell } from '../../bridge/shell.ts';
+import { isDesktopShell } from '../../bridge/shell.ts';
 import { getCurrentVersion } from '../../bridge/updater.ts';
-import { takeEarlyUpdates } from '../start-up/early-updates.ts';
+import { useStore } from '../../store/store.ts';
 import { changelogSection } from './changelog.ts';
+import { type Release, updaterNews } from './updater-news.ts';
 
 const LAST_SEEN_VERSION_KEY = 'corvalen:last-seen-version';
 
-export interface Release {
-  version: string;
-  /** Markdown. */
-  notes: string;
-}
-
 /** What the updater reported, and the release that was installed since the last start. */
 export function useUpdates() {
-  /** Downloaded, and installed at the next quit. */
-  const [ready, setReady] = useState<Release | null>(null);
+  const { ready, error } = useStore(updaterNews, (now) => now);
   const [installed, setInstalled] = useState<Release | null>(null);
-  const [error, setError] = useState<string | null>(null);
-
-  useEffect(() => {
-    if (!isDesktopShell()) return;
-    const hear = (event: UpdaterEvent) => {
-      if (event.type === 'error') setError(event.message);
-      if (event.type !== 'downloaded') return;
-      setReady({ version: event.version, notes: event.releaseNotes ?? '' });
-      setInstalled(null);
-      setError(null);
-    };
-    for (const event of takeEarlyUpdates()) hear(event);
-    return getBridge().onUpdaterEvent(hear);
-  }, []);
 
   useEffect(() => {
     if (!isDesktopShell()) return;
@@ -51,9 +30,9 @@ export function useUpdates() {
     ready,
     installed,
     error,
-    dismissError: () => setError(null),
+    dismissError: () => updaterNews.set({ error: null }),
     dismiss: () => {
-      setReady(null);
+      updaterNews.set({ ready: null });
       setInstalled(null);
     },
   };
