@@ -66,6 +66,14 @@ test('of a project with a single layer all tokens are offered', () => {
   expect(offered({ colors: { red: color, blue: color } }, 'color', '--red')).toEqual(['blue']);
 });
 
+test('behind a custom property of the library’s own the token tells what fits', () => {
+  const layers = { colors: { red: color, blue: color, wide: size } };
+  const chain = ['--danger', '--red'].map((name) => ({ name, rawValue: '' }));
+  const declaration = { property: 'color', varName: '--danger', chain };
+  const found = suggestTokensForDeclaration(declaration, index(layers), tests(layers), 'Button');
+  expect(found.map(({ path }) => path)).toEqual(['blue', 'red']);
+});
+
 test('the canvas measures by the spacing tokens, of which those of components are no scale', () => {
   const tokens = index({ ...LAYERS, component: { card: { padding: size, size } } }, LAYOUT);
   expect(tokens.get('--ds-space-10')).toMatchObject({ value: '8px', layerLabel: 'Semantic' });

@@ -50,14 +50,19 @@ export function tokenPathFitsPart(property: string, { kind }: Pick<LiteralPart, 
 }
 
 export function suggestTokensForDeclaration(
-  { property, varName }: Pick<CanvasInspectedDeclaration, 'property' | 'varName'>,
+  {
+    property,
+    varName,
+    chain = [],
+  }: Pick<CanvasInspectedDeclaration, 'property' | 'varName'> & Partial<Pick<CanvasInspectedDeclaration, 'chain'>>,
   tokens: CanvasTokenIndex,
   layerTests: LayerTests,
   componentName: string,
   part?: Pick<LiteralPart, 'kind'>,
 ): TokenSuggestion[] {
   if (varName === null) return suggestTokensForLiteral(property, part, tokens, layerTests, componentName);
-  const current = tokens.get(varName);
+  // A custom property of the library's own can stand before the token.
+  const current = [varName, ...chain.map(({ name }) => name)].map((name) => tokens.get(name)).find(Boolean);
   const type = current?.token.$type;
   const candidates = offeredTokens(tokens, layerTests, componentName).filter(
     (entry) => entry.varName !== varName && (!type || entry.token.$type === type),
