@@ -280,6 +280,15 @@ test('follows edits on disk: what is new appears, what breaks is explained, what
   const story = "import { Chip } from './Chip';\nexport default { component: Chip };\nexport const Only = {};\n";
   await lab.library.lay({ 'src/Chip/Chip.stories.tsx': story });
   await canvas.hears('index', { failures: [{ importPath: 'src/Chip/Chip.stories.tsx' }] });
+
+  // A file that fails has no part in the edits of others.
+  await canvas.select('lab-tag--zebra', { children: 'Kept' });
+  await canvas.forget();
+  await edit('src/Tag/Tag.css', (text) => text.replace('rgb(9, 9, 9)', 'rgb(5, 5, 5)'));
+  await expect.poll(() => styleOf(tag, 'color')).toBe('rgb(5, 5, 5)');
+  await edit('src/Tag/Tag.tsx', (text) => text.replace('{icon}', '{icon}<i>!</i>'));
+  await canvas.canvas.getByRole('button', { name: '!Kept' }).waitFor();
+  expect(await canvas.received('index')).toHaveLength(0);
   await lab.library.lay({ 'src/Chip/Chip.tsx': 'export const Chip = () => <b>chip</b>;\n' });
   await canvas.hears('index', { failures: [] });
   await canvas.select('lab-chip--only');

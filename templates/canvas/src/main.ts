@@ -4,10 +4,7 @@ import * as stories from './stories.generated.ts';
 
 const canvas = startCanvasRuntime({ adapter: reactAdapter, ...stories });
 
-const reload = async () => {
-  const changed = await import(/* @vite-ignore */ `./stories.generated.ts?t=${Date.now()}`);
-  await canvas.listStories(changed);
-};
+const storiesNow = () => import(/* @vite-ignore */ `./stories.generated.ts?t=${Date.now()}`);
 
 /** Vite starts anew when its settings change. Its own way back needs a worker that a frame doesn't always get. */
 const comeBack = async () => {
@@ -32,9 +29,10 @@ if (import.meta.hot) {
   import.meta.hot.on('vite:error', ({ err }) => {
     if (known.has(err.message)) return;
     known.add(err.message);
-    void reload();
+    void storiesNow().then(canvas.listStories);
   });
+  // Most edits have nothing to do with a file that fails, and the story on the canvas stays as it is.
   import.meta.hot.on('vite:afterUpdate', () => {
-    if (canvas.isFaulty) void reload();
+    if (canvas.isFaulty) void storiesNow().then(canvas.lookAgain);
   });
 }

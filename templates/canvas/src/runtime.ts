@@ -32,6 +32,8 @@ interface RuntimeOptions extends StorySource {
 export interface CanvasRuntime {
   /** Lists the stories again, for the studio to select anew. */
   listStories(source: StorySource): Promise<void>;
+  /** The same if that changes what is there or what fails. */
+  lookAgain(source: StorySource): Promise<void>;
   /** Something could not be loaded or rendered, and may be after the next edit. */
   readonly isFaulty: boolean;
 }
@@ -127,11 +129,19 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
 
   let requests = 0;
   let hadMore = false;
-  const listStories = async (from: StorySource, hasMore = false) => {
+  let hasNews = false;
+  let told = '';
+  /** A look is a listing only if something is mended or broken, or if it overtakes a listing. */
+  const listStories = async (from: StorySource, { hasMore = false, isLook = false } = {}) => {
     requests += 1;
     const own = requests;
+    hasNews ||= !isLook;
     const loaded = await loadIndex(from);
     if (own !== requests) return;
+    const faults = JSON.stringify([loaded.error, loaded.failures, [...loaded.stories.keys()]]);
+    if (!hasNews && !stage.hasFailed && faults === told) return;
+    hasNews = false;
+    told = faults;
     index = loaded;
     stage.setIndex(index);
     // The studio forgets it as well, but for the index that only adds the rest.
@@ -155,7 +165,7 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
   const start = async () => {
     const first = filesOf(source, decodeURIComponent(location.hash.slice(1)));
     if (first.specifiers.some(({ modules }) => Object.keys(modules).length > 0)) {
-      await listStories(first, true);
+      await listStories(first, { hasMore: true });
       await Promise.race([shown.promise, new Promise((resolve) => setTimeout(resolve, FIRST_STORY_MS))]);
     }
     // An edit may have had all of them listed meanwhile.
@@ -164,6 +174,7 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
   void start();
   return {
     listStories: (from) => listStories(from),
+    lookAgain: (from) => listStories(from, { isLook: true }),
     get isFaulty() {
       return stage.hasFailed || index.error !== null || index.failures.length > 0;
     },
