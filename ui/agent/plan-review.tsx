@@ -47,7 +47,9 @@ export function usePlanReview(plan: AgentPlan | null, submit: (result: PlanRevie
     attachment: image,
     onAttachmentChange: async (file) => {
       setDraft({ ...draft, image: file });
-      if (file && (await openAttachedImages([file])).length === 0) setDraft((now) => ({ ...now, image: null }));
+      if (!file || (await openAttachedImages([file])).length > 0) return;
+      // Another one may have been chosen meanwhile.
+      setDraft((now) => (now.image === file ? { ...now, image: null } : now));
     },
     ...(phase === 'review' &&
       !isSubmitted && { onApprove: () => void approve(), onReject: () => submit({ status: 'cancelled' }) }),
