@@ -4,9 +4,11 @@ import { normalizeCustomElementPrefix } from '../../../common/platforms/custom-e
 import type { PlatformSummary } from '../../../common/platforms/platforms.ts';
 import { Badge } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
+import { lazily } from '../../store/lazily.tsx';
 import { type CloudOnlyPlatform, CloudOnlyPlatforms, useRetiring } from './cloud-only-platforms.tsx';
 import { HeaderMenu, HeaderMenuError, HeaderMenuSection } from './header-menu.tsx';
-import { PrefixForm } from './prefix-form.tsx';
+
+const PrefixForm = lazily(async () => (await import('./prefix-form.tsx')).PrefixForm);
 
 export interface PlatformPickerProps {
   activeId: string;
