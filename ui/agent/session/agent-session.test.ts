@@ -326,9 +326,14 @@ test('commands wait for the designer until they are allowed from now on', async 
     new Promise<void>((done) =>
       tools.onScriptPermissionRequested({ command: 'ls', args: [] }, ({ status }) => done(void answers.push(status))),
     );
+  const labels = new Set<string | null>();
   const { session, state } = sessionOn([
     async (turn) => {
-      for (let count = 0; count < 3; count += 1) await request(turn);
+      turn.tell(start('run_script'));
+      for (let count = 0; count < 3; count += 1) {
+        await request(turn);
+        labels.add(state.get().activityLabel);
+      }
       return '';
     },
   ]);
@@ -342,6 +347,7 @@ test('commands wait for the designer until they are allowed from now on', async 
   await generation;
   session.submitScriptPermission(false);
   expect(answers).toEqual(['denied', 'allowed', 'allowed']);
+  expect([...labels]).toEqual(['Running a command…']);
   expect(state.get().commandRequests).toMatchObject([
     { id: 'cmd-1', status: 'rejected', autoApproved: false, afterMessage: 1 },
     { id: 'cmd-2', status: 'approved', autoApproved: false },

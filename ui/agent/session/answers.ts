@@ -2,7 +2,7 @@ import type { PlanReviewResult, QuestionnaireAnswer, QuestionnaireValue } from '
 import type { Conversation } from './conversation.ts';
 import type { StateOf } from './current-run.ts';
 import type { AgentRunRecorder } from './session-options.ts';
-import { type AgentPlan, type AgentRun, type ChatMessage, THINKING } from './session-state.ts';
+import type { AgentPlan, AgentRun, ChatMessage } from './session-state.ts';
 
 /** What the designer answers to the questions of a run. */
 export function designerAnswers(
@@ -39,7 +39,6 @@ export function designerAnswers(
       const status = isAllowed ? 'approved' : 'rejected';
       state.set({
         pendingScriptPermission: null,
-        activityLabel: THINKING,
         commandRequests: commandRequests.map((one) => (one === newest ? { ...one, status } : one)),
       });
     },

@@ -113,7 +113,12 @@ function questionsOf(run: CurrentRun, { questionnaire, plan, permission }: Quest
       } as const;
       run.state.set({ commandRequests: [...commandRequests, record] });
       if (autoApproved) return answer({ status: 'allowed' });
-      permission.ask(answer);
+      // The command may take minutes once it is allowed.
+      const { activityLabel } = run.state.get();
+      permission.ask((given) => {
+        run.state.set({ activityLabel });
+        answer(given);
+      });
       run.state.set({ pendingScriptPermission: request, activityLabel: 'Waiting for your permission…' });
     },
   };
