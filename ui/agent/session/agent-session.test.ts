@@ -355,6 +355,22 @@ test('commands wait for the designer until they are allowed from now on', async 
   ]);
 });
 
+test('nobody is told that a command has changed nothing', async () => {
+  const command: Script = ({ tools }) =>
+    new Promise(() => tools.onScriptPermissionRequested({ command: 'make', args: [] }, () => {}));
+  const { session, state } = sessionOn([command, command]);
+  for (const isAllowed of [true, false]) {
+    void session.iterate('Go on');
+    await vi.waitFor(() => expect(state.get().pendingScriptPermission).not.toBeNull());
+    session.submitScriptPermission(isAllowed);
+    session.stop();
+  }
+  expect(state.get().chatMessages.filter(({ role }) => role === 'studio')).toMatchObject([
+    { text: 'You stopped the agent. Its command may have changed files.' },
+    { text: 'You stopped the agent. No files were changed.' },
+  ]);
+});
+
 test('a questionnaire is for new work only; the work order hears how it went', async () => {
   const onQuestionnaire = vi.fn();
   const answers: unknown[] = [];

@@ -4,16 +4,28 @@ import type { AgentRun, ChatMessage } from './session-state.ts';
 
 const line = (text: string): ChatMessage => ({ role: 'studio', text });
 
-const STOPPED = line('You stopped the agent. No files were changed.');
-const STOPPED_IN_THE_MIDDLE = line('You stopped the agent. It had already changed files.');
+/** What the lines are made from. The token generator runs no commands. */
+type EndedRun = Pick<AgentRun, 'hasWritten'> & Partial<Pick<AgentRun, 'chatMessages' | 'commandRequests'>>;
 
-export const lineWhenStopped = ({ hasWritten }: Pick<AgentRun, 'hasWritten'>): ChatMessage =>
-  hasWritten ? STOPPED_IN_THE_MIDDLE : STOPPED;
+const CHANGED = 'It had already changed files.';
+
+function changesOf({ hasWritten, chatMessages = [], commandRequests = [] }: EndedRun): string {
+  if (hasWritten) return CHANGED;
+  const begin = chatMessages.findLastIndex(({ role }) => role === 'user');
+  // Nobody knows what a command does to the files.
+  return commandRequests.some(({ status, afterMessage }) => status === 'approved' && afterMessage > begin)
+    ? 'Its command may have changed files.'
+    : 'No files were changed.';
+}
+
+const STOPPED = 'You stopped the agent.';
+
+export const lineWhenStopped = (run: EndedRun): ChatMessage => line(`${STOPPED} ${changesOf(run)}`);
 
 /** A tool that had begun before the stop has written after it. */
 export function correctStopLine({ chatMessages }: AgentRun): Pick<AgentRun, 'chatMessages'> {
-  const place = chatMessages.lastIndexOf(STOPPED);
-  return { chatMessages: place === -1 ? chatMessages : chatMessages.with(place, STOPPED_IN_THE_MIDDLE) };
+  const place = chatMessages.findLastIndex(({ role, text }) => role === 'studio' && text.startsWith(STOPPED));
+  return { chatMessages: place === -1 ? chatMessages : chatMessages.with(place, line(`${STOPPED} ${CHANGED}`)) };
 }
 
 /** Each plugin is told of once in a conversation, however often the agent is asked without it. */
@@ -25,8 +37,7 @@ export function linesOfLostPlugins(names: readonly string[], { chatMessages }: A
     .filter(({ text }) => !chatMessages.some((said) => said.text === text));
 }
 
-export const lineWhenFailed = ({ hasWritten }: Pick<AgentRun, 'hasWritten'>): ChatMessage =>
-  line(`The agent couldn’t finish. ${hasWritten ? 'It had already changed files.' : 'No files were changed.'}`);
+export const lineWhenFailed = (run: EndedRun): ChatMessage => line(`The agent couldn’t finish. ${changesOf(run)}`);
 
 /** A model may call its work ready with a check that still fails. A run that checked nothing says nothing new of it. */
 export function linesWhenDone({ earlierChecks, events, chatMessages }: AgentRun): ChatMessage[] {

@@ -91,6 +91,7 @@ export const writeFile = tool({
 export const fetchImage = tool({
   name: 'fetch_image',
   doing: 'Fetching an image…',
+  writes: true,
   description:
     'Download an image from an address into the component library, for assets that the user supplies: logos, illustrations, photos. The bytes are checked to be a real PNG, JPEG, GIF, WebP or SVG image, and the file extension is corrected to the actual type. The answer gives the saved path and, for small raster images, a preview. Use this tool whenever the user gives an image address, instead of guessing what the image shows, then import or reference the saved file.',
   input: {
