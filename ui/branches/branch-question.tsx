@@ -1,6 +1,6 @@
 import './branch-question.css';
 import { useId, useState } from 'react';
-import { failureText } from '../../common/text/failure-text.ts';
+import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { Button, Label, Modal, TextInput } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import {
@@ -31,7 +31,7 @@ function Question({ current, suggested, existing }: BranchQuestion) {
     if (!mayCreate) return;
     setError(null);
     setIsCreating(true);
-    setError(await branchOff(name).catch(failureText));
+    setError(await branchOff(name).catch(cloudFailureText));
     setIsCreating(false);
   };
   return (

@@ -1,7 +1,7 @@
 /** The cloud's branches of the open project, and which of them the files on disk belong to. */
 import { type BranchRecord, DEFAULT_BRANCH } from '../../common/sync/branches.ts';
-import { failureText } from '../../common/text/failure-text.ts';
 import * as bridge from '../bridge/branches.ts';
+import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { createStore, createTurns } from '../store/store.ts';
 import { tellReplacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
@@ -62,7 +62,7 @@ async function read(isNewest: () => boolean): Promise<Branches> {
     const { branches: all, current } = await bridge.listBranches();
     news = { all, current, error: null };
   } catch (error) {
-    news = { error: failureText(error) };
+    news = { error: cloudFailureText(error) };
   } finally {
     clearTimeout(patience);
   }

@@ -3,9 +3,9 @@ import type { ComponentSyncResult } from '../../common/sync/components.ts';
 import type { SyncObstacle } from '../../common/sync/obstacles.ts';
 import type { RealtimeStatus } from '../../common/sync/realtime.ts';
 import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
-import { failureText } from '../../common/text/failure-text.ts';
 import { agentRun } from '../agent/run.ts';
 import { branchesNow, loadAnew, recordOf } from '../branches/branches.ts';
+import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { onRealtimeEvent, startRealtime, stopRealtime } from '../bridge/realtime.ts';
 import { resumeSync, syncComponents, syncTokens } from '../bridge/sync.ts';
 import { createStore } from '../store/store.ts';
@@ -112,7 +112,7 @@ async function runPass(): Promise<SyncSummary | null> {
     return summary;
   } catch (error) {
     const { code = null } = error as { code?: SyncObstacle };
-    backgroundSync.set({ error: failureText(error), obstacle: code });
+    backgroundSync.set({ error: cloudFailureText(error), obstacle: code });
     return null;
   }
 }
@@ -128,7 +128,8 @@ function takesChanges(): boolean {
 }
 
 async function syncWorkspace(): Promise<SyncSummary> {
-  const tokens = await syncTokens();
+  const { failures, ...tokenReply } = await syncTokens();
+  const tokens = { ...tokenReply, ...(failures && { failures: failures.map(cloudFailureText) }) };
   noteCopies(tokens.replacedIn);
   const hasWritten = tokens.written.length + tokens.texts.length > 0;
   let components: ComponentSyncResult;
@@ -137,7 +138,7 @@ async function syncWorkspace(): Promise<SyncSummary> {
     noteCopies(components.replacedIn);
   } catch (error) {
     // Others than the one that failed may have been written. One that fails each time would load the preview each time.
-    if (hasWritten || failureText(error) !== backgroundSync.get().error) tellReplacedFiles();
+    if (hasWritten || cloudFailureText(error) !== backgroundSync.get().error) tellReplacedFiles();
     throw error;
   }
   // What was only sent is here as it was. Each save would otherwise load the preview anew.
@@ -147,7 +148,7 @@ async function syncWorkspace(): Promise<SyncSummary> {
   try {
     return { tokens, components, snapshot: await steps.publishSnapshot() };
   } catch (error) {
-    return { tokens, components, snapshotFailure: failureText(error) };
+    return { tokens, components, snapshotFailure: cloudFailureText(error) };
   }
 }
 

@@ -1,7 +1,7 @@
 /** How the open project stands with the cloud, and what the user decides about it. */
 import type { ComponentConflict } from '../../common/sync/components.ts';
-import { failureText } from '../../common/text/failure-text.ts';
 import { isSameValue } from '../../common/values/records.ts';
+import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { createStore } from '../store/store.ts';
 import { tellReplacedFiles } from '../workspace/library-files.ts';
 import { onceNobodyTypes } from '../workspace/typing.ts';
@@ -91,7 +91,7 @@ async function carryOut(conflict: ComponentConflict, choice: ConflictChoice): Pr
     reported = outcome.conflicts;
     ends = [{ isFailure: outcome.isFailure ?? false, text: outcome.notice }];
   } catch (error) {
-    ends = [{ isFailure: true, text: failureText(error) }];
+    ends = [{ isFailure: true, text: cloudFailureText(error) }];
   }
   const { conflicts, resolving, decisionEnds } = cloudSync.get();
   const isOpen = (listed: ComponentConflict) =>

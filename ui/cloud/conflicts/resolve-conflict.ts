@@ -1,5 +1,5 @@
 import type { ComponentConflict, ComponentSyncResult } from '../../../common/sync/components.ts';
-import { failureText } from '../../../common/text/failure-text.ts';
+import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { openBothVersions, readUnitFiles, resolveComponentConflict, syncComponents } from '../../bridge/sync.ts';
 import { whereCopiesLie } from '../../workspace/library-files.ts';
 import { combineVersions } from '../merge-request.ts';
@@ -72,7 +72,7 @@ async function push(
   try {
     result = await syncComponents();
   } catch (error) {
-    const notice = `${done} — it will push on the next sync.${copies} This one has failed: ${failureText(error)}`;
+    const notice = `${done} — it will push on the next sync.${copies} This one has failed: ${cloudFailureText(error)}`;
     return { notice, isFailure: true, conflicts: [] };
   }
   const { conflicts, invalidSpecs = [], leftOut = [] } = result;

@@ -9,7 +9,6 @@ import { whereCopiesLie } from '../../workspace/library-files.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
 import { changeRequests, isActive } from '../review/change-requests.ts';
 import { isShared, timeAgo } from '../stage/copy-texts.ts';
-import { knownHindrance } from '../stage/known-hindrance.ts';
 import { useClock } from '../stage/use-clock.ts';
 import { otherCopies } from '../work/other-copies.tsx';
 
@@ -57,15 +56,14 @@ function WorkingCopy() {
 
 function LastCheck() {
   useClock();
-  const state = useStore(backgroundSync, (now) => now);
-  const { error, lastSyncedAt, lastSummary, replacedIn } = state;
+  const { obstacle, error, lastSyncedAt, lastSummary, replacedIn } = useStore(backgroundSync, (now) => now);
   const conflicts = useStore(cloudSync, (now) => now.conflicts.length);
   const news = error === null && lastSummary ? newsOf(lastSummary, conflicts) : null;
   return (
     <Fact name="Last check" value={lastSyncedAt === null ? 'not yet' : timeAgo(lastSyncedAt)}>
       {error !== null && (
         <dd className="at-a-glance__warning" title={error}>
-          {knownHindrance(state) ?? "couldn't reach the cloud"}
+          {obstacle === 'unreachable' ? "couldn't reach the cloud" : error}
         </dd>
       )}
       {news && <dd className={news.isWarning ? 'at-a-glance__warning' : 'at-a-glance__more'}>{news.text}</dd>}

@@ -1,8 +1,8 @@
 /** The project's components as a site, which shows what the copy holds that is open when it is published. */
 
 import type { HostedStorybookStatus } from '../../../common/project/hosted-storybook.ts';
-import { failureText } from '../../../common/text/failure-text.ts';
 import { branchesNow, recordOf } from '../../branches/branches.ts';
+import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { getHostedStorybookStatus, publishStorybook } from '../../bridge/hosted-storybook.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 import { isShared } from '../stage/copy-texts.ts';
@@ -43,6 +43,6 @@ export async function publish(projectName: string | null): Promise<void> {
     void loadPreviewSite();
     window.open(viewUrl, '_blank', 'noopener,noreferrer');
   } catch (error) {
-    previewSite.set({ stage: 'idle', error: failureText(error) });
+    previewSite.set({ stage: 'idle', error: cloudFailureText(error) });
   }
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { failureText } from '../../../common/text/failure-text.ts';
+import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { Alert, Button, bringIntoView, Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { buildHere, deploy, type Outcome, published } from './published-releases.ts';
@@ -69,7 +69,7 @@ function InstallCommand({ command }: { command: string }) {
   const copy = () =>
     navigator.clipboard.writeText(command).then(
       () => setIsCopied(true),
-      (error) => published.set({ error: failureText(error) }),
+      (error) => published.set({ error: cloudFailureText(error) }),
     );
   return (
     <div className="published__command">

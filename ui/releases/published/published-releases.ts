@@ -1,6 +1,6 @@
 import type { Deployment, DistributionTarget, Release, ReleaseDiff } from '../../../common/releases/releases.ts';
 import { counted } from '../../../common/text/counted.ts';
-import { failureText } from '../../../common/text/failure-text.ts';
+import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import {
   cutRelease,
   deployRelease,
@@ -89,7 +89,7 @@ async function loadList(): Promise<void> {
   const isNewest = listTurn();
   const answer = await listReleases().then(
     (found) => ({ ...found, loadError: null }),
-    (error) => ({ releases: [], targets: [], loadError: failureText(error) }),
+    (error) => ({ releases: [], targets: [], loadError: cloudFailureText(error) }),
   );
   if (!isNewest()) return;
   const { targetId } = published.get();
@@ -107,7 +107,7 @@ async function loadUnpublished(): Promise<void> {
 export async function openPublishForm(sync: () => Promise<SyncOutcome>): Promise<void> {
   published.set({ isFormOpen: true, isSuggesting: true, error: null, leftOut: [] });
   const isNewest = formTurn();
-  const leftOut = await sync().then(leftOutOf, (error) => [failureText(error)]);
+  const leftOut = await sync().then(leftOutOf, (error) => [cloudFailureText(error)]);
   if (!isNewest()) return;
   published.set({ leftOut });
   const isNewestSuggestion = suggestionTurn();
@@ -137,7 +137,7 @@ export async function publish(): Promise<void> {
     void loadReleases();
     if (published.get().isInstallable) await deploy(version);
   } catch (error) {
-    published.set({ error: failureText(error) || 'Publishing the version failed.' });
+    published.set({ error: cloudFailureText(error) || 'Publishing the version failed.' });
   } finally {
     published.set({ isPublishing: false });
   }
@@ -152,7 +152,7 @@ export async function deploy(version: string): Promise<void> {
     const deployment = await watch(await deployRelease(version, [target.id]));
     published.set({ outcome: outcomeOf(deployment, version, installCommand(target, version)) });
   } catch (error) {
-    published.set({ error: failureText(error) || 'Deploying failed.' });
+    published.set({ error: cloudFailureText(error) || 'Deploying failed.' });
   } finally {
     published.set({ isDeploying: false });
   }
@@ -219,7 +219,7 @@ export async function buildHere(version: string): Promise<void> {
           },
     });
   } catch (error) {
-    published.set({ error: failureText(error) || 'Building the package failed.' });
+    published.set({ error: cloudFailureText(error) || 'Building the package failed.' });
   } finally {
     published.set({ isBuildingHere: false });
   }

@@ -1,8 +1,8 @@
 /** Copies that are to be added to the shared one. */
 import type { ChangeRequest, ChangeRequestDiff } from '../../../common/sync/change-requests.ts';
-import { failureText } from '../../../common/text/failure-text.ts';
 import { branchesNow, loadAnew, moveToBranch } from '../../branches/branches.ts';
 import { attemptCrMerge, getChangeRequestDiff, listChangeRequests } from '../../bridge/change-requests.ts';
+import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 import { tellReplacedFiles, whereCopiesLie } from '../../workspace/library-files.ts';
 import { stepsOnBranch } from '../merges/cloud-merge.ts';
@@ -50,7 +50,7 @@ export async function openConfirmation({ id }: ChangeRequest): Promise<void> {
   changeRequests.set({ confirmation: opened });
   const found = await getChangeRequestDiff(id).then(
     (diff) => ({ diff }),
-    (error) => ({ error: failureText(error) }),
+    (error) => ({ error: cloudFailureText(error) }),
   );
   if (changeRequests.get().confirmation === opened) changeRequests.set({ confirmation: { ...opened, ...found } });
 }
@@ -87,7 +87,10 @@ export function addForEveryone(request: ChangeRequest): Promise<void> {
       if (isOnSource && unflushed.length > 0) {
         return { success: `${added}.${more}`, error: leftOutNote(unflushed, 'takes them along to a new copy') };
       }
-      const move = await moveToBranch(target).catch((error) => ({ ok: false as const, reason: failureText(error) }));
+      const move = await moveToBranch(target).catch((error) => ({
+        ok: false as const,
+        reason: cloudFailureText(error),
+      }));
       if (!move.ok) return { success: `${added}.${more}`, error: move.reason };
       return { success: `${added}, and you're back on it.${more}${whereCopiesLie(move.replacedIn)}` };
     } finally {

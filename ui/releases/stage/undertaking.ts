@@ -1,5 +1,5 @@
 /** What is done with the copies: one thing at a time, and how it goes stands in the stage where it began. */
-import { failureText } from '../../../common/text/failure-text.ts';
+import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { sync } from '../../cloud/background-sync.ts';
 import { createStore } from '../../store/store.ts';
 
@@ -44,7 +44,7 @@ export async function undertake(
   try {
     end = await work((progress) => say(stage, { progress }));
   } catch (error) {
-    end = { error: failureText(error) || fallback };
+    end = { error: cloudFailureText(error) || fallback };
   }
   say(stage, { ...end, progress: null });
   copyWork.set({ underWay: null });
