@@ -1,8 +1,10 @@
 import { COMPONENT_SPEC_ENDING } from '../../../common/components/component-spec.ts';
 import { deleteComponent, listAllPlatformComponents } from '../../bridge/components.ts';
+import { backgroundSync } from '../../cloud/background-sync.ts';
 import { Alert, Button, Modal } from '../../kit/kit.ts';
 import { useAnswer } from '../../store/answer.ts';
 import { useAttempt } from '../../store/attempt.ts';
+import { useStore } from '../../store/store.ts';
 import { dropUnsaved } from '../spec-saving.ts';
 import { type FollowedSpec, followedSpec, specPath } from './component-deletion-paths.ts';
 import { componentImporters } from './component-importers.ts';
@@ -19,6 +21,7 @@ interface DeleteComponentDialogProps {
 export function DeleteComponentDialog({ name, platformId, paths, onClose, onDeleted }: DeleteComponentDialogProps) {
   const { error, isBusy: isDeleting, attempt } = useAttempt();
   const importers = useAnswer(() => componentImporters(name), [], name);
+  const isInCloud = useStore(backgroundSync, (now) => now.lastSummary !== null);
   const { path: spec, sharedWith } = useFollowedSpec(platformId, name);
   const removed = paths.flatMap((path) => (path !== specPath(name) ? path : sharedWith.length > 0 ? [] : (spec ?? [])));
 
@@ -55,6 +58,11 @@ export function DeleteComponentDialog({ name, platformId, paths, onClose, onDele
           </li>
         ))}
       </ul>
+      {isInCloud && (
+        <p className="library-deletion__text">
+          Only this computer’s copy goes. Your team keeps {name}, and it comes back here when somebody changes it.
+        </p>
+      )}
       {importers.length > 0 && (
         <Alert variant="warning" inverted className="library-deletion__error">
           {listOf(importers)} {importers.length === 1 ? 'imports' : 'import'} {name} and will no longer work.
