@@ -14,6 +14,7 @@ import { readTokenLayers } from '../lib/tokens/token-documents.ts';
 import { writeCorvalenConfig } from '../lib/tokens/write-config.ts';
 import { startForTest } from './harness/application.ts';
 import { freshProject, type Project } from './harness/project.ts';
+import { putUnderGit } from './harness/repository.ts';
 import { sharedProject } from './harness/shared-project.ts';
 
 /** Every library in a project below it finds the Style Dictionary of the shared one. */
@@ -167,6 +168,19 @@ test('edits over the bridge reach the browser in every brand, library and mode',
       Object.values(await computedIn(await variables(project, platform), { color: 'var(--ds-color-primary)' })),
     ).toEqual(Array(4).fill('rgb(220, 38, 38)'));
   }
+});
+
+test('a commit takes along the stylesheets of what was only saved', async () => {
+  const project = await projectWith({});
+  const { run } = await putUnderGit(project);
+  const { page } = await startForTest({ projectRoot: project.root });
+  const invoke = (name: string, argument: object) =>
+    page.evaluate(([name, argument]) => window.loomDesk?.invoke(name as string, argument), [name, argument] as const);
+  await invoke('writeTokenLayer', { layer: 'semantic', content: { color: { primary: { $value: '{color.red}' } } } });
+  expect(await invoke('gitCommit', { message: 'Red' })).toMatchObject({ ok: true });
+  expect(await run('show', 'HEAD:platforms/react/ds-lib/src/tokens/variables.css')).toContain(
+    '--color-primary: var(--color-red)',
+  );
 });
 
 test('a library is told where the tokens lie and which prefix holds, even none', async () => {

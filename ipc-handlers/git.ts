@@ -17,6 +17,7 @@ import { returnStashed } from '../lib/git/put-aside.ts';
 import { status } from '../lib/git/status.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
+import { buildSavedTokens } from '../lib/tokens/saved-tokens.ts';
 import { inProject, serve } from './serve.ts';
 
 export const registerGitHandlers = () =>
@@ -24,9 +25,11 @@ export const registerGitHandlers = () =>
     gitStatus: () => withGit(status),
     gitInit: () => withGit(init),
     gitCommit: ({ message, secretFiles }) =>
-      withGit(async (repository) =>
-        commit(repository, message, await excludedFromCommits(repository.folder), secretFiles),
-      ),
+      withGit(async (repository) => {
+        // Else whoever opens the project next finds a change that nobody made.
+        await buildSavedTokens(repository.folder);
+        return commit(repository, message, await excludedFromCommits(repository.folder), secretFiles);
+      }),
     gitLog: () => withGit(log),
     gitDiff: ({ sha }) => withGit((repository) => diff(repository, sha)),
     gitBranches: () => withGit(gitBranches),

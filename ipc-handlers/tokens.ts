@@ -3,6 +3,7 @@ import { getActiveBrandDir } from '../lib/layout/brands-manifest.ts';
 import { requireReadableConfig } from '../lib/layout/corvalen-config.ts';
 import { followTokenModes } from '../lib/platforms/preview-modes.ts';
 import { writeBrandFontConfig } from '../lib/tokens/font-support.ts';
+import { noteBuilt, noteSaved } from '../lib/tokens/saved-tokens.ts';
 import { rebuildTokensAllPlatforms } from '../lib/tokens/token-build.ts';
 import { saveTokens } from '../lib/tokens/token-changes.ts';
 import { readTokenLayers, writeTokenLayer } from '../lib/tokens/token-documents.ts';
@@ -12,16 +13,19 @@ export const registerTokenHandlers = () =>
   serve(tokens, {
     readTokenFiles: inProject(readTokenLayers),
     writeTokenLayer: inProject(async (projectRoot, request) => {
+      noteSaved(projectRoot);
       if ('changes' in request) return saveTokens(projectRoot, request);
       await writeTokenLayer(projectRoot, request.layer, request.content, request.mode);
       return { ok: true };
     }),
     writeFontConfig: inProject(async (projectRoot, { content }) => {
       requireReadableConfig(projectRoot);
+      noteSaved(projectRoot);
       return ok(writeBrandFontConfig(await getActiveBrandDir(projectRoot), content));
     }),
     rebuildTokens: inProject(async (projectRoot) => {
       const warning = await rebuildTokensAllPlatforms(projectRoot);
+      noteBuilt(projectRoot);
       await followTokenModes(projectRoot);
       return { ok: true as const, ...(warning && { warning }) };
     }),
