@@ -42,13 +42,15 @@ export function switchBranch(
   connection?: Connection,
 ): Promise<SwitchOutcome> {
   return undertake(projectRoot, connection, async (shared): Promise<SwitchOutcome> => {
+    let isFormerGone = false;
     // Files of two branches belong to none, and there is nothing to send from them.
     if (!(await isCheckoutUnfinished(projectRoot))) {
       if ((await currentBranch(projectRoot)) === name) return { ok: true };
-      const reason = await reasonToStay(await findPlace(projectRoot, config, shared));
-      if (reason !== null) return { ok: false, reason };
+      const left = await leave(await findPlace(projectRoot, config, shared));
+      if (left.reason !== null) return { ok: false, reason: left.reason };
+      isFormerGone = left.isGone;
     }
-    await checkOutBranch(projectRoot, { ...config, branch: name }, shared);
+    await checkOutBranch(projectRoot, { ...config, branch: name }, shared, { isFormerGone });
     return { ok: true };
   });
 }
@@ -76,7 +78,7 @@ export function createBranch(
     const branch = await cloud.createBranch(config, name, DEFAULT_BRANCH, shared.http);
     const target = { ...config, branch: branch.name };
     if (!goesAlong) {
-      const reason = await reasonToStay(place);
+      const { reason } = await leave(place);
       if (reason !== null) return { branch, ok: false, reason };
       await checkOutBranch(projectRoot, target, shared);
       return { branch, ok: true };
@@ -139,15 +141,13 @@ function takesWorkAlong(record: BranchRecord | undefined): boolean {
   return record !== undefined && (record.status !== 'open' || !record.acceptsDirectPushes || record.requiresReview);
 }
 
-/** Sends what was changed here. Null when the files may give way to another branch's. */
-async function reasonToStay(place: Place): Promise<string | null> {
+/** Sends what was changed here. Without a reason to stay, the files may give way to another branch's. */
+async function leave(place: Place): Promise<{ reason: string | null; isGone: boolean }> {
   const { current, record } = place;
   // It takes nothing any more. Copies stay of what only this disk has.
-  if (record && record.status !== 'open') return null;
+  if (record && record.status !== 'open') return { reason: null, isGone: false };
   const flushed = await flushUnlessGone(place);
-  // The only versions that held it went with the branch.
-  if (flushed === null) (await openSyncIndex(place.projectRoot)).forgetBranch(current);
-  return refusalToLeave(flushed, current);
+  return { reason: refusalToLeave(flushed, current), isGone: flushed === null };
 }
 
 function refusalToLeave(flushed: FlushEnd | null, branch: string): string | null {

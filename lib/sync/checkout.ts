@@ -16,12 +16,13 @@ export async function checkOutBranch(
   projectRoot: string,
   config: TransportConfig & { branch: string },
   { onTokens = () => {}, ...options }: FlushOptions = {},
+  former: { isFormerGone?: boolean } = {},
 ): Promise<void> {
   const index = await openSyncIndex(projectRoot);
   const writeTokens = await fetchTokenCheckout(projectRoot, config, options);
   const writeComponents = await fetchComponentCheckout(projectRoot, config, options);
   await withGateClosed(projectRoot, async () => {
-    index.beginCheckout(config.branch);
+    index.beginCheckout(config.branch, former);
     let tokens: TokensEnd | undefined;
     try {
       tokens = await writeTokens();

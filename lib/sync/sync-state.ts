@@ -115,22 +115,26 @@ export class SyncIndex {
   }
 
   /** A branch that was never here before starts from nothing. */
-  setCurrentBranch(name: string, noted?: CopyNotes): void {
+  setCurrentBranch(name: string): void {
     const file = this.readFile();
-    if (file) {
-      const slice = ownMember(file.branches, name) ?? emptySlice();
-      const copy = noted && { copy: { ...file.copy, ...noted } };
-      this.writeFile({ ...file, branch: name, branches: { ...file.branches, [name]: slice }, ...copy });
-    } else if (name !== DEFAULT_BRANCH) {
+    if (file) this.#moveTo(name, file);
+    else if (name !== DEFAULT_BRANCH) {
       throw new Error('Cannot switch branches before the first sync has initialised the project.');
     }
   }
 
   /**
-   * As `setCurrentBranch`, for files that are yet to become the branch's. What breaks off is noted until it is over.
+   * As `setCurrentBranch`, for files that are yet to become the branch's: what breaks off stays noted until it is over. Of a
+   * branch that the cloud doesn't have any more, nothing counts as agreed on.
    */
-  beginCheckout(name: string): void {
-    this.setCurrentBranch(name, { checkout: name });
+  beginCheckout(name: string, { isFormerGone = false } = {}): void {
+    const file = this.readFile();
+    // Whoever has fetched a branch has saved one.
+    if (!file) throw new Error('Cannot switch branches before the first sync has initialised the project.');
+    const stays = ([branch]: [string, unknown]) => !isFormerGone || branch !== file.branch;
+    const branches = Object.fromEntries(Object.entries(file.branches).filter(stays));
+    const notes = Object.fromEntries(Object.entries(file.notes ?? {}).filter(stays));
+    this.#moveTo(name, { ...file, branches, notes, copy: { ...file.copy, checkout: name } });
   }
 
   /**
@@ -159,15 +163,6 @@ export class SyncIndex {
     };
     // What is now different was not brought by git.
     this.writeFile({ ...file, branch: name, branches, notes, copy: { ...file.copy, gitHead: undefined } as CopyNotes });
-  }
-
-  /** For a branch that the cloud doesn't have any more, nor what was agreed on there. */
-  forgetBranch(name: string): void {
-    const file = this.readFile();
-    if (!file) return;
-    const { [name]: _, ...branches } = file.branches;
-    const { [name]: __, ...notes } = file.notes ?? {};
-    this.writeFile({ ...file, branches, notes });
   }
 
   /** The history from before platforms had names becomes this platform's, on every branch. */
@@ -234,6 +229,11 @@ export class SyncIndex {
     const { cursor, ops, outbox, platform, renderings } = this.#slice(file);
     const components = ownMember(renderings, this.platform) ?? {};
     return { schemaVersion: SCHEMA_VERSION, nodeId, hlc, cursor, ops, outbox, components, platform };
+  }
+
+  #moveTo(name: string, file: SyncFile): void {
+    const slice = ownMember(file.branches, name) ?? emptySlice();
+    this.writeFile({ ...file, branch: name, branches: { ...file.branches, [name]: slice } });
   }
 
   #slice(file: SyncFile): BranchSlice {

@@ -93,6 +93,7 @@ export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Lib
         });
       }
       memory.forgetOthers(onBranch);
+      for (const name of unreadable) memory.forget(name);
       // What stays here belongs to another branch, and must not reach this one as if somebody had just made it.
       for (const name of landed.removed.filter(isInfrastructureSyncName)) {
         const manifest = manifestOf(files.look(name));
