@@ -25,6 +25,16 @@ export function mergeBarrels(
   }, lines.join('\n'));
 }
 
+/** `ours` with the exports of `theirs` whose modules are not here: what was deleted here still belongs to everybody else. */
+export function withAbsentExports(ours: string, theirs: string, isThere: (module: string) => boolean): string {
+  const [own, other] = [partsOf(ours), partsOf(theirs)];
+  const absent = other.exports.filter((line) => !own.exports.includes(line) && !isThere(line.match(MODULE)?.[1] ?? ''));
+  if (absent.length === 0) return ours;
+  const whole = absent.reduce(withLineAtEnd, ours);
+  // In their order, so that nothing differs where nothing else was changed.
+  return mergeBarrels(theirs, whole, theirs, isThere) ?? whole;
+}
+
 interface BarrelParts {
   exports: string[];
   rest: string;

@@ -1,4 +1,5 @@
 import { readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
@@ -228,6 +229,37 @@ test('two designers who add a component each keep both in the package', async ()
   await mira.sync();
   for (const { folder } of [mira, noor]) expect(await folder.text(barrel)).toBe(line('Button') + line('Card'));
   expect((await noor.sync()).pushed).toEqual([]);
+});
+
+test('a component that is deleted in one copy stays in the package of all others', async () => {
+  const barrel = `${LIBRARY}/src/index.ts`;
+  const lines = (...names: string[]) => names.map((name) => `export * from './components/${name}';\n`).join('');
+  const file = (name: string) => `${COMPONENTS}/${name}/${name}.tsx`;
+  const mira = await copyWith({
+    ...Object.fromEntries(['Button', 'Card', 'Input'].map((name) => [file(name), name])),
+    [barrel]: lines('Button', 'Card', 'Input'),
+  });
+  const noor = await copyWith({});
+  await mira.sync();
+  await noor.sync();
+
+  await rm(dirname(mira.folder.at(file('Card'))), { recursive: true });
+  await mira.folder.lay({ [barrel]: lines('Button', 'Input') });
+  expect(await mira.sync()).toMatchObject({ pushed: [], conflicts: [] });
+  await noor.folder.lay({ [file('Select')]: 'Select', [barrel]: lines('Button', 'Card', 'Input', 'Select') });
+  await noor.sync();
+  await mira.sync();
+  expect(await mira.folder.text(barrel)).toBe(lines('Button', 'Input', 'Select'));
+  await mira.folder.lay({ [file('Tag')]: 'Tag', [barrel]: lines('Button', 'Input', 'Select', 'Tag') });
+  await mira.sync();
+  await noor.sync();
+  expect(await noor.folder.text(barrel)).toBe(lines('Button', 'Card', 'Input', 'Select', 'Tag'));
+
+  await noor.folder.lay({ [file('Card')]: 'Card, again' });
+  await noor.sync();
+  await mira.sync();
+  expect(await mira.folder.text(barrel)).toBe(lines('Button', 'Card', 'Input', 'Select', 'Tag'));
+  for (const copy of [mira, noor, mira]) expect(await copy.sync()).toMatchObject({ pushed: [], pulled: [] });
 });
 
 test('what was decided about one component in two copies holds in both', async () => {

@@ -44,6 +44,8 @@ export interface SyncUnitFiles {
   travelling(name: string, text: string): string;
   /** One file that this copy and the cloud have both changed; null for a conflict. `base` is what both began from. */
   merge(name: string, key: string, sides: MergedSides): string | null;
+  /** `ours` with what `theirs` says of components that were deleted here only; null for a file that names none. */
+  withDeleted(name: string, key: string, sides: Omit<MergedSides, 'base'>): string | null;
 }
 
 export interface MergedSides {
@@ -152,6 +154,7 @@ export function fileComponents({
     },
     remove: (name, options) => removeUnit(place(name), { projectRoot, ...options }),
     keep: (name, options) => keepUnit(place(name), options),
+    withDeleted: () => null,
     merge: (_name, key, { ours, theirs }) => (basename(key) === '.corvalen.json' ? mergeRecords(ours, theirs) : null),
   };
 }

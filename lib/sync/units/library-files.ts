@@ -14,7 +14,7 @@ import {
 } from '../../../common/sync/unit-names.ts';
 import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
 import { yamlMistake } from '../../../common/text/yaml-mistake.ts';
-import { mergeBarrels } from '../../components/barrel-merge.ts';
+import { mergeBarrels, withAbsentExports } from '../../components/barrel-merge.ts';
 import { publicBarrelPath } from '../../components/library-barrel.ts';
 import { isWithin } from '../../files/portable-path.ts';
 import { withManagedSectionOf, withoutManagedSection } from '../../guidance/managed-sections.ts';
@@ -129,6 +129,11 @@ export function withLibraryFiles(components: Omit<SyncUnitFiles, 'travelling'>, 
     }
   };
 
+  const barrelOf = (name: string, key: string) => {
+    const barrel = publicBarrelPath(dsLibDir);
+    return name === `${LIBRARY_PREFIX}src` && join(dsLibDir, key) === barrel ? barrel : null;
+  };
+
   return {
     list: () => {
       ignored = new ComponentIgnore(projectRoot);
@@ -176,10 +181,17 @@ export function withLibraryFiles(components: Omit<SyncUnitFiles, 'travelling'>, 
     travelling: (name, text) => (place(name)?.travelling ?? withLineFeeds)(text),
     merge: (name, key, sides) => {
       if (!isInfrastructureSyncName(name)) return components.merge(name, key, sides);
-      const barrel = publicBarrelPath(dsLibDir);
-      if (name !== `${LIBRARY_PREFIX}src` || join(dsLibDir, key) !== barrel) return null;
+      const barrel = barrelOf(name, key);
+      if (barrel === null) return null;
       const isThere = (module: string) => isModule(join(dirname(barrel), module));
       return mergeBarrels(sides.base, sides.ours, sides.theirs, isThere);
+    },
+    withDeleted: (name, key, { ours, theirs }) => {
+      const barrel = barrelOf(name, key);
+      if (barrel === null) return null;
+      // The library's own modules are deleted for everybody.
+      const isKept = (path: string) => isModule(path) || !isOthers(dsLibDir, path);
+      return withAbsentExports(ours, theirs, (module) => isKept(join(dirname(barrel), module)));
     },
   };
 }

@@ -6,6 +6,7 @@ import { ownMember } from '../../../common/values/records.ts';
 import { blobSha } from '../../cloud/blobs.ts';
 import { isPushRefusal } from '../../cloud/project-requests.ts';
 import type { UnitContent, UnitNote } from '../state/sync-file.ts';
+import { withDeleted, withoutDeleted } from './deleted-components.ts';
 import type { UnitPassOptions } from './pass-options.ts';
 import { fetchComponentFiles, findOwnVersion, mergeWithHead } from './unit-clash.ts';
 import { holds, isSameAs } from './unit-content.ts';
@@ -18,6 +19,7 @@ import {
   isSameContents,
   isSpecContested,
   isSpecOpen,
+  isVersion,
   makeBase,
   specLanding,
   type UnitState,
@@ -48,7 +50,10 @@ export class UnitExchange {
   async settle(unit: UnitState, decision = decide(unit), attempt = 1): Promise<void> {
     if (decision === 'push') await this.#push(unit, attempt);
     else if (decision === 'clash') await this.#clash(unit, attempt);
-    else if (decision === 'take' && (await this.take(unit))) {
+    else if (
+      decision === 'take' &&
+      (await this.take(unit, await withoutDeleted(unit, this.#options.library.files, this.#options.transport)))
+    ) {
       this.#result.pulled.push({ name: unit.name, version: (unit.head as Head).version });
     } else this.#result.unchanged.push(unit.name);
   }
@@ -241,10 +246,20 @@ export class UnitExchange {
     const { library, platform, summary, transport } = this.#options;
     const { files, specs } = library;
     const { name, base } = unit;
-    const version = toVersion(files.read(name), await this.#specToSend(unit));
-    const content: UnitContent = { files: version.manifest, specSha: version.specSha };
+    const own = files.read(name);
+    const here = toVersion(own, await this.#specToSend(unit));
+    const found: UnitContent = { files: here.manifest, specSha: here.specSha };
     // It is being changed just now, or removed file by file.
-    if (!isSameContents(content, contentHere(unit)) || Object.keys(content.files).length === 0) {
+    if (!isSameContents(found, contentHere(unit)) || Object.keys(found.files).length === 0) {
+      this.#result.unchanged.push(name);
+      return;
+    }
+    const deleted = await withDeleted(unit, own, files, transport);
+    const version = toVersion({ ...own, ...deleted }, here.yaml);
+    const content: UnitContent = { files: version.manifest, specSha: version.specSha };
+    const differences = new Map(Object.keys(deleted).map((key) => [key, here.manifest[key] ?? null] as const));
+    if (differences.size > 0 && unit.head && isVersion(unit.head, content)) {
+      this.#memory.agree(name, makeBase(unit.head, specs && content.specSha, differences));
       this.#result.unchanged.push(name);
       return;
     }
@@ -272,7 +287,7 @@ export class UnitExchange {
       return this.settle({ ...unit, head: headOf(outcome.conflict) }, undefined, attempt + 1);
     }
     const head = { version: outcome.version, manifest: content.files, specSha: content.specSha };
-    this.#memory.agree(name, makeBase(head, specs && content.specSha));
+    this.#memory.agree(name, makeBase(head, specs && content.specSha, differences));
     this.#result.pushed.push({ name, version: outcome.version, bump: outcome.bump, platform });
   }
 

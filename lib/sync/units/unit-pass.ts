@@ -3,7 +3,7 @@
  * comes here, what only this copy has changed goes there, and what both have changed is a conflict for the user.
  */
 import type { ComponentSyncResult } from '../../../common/sync/components.ts';
-import { PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
+import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import type { ComponentListing } from '../../cloud/components.ts';
 import { takingPauses } from '../../files/pauses.ts';
@@ -115,7 +115,10 @@ class UnitPass {
     isMeant: (name: string) => boolean,
   ): Promise<void> {
     const listed = new Set(here);
-    const names = [...new Set([...here, ...heads.keys()])].filter(isMeant);
+    const meant = [...new Set([...here, ...heads.keys()])].filter(isMeant);
+    // What the library says of its components comes once they are there.
+    const names = [false, true].flatMap((isLast) => meant.filter((name) => isInfrastructureSyncName(name) === isLast));
+    let hasReturned = false;
     const due: { unit: UnitState; decision: Decision }[] = [];
     const pause = takingPauses();
     for (const name of names) {
@@ -127,8 +130,11 @@ class UnitPass {
     }
     // In one step before the first change.
     this.#memory.note(due.flatMap(({ unit, decision }) => noteFor(unit, decision) ?? []));
-    for (const { unit, decision } of due) {
+    for (const { unit, decision: found } of due) {
+      const isDue = hasReturned && unit.base?.here !== undefined && isInfrastructureSyncName(unit.name);
+      const decision = isDue && found === 'unchanged' ? 'take' : found;
       const isOver = await this.#guarded(unit.name, () => this.#exchange.settle(unit, decision));
+      if (decision === 'take' && unit.here === null && unit.base) hasReturned = true;
       if (isOver) this.#memory.settled(unit.name);
     }
   }

@@ -1,0 +1,53 @@
+/**
+ * A component that is deleted here stays with everybody else. The library's file of exports names it there and not here,
+ * which is no edit.
+ */
+
+import { ownMember } from '../../../common/values/records.ts';
+import type { ComponentTransport } from '../../cloud/components.ts';
+import type { SyncUnitFiles } from './component-files.ts';
+import { holds } from './unit-content.ts';
+import type { UnitState } from './unit-decision.ts';
+
+type Texts = Record<string, string>;
+
+/** The texts of ours that say less than the head's of what was deleted here, with that. */
+export async function withDeleted(
+  { name, head, found }: UnitState,
+  own: Readonly<Texts>,
+  files: SyncUnitFiles,
+  transport: ComponentTransport,
+): Promise<Texts> {
+  const texts: Texts = {};
+  for (const [key, ours] of Object.entries(own)) {
+    const sha = ownMember(head?.manifest, key);
+    const isSame = sha === undefined || holds(found.get(key), sha);
+    if (isSame || files.withDeleted(name, key, { ours, theirs: ours }) === null) continue;
+    const theirs = files.travelling(name, await transport.download(sha));
+    const both = files.withDeleted(name, key, { ours, theirs });
+    if (both !== null && both !== ours) texts[key] = both;
+  }
+  return texts;
+}
+
+/** The head's texts without what they say of components that are deleted here. Those that came back are named again. */
+export async function withoutDeleted(
+  { name, base, head, here }: UnitState,
+  files: SyncUnitFiles,
+  transport: ComponentTransport,
+): Promise<Texts> {
+  const texts: Texts = {};
+  if (!base?.here || !here) return texts;
+  const own = files.read(name);
+  const load = async (sha: string) => files.travelling(name, await transport.download(sha));
+  for (const [key, sha] of Object.entries(base.files)) {
+    const [ours, newest] = [ownMember(own, key), ownMember(head?.manifest, key)];
+    const isSame = ours === undefined || newest === undefined || ownMember(base.here, key) === sha;
+    if (isSame || files.withDeleted(name, key, { ours, theirs: ours }) === null) continue;
+    const theirs = await load(newest);
+    const merged = files.merge(name, key, { base: await load(sha), ours, theirs });
+    const landing = merged === null ? null : files.merge(name, key, { base: null, ours: theirs, theirs: merged });
+    if (landing !== null && landing !== theirs) texts[key] = landing;
+  }
+  return texts;
+}
