@@ -4,12 +4,13 @@ import { componentCodeName, isFlatComponentLayout } from '../../common/component
 import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { throughGate } from '../files/project-gate.ts';
+import { componentIdOf } from '../layout/conformance-record.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { getPlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { flatComponentFiles, listComponentsIn } from './component-listing.ts';
-import { componentIdOf, readImplementationMetadata } from './component-metadata.ts';
+import { readImplementationMetadata } from './component-metadata.ts';
 import { canonicalComponentName, componentDirFor, componentMetadataPath, sharesFolder } from './component-paths.ts';
 import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
 import { requireInside } from './rendering-files.ts';

@@ -19,6 +19,7 @@ import {
 } from '../../common/platforms/platform-conventions.ts';
 import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
+import { RECORD_FILE } from '../layout/conformance-record.ts';
 
 export interface ComponentFileMatch {
   name: string;
@@ -129,7 +130,7 @@ export function componentMetadataPath(conventions: PlatformConventions, baseDir:
   // Components that share a folder must not share a record.
   return isFlatComponentLayout(conventions)
     ? join(directory, '.corvalen', `${canonicalComponentName(conventions, name)}.json`)
-    : join(directory, '.corvalen.json');
+    : join(directory, RECORD_FILE);
 }
 
 /** What a component's source hands on. */

@@ -4,13 +4,14 @@ import { join, relative } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import type { PlatformComponentListing, RenderingSource } from '../../common/components/components.ts';
 import { isValidPlatformId, requirePlatformId } from '../../common/platforms/platform-ids.ts';
+import { componentIdOf } from '../layout/conformance-record.ts';
 import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
 import { readConventionsLeniently, readPlatformYaml } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { platformLabel, sourceDirsOrNull } from '../platforms/platform-summary.ts';
 import { collectExtraComponentFiles, listComponentsIn } from './component-listing.ts';
-import { componentIdOf, readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
+import { readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
 import { componentMetadataPath } from './component-paths.ts';
 import {
   readRenderingTexts,

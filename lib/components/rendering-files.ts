@@ -10,10 +10,11 @@ import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { saveTexts } from '../files/save-texts.ts';
+import { nextComponentId } from '../layout/conformance-record.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { requireReadable } from '../permissions/file-access.ts';
 import { flatComponentFiles } from './component-listing.ts';
-import { nextComponentId, readImplementationMetadata, writeImplementationMetadata } from './component-metadata.ts';
+import { readImplementationMetadata, writeImplementationMetadata } from './component-metadata.ts';
 import {
   canonicalComponentName,
   componentDirFor,

@@ -38,6 +38,30 @@ test('a pull takes changes along that fit, and touches nothing where they don’
   expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main\n M a.json\n?? new.json');
 });
 
+test.each(['src/Card/.corvalen.json', 'src/.corvalen/Card.json'])(
+  'a pull joins two people’s edits of one spec, which meet in %s',
+  async (file) => {
+    const spec = 'name: Card\none: 1\ntwo: 2\nthree: 3\nfour: 4\n';
+    const record = (specHash: string, day: number, deviations: object[] = []) =>
+      `${JSON.stringify({ component: 'Card', componentId: 'card', specHash, deviations, updatedAt: `2026-01-0${day}` }, null, 2)}\n`;
+    const [native, round] = [{ reason: 'native' }, { reason: 'round' }];
+    const here = await freshRepository({ 'card.spec.yaml': spec, [file]: record('a', 1) });
+    await withRemote(here);
+    await here.project.lay({ 'card.spec.yaml': spec.replace('1', 'theirs'), [file]: record('b', 3, [native]) });
+    await here.run('commit', '--all', '-m', 'Theirs');
+    await here.run('push');
+    await here.run('reset', '--hard', 'HEAD^');
+    const mine = { 'card.spec.yaml': spec.replace('4', 'mine'), [file]: record('c', 2, [round]), 'new.json': '{}' };
+    await here.project.lay(mine);
+    expect(await pull(here.repository)).toEqual({ ok: true });
+    expect(await here.project.text('card.spec.yaml')).toBe(spec.replace('1', 'theirs').replace('4', 'mine'));
+    expect(await here.project.text(file)).toBe(record('b', 3, [native, round]));
+    const changes = ` M card.spec.yaml\n M ${file}\n?? new.json`;
+    expect(await here.run('status', '--porcelain', '--branch')).toBe(`## main...origin/main\n${changes}`);
+    expect(await here.run('stash', 'list')).toBe('');
+  },
+);
+
 test.each([
   ['a pull', 'main'],
   ['one that follows its upstream past commits that were merged elsewhere', 'moved'],

@@ -6,6 +6,7 @@ import type { StashedChanges } from '../../../common/project/git.ts';
 import { git, gitFields, otherwise, type Repository, tipOf } from '../git-command.ts';
 import { fromTop } from '../repository/work-tree.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
+import { joinRecords } from './joined-records.ts';
 import { hashesOf } from './leftovers.ts';
 
 const MESSAGE = 'corvalen: auto-stash before switching to ';
@@ -30,15 +31,22 @@ async function pushStash(repository: Repository, message: string): Promise<void>
 
 /** Puts stashed changes back. Where they don't fit, they stay in the stash and no file is touched. */
 export async function restoreStash(repository: Repository, entry: string): Promise<boolean> {
-  if ((await treeWithStash(repository, entry)) === null) return false;
+  const fitting = await treeWithStash(repository, entry);
+  if (fitting === null) return false;
   const twins = await takeTwinsAway(repository, entry);
   if (twins === null) return false;
   // What was staged comes back as staged, unless that is what doesn't fit.
   for (const how of [['--index'], []]) {
     const place = await placeOfStash(repository, entry);
     if (place === null) return true;
+    const name = `stash@{${place}}`;
     try {
-      await git(repository, ['stash', 'pop', ...how, `stash@{${place}}`]);
+      if (fitting.hasJoined) {
+        await git(repository, ['stash', 'apply', await entryWith(repository, entry, fitting.tree)]);
+        await git(repository, ['stash', 'drop', name]);
+      } else {
+        await git(repository, ['stash', 'pop', ...how, name]);
+      }
       return true;
     } catch {
       // A file that was changed meanwhile is in the way.
@@ -50,8 +58,8 @@ export async function restoreStash(repository: Repository, entry: string): Promi
 
 /** The files that bringing an entry back changes here. */
 export async function changesInStash(repository: Repository, entry: string): Promise<Map<string, FileVersions>> {
-  const tree = await treeWithStash(repository, entry);
-  const files = tree ? await differingFiles(repository, 'HEAD', tree) : new Map<string, FileVersions>();
+  const fitting = await treeWithStash(repository, entry);
+  const files = fitting ? await differingFiles(repository, 'HEAD', fitting.tree) : new Map<string, FileVersions>();
   for (const { path, mode, blob } of await createdFiles(repository, entry)) {
     files.set(path, { here: null, there: blob, mode });
   }
@@ -100,11 +108,17 @@ export async function changesFitOnto(repository: Repository, commit: string): Pr
   return changes !== '' && (await treeWithStash(repository, changes, commit)) !== null;
 }
 
+interface Fitting {
+  tree: string;
+  /** Git alone would find a conflict. */
+  hasJoined: boolean;
+}
+
 /**
- * What a commit becomes with the stashed changes, as a tree; null where both have changed the same. It is tried elsewhere:
- * in the project's own files, git would leave conflict markers.
+ * What a commit becomes with the stashed changes; null where both have changed the same. It is tried elsewhere: in the
+ * project's own files, git would leave conflict markers.
  */
-async function treeWithStash(repository: Repository, entry: string, commit = 'HEAD'): Promise<string | null> {
+async function treeWithStash(repository: Repository, entry: string, commit = 'HEAD'): Promise<Fitting | null> {
   const workspace = await mkdtemp(join(tmpdir(), 'corvalen-git-'));
   try {
     const folder = join(workspace, 'files');
@@ -113,13 +127,26 @@ async function treeWithStash(repository: Repository, entry: string, commit = 'HE
     const place = { GIT_DIR, GIT_WORK_TREE: folder, GIT_INDEX_FILE: join(workspace, 'index') };
     const elsewhere = { folder, env: { ...repository.env, ...place } };
     await git(elsewhere, ['read-tree', commit]);
-    await git(elsewhere, ['merge-recursive', `${entry}^1`, '--', commit, entry]);
-    return await git(elsewhere, ['write-tree']);
+    const merge = git(elsewhere, ['merge-recursive', `${entry}^1`, '--', commit, entry]);
+    const isPlain = await merge.then(() => true, otherwise(false));
+    if (!isPlain && !(await joinRecords(elsewhere))) return null;
+    return { tree: await git(elsewhere, ['write-tree']), hasJoined: !isPlain };
   } catch {
     return null;
   } finally {
     await rm(workspace, { recursive: true, force: true });
   }
+}
+
+/** The same changes as an entry that begins at the current commit, where they have become `tree`. Nothing in it is staged. */
+async function entryWith(repository: Repository, entry: string, tree: string): Promise<string> {
+  const created = await tipOf(repository, `${entry}^3`);
+  // As for its own entries, git would miss the name of somebody who has set none.
+  const commit = ['-c', 'user.name=corvalen', '-c', 'user.email=corvalen', 'commit-tree', '-m', 'corvalen: joined'];
+  const head = await tipOf(repository, 'HEAD');
+  const index = await git(repository, [...commit, '-p', head, `${head}^{tree}`]);
+  const parents = [head, index, created].filter(Boolean).flatMap((parent) => ['-p', parent]);
+  return git(repository, [...commit, ...parents, tree]);
 }
 
 /** Null once it isn't there any more. */

@@ -5,8 +5,8 @@ import { namesMatch } from '../../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import { componentLocation, RECIPE_PREFIX } from '../../../common/sync/unit-names.ts';
 import { flatComponentFiles, listComponentNames } from '../../components/component-listing.ts';
-import { mergeRecords } from '../../components/component-metadata.ts';
 import { componentDirFor } from '../../components/component-paths.ts';
+import { mergeRecords, RECORD_FILE } from '../../layout/conformance-record.ts';
 import { ComponentIgnore, type IgnoreChain } from './ignored-files.ts';
 import { entriesOf, type Reading } from './unit-content.ts';
 import { manifestKeyPath } from './unit-paths.ts';
@@ -155,7 +155,7 @@ export function fileComponents({
     remove: (name, options) => removeUnit(place(name), { projectRoot, ...options }),
     keep: (name, options) => keepUnit(place(name), options),
     withDeleted: () => null,
-    merge: (_name, key, { ours, theirs }) => (basename(key) === '.corvalen.json' ? mergeRecords(ours, theirs) : null),
+    merge: (_name, key, { ours, theirs }) => (basename(key) === RECORD_FILE ? mergeRecords(ours, theirs) : null),
   };
 }
 

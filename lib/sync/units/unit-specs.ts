@@ -5,7 +5,7 @@ import { componentSpecFile, recipeSpecFile } from '../../../common/components/co
 import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import { componentLocation, isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
-import { componentIdOf, readImplementationMetadata } from '../../components/component-metadata.ts';
+import { readImplementationMetadata } from '../../components/component-metadata.ts';
 import {
   assertAddressableComponentName,
   componentMetadataPath,
@@ -15,6 +15,7 @@ import { requireInside } from '../../components/rendering-files.ts';
 import { findSpecFile, readSpecIndex, type SpecIndex } from '../../components/spec-files.ts';
 import { replaceSpec } from '../../components/spec-store.ts';
 import { inTurn } from '../../files/atomic-file.ts';
+import { componentIdOf } from '../../layout/conformance-record.ts';
 import type { ReplacedCopies } from '../state/replaced-copies.ts';
 import { contentOf, type FileReading, readingOf, readingOfText } from './unit-content.ts';
 
