@@ -417,6 +417,12 @@ test('one platform that fails keeps no other from its stylesheets', async () => 
     '[lit] Style Dictionary failed: first\n\n[vue] Style Dictionary failed: second',
   );
   expect(await variables(project)).toContain('--ds-color-primary');
+
+  const path = 'tokens/default/semantic.dark.tokens.json';
+  await project.lay({ 'corvalen.yml': 'tokens: { modes: { contexts: [light, dark] } }', [path]: '{\n<<<<<<< HEAD\n}' });
+  await expect(rebuildTokensAllPlatforms(project.root)).rejects.toThrow(
+    `[lit, react, vue] Token overlay "semantic" for mode "dark" at ${project.at(path)} is not valid JSON: two versions of it are waiting to be merged.`,
+  );
 });
 
 test('a mode that fails is named, and takes neither itself nor the others out of the stylesheet', async () => {

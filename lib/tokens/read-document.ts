@@ -7,6 +7,9 @@ import { parseJson, readJsonLeniently } from '../files/json-file.ts';
 import { layerHasModes, layerIds, modeFilePath, overlayModes, tokenFilePath } from '../layout/token-paths.ts';
 import { toDtcg } from './older-form.ts';
 
+/** What git writes above the first of two versions. */
+const CONFLICT = /^<{7} /m;
+
 /** Null only for a missing document: what is read here gets edited and written back. `what` names it in errors. */
 export async function readTokenDocument(path: string, what: string): Promise<TokenDocument | null> {
   const text = await readTextFile(path);
@@ -16,7 +19,7 @@ export async function readTokenDocument(path: string, what: string): Promise<Tok
   try {
     document = parseJson(text);
   } catch (error) {
-    throw invalid((error as Error).message);
+    throw invalid(CONFLICT.test(text) ? 'two versions of it are waiting to be merged.' : (error as Error).message);
   }
   if (!isRecord(document)) throw invalid('it holds no tree of tokens.');
   return toDtcg(document);

@@ -45,16 +45,22 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
           input ??= prepareInput(layout, builtBrand);
           return [await buildLibrary(await input, dsLibDir)];
         } catch (error) {
-          return [`[${id}] ${(error as Error).message}`];
+          return [{ id, failure: (error as Error).message }];
         }
       }),
     );
-    const failures = outcomes.flat().filter((outcome) => typeof outcome === 'string');
-    if (failures.length > 0) throw new Error(failures.join('\n\n'));
+    const failures = outcomes.flat().filter((outcome) => 'failure' in outcome);
+    if (failures.length > 0) throw new Error(formatFailures(failures));
     if (!input) return NO_LIBRARY;
-    const built = outcomes.flat().filter((outcome) => typeof outcome !== 'string');
+    const built = outcomes.flat().filter((outcome) => 'stderr' in outcome);
     return inParagraphs((await input).warning, ...warningsIn(built.map(({ stderr }) => stderr)));
   });
+}
+
+/** A mistake in the tokens fails every library, and is told once. */
+function formatFailures(failures: { id: string; failure: string }[]): string {
+  const byFailure = Map.groupBy(failures, ({ failure }) => failure);
+  return [...byFailure].map(([text, all]) => `[${all.map(({ id }) => id).join(', ')}] ${text}`).join('\n\n');
 }
 
 const NO_LIBRARY =
