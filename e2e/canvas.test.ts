@@ -1,8 +1,9 @@
 import { execFile } from 'node:child_process';
 import { rm, stat } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { type Browser, chromium, type Locator } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest';
 import type { CanvasBoardState, CanvasHostMessage } from '../common/canvas/protocol.ts';
 import { type CanvasLibrary, canvasLibrary } from './harness/canvas-library.ts';
 import { type CanvasPage, openCanvasPage } from './harness/canvas-page.ts';
@@ -29,11 +30,27 @@ afterAll(async () => {
 /** A story whose file was written just now is listed once the server has noticed the file. */
 async function openCanvas(newStory?: string): Promise<CanvasPage> {
   const canvas = await openCanvasPage(browser, url);
-  await canvas.hears('index', {
-    hasMore: false,
-    ...(newStory && { stories: expect.arrayContaining([expect.objectContaining({ id: newStory })]) }),
+  await vi.waitFor(async () => {
+    const { stories } = await canvas.hears('index', { hasMore: false });
+    if (newStory) expect(stories.map(({ id }) => id)).toContain(newStory);
   });
   return canvas;
+}
+
+/** Vite overlooks a folder that goes before it is watched, and lists its stories until another file comes or goes. */
+function removeAfterTest(folder: string): void {
+  onTestFinished(async () => {
+    await rm(lab.library.at(folder), { recursive: true });
+    await vi.waitFor(async () => {
+      const list = await (await fetch(`${url}/.corvalen/canvas/src/stories.generated.ts`)).text();
+      if (!list.includes(`/${folder}/`)) return;
+      await lab.library.lay({ 'src/Passing.stories.tsx': 'export default {};\n' });
+      await wait(500);
+      await rm(lab.library.at('src/Passing.stories.tsx'));
+      await wait(500);
+      throw new Error(`The stories of ${folder} are still listed.`);
+    });
+  });
 }
 
 const styleOf = (locator: Locator, property: string) =>
@@ -142,7 +159,7 @@ test('the component that the address names is there first, and stays as it is wh
   await lab.library.lay({
     'src/Other/Other.stories.tsx': "export default {};\nexport const One = { render: () => 'One' };\n",
   });
-  onTestFinished(() => rm(lab.library.at('src/Other'), { recursive: true }));
+  removeAfterTest('src/Other');
   const canvas = await openCanvasPage(browser, `${url}#Other`);
   const ids = async () => (await canvas.received('index')).map(({ stories }) => stories.length);
   await canvas.hears('index', { hasMore: true });
@@ -184,7 +201,7 @@ test('a story that doesn’t load says so, keeps nobody else waiting, and comes 
 export const One = { loaders: [() => new Promise((done) => { window.finish = done; })], render: ({ text }) => <b>{text}</b> };
 `,
   });
-  onTestFinished(() => rm(lab.library.at('src/Stuck'), { recursive: true }));
+  removeAfterTest('src/Stuck');
   const storyId = 'lab-stuck--one';
   const canvas = await openCanvas(storyId);
   const error = 'The story didn’t load within 10 seconds.';
@@ -280,6 +297,7 @@ test('follows edits on disk: what is new appears, what breaks is explained, what
   const story = "import { Chip } from './Chip';\nexport default { component: Chip };\nexport const Only = {};\n";
   await lab.library.lay({ 'src/Chip/Chip.stories.tsx': story });
   await canvas.hears('index', { failures: [{ importPath: 'src/Chip/Chip.stories.tsx' }] });
+  await canvas.calms('index');
 
   // A file that fails has no part in the edits of others.
   await canvas.select('lab-tag--zebra', { children: 'Kept' });
@@ -316,7 +334,7 @@ const meta = preview.meta({});
 export const One = meta.story({ render: () => <b>Made</b> });
 `,
   });
-  onTestFinished(() => rm(lab.library.at('src/Made'), { recursive: true }));
+  removeAfterTest('src/Made');
   const canvas = await openCanvas('lab-made--one');
   expect((await canvas.received('index')).at(-1)?.toolbar).toMatchObject([{ name: 'theme' }]);
   await canvas.select('lab-made--one', {}, { theme: 'dark' });
@@ -390,7 +408,7 @@ const over = { position: 'fixed', inset: 0 };
 export const Open = { render: () => createPortal(<div style={over}><form className="ask"><img src="/x.png" /></form></div>, document.body) };
 `,
   });
-  onTestFinished(() => rm(lab.library.at('src/Ask'), { recursive: true }));
+  removeAfterTest('src/Ask');
   const storyId = 'lab-ask--open';
   const canvas = await openCanvas(storyId);
   await canvas.select(storyId);

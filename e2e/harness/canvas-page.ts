@@ -57,6 +57,15 @@ export class CanvasPage {
     );
   }
 
+  /** Waits until no more of that kind come: one change on the disk may bring several. */
+  async calms(type: CanvasRuntimeMessage['type']): Promise<void> {
+    let known: number;
+    do {
+      known = (await this.received(type)).length;
+      await this.page.waitForTimeout(1500);
+    } while ((await this.received(type)).length !== known);
+  }
+
   /** Shows a story and waits for it. */
   async select(storyId: string, args = {}, globals = {}): Promise<void> {
     await this.forget();

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { mkdir, mkdtemp, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -48,13 +49,22 @@ export class Project {
   }
 }
 
-/** As editors do it: a server that watches the file never reads a part of it. */
+/**
+ * A server that watches the file never reads a part of it. The new text comes from outside, since a second file beside it
+ * would be news to the server, too.
+ */
 async function replaceFile(path: string, text: string): Promise<void> {
-  const target = await realpath(path).catch(() => path);
-  const mode = (await stat(target).catch(() => null))?.mode;
-  const temporary = `${target}.corvalen.tmp`;
-  await writeFile(temporary, text, { mode });
-  await rename(temporary, target);
+  const target = await realpath(path).catch(() => null);
+  if (target === null) return writeFile(path, text);
+  const temporary = join(tmpdir(), `corvalen-text-${randomUUID()}`);
+  try {
+    await writeFile(temporary, text, { mode: (await stat(target)).mode });
+    await rename(temporary, target);
+  } catch {
+    // Another disk.
+    await rm(temporary, { force: true });
+    await writeFile(target, text);
+  }
 }
 
 /** A project folder of the test's own, removed after it. */
