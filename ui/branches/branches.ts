@@ -3,7 +3,7 @@ import { type BranchRecord, DEFAULT_BRANCH } from '../../common/sync/branches.ts
 import * as bridge from '../bridge/branches.ts';
 import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { createStore, createTurns } from '../store/store.ts';
-import { tellReplacedFiles } from '../workspace/library-files.ts';
+import { noteCopies, tellReplacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
 import { settings } from '../workspace/settings.ts';
 
@@ -111,6 +111,7 @@ export async function moveToBranch(name: string): Promise<Move> {
     const outcome = await bridge.switchBranch(name);
     if (!outcome.ok) return outcome;
     standOn(name);
+    noteCopies(outcome.replacedIn);
     return { ok: true, name, replacedIn: outcome.replacedIn };
   } finally {
     // What teammates have made may have come along in any case.
@@ -139,6 +140,7 @@ export async function startBranch(asked: string): Promise<Move> {
       const others = branchesNow().all?.filter((branch) => branch.name !== name) ?? [];
       branches.set({ all: [...others, outcome.branch] });
       standOn(name);
+      noteCopies(outcome.replacedIn);
       return { ok: true, name, replacedIn: outcome.replacedIn };
     }
     const { current, error } = await loadAnew();

@@ -3,7 +3,7 @@ import type { RealtimeEvent } from '../../common/sync/realtime.ts';
 import { agentRun } from '../agent/run.ts';
 import { branches } from '../branches/branches.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
-import { replacedFiles } from '../workspace/library-files.ts';
+import { keptCopies, replacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
 import { settings } from '../workspace/settings.ts';
 import { backgroundSync, checkNow, followCloud, type SyncSteps, sync } from './background-sync.ts';
@@ -153,7 +153,6 @@ test('a whole pass says which conflicts there are', async () => {
 });
 
 test('where the copies of replaced files lie is known after a pass that fails, and after the next one', async () => {
-  backgroundSync.set({ replacedIn: [] });
   const replacedIn = '.corvalen/replaced/monday';
   answers.syncTokens = () => ({ ...NO_TOKENS, texts: ['corvalen.yml'], replacedIn });
   answers.syncComponents = () => Promise.reject(new Error('Offline'));
@@ -161,5 +160,5 @@ test('where the copies of replaced files lie is known after a pass that fails, a
   answers.syncTokens = () => NO_TOKENS;
   answers.syncComponents = () => ({ ...NO_COMPONENTS, replacedIn });
   await sync();
-  expect(backgroundSync.get().replacedIn).toEqual([replacedIn]);
+  expect(keptCopies.get().folders).toEqual([replacedIn]);
 });

@@ -9,7 +9,7 @@ import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { onRealtimeEvent, startRealtime, stopRealtime } from '../bridge/realtime.ts';
 import { resumeSync, syncComponents, syncTokens } from '../bridge/sync.ts';
 import { createStore } from '../store/store.ts';
-import { replacedFiles, tellReplacedFiles } from '../workspace/library-files.ts';
+import { noteCopies, replacedFiles, tellReplacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
 import { isSignedIn, settings } from '../workspace/settings.ts';
 import { decisionsCarriedOut, holdDecisions, isDeciding, reportConflicts } from './cloud-sync.ts';
@@ -37,8 +37,6 @@ export interface BackgroundSync {
   /** In epoch milliseconds. */
   lastSyncedAt: number | null;
   realtimeStatus: RealtimeStatus | 'off';
-  /** The folders with copies of what passes have replaced here though the cloud didn't have it. */
-  replacedIn: readonly string[];
 }
 
 export const backgroundSync = createStore<BackgroundSync>({
@@ -48,7 +46,6 @@ export const backgroundSync = createStore<BackgroundSync>({
   lastSummary: null,
   lastSyncedAt: null,
   realtimeStatus: 'off',
-  replacedIn: [],
 });
 
 /** What other areas add to a pass. */
@@ -150,11 +147,6 @@ async function syncWorkspace(): Promise<SyncSummary> {
   } catch (error) {
     return { tokens, components, snapshotFailure: cloudFailureText(error) };
   }
-}
-
-function noteCopies(folder: string | undefined): void {
-  const { replacedIn } = backgroundSync.get();
-  if (folder && !replacedIn.includes(folder)) backgroundSync.set({ replacedIn: [...replacedIn, folder] });
 }
 
 /** While a project is open and somebody is signed in. Answers how to end that. */

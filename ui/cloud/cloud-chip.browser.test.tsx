@@ -19,7 +19,6 @@ const fine: BackgroundSync = {
   lastSummary: { tokens, components },
   lastSyncedAt: 1,
   realtimeStatus: 'connected',
-  replacedIn: [],
 };
 const after = (more: Partial<SyncSummary['components']>) => ({
   lastSummary: { tokens, components: { ...components, ...more } },

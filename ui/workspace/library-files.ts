@@ -18,3 +18,11 @@ export function tellReplacedFiles(): void {
 /** For the end of a message: where to find what was replaced here though the cloud didn't have it. */
 export const whereCopiesLie = (replacedIn: string | null | undefined) =>
   replacedIn ? ` What was here before is kept for 30 days in the project’s folder ${replacedIn}.` : '';
+
+/** The folders with such copies. A message that names one is gone with the next; the Releases page goes on naming them. */
+export const keptCopies = createStore<{ folders: readonly string[] }>({ folders: [] });
+
+export function noteCopies(folder: string | null | undefined): void {
+  const { folders } = keptCopies.get();
+  if (folder && !folders.includes(folder)) keptCopies.set({ folders: [...folders, folder] });
+}

@@ -1,7 +1,7 @@
 import type { ComponentConflict, ComponentSyncResult } from '../../../common/sync/components.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { openBothVersions, readUnitFiles, resolveComponentConflict, syncComponents } from '../../bridge/sync.ts';
-import { whereCopiesLie } from '../../workspace/library-files.ts';
+import { noteCopies, whereCopiesLie } from '../../workspace/library-files.ts';
 import { combineVersions } from '../merge-request.ts';
 import { type ConflictChoice, conflictKey } from './conflict-list.ts';
 
@@ -30,6 +30,7 @@ export async function resolveSyncConflict(
   const label = `${name} (${platform})`;
   if (choice === 'theirs') {
     const replacedIn = await resolveComponentConflict({ ...theirs, resolution: 'theirs' });
+    noteCopies(replacedIn);
     const notice = `${label} now matches their v${currentVersion} — your local copy was replaced.`;
     return { notice: notice + whereCopiesLie(replacedIn), conflicts: [] };
   }
@@ -67,6 +68,7 @@ async function push(
   replacedIn: string | null,
   { done, pushed }: Words,
 ): Promise<ConflictOutcome> {
+  noteCopies(replacedIn);
   const copies = whereCopiesLie(replacedIn);
   let result: ComponentSyncResult;
   try {

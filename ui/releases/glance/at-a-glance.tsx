@@ -5,7 +5,7 @@ import { branches, recordOf } from '../../branches/branches.ts';
 import { backgroundSync, isHeldBack, type SyncSummary } from '../../cloud/background-sync.ts';
 import { cloudSync, showConflicts } from '../../cloud/cloud-sync.ts';
 import { useStore } from '../../store/store.ts';
-import { whereCopiesLie } from '../../workspace/library-files.ts';
+import { keptCopies, whereCopiesLie } from '../../workspace/library-files.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
 import { changeRequests, isActive } from '../review/change-requests.ts';
 import { isShared, timeAgo } from '../stage/copy-texts.ts';
@@ -56,7 +56,8 @@ function WorkingCopy() {
 
 function LastCheck() {
   useClock();
-  const { obstacle, error, lastSyncedAt, lastSummary, replacedIn } = useStore(backgroundSync, (now) => now);
+  const { obstacle, error, lastSyncedAt, lastSummary } = useStore(backgroundSync, (now) => now);
+  const copies = useStore(keptCopies, (now) => now.folders);
   const conflicts = useStore(cloudSync, (now) => now.conflicts.length);
   const news = error === null && lastSummary ? newsOf(lastSummary, conflicts) : null;
   return (
@@ -74,10 +75,10 @@ function LastCheck() {
           </button>
         </dd>
       )}
-      {replacedIn.length > 0 && (
+      {copies.length > 0 && (
         <dd className="at-a-glance__more">
-          Your team’s versions have replaced files here.
-          {whereCopiesLie(replacedIn.length === 1 ? replacedIn[0] : parentFolder(replacedIn[0]))}
+          Other versions have replaced files here.
+          {whereCopiesLie(copies.length === 1 ? copies[0] : parentFolder(copies[0]))}
         </dd>
       )}
     </Fact>
