@@ -9,6 +9,7 @@ import { keptCopies, whereCopiesLie } from '../../workspace/library-files.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
 import { changeRequests, isActive } from '../review/change-requests.ts';
 import { isShared, timeAgo } from '../stage/copy-texts.ts';
+import { isInNoCloud } from '../stage/known-hindrance.ts';
 import { useClock } from '../stage/use-clock.ts';
 import { otherCopies } from '../work/other-copies.tsx';
 
@@ -104,6 +105,9 @@ function newsOf(summary: SyncSummary, conflicts: number): { text: string; isWarn
 }
 
 function InReview() {
-  const active = useStore(changeRequests, (now) => now.all).filter(isActive).length;
-  return <Fact name="In review" value={active === 0 ? 'nothing waiting' : counted(active, 'change request')} />;
+  const { all, isUnknown } = useStore(changeRequests, (now) => now);
+  const active = all.filter(isActive).length;
+  const isInCloud = !useStore(backgroundSync, isInNoCloud);
+  const none = isUnknown && isInCloud ? 'can’t be shown now' : 'nothing waiting';
+  return <Fact name="In review" value={active === 0 ? none : counted(active, 'change request')} />;
 }

@@ -20,18 +20,22 @@ export interface Confirmation {
   error: string | null;
 }
 
-export const changeRequests = createStore<{ all: readonly ChangeRequest[]; confirmation: Confirmation | null }>({
-  all: [],
-  confirmation: null,
-});
+export interface ChangeRequests {
+  all: readonly ChangeRequest[];
+  /** There may be others than these. */
+  isUnknown: boolean;
+  confirmation: Confirmation | null;
+}
+
+export const changeRequests = createStore<ChangeRequests>({ all: [], isUnknown: false, confirmation: null });
 
 const turn = createTurns();
 
 /** None when they can't be had. */
 export async function loadChangeRequests(): Promise<void> {
   const isNewest = turn();
-  const { changeRequests: all } = await listChangeRequests().catch(() => ({ changeRequests: [] }));
-  if (isNewest()) changeRequests.set({ all });
+  const found = await listChangeRequests().catch(() => null);
+  if (isNewest()) changeRequests.set({ all: found?.changeRequests ?? [], isUnknown: found === null });
 }
 
 export async function reloadCopies(): Promise<void> {

@@ -2,9 +2,11 @@ import './review-stage.css';
 import { useEffect } from 'react';
 import type { ChangeRequest } from '../../../common/sync/change-requests.ts';
 import { branches } from '../../branches/branches.ts';
+import { backgroundSync } from '../../cloud/background-sync.ts';
 import { Badge, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { timeAgoFromIso } from '../stage/copy-texts.ts';
+import { isInNoCloud } from '../stage/known-hindrance.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { StageMessages } from '../stage/stage-messages.tsx';
 import { copyWork } from '../stage/undertaking.ts';
@@ -18,6 +20,8 @@ export function ReviewStage({ busy }: { busy: boolean }) {
   useClock();
   useEffect(() => closeConfirmation, []);
   const active = useStore(changeRequests, (now) => now.all).filter(isActive);
+  const isInCloud = !useStore(backgroundSync, isInNoCloud);
+  const isUnknown = useStore(changeRequests, (now) => now.isUnknown) && isInCloud;
   const [first] = active;
   return (
     <ReleaseStage
@@ -38,7 +42,9 @@ export function ReviewStage({ busy }: { busy: boolean }) {
       <p className="review-stage__text">
         {first
           ? 'Your teammates can see these changes and comment. When everyone is happy, add them to the shared copy — anything changed in both places is combined by the agent, which understands the components rather than merging line by line.'
-          : 'Nothing is waiting for review. Share your work above when it is ready for the team to look at.'}
+          : isUnknown
+            ? 'What is waiting for review can’t be shown now.'
+            : 'Nothing is waiting for review. Share your work above when it is ready for the team to look at.'}
       </p>
       {first && (
         <ul className="release-rows">

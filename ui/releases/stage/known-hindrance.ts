@@ -6,3 +6,6 @@ const TOLD: readonly (SyncObstacle | null)[] = ['paused', 'not-in-cloud', 'no-pr
 /** Why the cloud isn't used, where the sentence says what to do about it. Null for all that may pass by itself. */
 export const knownHindrance = ({ error, obstacle }: BackgroundSync): string | null =>
   TOLD.includes(obstacle) ? error : null;
+
+/** Of a project that is in no cloud it is known that nothing is there. */
+export const isInNoCloud = ({ obstacle }: BackgroundSync): boolean => obstacle === 'not-in-cloud';
