@@ -21,7 +21,7 @@ export async function homeWith(settings?: Settings | string): Promise<string> {
 }
 
 /** On the browser at an endpoint, or with one of its own. */
-export function openShell(browser?: string, developmentAddress?: string): Promise<DesktopShell> {
+export function openShell(browser?: string): Promise<DesktopShell> {
   return openDesktopShell({
     name: 'Corvalen',
     version: '0.0.0-test',
@@ -29,7 +29,6 @@ export function openShell(browser?: string, developmentAddress?: string): Promis
     interfaceFolder: join(APPLICATION_ROOT, 'dist'),
     folders: applicationFolders(),
     browser,
-    developmentAddress,
   });
 }
 
@@ -39,11 +38,11 @@ export function openShell(browser?: string, developmentAddress?: string): Promis
  */
 export async function startForTest(
   settings?: Settings | string,
-  { withTour = false, developmentAddress }: { withTour?: boolean; developmentAddress?: string } = {},
+  { withTour = false } = {},
 ): Promise<RunningApplication> {
   const home = await homeWith(settings);
   const portsBefore = openPorts();
-  const shell = await openShell(inject('browserEndpoint'), developmentAddress);
+  const shell = await openShell(inject('browserEndpoint'));
   const createWindow: DesktopShell['createWindow'] = async (options) => {
     const window = await shell.createWindow(options);
     if (!withTour) await pageOf(window).addInitScript(rememberTour, [TOUR_SEEN_KEY, TOUR_SEEN_VERSION] as const);
