@@ -1,4 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { FrameLocator, Page } from 'playwright-core';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CanvasServerState } from '../common/canvas/server-state.ts';
 import { startForTest } from './harness/application.ts';
 import { projectWithCanvas } from './harness/canvas-library.ts';
@@ -73,6 +76,18 @@ test('a component lives on the canvas: its stories in the library, its edits on 
   expect(await isListening(port)).toBe(false);
 }, 300_000);
 
+/** A page of another local server, in a frame of the studio. */
+async function openBeside(page: Page): Promise<FrameLocator> {
+  const server = createServer((_, response) => response.setHeader('content-type', 'text/html').end('Beside'));
+  const port = await freePort();
+  await once(server.listen(port, 'localhost'), 'listening');
+  onTestFinished(() => void server.close().closeAllConnections());
+  await page.evaluate((src) => {
+    document.body.append(Object.assign(document.createElement('iframe'), { src, title: 'Beside' }));
+  }, `http://localhost:${port}`);
+  return page.frameLocator('[title="Beside"]');
+}
+
 const UNRULY = `import { Tag } from './Tag';
 export default { title: 'Parts/Tag', component: Tag };
 export const Plain = { args: { children: 'Plain tag' } };
@@ -98,6 +113,9 @@ test('whatever a story does, the canvas comes back by itself, and the other stor
   await canvas.getByText('Away').waitFor({ state: 'detached' });
   await canvas.getByText('Away').waitFor();
 
+  // A Storybook that is open meanwhile keeps the processes of its host alive.
+  const beside = await openBeside(page);
+  await beside.getByText('Beside').waitFor();
   await row('Loop').click();
   await page.getByText('Loading “Loop”…').waitFor();
   await page.getByText('The canvas doesn’t answer.').waitFor();

@@ -18,6 +18,9 @@ export function pagePlugin({ dsLibDir, runtimeDir, storybookConfigDir }) {
         const page = await server.transformIndexHtml('/', own('index.html').replace('/src/', scripts));
         response.setHeader('content-type', 'text/html');
         response.setHeader('cache-control', 'no-cache');
+        // A process of its own: all ports of a host share one otherwise. A story that hangs would go on in it as long as
+        // a Storybook is open beside the canvas, and hold up the page that takes its place.
+        response.setHeader('origin-agent-cluster', '?1');
         // By it the studio knows its own server.
         response.setHeader('x-corvalen-canvas', process.pid);
         response.end(page);
