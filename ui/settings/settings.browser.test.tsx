@@ -212,6 +212,7 @@ test('a project is put under git, and what is in the way is told', async () => {
     },
   );
   await openSettings('Version control');
+  await expect.element(button('Initialize repository')).toBeVisible();
   await button('Check again').click();
   await button('Initialize repository').click();
   await expect.element(page.getByRole('alert')).toMatchTextContent(/^Git signs every commit with a name/);

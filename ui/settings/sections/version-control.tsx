@@ -1,6 +1,6 @@
 import './version-control.css';
 import { GitBranch } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { GitHubStatus } from '../../../common/project/git.ts';
 import { type GitState, gitState, initRepo, refresh, refreshGitHub, setMode } from '../../git/git-state.ts';
 import { inPlainWords } from '../../git/plain-words.ts';
@@ -51,6 +51,8 @@ function VersionControlSection() {
   const agentGit = useSavedSwitch('agentGitEnabled');
   const cloudActive = useStore(settings, isSignedIn) && hasProject;
   const { name, meaning } = KEEPERS[cloudActive ? (git.active ? 'both' : 'cloud') : git.active ? 'git' : 'none'];
+  // Somebody may have made a repository in a terminal. Until git is in use here, nothing else looks for one.
+  useEffect(() => void refresh(), []);
   const failure = error ?? autoCommit.error ?? agentGit.error;
   const checkAgain = async () => {
     await refresh();
@@ -74,7 +76,12 @@ function VersionControlSection() {
         <Detection {...git} />
         <div className="settings-page__actions">
           {git.available && !git.initialized && (
-            <Button size="small" loading={isBusy} onClick={() => attempt(initialize)}>
+            <Button
+              size="small"
+              loading={isBusy}
+              title="Keeps a history of this project on your computer, with a way back to earlier versions."
+              onClick={() => attempt(initialize)}
+            >
               Initialize repository
             </Button>
           )}
