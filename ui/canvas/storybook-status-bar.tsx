@@ -33,6 +33,8 @@ export function StorybookStatusBar() {
   useEscape(isOpen, () => setIsOpen(false));
   const { error: failure, attempt } = useAttempt();
   const { label, icon } = ACTIONS[status];
+  // Nothing has failed in a fresh clone: it only lacks what the button beside installs.
+  const shown = setUp?.failure === null ? 'stopped' : status;
   const act = async () => {
     if (!(await attempt(status === 'running' ? stop : start))) setIsOpen(true);
   };
@@ -47,12 +49,12 @@ export function StorybookStatusBar() {
         aria-controls={isOpen ? LOG_ID : undefined}
         onClick={() => setIsOpen(!isOpen)}
       >
-        <span className={`storybook-status__dot storybook-status__dot--${status}`} aria-hidden="true" />
-        <span>Storybook: {STORYBOOK_STATUS_LABELS[status]}</span>
+        <span className={`storybook-status__dot storybook-status__dot--${shown}`} aria-hidden="true" />
+        <span>Storybook: {STORYBOOK_STATUS_LABELS[shown]}</span>
         <Icon icon={isOpen ? ChevronUp : ChevronDown} size="small" />
       </button>
       <Button
-        className={`app-status-bar__action storybook-status__action--${status}`}
+        className={`app-status-bar__action storybook-status__action--${shown}`}
         variant="secondary"
         size="small"
         leadingIcon={<Icon icon={icon} size="small" />}

@@ -141,6 +141,7 @@ test.each([
   await userEvent.click(button(label).first());
   await expect.element(page.getByText('Setting up the library…')).toBeVisible();
   await expect.element(button('Setting up…')).toBeDisabled();
+  await expect.element(page.getByText('Storybook: Stopped')).toBeVisible();
   expect(create).toHaveBeenCalledOnce();
 
   report({ type: 'status', status: 'failed' });
