@@ -129,7 +129,9 @@ function PlatformOption({ platform, isActive, isBusy, onChoose }: PlatformOption
           set up
         </Badge>
       ) : (
-        <Badge size="extra-small">init</Badge>
+        <Badge size="extra-small" title={`This project has no ${name} library yet. Choosing ${name} creates one.`}>
+          init
+        </Badge>
       )}
     </button>
   );
