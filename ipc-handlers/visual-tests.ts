@@ -5,6 +5,7 @@ import { componentFileNames } from '../common/components/component-file-names.ts
 import { visualTests } from '../common/contract/visual-tests.ts';
 import { storybookStarted } from '../lib/canvas/storybook-server.ts';
 import { BASELINES_FOLDER } from '../lib/checks/baselines.ts';
+import { hearOwnDownloads } from '../lib/checks/browser-choice.ts';
 import { runQueryDom } from '../lib/checks/dom-queries.ts';
 import { getBrowserStatus, installChromium } from '../lib/checks/test-browser.ts';
 import { runVisualTest, type VisualTestPlace } from '../lib/checks/visual-tests.ts';
@@ -30,6 +31,7 @@ export const registerVisualTestHandlers = ({ shell, window }: Desktop) => {
       standInBrowser: shell.installedBrowser,
     };
   };
+  hearOwnDownloads((text) => window.send('browser-install', text));
   return serve(visualTests, {
     runVisualTest: inProject(async (projectRoot, request) =>
       runVisualTest(request, await placeOf(projectRoot, request.storybookBaseUrl)),

@@ -1,5 +1,18 @@
 import { type Browser, chromium } from 'playwright-core';
-import { describeMissingBrowser, ensureChromium, getBrowserStatus, isUndownloadable } from './test-browser.ts';
+import {
+  describeMissingBrowser,
+  ensureChromium,
+  getBrowserStatus,
+  isUndownloadable,
+  type OnOutput,
+} from './test-browser.ts';
+
+let tellDownload: OnOutput = () => {};
+
+/** Whoever waits for a check hears that it downloads a browser first, which takes minutes. */
+export function hearOwnDownloads(listener: OnOutput): void {
+  tellDownload = listener;
+}
 
 /**
  * Sees to it that a copy of Playwright has a browser. Answers null for the build that it asks for, which is downloaded
@@ -11,7 +24,10 @@ export async function chooseBrowser(standIn: string | null, libraryDir?: string)
   if (status.installed) return null;
   if (standIn !== null && isUndownloadable(status)) return standIn;
   try {
-    await ensureChromium((text) => console.log(`[test browser] ${text.trimEnd()}`), libraryDir);
+    await ensureChromium((text) => {
+      console.log(`[test browser] ${text.trimEnd()}`);
+      tellDownload(text);
+    }, libraryDir);
     return null;
   } catch (error) {
     if (standIn === null) throw error;

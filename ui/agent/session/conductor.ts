@@ -4,6 +4,8 @@ import type { CurrentRun } from './current-run.ts';
 import { createRunLists } from './run-lists.ts';
 import type { RunServices } from './run-services.ts';
 
+export type Conductor = ReturnType<typeof createConductor>;
+
 /** Carries runs out, with what it has read for them from the services. */
 export function createConductor(services: RunServices) {
   const lists = createRunLists(services);

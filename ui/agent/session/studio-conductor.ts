@@ -8,18 +8,21 @@ import { getSettings } from '../../bridge/settings.ts';
 import { listEnabledSkills } from '../../bridge/skills.ts';
 import { runAgent } from '../loop/run-agent.ts';
 import { abortableSleep } from '../loop/waiting.ts';
+import { tellingOfDownloads } from './browser-download.ts';
 import { createConductor } from './conductor.ts';
 
-export const conductor = createConductor({
-  figmaAuthStatus,
-  getSettings,
-  listEnabledSkills,
-  listPlugins,
-  listPluginTools,
-  listScripts,
-  readComponent,
-  readFile,
-  readRecipe,
-  runAgent,
-  sleep: abortableSleep,
-});
+export const conductor = tellingOfDownloads(
+  createConductor({
+    figmaAuthStatus,
+    getSettings,
+    listEnabledSkills,
+    listPlugins,
+    listPluginTools,
+    listScripts,
+    readComponent,
+    readFile,
+    readRecipe,
+    runAgent,
+    sleep: abortableSleep,
+  }),
+);
