@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { browserHost } from '../../e2e/harness/browser-host.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
-import { launchChromium } from './browser-choice.ts';
+import { hearOwnDownloads, launchChromium } from './browser-choice.ts';
 import { ensureChromium, getBrowserStatus, installChromium } from './test-browser.ts';
 
 // Playwright reads it as it loads.
@@ -45,6 +45,10 @@ test('a browser that is missing is downloaded once for all who ask, after a fail
 
   await rm(join(cache, `chromium_headless_shell-${before.revision}`), { recursive: true });
   expect(await getBrowserStatus()).toMatchObject({ installed: false });
+  const told: string[] = [];
+  hearOwnDownloads((text) => told.push(text));
+  await (await launchChromium(null)).close();
+  expect(told.join('')).toMatch(/\d% of [\d.]+ MiB/);
 });
 
 test.each([

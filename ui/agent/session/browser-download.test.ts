@@ -9,8 +9,9 @@ test('a check that downloads its browser says so, and then what it does again', 
     hear(text);
     return state.get().activityLabel;
   };
-  expect(after('Downloading Chromium from a server\n')).toBe('Checking…');
-  const label = 'Downloading a browser for the checks, only this once: 20% of 112.3 MB…';
-  expect(after('|■■   |  10% of 112.3 MiB\n|■■■■  |  20% of 112.3 MiB\n')).toBe(label);
+  const label = 'Downloading a browser for the checks, only this once';
+  expect(after('Downloading Chromium from a server\n')).toBe(`${label}…`);
+  expect(after('|■■   |  10% of 112.3 MiB\n|■■■■  |  20% of 112.3 MiB\n')).toBe(`${label}: 20% of 112.3 MB…`);
   expect(after('|■■■■■■■■|  100% of 112.3 MiB\n')).toBe('Checking…');
+  expect(after('Chromium downloaded to a folder\n')).toBe('Checking…');
 });

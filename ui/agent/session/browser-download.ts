@@ -25,13 +25,13 @@ export function tellingOfDownloads(conductor: Conductor): Conductor {
 export function createDownloadLabel(state: StateOf<Pick<Activity, 'activityLabel'>>): (text: string) => void {
   let own: string | null = null;
   return (text) => {
-    // "|■■■■    |  40% of 112.3 MiB"
-    const [, percent, size = ''] = [...text.matchAll(/(\d+)% of (\d+(?:\.\d+)? \w+)/g)].at(-1) ?? [];
-    if (percent === undefined) return;
+    // "Downloading Chrome from …", then "|■■■■    |  40% of 112.3 MiB" at each tenth.
+    const said = [...text.matchAll(/downloading |(\d+)% of (\d+(?:\.\d+)? \w+)/gi)].at(-1);
+    if (!said) return;
+    const [, percent, size = ''] = said;
     const { activityLabel } = state.get();
     if (!activityLabel?.startsWith(DOWNLOADING)) own = activityLabel;
-    state.set({
-      activityLabel: percent === '100' ? own : `${DOWNLOADING}: ${percent}% of ${size.replace('iB', 'B')}…`,
-    });
+    const progress = percent === undefined ? '' : `: ${percent}% of ${size.replace('iB', 'B')}`;
+    state.set({ activityLabel: percent === '100' ? own : `${DOWNLOADING}${progress}…` });
   };
 }
