@@ -1,6 +1,7 @@
 import { cp } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud } from '../../e2e/harness/cloud.ts';
+import { allowCommands } from '../../e2e/harness/commands.ts';
 import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
 import {
   type CloudBranch,
@@ -8,10 +9,11 @@ import {
   cutBranch,
   recreateProject,
 } from '../../stand-ins/cloud/cloud-project.ts';
-import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts';
+import { type CloudServer, cutBefore, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { formatJson } from '../files/json-file.ts';
 import { withGateClosed } from '../files/project-gate.ts';
+import { askAboutProject } from '../permissions/approved-commands.ts';
 import { openSyncIndex } from './sync-state.ts';
 import { fetchTokenCheckout, flushTokens, syncTokens } from './token-sync.ts';
 
@@ -170,6 +172,30 @@ test('tells what isn’t in the cloud, and fails where that is needed', async ()
     layoutChanged: false,
     unsent: null,
   });
+});
+
+test('tokens that an editor changed are built at once, also without a connection', async () => {
+  await allowCommands();
+  const build = { command: process.execPath, args: ['build.cjs'] };
+  const { project, config } = await open({
+    [CONFIG]: JSON.stringify({ tokens: { build } }),
+    'build.cjs': `require('node:fs').copyFileSync('${PRIMITIVE}', 'built.json')`,
+    [PRIMITIVE]: { red: token('red') },
+  });
+  await askAboutProject(project.root);
+  const built = () => project.json('built.json');
+  await syncTokens(project.root, config);
+  await project.lay({ [PRIMITIVE]: { red: token('crimson') } });
+  await syncTokens(project.root, config);
+  expect(await built()).toEqual({ red: token('crimson') });
+
+  await project.lay({ [PRIMITIVE]: { red: token('ruby') } });
+  cloud.hinder('*', cutBefore);
+  await expect(syncTokens(project.root, config)).rejects.toThrow('could not be reached');
+  expect(await built()).toEqual({ red: token('ruby') });
+  await project.lay({ 'built.json': '{}' });
+  await expect(syncTokens(project.root, config)).rejects.toThrow('could not be reached');
+  expect(await built()).toEqual({});
 });
 
 test('a checkout puts a branch into the folder and sends nothing; its edits stay its own', async () => {

@@ -53,14 +53,25 @@ export async function syncTokens(
     },
   );
   const texts = [...ends].flatMap(([file, end]) => (isPulled(end) ? [file] : []));
-  const { unsent, ...result } = await withTokens(scope, runTokenSync).catch((error: Error): TokenPassEnd => {
+  let areStylesheetsOld = texts.includes(CORVALEN_CONFIG_FILENAME);
+  // An editor builds nothing, and no later pass sees what it has changed, though this one may not reach the cloud.
+  const onEdits = () => {
+    areStylesheetsOld = true;
+  };
+  let end: TokenPassEnd;
+  try {
+    end = await withTokens({ ...scope, onEdits }, runTokenSync);
+    areStylesheetsOld ||= end.written.length > 0;
+  } catch (error) {
     // Whoever shows the files has to hear of those that were written all the same.
     if (texts.length === 0) throw error;
-    return { pushed: 0, pulled: 0, written: [], unrepresentable: [], unsent: error };
-  });
+    end = { pushed: 0, pulled: 0, written: [], unrepresentable: [], unsent: error as Error };
+  } finally {
+    if (areStylesheetsOld) await rebuildStylesheets(projectRoot);
+  }
+  const { unsent, ...result } = end;
   if (unsent) failures.push(unsent);
   tellUndeclared(result.unrepresentable);
-  if (result.written.length > 0 || texts.includes(CORVALEN_CONFIG_FILENAME)) await rebuildStylesheets(projectRoot);
   const { folder } = scope.replaced;
   return {
     ...result,
@@ -104,8 +115,11 @@ export async function flushTokens(
       if (!isMissing(error)) failures.push(error);
     },
   );
-  const layoutChanged = isPulled(ends.get(CORVALEN_CONFIG_FILENAME));
-  const { unsent, written } = await withTokens(scope, runTokenSync).catch((error: Error) => {
+  let layoutChanged = isPulled(ends.get(CORVALEN_CONFIG_FILENAME));
+  const onEdits = () => {
+    layoutChanged = true;
+  };
+  const { unsent, written } = await withTokens({ ...scope, onEdits }, runTokenSync).catch((error: Error) => {
     if (!layoutChanged) throw error;
     return { unsent: error, written: [] };
   });
@@ -144,7 +158,7 @@ export async function rebuildStylesheets(projectRoot: string): Promise<void> {
   else void rebuild();
 }
 
-type Scope = TextPassOptions & { now: (() => number) | undefined };
+type Scope = TextPassOptions & Pick<TokenPassOptions, 'now' | 'onEdits'>;
 
 async function openScope(
   projectRoot: string,
@@ -182,11 +196,11 @@ async function withEachText<End>(
 }
 
 function withTokens<End>(
-  { projectRoot, config, index, onProject, replaced, http, now }: Scope,
+  { projectRoot, config, index, onProject, replaced, http, now, onEdits }: Scope,
   work: (options: TokenPassOptions) => Promise<End>,
 ): Promise<End> {
   const transport = makeTokenTransport(config, onProject, http);
-  return retryOnProjectChange(() => work({ projectRoot, index, transport, replaced, now }));
+  return retryOnProjectChange(() => work({ projectRoot, index, transport, replaced, now, onEdits }));
 }
 
 const isPulled = (end: TextPassEnd | undefined) => end?.action === 'pulled';

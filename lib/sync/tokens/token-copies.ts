@@ -15,6 +15,7 @@ import type { TokenPlace } from './token-scopes.ts';
 export class TokenCopies {
   readonly #index: SyncIndex;
   readonly #now: () => number;
+  readonly #onEdits: () => void;
   readonly #state: SyncState;
   readonly #takenUp: NonNullable<BranchNotes['tokenDocuments']>;
   readonly #copies = new Map<string, TokenCopy>();
@@ -25,9 +26,10 @@ export class TokenCopies {
   #heardAnywhere: Map<string, KnownTokenOp[]> | undefined;
   #writes: TokenWrite[];
 
-  constructor(index: SyncIndex, now: () => number) {
+  constructor(index: SyncIndex, now: () => number, onEdits = () => {}) {
     this.#index = index;
     this.#now = now;
+    this.#onEdits = onEdits;
     const { state, notes } = index.loadWithNotes(randomUUID);
     this.#state = state;
     this.#edited = this.#state.hlc;
@@ -92,6 +94,7 @@ export class TokenCopies {
 
   /** What was done to a document here. Each operation has a time of its own. */
   edit(copy: TokenCopy, edits: readonly Difference[]): void {
+    if (edits.length > 0) this.#onEdits();
     const now = this.#now();
     const set = edits.flatMap(({ path, value }) => (value === null ? [] : [path]));
     const again = findMadeAgain(copy.tokens.keys(), set, copy.known);

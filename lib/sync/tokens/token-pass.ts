@@ -23,6 +23,8 @@ export interface TokenPassOptions {
   transport: TokenTransport;
   replaced: ReplacedCopies;
   now?: (() => number) | undefined;
+  /** Hears as soon as a document is found that was changed here. */
+  onEdits?: (() => void) | undefined;
 }
 
 export interface TokenPassEnd extends TokenSyncResult {
@@ -31,10 +33,10 @@ export interface TokenPassEnd extends TokenSyncResult {
 }
 
 export async function runTokenSync(options: TokenPassOptions): Promise<TokenPassEnd> {
-  const { projectRoot, index, transport, replaced, now = Date.now } = options;
+  const { projectRoot, index, transport, replaced, now = Date.now, onEdits } = options;
   requireReadableConfig(projectRoot);
   const places = await findTokenPlaces(projectRoot);
-  const copies = new TokenCopies(index, now);
+  const copies = new TokenCopies(index, now, onEdits);
   await takeUpEdits(copies, places);
   copies.save();
 
