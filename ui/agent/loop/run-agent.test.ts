@@ -153,7 +153,7 @@ it('gives up on a call that is cut off twice in a row, but not on smaller ones',
   expect(again.asked).toHaveLength(2);
   expect(again.events.at(-1)).toEqual({
     type: 'error',
-    error: expect.stringMatching(/length limit twice.*write_comp/),
+    error: expect.stringMatching(/too long for it twice.{1,120}\n.*write_comp/),
   });
   expect(resultsIn(again.messages.at(-1))).toMatchObject([{ type: 'tool_result', is_error: true }]);
   // What never arrived whole isn't sent again with each question.

@@ -140,6 +140,7 @@ function beginningOf({ id, name, input }: ToolUseBlock, unreadable: MessageStrea
   return `${name} ${/^\s*\{\s*"[^"]*"\s*:\s*"[^"]*"/.exec(text)?.[0].replace(/\s/g, '') ?? ''}`;
 }
 
+/** Its first line is what the designer reads, and has to fit into the notice. */
 function cutOffTwice({ name }: ToolUseBlock): string {
-  return `The model's answer reached its length limit twice in a row, in the same step (${name}). Ask for a smaller piece of the work, or choose a model that gives longer answers.`;
+  return `The model's answer was too long for it twice in a row. Ask for a smaller piece of the work, or choose a model that gives longer answers.\nCut off both times: ${name}`;
 }
