@@ -297,6 +297,7 @@ test('a canvas without the library’s packages has them installed, and then sta
   standInDesktop(answers, { onPlatformJobEvent, onCanvasEvent: () => () => {}, onStorybookEvent: () => () => {} });
   start = () => ({ ...STATE, status: 'error', reason: CANVAS_LACKS_VITE });
   mount(<Studio />);
+  await expect.element(page.getByText('The canvas isn’t running')).toBeVisible();
   await userEvent.click(button('Install packages'));
   await expect.element(page.getByText('Setting up the library…')).toBeVisible();
   start = () => ({ ...STATE, url: canvas.url });

@@ -1,5 +1,5 @@
 import '../states/preview-state.css';
-import { TriangleAlert } from 'lucide-react';
+import { Package, TriangleAlert } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { CANVAS_LACKS_VITE, type CanvasServerState } from '../../../common/canvas/server-state.ts';
 import { Button, EmptyState } from '../../kit/kit.ts';
@@ -25,12 +25,14 @@ export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTrouble
   useSetUpEnd(onRetry);
   if (setUp?.isUnderWay) return <Waiting label="Setting up the library…" />;
   const problem = setUp && (refusal ?? setUp.failure);
+  // Nothing has failed in a fresh clone.
+  const isFailure = status === 'error' && (setUp === null || problem !== null);
   return (
     <div className="preview-state">
       <EmptyState
         size="large"
-        icon={TriangleAlert}
-        title={status === 'error' ? 'The canvas couldn’t start' : 'The canvas isn’t running'}
+        icon={setUp && !isFailure ? Package : TriangleAlert}
+        title={isFailure ? 'The canvas couldn’t start' : 'The canvas isn’t running'}
         description={
           <>
             {setUp?.reason ?? plainReason(reason)}

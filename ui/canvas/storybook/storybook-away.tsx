@@ -1,6 +1,6 @@
-import { BookOpen, TriangleAlert } from 'lucide-react';
+import { BookOpen, Package, TriangleAlert } from 'lucide-react';
 import { isDesktopShell } from '../../bridge/shell.ts';
-import { Button, EmptyState } from '../../kit/kit.ts';
+import { Button, EmptyState, type IconComponent } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { Waiting } from '../states/waiting.tsx';
 import { endedAtWork, failureReason, indexProblem, lastLine } from './storybook-log.ts';
@@ -46,6 +46,7 @@ export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
         advice={reason}
         reason={problem}
         action={label}
+        icon={problem === null ? Package : TriangleAlert}
         onAct={() => attempt(begin)}
       />
     );
@@ -79,14 +80,22 @@ interface TroubleProps {
   advice?: string;
   reason: string | null;
   action: string;
+  icon?: IconComponent;
   onAct: () => void;
 }
 
-export function Trouble({ title, advice = 'Put this right, then try it again.', reason, action, onAct }: TroubleProps) {
+export function Trouble({
+  title,
+  advice = 'Put this right, then try it again.',
+  reason,
+  action,
+  icon = TriangleAlert,
+  onAct,
+}: TroubleProps) {
   return (
     <EmptyState
       className="preview-state preview-state--cover"
-      icon={TriangleAlert}
+      icon={icon}
       title={title}
       description={
         <>
