@@ -1,3 +1,4 @@
+import { commandLine } from '../../../common/project/project-commands.ts';
 import { filledText } from '../../../common/text/filled-text.ts';
 import type { AgentPanelItem } from '../../kit/kit.ts';
 import { ChatMarkdown, SentMessage } from '../said-text.tsx';
@@ -46,7 +47,7 @@ function commandItemOf({ id, request, status, autoApproved }: CommandRequest, is
     type: 'command_confirmation',
     id,
     request: {
-      command: [command, ...args].join(' '),
+      command: commandLine(command, args),
       summary: filledText(reason) ?? 'This command is not one of the scripts declared in platform.yml.',
       workingDirectory: filledText(cwd) ?? 'Project root',
       expectedChanges: [

@@ -1,3 +1,4 @@
+import { commandLine } from '../../../common/project/project-commands.ts';
 import type { ScriptResult } from '../../../common/project/project-scripts.ts';
 import { cutText } from '../../../common/text/cut-text.ts';
 import { permissionFor } from './permission.ts';
@@ -67,7 +68,7 @@ function report({ command, args, cwd, exitCode, stdout, stderr }: ScriptResult):
   const output = (name: string, text: string) =>
     text ? [`--- ${name} ---`, cutText(text, RUN_SCRIPT_OUTPUT_CAP)] : [];
   const lines = [
-    `$ ${[command, ...args].join(' ')}`,
+    `$ ${commandLine(command, args)}`,
     `cwd: ${cwd}`,
     `exit: ${exitCode}`,
     ...output('stdout', stdout),
