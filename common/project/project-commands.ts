@@ -10,6 +10,16 @@ export interface ProjectCommand {
   cwd: string;
 }
 
+const NOT_APPROVED = 'not approved on this machine';
+
+/** Why a command that the user has turned down did not run. */
+export function refusalOf({ line, key, file }: ProjectCommand): string {
+  return `"${line}" did not run, since it is ${NOT_APPROVED} (${key} in ${file}). Open the project again to be asked about it.`;
+}
+
+/** Whether an error tells of such a refusal. Only the user can mend it: no change to the project's files does. */
+export const isRefusal = (error: string): boolean => error.includes(NOT_APPROVED);
+
 /** A program and its arguments as one would type them, so that no two commands read alike. */
 export function commandLine(program: string, args: readonly string[] = []): string {
   return [program, ...args].map(typed).join(' ');

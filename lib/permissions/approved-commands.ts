@@ -1,5 +1,5 @@
 /** A command that a file of the project names runs once this machine has approved it. One that changes is new. */
-import type { ProjectCommand } from '../../common/project/project-commands.ts';
+import { type ProjectCommand, refusalOf } from '../../common/project/project-commands.ts';
 import { isFolder } from '../files/folders.ts';
 import { keepApprovals } from './approvals.ts';
 import { isPermitted, notApproved, type Permit } from './permission.ts';
@@ -52,10 +52,7 @@ export async function requireApproval(
   signal?: AbortSignal,
 ): Promise<void> {
   if (await mayRun(projectRoot, commands, signal)) return;
-  const [{ line, key, file }] = commands as [ProjectCommand];
-  throw new Error(
-    `"${line}" did not run, since it is not approved on this machine (${key} in ${file}). Open the project again to be asked about it.`,
-  );
+  throw new Error(refusalOf((commands as [ProjectCommand])[0]));
 }
 
 /** For commands that the studio itself has written into a project. */

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { StorybookEvent } from '../../common/canvas/storybook.ts';
+import { refusalOf } from '../../common/project/project-commands.ts';
 import { applyChanges, type TokenSave } from '../../common/tokens/token-changes.ts';
 import { tokenLayersOf } from '../../common/tokens/token-layers.ts';
 import type { TokenDocument } from '../../common/tokens/token-tree.ts';
@@ -384,14 +385,17 @@ test('variables of a Figma file are shown before they are imported', async () =>
   await expect.element(generator.getByText(/Figma Variables \(3 total\):/)).toBeVisible();
 });
 
+const turnedDown = refusalOf({ line: 'make tokens', key: 'tokens.build', file: 'corvalen.yml', cwd: '/' });
+
 test.each([
-  ['the brand bar', true],
-  ['the unsaved changes', false],
-])('a build from %s fails', async (_, isRepaired) => {
-  const rebuildTokens = () => Promise.reject(new Error('color.blu is missing'));
+  ['the brand bar', 'color.blu is missing', true, true],
+  ['the brand bar, with a command that was turned down,', turnedDown, true, false],
+  ['the unsaved changes', 'color.blu is missing', false, false],
+])('a build from %s fails', async (_, reason, isSaved, isRepaired) => {
+  const rebuildTokens = () => Promise.reject(new Error(reason));
   serve(DOCUMENTS, {}, { rebuildTokens });
   await open();
-  if (!isRepaired) {
+  if (!isSaved) {
     await value('color.white').click();
     await userEvent.keyboard('#fefefe{Enter}');
   }
@@ -404,7 +408,7 @@ test.each([
     await generator.getByRole('button', { name: 'Stop' }).click();
     await expect.element(page.getByLabelText('Brand', { exact: true })).toBeEnabled();
   } else {
-    await expect.element(page.getByRole('alert')).toHaveTextContent('color.blu is missing');
+    await expect.element(page.getByRole('alert')).toHaveTextContent(reason);
     expect(generator.elements()).toEqual([]);
   }
 });

@@ -2,6 +2,7 @@ import './tokens.css';
 import { FileWarning } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { DEFAULT_STORYBOOK_URL } from '../../common/canvas/storybook-address.ts';
+import { isRefusal } from '../../common/project/project-commands.ts';
 import type { PendingInspiration } from '../../common/project/project-scaffold.ts';
 import { useAgentRunning } from '../agent/run.ts';
 import { requestWork } from '../branches/work-gate.ts';
@@ -78,7 +79,8 @@ export function TokenManager({
   const buildAndRepair = async () => {
     const result = await build();
     // What couldn't be saved isn't in the files that the agent would repair.
-    if (!result.ok && !editor.state.get().isDirty) generator.open((agent) => void agent.healBuild(result.error));
+    if (result.ok || editor.state.get().isDirty || isRefusal(result.error)) return;
+    generator.open((agent) => void agent.healBuild(result.error));
   };
   return (
     <div className="token-manager">

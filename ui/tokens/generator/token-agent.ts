@@ -1,6 +1,7 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ModelImage } from '../../../common/agent/model-images.ts';
 import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
+import { isRefusal } from '../../../common/project/project-commands.ts';
 import type { PendingInspiration } from '../../../common/project/project-scaffold.ts';
 import type { TokenMode } from '../../../common/tokens/token-preflight.ts';
 import {
@@ -123,7 +124,7 @@ export function createTokenAgent({
       messages: [...state.get().messages, { role: 'user', text: shown }],
     });
     let { end, failure } = await first;
-    if (end.how !== 'stopped' && isRepaired && failure !== null) {
+    if (end.how !== 'stopped' && isRepaired && failure !== null && !isRefusal(failure)) {
       const request = `Heal the current token files. The latest generation/import attempt failed with:\n\n${failure}`;
       ({ end } = await carryOut(async () => ({ mode: 'repair', system: tokenRepairPrompt(), request }), [], false));
     }
