@@ -5,6 +5,7 @@ import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
 import type { TokenMode } from '../../../common/tokens/token-preflight.ts';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
 import type { Project } from '../../../e2e/harness/project.ts';
+import { askUserWith } from '../../../lib/permissions/permission.ts';
 import { executeTool } from './execute-tool.ts';
 import { toolServices } from './services.ts';
 import { writeTokenBatch } from './token-tools.ts';
@@ -169,6 +170,12 @@ it('keeps the new document when its build fails', async () => {
   expect(is_error).toBe(true);
   expect((await project.json(SEMANTIC)).color.focus).toEqual(token('{color.blue}'));
   expect(onTokensChanged).not.toHaveBeenCalled();
+
+  // A command that is new on this machine, which its user turns down.
+  await project.lay({ 'corvalen.yml': 'tokens: { build: { command: make } }' });
+  askUserWith(async () => false);
+  expect((await write('color.late')).content).toMatch(/^The tokens are saved, but not built: "make" did not run/);
+  expect((await project.json(SEMANTIC)).color.late).toEqual(token('{color.blue}'));
 });
 
 it("names the project's own layers where another is asked for", async () => {

@@ -1,4 +1,6 @@
 /** The one way in which tools change tokens: guarded, saved with all checks, and built after. */
+import { isRefusal } from '../../../common/project/project-commands.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
 import type { TokenChange } from '../../../common/tokens/token-changes.ts';
 import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
 import { type TokenLayers, tokenLayersOf } from '../../../common/tokens/token-layers.ts';
@@ -48,7 +50,11 @@ export async function changeTokens(
   const saved = await services.saveTokens({ changes, tokenMode: tokenModeOf(callbacks) });
   if (!saved.ok) throw new Refusal(changedMeanwhile(['token layer', changes[0]?.layer ?? ''], saved.clashes));
   for (const [layer, made] of Map.groupBy(changes, ({ layer }) => layer)) rememberChanges(context, layer, made);
-  const { warning } = await services.rebuildTokens();
+  const { warning } = await services.rebuildTokens().catch((error) => {
+    const reason = failureText(error);
+    if (!isRefusal(reason)) throw error;
+    throw new Refusal(`The tokens are saved, but not built: ${reason} Don't write them again.`);
+  });
   callbacks.onTokensChanged?.();
   const { layers, overlays = {} } = saved.now;
   return { layers: tokenLayersOf({ layers, layout: files.layout }), overlays, layout: files.layout, warning };
