@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { openCloudProject } from '../e2e/harness/cloud.ts';
 import { freshHome, type Project } from '../e2e/harness/project.ts';
-import { freshRepository } from '../e2e/harness/repository.ts';
+import { commitAll, freshRepository, putUnderGit, withRemote } from '../e2e/harness/repository.ts';
 import { formatJson } from '../lib/files/json-file.ts';
-import { updateSettings } from '../lib/settings/settings-store.ts';
+import { readSettings, updateSettings } from '../lib/settings/settings-store.ts';
+import { syncComponents } from '../lib/sync/sync-pass.ts';
+import { writeUnit } from '../stand-ins/cloud/cloud-project.ts';
 import { registerGitHandlers } from './git.ts';
 
 const services = new Map(registerGitHandlers().map(({ operation, handler }) => [operation.name, handler]));
@@ -47,4 +50,22 @@ test('whether a project uses git is its own choice, and before that the one of o
   expect(await ask('gitProjectModeSet', { mode: 'enabled' })).toEqual({ ok: true });
   expect(await project.text('.corvalen/git.json')).toBe(formatJson({ mode: 'enabled' }));
   expect(await ask('gitStatus')).toMatchObject({ changedFiles: ['.gitignore'] });
+});
+
+test('a pull leaves what the cloud has brought since the commit', async () => {
+  const file = 'platforms/react/ds-lib/src/components/Button/Button.tsx';
+  const { cloud, project, folder } = await openCloudProject({ '.gitignore': '.corvalen/', [file]: 'first' });
+  const repository = await putUnderGit(folder);
+  await withRemote(repository);
+  await folder.lay({ [file]: 'second' });
+  await commitAll(repository, 'Second');
+  await repository.run('push', '--quiet');
+  await repository.run('reset', '--quiet', '--hard', 'HEAD~1');
+  for (const text of ['second', 'third']) writeUnit(project, 'Button', { 'Button.tsx': text });
+  const { corvalenSessionToken: token = '' } = await readSettings();
+  await folder.lay({ [file]: 'third' });
+  await syncComponents(folder.root, { controlPlaneUrl: cloud.address, token, projectKey: String(project.uuid) });
+  expect(await ask('gitPull', {})).toEqual({ ok: true });
+  expect(await folder.text(file)).toBe('third');
+  expect(await ask('gitStatus')).toMatchObject({ behind: 0, changedFiles: [file] });
 });

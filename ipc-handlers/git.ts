@@ -2,6 +2,8 @@ import { git } from '../common/contract/git.ts';
 import { conventionValue } from '../common/platforms/platform-conventions.ts';
 import type { GitRefusal } from '../common/project/git.ts';
 import { filledText } from '../common/text/filled-text.ts';
+import { accountAccess } from '../lib/account/control-plane.ts';
+import { knownCloudProject } from '../lib/cloud/folder-project.ts';
 import { setAuthor } from '../lib/git/author.ts';
 import { createGitBranch, gitBranches, switchGitBranch } from '../lib/git/branches.ts';
 import { commit, init, revert } from '../lib/git/commits.ts';
@@ -16,6 +18,7 @@ import { prDraft } from '../lib/git/pull-request-draft.ts';
 import { returnStashed } from '../lib/git/put-aside.ts';
 import { status } from '../lib/git/status.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
+import { findOvertaken } from '../lib/sync/overtaken-files.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { buildSavedTokens } from '../lib/tokens/saved-tokens.ts';
 import { inProject, serve } from './serve.ts';
@@ -38,7 +41,8 @@ export const registerGitHandlers = () =>
     gitRevert: () => replacingFiles(revert),
     gitFetch: () => withGit(fetch),
     gitPush: () => withGit(push),
-    gitPull: () => replacingFiles(pull),
+    gitPull: () =>
+      replacingFiles((repository) => pull(repository, (theirs) => findOvertakenFiles(repository.folder, theirs))),
     gitGitHubStatus: () => withGit(githubStatus),
     gitPrDraft: () => withGit(prDraft),
     gitCreatePullRequest: (request) => withGit((repository) => createPullRequest(repository, request)),
@@ -69,6 +73,19 @@ function answering<Answer extends object>(work: GitWork<Answer>): (projectRoot: 
     const repository = openRepository(projectRoot);
     return withLockHint(repository, await work(repository));
   };
+}
+
+/** None where the cloud can't be asked: git then decides alone. */
+async function findOvertakenFiles(projectRoot: string, theirs: ReadonlyMap<string, string>): Promise<string[]> {
+  try {
+    const { controlPlaneUrl, token } = await accountAccess('Nobody is signed in.');
+    const access = { controlPlaneUrl, token };
+    const projectKey = (await knownCloudProject(projectRoot, access))?.key;
+    return projectKey ? await findOvertaken(projectRoot, { ...access, projectKey }, theirs) : [];
+  } catch (error) {
+    console.warn('[git] pulling without the cloud’s history:', error);
+    return [];
+  }
 }
 
 async function excludedFromCommits(projectRoot: string): Promise<string[]> {

@@ -1,10 +1,10 @@
 import type { GitAnswer } from '../../common/project/git.ts';
 import { ProcessFailure } from '../process/run-process.ts';
 import { noted, replacingFiles } from './folder-change.ts';
-import { attempt, git, NETWORK_TIMEOUT, type Repository, refused, tipOf } from './git-command.ts';
+import { attempt, git, NETWORK_TIMEOUT, otherwise, type Repository, refused, tipOf } from './git-command.ts';
 import { carryingChanges } from './replacing/branch-change.ts';
 import { replacedWhole } from './replacing/interrupted-change.ts';
-import { pastSharedChanges } from './replacing/shared-changes.ts';
+import { pastSharedChanges, textsInTheWay } from './replacing/shared-changes.ts';
 import { changesFitOnto } from './replacing/stash.ts';
 import { mainRemote } from './repository/remotes.ts';
 import { currentGitBranch, readWorkTree } from './repository/work-tree.ts';
@@ -43,13 +43,21 @@ export function push(repository: Repository): Promise<GitAnswer> {
   });
 }
 
-/** Only forward: a branch with commits that nobody else has stays as it is. */
-export function pull(repository: Repository): Promise<GitAnswer> {
+/** Of the remote's texts, by their paths in the project, finds those on which the changed files here build already. */
+export type FindOvertaken = (theirs: ReadonlyMap<string, string>) => Promise<string[]>;
+
+/**
+ * Only forward: a branch with commits that nobody else has stays as it is. Changes may have come here past git, with all
+ * that the remote's commits say. They stay as changes on top of those.
+ */
+export function pull(repository: Repository, findOvertaken: FindOvertaken = async () => []): Promise<GitAnswer> {
   return attempt(async () => {
     const fetched = await fetchUpstream(repository);
     if (!fetched.ok) return fetched;
+    const theirs = await textsInTheWay(repository, UPSTREAM).catch(otherwise(new Map<string, string>()));
+    const overtaken = theirs.size > 0 ? await findOvertaken(theirs) : [];
     return replacingFiles(repository, () =>
-      noted(repository, { target: 'the remote', commits: [UPSTREAM] }, () => catchUpWithChanges(repository)),
+      noted(repository, { target: 'the remote', commits: [UPSTREAM] }, () => catchUpWithChanges(repository, overtaken)),
     );
   });
 }
@@ -67,8 +75,8 @@ export async function fetchUpstream(repository: Repository, branch = ''): Promis
 }
 
 /** Git refuses where a file was changed on both sides, as while somebody goes on typing. What fits moves along. */
-async function catchUpWithChanges(repository: Repository): Promise<GitAnswer> {
-  const caughtUp = await attempt(() => catchUp(repository));
+async function catchUpWithChanges(repository: Repository, overtaken: string[]): Promise<GitAnswer> {
+  const caughtUp = await attempt(() => catchUp(repository, overtaken));
   const { ahead } = await readWorkTree(repository);
   if (caughtUp.ok || ahead > 0 || !(await changesFitOnto(repository, UPSTREAM))) return caughtUp;
   return carryingChanges(repository, UPSTREAM, () => attempt(() => catchUp(repository)));
@@ -79,16 +87,15 @@ async function catchUpWithChanges(repository: Repository): Promise<GitAnswer> {
  * branch is merged there as a new commit, which no pull could join with the old ones. A remote holds all of them, so
  * the branch can follow its own.
  */
-export async function catchUp(repository: Repository): Promise<GitAnswer> {
+export async function catchUp(repository: Repository, overtaken: string[] = []): Promise<GitAnswer> {
   const { ahead, behind, branch } = await readWorkTree(repository);
   const isKeptElsewhere = ahead > 0 && behind > 0 && (await countUnshared(repository)) === 0;
   // What is left takes as long as the files do, and the hooks that install packages after a merge. A file that git
   // ignores here, such as a key, may be in a colleague's commit.
   const follow = isKeptElsewhere ? ['checkout', '-B', branch, UPSTREAM] : ['merge', '--ff-only', UPSTREAM];
   const [command = '', ...args] = follow;
-  await pastSharedChanges(repository, UPSTREAM, () =>
-    replacedWhole(repository, () => git(repository, [command, '--no-overwrite-ignore', ...args])),
-  );
+  const replace = () => git(repository, [command, '--no-overwrite-ignore', ...args]);
+  await pastSharedChanges(repository, UPSTREAM, () => replacedWhole(repository, replace), overtaken);
   return { ok: true };
 }
 

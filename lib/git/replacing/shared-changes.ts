@@ -1,4 +1,4 @@
-import { git, otherwise, type Repository } from '../git-command.ts';
+import { git, gitBytes, otherwise, type Repository } from '../git-command.ts';
 import { projectPrefix, stage } from '../repository/staging.ts';
 import { readWorkTree } from '../repository/work-tree.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
@@ -8,17 +8,19 @@ const MOST = 100;
 
 /**
  * Does what git refuses while changes are in the way, also where `target` holds the very same ones: the studio makes a
- * few files in every project that lacks them, whatever the branch and on every colleague's machine.
+ * few files in every project that lacks them, whatever the branch and on every colleague's machine. The files that have
+ * `overtaken` those of the target, by their paths in the project, stay as they are.
  */
 export async function pastSharedChanges(
   repository: Repository,
   target: string,
   work: () => Promise<unknown>,
+  overtaken: readonly string[] = [],
 ): Promise<void> {
   try {
     await work();
   } catch (failure) {
-    const shared = await stageSharedChanges(repository, target).catch(otherwise<string[]>([]));
+    const shared = await stageSharedChanges(repository, target, overtaken).catch(otherwise<string[]>([]));
     if (shared.length === 0) throw failure;
     try {
       await work();
@@ -29,18 +31,56 @@ export async function pastSharedChanges(
   }
 }
 
-/** Git minds none of them once they are staged. Answers their paths in the project. */
-export async function stageSharedChanges(repository: Repository, target: string): Promise<string[]> {
+/** Git minds none of them once the target's version is staged. Answers their paths in the project. */
+export async function stageSharedChanges(
+  repository: Repository,
+  target: string,
+  overtaken: readonly string[] = [],
+): Promise<string[]> {
+  const both = await changedOnBothSides(repository, target);
+  const shared = both.filter(({ ours, theirs }) => ours === theirs.there).map(({ path }) => path);
+  if (shared.length > 0) await stage(repository, shared);
+  const kept = both.filter(({ path, theirs }) => theirs.there && overtaken.includes(path) && !shared.includes(path));
+  const versions = kept.flatMap(({ pathFromTop, theirs: { mode, there } }) => [
+    '--cacheinfo',
+    `${mode},${there},${pathFromTop}`,
+  ]);
+  if (kept.length > 0) await git(repository, ['update-index', '--add', ...versions]);
+  return [...shared, ...kept.map(({ path }) => path)];
+}
+
+/** What `target` has in place of changes that were made here, by the paths in the project. */
+export async function textsInTheWay(repository: Repository, target: string): Promise<Map<string, string>> {
+  const texts = new Map<string, string>();
+  for (const { path, pathFromTop, ours, theirs } of await changedOnBothSides(repository, target)) {
+    if (theirs.there === null || theirs.there === ours) continue;
+    const show = ['cat-file', '--filters', `--path=${pathFromTop}`, theirs.there];
+    texts.set(path, (await gitBytes(repository, show)).toString());
+  }
+  return texts;
+}
+
+interface SharedChange {
+  /** In the project. */
+  path: string;
+  pathFromTop: string;
+  /** As git names the contents. */
+  ours: string | undefined;
+  theirs: FileVersions;
+}
+
+async function changedOnBothSides(repository: Repository, target: string): Promise<SharedChange[]> {
   const { changes } = await readWorkTree(repository, 'all');
   // What is staged already may differ from the file.
   const loose = changes.filter(({ state }) => state === ' M' || state === '??');
   const theirs = loose.length > 0 ? await differingFiles(repository, 'HEAD', target) : new Map<string, FileVersions>();
-  const both = loose.filter(({ path }) => theirs.has(path));
+  const both = loose.flatMap(({ path }) => {
+    const versions = theirs.get(path);
+    return versions ? [{ pathFromTop: path, theirs: versions }] : [];
+  });
   if (both.length === 0 || both.length > MOST) return [];
   const prefix = await projectPrefix(repository);
-  const paths = both.map(({ path }) => path.slice(prefix.length));
+  const paths = both.map(({ pathFromTop }) => pathFromTop.slice(prefix.length));
   const ours = (await git(repository, ['hash-object', '--', ...paths])).split('\n');
-  const shared = paths.filter((_, index) => ours[index] === theirs.get(both[index]?.path ?? '')?.there);
-  if (shared.length > 0) await stage(repository, shared);
-  return shared;
+  return both.map((change, index) => ({ ...change, path: paths[index] as string, ours: ours[index] }));
 }

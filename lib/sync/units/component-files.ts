@@ -31,6 +31,8 @@ export interface SyncUnitFiles {
   list(): string[];
   /** What a unit holds, by the SHAs of its files. Fails with a `LeftOutError` for one that can't travel. */
   look(name: string): Reading;
+  /** Where a file of a unit lies here; null for one that isn't kept. */
+  pathOf(name: string, key: string): string | null;
   /** The texts by the keys of their files, as they travel. */
   read(name: string): Record<string, string>;
   /** Fails with a `LeftOutError` when a version with these files can't be written here: before its texts are fetched. */
@@ -146,6 +148,7 @@ export function fileComponents({
       return [...namesIn(componentsDir), ...namesIn(recipesDir).map((name) => RECIPE_PREFIX + name)];
     },
     look: (name) => readUnit(place(name)),
+    pathOf: (name, key) => place(name).pathFor(key),
     read: (name) => readTexts(place(name)),
     check,
     write: async (name, version, options) => {

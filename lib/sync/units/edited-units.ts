@@ -61,7 +61,8 @@ export async function distrustUnits(projectRoot: string, index: SyncIndex): Prom
   index.replaceBases(renderings);
 }
 
-async function* unitsHere(projectRoot: string, index: SyncIndex): AsyncGenerator<UnitHere> {
+/** All units of the project's libraries, with what the cloud and this copy have last agreed on. */
+export async function* unitsHere(projectRoot: string, index: SyncIndex): AsyncGenerator<UnitHere> {
   const file = index.readFile();
   const slice = file && ownMember(file.branches, index.activeBranch(file));
   if (!slice) return;

@@ -146,6 +146,11 @@ export function withLibraryFiles(components: Omit<SyncUnitFiles, 'travelling'>, 
       if (unit) return readUnit(unit);
       return isInfrastructureSyncName(name) ? new Map() : components.look(name);
     },
+    pathOf: (name, key) => {
+      const unit = place(name);
+      if (unit) return unit.pathFor(key);
+      return isInfrastructureSyncName(name) ? null : components.pathOf(name, key);
+    },
     read: (name) => {
       const unit = place(name);
       if (unit) return readTexts(unit);
