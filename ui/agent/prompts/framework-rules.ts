@@ -45,7 +45,11 @@ const SVELTE: Rules = (library) => `Framework rules (Svelte 5 — runes mode):
 const LIT: Rules = (library) => `Framework rules (Lit):
 - Write a LitElement, registered with @customElement. Its tag is "ds-" plus the component's name in kebab-case; where the platform conventions declare another componentPattern.customElementPrefix, that one takes the place of "ds".
 - Import the stylesheet raw, as in ./{ComponentName}.css?raw, and apply it with unsafeCSS.
-- Custom properties are inherited into a shadow root: use the design tokens as var(--…). Never import the token stylesheet into a component, where its :root matches nothing.
+- Custom properties are inherited into a shadow root${
+  library.offers('read_tokens')
+    ? ': use the design tokens as var(--…). Never import the token stylesheet into a component, where its :root matches nothing.'
+    : '. Never import a stylesheet that defines them for :root into a component, where that matches nothing.'
+}
 - Declare props with @property decorators.
 - Stories render lit templates. ${stories(library)}`;
 
