@@ -54,7 +54,7 @@ test('whether a project uses git is its own choice, and before that the one of o
 
 test('a pull leaves what the cloud has brought since the commit', async () => {
   const file = 'platforms/react/ds-lib/src/components/Button/Button.tsx';
-  const { cloud, project, folder } = await openCloudProject({ '.gitignore': '.corvalen/', [file]: 'first' });
+  const { cloud, project, folder } = await openCloudProject({ '.gitignore': '.corvalen/\ntokens/', [file]: 'first' });
   const repository = await putUnderGit(folder);
   await withRemote(repository);
   await folder.lay({ [file]: 'second' });

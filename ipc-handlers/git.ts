@@ -2,12 +2,12 @@ import { git } from '../common/contract/git.ts';
 import { conventionValue } from '../common/platforms/platform-conventions.ts';
 import type { GitRefusal } from '../common/project/git.ts';
 import { filledText } from '../common/text/filled-text.ts';
-import { accountAccess } from '../lib/account/control-plane.ts';
+import { controlPlaneAccess } from '../lib/account/control-plane.ts';
 import { knownCloudProject } from '../lib/cloud/folder-project.ts';
 import { setAuthor } from '../lib/git/author.ts';
 import { createGitBranch, gitBranches, switchGitBranch } from '../lib/git/branches.ts';
 import { commit, init, revert } from '../lib/git/commits.ts';
-import { fetch, pull, push } from '../lib/git/exchange.ts';
+import { type CommittedTexts, fetch, pull, push } from '../lib/git/exchange.ts';
 import { putFilesBack } from '../lib/git/folder-change.ts';
 import { attempt, openRepository, type Repository } from '../lib/git/git-command.ts';
 import { createPullRequest, finishMerged, githubStatus, publishToGitHub } from '../lib/git/github.ts';
@@ -76,11 +76,10 @@ function answering<Answer extends object>(work: GitWork<Answer>): (projectRoot: 
 }
 
 /** None where the cloud can't be asked: git then decides alone. */
-async function findOvertakenFiles(projectRoot: string, theirs: ReadonlyMap<string, string>): Promise<string[]> {
+async function findOvertakenFiles(projectRoot: string, theirs: CommittedTexts): Promise<string[]> {
   try {
-    const { controlPlaneUrl, token } = await accountAccess('Nobody is signed in.');
-    const access = { controlPlaneUrl, token };
-    const projectKey = (await knownCloudProject(projectRoot, access))?.key;
+    const access = await controlPlaneAccess();
+    const projectKey = access.token && (await knownCloudProject(projectRoot, access))?.key;
     return projectKey ? await findOvertaken(projectRoot, { ...access, projectKey }, theirs) : [];
   } catch (error) {
     console.warn('[git] pulling without the cloud’s history:', error);

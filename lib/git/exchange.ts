@@ -4,7 +4,7 @@ import { noted, replacingFiles } from './folder-change.ts';
 import { attempt, git, NETWORK_TIMEOUT, otherwise, type Repository, refused, tipOf } from './git-command.ts';
 import { carryingChanges } from './replacing/branch-change.ts';
 import { replacedWhole } from './replacing/interrupted-change.ts';
-import { pastSharedChanges, textsInTheWay } from './replacing/shared-changes.ts';
+import { type CommittedText, pastSharedChanges, textsInTheWay } from './replacing/shared-changes.ts';
 import { changesFitOnto } from './replacing/stash.ts';
 import { mainRemote } from './repository/remotes.ts';
 import { currentGitBranch, readWorkTree } from './repository/work-tree.ts';
@@ -43,8 +43,10 @@ export function push(repository: Repository): Promise<GitAnswer> {
   });
 }
 
+export type CommittedTexts = ReadonlyMap<string, CommittedText>;
+
 /** Of the remote's texts, by their paths in the project, finds those on which the changed files here build already. */
-export type FindOvertaken = (theirs: ReadonlyMap<string, string>) => Promise<string[]>;
+export type FindOvertaken = (theirs: CommittedTexts) => Promise<string[]>;
 
 /**
  * Only forward: a branch with commits that nobody else has stays as it is. Changes may have come here past git, with all
@@ -54,7 +56,7 @@ export function pull(repository: Repository, findOvertaken: FindOvertaken = asyn
   return attempt(async () => {
     const fetched = await fetchUpstream(repository);
     if (!fetched.ok) return fetched;
-    const theirs = await textsInTheWay(repository, UPSTREAM).catch(otherwise(new Map<string, string>()));
+    const theirs = await textsInTheWay(repository, UPSTREAM).catch(otherwise(new Map<string, CommittedText>()));
     const overtaken = theirs.size > 0 ? await findOvertaken(theirs) : [];
     return replacingFiles(repository, () =>
       noted(repository, { target: 'the remote', commits: [UPSTREAM] }, () => catchUpWithChanges(repository, overtaken)),

@@ -7,9 +7,13 @@ import { ownMember } from '../../common/values/records.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import { type ComponentTransport, makeComponentTransport } from '../cloud/components.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
-import { portableRelative } from '../files/portable-path.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { isWithin, portableRelative } from '../files/portable-path.ts';
+import type { CommittedTexts } from '../git/exchange.ts';
+import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
+import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
+import { builtFromTokens } from './renderings.ts';
 import { openSyncIndex } from './sync-state.ts';
+import { findOvertakenTokens } from './tokens/overtaken-tokens.ts';
 import { unitsHere } from './units/edited-units.ts';
 import { type FileReading, holds, readingOfText } from './units/unit-content.ts';
 
@@ -21,37 +25,48 @@ interface Clash {
   path: string;
   /** Null for the spec. */
   key: string | null;
+  /** What the commit has replaced; null for a new file. */
+  before: FileReading | null;
   theirs: FileReading;
 }
 
 /**
- * Among the committed texts, by their paths in the project, finds those that an earlier version in the cloud had, where
- * the file here is as the cloud's later one.
+ * Among the committed texts, by their paths in the project, finds those that the cloud had in an earlier version, where
+ * the file here is in step with a later one. What a colleague committed without the cloud is none of them: it would be
+ * undone by whoever commits next.
  */
 export async function findOvertaken(
   projectRoot: string,
   config: TransportConfig,
-  committed: ReadonlyMap<string, string>,
+  committed: CommittedTexts,
   http?: HttpClient,
 ): Promise<string[]> {
   const index = await openSyncIndex(projectRoot);
-  const { specsDir } = resolveProjectPaths(projectRoot);
-  const overtaken = new Set<string>();
+  if (!index.readFile()) return [];
+  const onBranch = { ...config, branch: index.currentBranch() };
+  const paths = resolveProjectPaths(projectRoot);
+  const tokens = await findOvertakenTokens(projectRoot, index, onBranch, committed, http);
+  const overtaken = new Set(tokens.overtaken);
+  if (tokens.overtaken.length > 0 && tokens.others.length === 0) {
+    for (const path of await findBuilt(projectRoot, paths, [...committed.keys()])) overtaken.add(path);
+  }
   for await (const { name, platform, base, here, spec, library } of unitsHere(projectRoot, index)) {
     if (!base) continue;
     const clashes: Clash[] = [];
     const compare = (file: string | null, key: string | null, travelling?: (text: string) => string) => {
-      const path = file === null ? '' : portableRelative(projectRoot, file);
-      const text = committed.get(path);
-      if (text !== undefined) clashes.push({ path, key, theirs: readingOfText(text, travelling) });
+      const path = file && portableRelative(projectRoot, file);
+      const commit = path && committed.get(path);
+      if (!commit) return;
+      const before = commit.before === null ? null : readingOfText(commit.before, travelling);
+      clashes.push({ path, key, before, theirs: readingOfText(commit.text, travelling) });
     };
     for (const [key, reading] of here) {
       if (!holds(reading, ownMember(base.here ?? base.files, key))) continue;
       compare(library.files.pathOf(name, key), key, (text) => library.files.travelling(name, text));
     }
-    if (spec && holds(spec, base.specSha)) compare(join(specsDir, spec.file), null);
+    if (spec && holds(spec, base.specSha)) compare(join(paths.specsDir, spec.file), null);
     if (clashes.length === 0) continue;
-    const transport = makeComponentTransport({ ...config, branch: index.currentBranch(), platform }, undefined, http);
+    const transport = makeComponentTransport({ ...onBranch, platform }, undefined, http);
     for (const path of await findInHistory(transport, name, base.baseVersion, clashes)) overtaken.add(path);
   }
   return [...overtaken];
@@ -64,14 +79,24 @@ async function findInHistory(
   clashes: Clash[],
 ): Promise<string[]> {
   const { history } = await transport.detail(name);
-  const found = new Set<string>();
+  const found: string[] = [];
+  let open = clashes;
   for (const { version, specSha } of history.filter((entry) => entry.version <= newest).slice(0, MOST_VERSIONS)) {
-    const open = clashes.filter(({ path }) => !found.has(path));
     if (open.length === 0) break;
     const { manifest } = await transport.version(name, version);
-    for (const { path, key, theirs } of open) {
-      if (holds(theirs, key === null ? specSha : ownMember(manifest, key))) found.add(path);
-    }
+    const shaOf = ({ key }: Clash) => (key === null ? specSha : ownMember(manifest, key));
+    found.push(...open.filter((clash) => holds(clash.theirs, shaOf(clash))).map(({ path }) => path));
+    // A still older version doesn't count: the commit may have gone back to it.
+    open = open.filter((clash) => ![clash.theirs, clash.before ?? undefined].some((text) => holds(text, shaOf(clash))));
   }
-  return [...found];
+  return found;
+}
+
+/** The stylesheets are as the tokens here, and nobody writes them. */
+async function findBuilt(projectRoot: string, paths: ProjectPaths, files: string[]): Promise<string[]> {
+  const built: string[] = [];
+  for (const platform of await listSyncablePlatforms(projectRoot)) {
+    built.push(...builtFromTokens(paths, (await getPlatformContext(projectRoot, platform)).dsLibDir));
+  }
+  return files.filter((file) => built.some((place) => isWithin(place, join(projectRoot, file))));
 }

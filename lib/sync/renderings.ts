@@ -5,7 +5,7 @@ import { PROJECT_DOCS } from '../../common/sync/unit-names.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
 import { isScaffoldedLibraryDir } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
 import { readDeclaredDefaultPlatform } from '../platforms/platform-choices.ts';
 import { ReplacedCopies } from './state/replaced-copies.ts';
 import { fileComponents } from './units/component-files.ts';
@@ -36,9 +36,7 @@ export async function openLibrary(
     throw new LeftOutError(`The ${platformId} library is not synced: ${conventionsProblem}`);
   }
   const paths = resolveProjectPaths(projectRoot);
-  const { specsDir, platformsDir, tokensBaseDir, tokenLayout } = paths;
-  // A library that was declared elsewhere has written its tokens' folder itself.
-  const builtTokens = isScaffoldedLibraryDir(platformsDir, dsLibDir) ? [join(dsLibDir, 'src', 'tokens')] : [];
+  const { specsDir, platformsDir, tokensBaseDir } = paths;
   const ownFiles = ['.corvalen', CORVALEN_CONFIG_FILENAME, SYSTEM_GUIDANCE_FILENAME, ...PROJECT_DOCS];
   const folders = { projectRoot, componentsDir, recipesDir, conventions };
   return {
@@ -46,13 +44,20 @@ export async function openLibrary(
       projectRoot,
       platformRoot: root,
       dsLibDir,
-      excludeDirs: [componentsDir, recipesDir, ...builtTokens, ...tokenLayout.builtCss],
+      excludeDirs: [componentsDir, recipesDir, ...builtFromTokens(paths, dsLibDir)],
       projectOwned: [specsDir, platformsDir, tokensBaseDir, ...ownFiles.map((file) => join(projectRoot, file))],
       includeProjectDocs: (docsPlatform ?? (await projectDocsPlatform(projectRoot))) === platformId,
       onDependenciesChanged: (libraryDir) => dependencyInstaller.schedule(libraryDir),
     }),
     specs: fileSpecs({ projectRoot, specsDir, componentsDir, conventions }),
   };
+}
+
+/** The files and folders that a token build writes for a library. */
+export function builtFromTokens({ platformsDir, tokenLayout }: ProjectPaths, dsLibDir: string): string[] {
+  // A library that was declared elsewhere has written its tokens' folder itself.
+  const folders = isScaffoldedLibraryDir(platformsDir, dsLibDir) ? [join(dsLibDir, 'src', 'tokens')] : [];
+  return [...folders, ...tokenLayout.builtCss];
 }
 
 /**

@@ -49,13 +49,20 @@ export async function stageSharedChanges(
   return [...shared, ...kept.map(({ path }) => path)];
 }
 
+export interface CommittedText {
+  /** What the current commit has; null for a new file. */
+  before: string | null;
+  text: string;
+}
+
 /** What `target` has in place of changes that were made here, by the paths in the project. */
-export async function textsInTheWay(repository: Repository, target: string): Promise<Map<string, string>> {
-  const texts = new Map<string, string>();
+export async function textsInTheWay(repository: Repository, target: string): Promise<Map<string, CommittedText>> {
+  const texts = new Map<string, CommittedText>();
   for (const { path, pathFromTop, ours, theirs } of await changedOnBothSides(repository, target)) {
     if (theirs.there === null || theirs.there === ours) continue;
-    const show = ['cat-file', '--filters', `--path=${pathFromTop}`, theirs.there];
-    texts.set(path, (await gitBytes(repository, show)).toString());
+    const show = async (blob: string) =>
+      (await gitBytes(repository, ['cat-file', '--filters', `--path=${pathFromTop}`, blob])).toString();
+    texts.set(path, { before: theirs.here && (await show(theirs.here)), text: await show(theirs.there) });
   }
   return texts;
 }

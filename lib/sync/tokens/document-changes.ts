@@ -41,6 +41,15 @@ export function sharedTokens(document: TokenDocument): Map<string, TokenLeaf> {
   return tokens;
 }
 
+/** All that a document says beside its shared tokens, which stays with the document. */
+export function unsharedWords(document: TokenDocument, prefix = ''): Map<string, unknown> {
+  const words = Object.entries(document).flatMap(([key, value]): [string, unknown][] => {
+    if (!isRecord(value) || !isSharedName(key)) return [[prefix + key, value]];
+    return isTokenLeaf(value) ? [] : [...unsharedWords(value, `${prefix}${key}.`)];
+  });
+  return new Map(words);
+}
+
 /** What was done to a document that held the known tokens: first what was set, then what is gone. */
 export function findEdits(
   document: TokenDocument,

@@ -1,3 +1,4 @@
+import type { TokenDocument } from '../../../common/tokens/token-tree.ts';
 import { isRecord, isSameValue } from '../../../common/values/records.ts';
 import { parseJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
@@ -41,11 +42,14 @@ export async function countTokensAsIn(
   return count;
 }
 
-function tokensIn(text: string | null): ReturnType<typeof sharedTokens> {
+const tokensIn = (text: string | null) => sharedTokens(documentIn(text) ?? {});
+
+/** Null for a text that can't be read. */
+export function documentIn(text: string | null): TokenDocument | null {
   try {
     const document = parseJson(text ?? '{}');
-    return sharedTokens(isRecord(document) ? toDtcg(document) : {});
+    return isRecord(document) ? toDtcg(document) : null;
   } catch {
-    return new Map();
+    return null;
   }
 }

@@ -1,0 +1,79 @@
+import { isSameValue } from '../../../common/values/records.ts';
+import type { HttpClient } from '../../account/control-plane.ts';
+import type { TransportConfig } from '../../cloud/project-requests.ts';
+import { pullTokenOps } from '../../cloud/token-operations.ts';
+import { portableRelative } from '../../files/portable-path.ts';
+import type { CommittedTexts } from '../../git/exchange.ts';
+import type { SyncIndex } from '../sync-state.ts';
+import { sharedTokens, unsharedWords } from './document-changes.ts';
+import { documentIn } from './edited-tokens.ts';
+import { TokenCopies } from './token-copies.ts';
+import { findTokenPlaces } from './token-scopes.ts';
+
+export interface OvertakenTokens {
+  overtaken: string[];
+  /** The other token documents among the committed texts. */
+  others: string[];
+}
+
+/**
+ * The token documents in step with the cloud to which a commit has nothing to add: each change that it makes is here too,
+ * or has given way to a later one in the cloud.
+ */
+export async function findOvertakenTokens(
+  projectRoot: string,
+  index: SyncIndex,
+  config: TransportConfig,
+  committed: CommittedTexts,
+  http?: HttpClient,
+): Promise<OvertakenTokens> {
+  const found: OvertakenTokens = { overtaken: [], others: [] };
+  const copies = new TokenCopies(index, () => 0);
+  let pulled: ReturnType<typeof pullTokenOps> | undefined;
+  for (const place of (await findTokenPlaces(projectRoot)).listed) {
+    const path = portableRelative(projectRoot, place.path);
+    const commit = committed.get(path);
+    if (!commit) continue;
+    const copy = copies.of(place);
+    copy.place = place;
+    await copy.read();
+    const [before, after, here] = [documentIn(commit.before), documentIn(commit.text), copy.document];
+    const isInStep = copy.placeholders !== undefined && copy.edits().length === 0;
+    if (!isInStep || !before || !after || !here) {
+      found.others.push(path);
+      continue;
+    }
+    pulled ??= pullTokenOps(config, '', http);
+    const history = (await pulled).ops.filter(({ brand, layer }) => brand === place.brand && layer === place.layer);
+    const hasGivenWay = (change: Change) => {
+      // An older one doesn't count: the commit may have gone back to it.
+      const said = [before, after].map((document) => sharedTokens(document).get(change.path) ?? null);
+      const last = history.findLast(
+        ({ op }) => op.path === change.path && said.some((value) => isSameValue(value, op.value)),
+      );
+      return last !== undefined && isSameValue(last.op.value, change.after);
+    };
+    const isOvertaken =
+      changesMissing(unsharedWords(before), unsharedWords(after), unsharedWords(here)).length === 0 &&
+      changesMissing(sharedTokens(before), sharedTokens(after), sharedTokens(here)).every(hasGivenWay);
+    found[isOvertaken ? 'overtaken' : 'others'].push(path);
+  }
+  return found;
+}
+
+interface Change {
+  path: string;
+  /** Null for what was removed. */
+  after: unknown;
+}
+
+/** What was changed between two states and isn't so here. */
+function changesMissing(...states: [before: State, after: State, here: State]): Change[] {
+  const paths = new Set(states.slice(0, 2).flatMap((state) => [...state.keys()]));
+  return [...paths].flatMap((path) => {
+    const [before, after, here] = states.map((state) => state.get(path) ?? null);
+    return isSameValue(before, after) || isSameValue(after, here) ? [] : [{ path, after }];
+  });
+}
+
+type State = ReadonlyMap<string, unknown>;
