@@ -6,6 +6,7 @@ import { basename, join, relative, resolve } from 'node:path';
 import * as vite from 'vite';
 import { pagePlugin } from './canvas-page.mjs';
 import { faultPlugin } from './compile-faults.mjs';
+import { missedChangesPlugin } from './missed-changes.mjs';
 import { firstFile, hasPackage, messageOf, portable } from './paths.mjs';
 import { staticEntries, staticPlugin } from './static-files.mjs';
 import {
@@ -83,6 +84,7 @@ export async function createCanvasConfig(env, options) {
       documentsPlugin(libraryPlugins),
       exportOrderPlugin(),
       faultPlugin(options),
+      missedChangesPlugin(),
       watchPlugin(watchedDirectories(found.specifiers, options)),
       pagePlugin(options),
       settingsPlugin([viteConfigFile, main.file], dsLibDir, hasAxe),

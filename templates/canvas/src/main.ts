@@ -29,7 +29,8 @@ if (import.meta.hot) {
   import.meta.hot.on('vite:error', ({ err }) => {
     if (known.has(err.message)) return;
     known.add(err.message);
-    void storiesNow().then(canvas.listStories);
+    // One that still fails is told again after the edit of any other file, which is no news.
+    void storiesNow().then(canvas.lookAgain);
   });
   // Most edits have nothing to do with a file that fails, and the story on the canvas stays as it is.
   import.meta.hot.on('vite:afterUpdate', () => {
