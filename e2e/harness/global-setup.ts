@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { chromium } from 'playwright-core';
 import type { TestProject } from 'vitest/node';
 import { browserOrExplain } from '../../desktop/find-browser.ts';
@@ -32,7 +33,13 @@ export default async function setup(project: TestProject) {
     for (const child of readFileSync(startedChildren, 'utf8').trimEnd().split('\n')) started.add(child);
     rmSync(sharedFolder, { recursive: true, force: true });
     // The test runner's own workers are among them.
-    const left = started.running().filter((line) => !line.includes('vitest'));
+    const others = () => started.running().filter((line) => !line.includes('vitest'));
+    let left = others();
+    // A browser's processes end one after the other, some after the browser itself.
+    for (let looks = 0; left.length > 0 && looks < 50; looks += 1) {
+      await sleep(100);
+      left = others();
+    }
     started.forget();
     if (left.length > 0) throw new Error(`Left running after the tests:\n${left.join('\n')}`);
   };
