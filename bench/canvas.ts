@@ -113,8 +113,10 @@ async function timeOfCanvas(): Promise<number> {
   const page = await browser.newPage();
   await page.addInitScript(select, [CANVAS_MESSAGE_SOURCE, first] as const);
   await page.goto(`http://127.0.0.1:${(studio.address() as AddressInfo).port}`, { waitUntil: 'commit' });
-  await page.frameLocator('iframe').locator('#corvalen-canvas-root .corvalen-story *').first().waitFor();
+  // Playwright looks into a frame that is still on its way only every half second.
+  await page.waitForFunction(() => document.title === 'shown');
   const time = performance.now() - start;
+  await page.frameLocator('iframe').locator('#corvalen-canvas-root .corvalen-story *').first().waitFor();
   await page.waitForFunction(() => window.name === 'all');
   // The first look at each loads its pictures and fonts.
   await page.evaluate(timeSelections, [CANVAS_MESSAGE_SOURCE, stories] as const);
@@ -126,11 +128,13 @@ async function timeOfCanvas(): Promise<number> {
 }
 
 /**
- * Runs in the page: selects the story after each index, as the studio does, and remembers that all stories are there.
+ * Runs in the page: selects the story after each index, as the studio does, and remembers that it is shown and that all
+ * stories are there.
  */
 function select([source, storyId]: readonly [string, string]): void {
   if (window !== window.top) return;
   window.addEventListener('message', ({ data }: MessageEvent<CanvasRuntimeMessage>) => {
+    if (data.type === 'status' && data.storyId === storyId && data.phase === 'ready') document.title = 'shown';
     if (data.type !== 'index') return;
     const message: CanvasHostMessage = { type: 'select', storyId, args: {}, globals: data.initialGlobals };
     window.frames[0]?.postMessage({ source, ...message }, '*');
