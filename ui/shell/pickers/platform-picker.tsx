@@ -5,9 +5,10 @@ import type { PlatformSummary } from '../../../common/platforms/platforms.ts';
 import { Badge } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { lazily } from '../../store/lazily.tsx';
-import { type CloudOnlyPlatform, CloudOnlyPlatforms, useRetiring } from './cloud-only-platforms.tsx';
 import { HeaderMenu, HeaderMenuError, HeaderMenuSection } from './header-menu.tsx';
+import { type CloudOnlyPlatform, useRetiring } from './retiring-platforms.ts';
 
+const CloudOnlyPlatforms = lazily(async () => (await import('./cloud-only-platforms.tsx')).CloudOnlyPlatforms);
 const PrefixForm = lazily(async () => (await import('./prefix-form.tsx')).PrefixForm);
 
 export interface PlatformPickerProps {
