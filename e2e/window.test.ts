@@ -8,7 +8,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { browserOrExplain } from '../desktop/find-browser.ts';
 import { APPLICATION_ROOT } from '../main/folders.ts';
 import { homeWith, openShell } from './harness/application.ts';
-import { Descendants } from './harness/processes.ts';
+import { Descendants, nameOf } from './harness/processes.ts';
 import { VirtualDesktop } from './harness/virtual-desktop.ts';
 
 const NO_DESKTOP = 'Real windows need Xvfb, openbox and xwininfo.';
@@ -20,7 +20,8 @@ function start(home: string, desktop: VirtualDesktop, settings: NodeJS.ProcessEn
     env: { ...env, HOME: home, DISPLAY: desktop.display, ...settings },
     detached: true,
   });
-  const started = new Descendants(application.pid as number);
+  const first = [nameOf(application)];
+  const started = new Descendants(() => first);
   onTestFinished(() => {
     started.forget();
     application.kill('SIGKILL');

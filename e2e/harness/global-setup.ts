@@ -27,20 +27,18 @@ export default async function setup(project: TestProject) {
   const startedChildren = join(sharedFolder, 'started-children');
   writeFileSync(startedChildren, '');
   project.provide('startedChildren', startedChildren);
-  const started = new Descendants(process.pid);
+  // The test runner's own children, such as the browser of other tests, are none of ours.
+  const started = new Descendants(() => readFileSync(startedChildren, 'utf8').trimEnd().split('\n'));
   return async () => {
     await browser.close();
-    for (const child of readFileSync(startedChildren, 'utf8').trimEnd().split('\n')) started.add(child);
-    rmSync(sharedFolder, { recursive: true, force: true });
-    // The test runner's own workers are among them.
-    const others = () => started.running().filter((line) => !line.includes('vitest'));
-    let left = others();
+    let left = started.running();
     // A browser's processes end one after the other, some after the browser itself.
     for (let looks = 0; left.length > 0 && looks < 50; looks += 1) {
       await sleep(100);
-      left = others();
+      left = started.running();
     }
     started.forget();
+    rmSync(sharedFolder, { recursive: true, force: true });
     if (left.length > 0) throw new Error(`Left running after the tests:\n${left.join('\n')}`);
   };
 }

@@ -14,32 +14,25 @@ interface Running {
 }
 
 /**
- * Remembers what a process starts, and what that starts, also once it has detached itself: it still bears the group or
+ * Remembers what some processes start, and what that starts, also once it has detached itself: it still bears the group or
  * the session of the one that did. Only Linux tells; elsewhere there is nothing.
  */
 export class Descendants {
   /** When each was started, by its number; empty for one that was over too soon to tell. */
   readonly #known = new Map<string, string>();
   readonly #timer = setInterval(() => this.#look(), LOOK_MS).unref();
-  readonly #root: string;
+  readonly #first: () => string[];
 
-  constructor(root: number) {
-    this.#root = String(root);
-    this.add(`${root} ${startOf(root)}`);
-    this.#look();
+  /** The first ones, as `onEachChild` tells of them. There may be more of them at each look. */
+  constructor(first: () => string[]) {
+    this.#first = first;
   }
 
-  /** A child as `onEachChild` tells of it. */
-  add(child: string): void {
-    const [id = '', startedAt = ''] = child.split(' ');
-    this.#known.set(id, startedAt);
-  }
-
-  /** Each of those that run now with its command, without the first one. */
+  /** Each of those that run now, with its command. */
   running(): string[] {
     return this.#look().flatMap(({ id }) => {
       const command = contentOf(`/proc/${id}/cmdline`).replaceAll('\0', ' ').trim();
-      return command && id !== this.#root ? [`${id} ${command.slice(0, 200)}`] : [];
+      return command ? [`${id} ${command.slice(0, 200)}`] : [];
     });
   }
 
@@ -48,6 +41,10 @@ export class Descendants {
   }
 
   #look(): Running[] {
+    for (const child of this.#first()) {
+      const [id = '', startedAt = ''] = child.split(' ');
+      this.#known.set(id, startedAt);
+    }
     const ids = process.platform === 'linux' ? readdirSync('/proc') : [];
     const all = new Map(ids.flatMap((id) => readProcess(id) ?? []).map((one) => [one.id, one]));
     const isOurs = (id: string) =>
@@ -67,11 +64,12 @@ export class Descendants {
 export function onEachChild(tell: (child: string) => void): void {
   subscribe('child_process', (message) => {
     const { process: child } = message as { process: ChildProcess };
-    child.once('spawn', () => tell(`${child.pid} ${startOf(child.pid)}`));
+    child.once('spawn', () => tell(nameOf(child)));
   });
 }
 
-const startOf = (id: number | undefined) => readProcess(String(id))?.startedAt ?? '';
+/** As `Descendants` knows a process. */
+export const nameOf = ({ pid }: ChildProcess) => `${pid} ${readProcess(String(pid))?.startedAt ?? ''}`;
 
 function readProcess(id: string): Running | null {
   if (!/^\d+$/.test(id)) return null;
