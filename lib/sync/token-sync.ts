@@ -39,19 +39,11 @@ export async function syncTokens(
   config: TransportConfig,
   options?: TokenSyncOptions,
 ): Promise<TokenSyncReply> {
-  await requireOwnFiles(projectRoot);
-  const scope = await openScope(projectRoot, config, options);
-  const failures: Error[] = [];
-  const ends = await withEachText(
-    scope,
-    (text) => syncText(text, scope),
-    (name, error) => {
-      // These come again with every pass, and would fill the log.
-      if (!(error instanceof UnansweredError || isPushRefusal(error)))
-        console.warn(`[token-sync] ${name} sync failed:`, error);
-      if (!isMissing(error)) failures.push(error);
-    },
-  );
+  const { scope, ends, failures } = await syncTexts(projectRoot, config, options, (name, error) => {
+    // These come again with every pass, and would fill the log.
+    if (!(error instanceof UnansweredError || isPushRefusal(error)))
+      console.warn(`[token-sync] ${name} sync failed:`, error);
+  });
   const texts = [...ends].flatMap(([file, end]) => (isPulled(end) ? [file] : []));
   let areStylesheetsOld = texts.includes(CORVALEN_CONFIG_FILENAME);
   // An editor builds nothing, and no later pass sees what it has changed, though this one may not reach the cloud.
@@ -82,6 +74,27 @@ export async function syncTokens(
   };
 }
 
+/** What a pass and a flush both begin with: the settings and the guidance, before the tokens that they rule. */
+async function syncTexts(
+  projectRoot: string,
+  config: TransportConfig,
+  options: TokenSyncOptions | undefined,
+  onFailure: (name: string, error: Error) => void = () => {},
+) {
+  await requireOwnFiles(projectRoot);
+  const scope = await openScope(projectRoot, config, options);
+  const failures: Error[] = [];
+  const ends = await withEachText(
+    scope,
+    (text) => syncText(text, scope),
+    (name, error) => {
+      onFailure(name, error);
+      if (!isMissing(error)) failures.push(error);
+    },
+  );
+  return { scope, ends, failures };
+}
+
 function tellUndeclared(layers: TokenSyncReply['unrepresentable']): void {
   if (layers.length === 0) return;
   const counts = layers.map(({ layer, ops }) => `${layer} (${ops} ops)`).join(', ');
@@ -105,16 +118,7 @@ export async function flushTokens(
   config: TransportConfig,
   options?: TokenSyncOptions,
 ): Promise<TokensEnd & { unsent: Error | null }> {
-  await requireOwnFiles(projectRoot);
-  const scope = await openScope(projectRoot, config, options);
-  const failures: Error[] = [];
-  const ends = await withEachText(
-    scope,
-    (text) => syncText(text, scope),
-    (_, error) => {
-      if (!isMissing(error)) failures.push(error);
-    },
-  );
+  const { scope, ends, failures } = await syncTexts(projectRoot, config, options);
   let layoutChanged = isPulled(ends.get(CORVALEN_CONFIG_FILENAME));
   const onEdits = () => {
     layoutChanged = true;
