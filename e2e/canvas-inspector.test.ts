@@ -209,7 +209,8 @@ test('names every distance by the token that sets it or has its value, at every 
     // The margin is what was left beside the tile, and on no scale.
     await expect.poll(async () => (await labels()).filter((text) => /[^\d.]/.test(text))).toEqual(spacing);
     const top = canvas.canvas.locator('.corvalen-measure-padding').first();
-    expect((await top.boundingBox())?.height).toBeCloseTo(24 * zoom, 0);
+    // The labels read the same at every zoom, and don't tell when it has changed.
+    await expect.poll(async () => (await top.boundingBox())?.height).toBeCloseTo(24 * zoom, 0);
   }
   await canvas.send({ type: 'zoom', zoom: 1 }, { type: 'hover', selector: `${TILE} > :last-child` });
   await canvas.send({ type: 'modifiers', alt: true, shift: false });
