@@ -12,7 +12,7 @@ function show(more: Partial<IntakePanelProps> = {}) {
   const refuse = () => {
     throw new Error('API error 401');
   };
-  standInDesktop({ startAgentStream: refuse, figmaAuthStatus: refuse }, { onStream: () => () => {} });
+  standInDesktop({ startAgentStream: refuse, figmaAuthStatus: refuse });
   const handlers = { onStart: vi.fn(), onDismiss: vi.fn(), readSpec: async () => null };
   const panel = (props: Partial<IntakePanelProps>) => (
     <div

@@ -65,8 +65,7 @@ function serve(
   };
   // The model never answers.
   const startAgentStream = () => new Promise(() => {});
-  const onStream = () => () => {};
-  standInDesktop({ ...services, startAgentStream, ...more }, { onStorybookEvent, onStream });
+  standInDesktop({ ...services, startAgentStream, ...more }, { onStorybookEvent });
   return written;
 }
 

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { agentRun, reset } from '../../agent/run.ts';
+// Otherwise loaded by the first run, which the test would see further along or not, depending on the machine.
+import '../../agent/session/studio-conductor.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { documents } from '../../workspace/documents.ts';
