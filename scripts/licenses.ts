@@ -22,5 +22,6 @@ export function writeLicenses(folder: string, name: string): void {
 
 function packageOf(folder: string): string {
   if (folder === 'dist') return "The packages in Corvalen's interface";
-  return folder.split('node_modules/').at(-1) ?? folder;
+  // Node's own is kept among the assets: its packages for some systems come without.
+  return folder.split(/node_modules\/|build-assets\//).at(-1) ?? folder;
 }

@@ -14,6 +14,10 @@ function installPackages() {
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock && existsSync(ownNode())) return;
+  if (process.platform === 'win32' && process.arch === 'arm64') {
+    console.error('On Windows on ARM, Corvalen needs the x64 build of Node.js. Install it, and start again.');
+    process.exit(1);
+  }
   console.log('Installing packages (once, about a minute) …');
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
   // The notices about this machine's older Node don't apply: nothing runs on it.

@@ -35,11 +35,9 @@ export function writeReleaseFolder(root: string, folder: string, settings: Relea
   const { name, productName, type, dependencies } = readJson(join(root, 'package.json'));
   writeJson(join(folder, 'package.json'), { name, productName, version, type });
   writeJson(join(folder, 'release.json'), { feed, publicKey });
-  // What lies in the release without its package: the runtime, and the fonts in the interface's build.
-  const system = process.platform === 'win32' ? 'win' : process.platform;
-  const runtime = join('node', 'node_modules', `node-${system}-${process.arch}`);
-  for (const bare of [runtime, ...Object.keys(dependencies).filter((name) => name.startsWith('@fontsource'))]) {
-    const license = join('node_modules', bare, 'LICENSE');
+  // What lies in the release without its package: the fonts in the interface's build.
+  for (const font of Object.keys(dependencies).filter((name) => name.startsWith('@fontsource'))) {
+    const license = join('node_modules', font, 'LICENSE');
     copy(join(root, license), join(folder, license));
   }
   writeLicenses(folder, 'LICENSES.txt');
