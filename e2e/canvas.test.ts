@@ -293,6 +293,8 @@ test('follows edits on disk: what is new appears, what breaks is explained, what
   await canvas.hears('index', { failures: [] });
   await canvas.select('lab-tag--zebra');
 
+  expect((await stat(generated)).mtimeMs).toBe(mtimeMs);
+
   await canvas.forget();
   const story = "import { Chip } from './Chip';\nexport default { component: Chip };\nexport const Only = {};\n";
   await lab.library.lay({ 'src/Chip/Chip.stories.tsx': story });
@@ -310,7 +312,6 @@ test('follows edits on disk: what is new appears, what breaks is explained, what
   await lab.library.lay({ 'src/Chip/Chip.tsx': 'export const Chip = () => <b>chip</b>;\n' });
   await canvas.hears('index', { failures: [] });
   await canvas.select('lab-chip--only');
-  expect((await stat(generated)).mtimeMs).toBe(mtimeMs);
 });
 
 test('the library’s settings for Vite count as soon as they are saved', async () => {

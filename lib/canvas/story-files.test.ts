@@ -1,3 +1,4 @@
+import { symlink } from 'node:fs/promises';
 import { parseAst } from 'vite';
 import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
@@ -8,6 +9,7 @@ import {
   namedExportOrder,
   normalizeStoriesEntry,
 } from '../../templates/canvas/story-files.mjs';
+import { findStoryFiles } from '../../templates/canvas/story-list.mjs';
 import { readStorybookMain, withStorybookSettings } from '../../templates/canvas/storybook-settings.mjs';
 
 const DEFAULT_FILES = '**/*.@(mdx|stories.@(js|jsx|mjs|ts|tsx))';
@@ -54,6 +56,25 @@ test.each<[string, string[] | null, string, string[]]>([
   ]);
 });
 
+test.each([
+  ['**/*.stories.@(js|tsx)', ['Button/Button.stories.tsx', 'old.stories.js']],
+  ['**/!(old).stories.{js,tsx}', ['Button/Button.stories.tsx']],
+  ['**/*.(story|stories).*', ['Button/Button.stories.tsx', 'Card [new].story.ts', 'old.stories.js']],
+  ['.drafts/*', ['.drafts/New.stories.tsx']],
+  ['Card [[]new].story.ts', ['Card [new].story.ts']],
+])('finds the files of %s', async (files, found) => {
+  const stories = [
+    '.drafts/New.stories.tsx',
+    'Button/Button.stories.tsx',
+    'Button/Button.stories.mdx',
+    'Button/Button.tsx',
+  ];
+  const others = ['node_modules/kit/Kit.stories.js', 'Card [new].story.ts', 'old.stories.js'];
+  const library = await freshProject(Object.fromEntries([...stories, ...others].map((file) => [file, ''])));
+  await symlink('..', library.at('Button/up'));
+  expect(findStoryFiles({ directory: library.root, files, titlePrefix: '' })).toEqual(found);
+});
+
 test('lists the exports of a story file in their order', () => {
   const code = `const a = 1, b = 2;
 export const Zebra = 1, Ant = 2;
@@ -79,6 +100,7 @@ test.each(['package', 'folder'])('loads the preset of the framework that Storybo
     'kit/preset.cjs': 'module.exports = { viteFinal: (config) => ({ ...config, base: "/kit/" }) };',
   });
   const name = named === 'folder' ? library.at('kit') : 'kit';
-  const loading = withStorybookSettings({ mode: 'x' }, { framework: { name } }, 'other', library.at('kit/preset.cjs'));
+  const options = { frameworkPackage: 'other', storybookConfigDir: library.at('.storybook') };
+  const loading = withStorybookSettings({ mode: 'x' }, { framework: { name } }, options, library.at('kit/preset.cjs'));
   expect(await loading).toEqual({ mode: 'x', base: '/kit/' });
 });

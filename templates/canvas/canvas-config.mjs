@@ -9,15 +9,8 @@ import { faultPlugin } from './compile-faults.mjs';
 import { missedChangesPlugin } from './missed-changes.mjs';
 import { firstFile, hasPackage, messageOf, portable } from './paths.mjs';
 import { staticEntries, staticPlugin } from './static-files.mjs';
-import {
-  discoverSpecifiers,
-  documentsPlugin,
-  exportOrderPlugin,
-  renderStoriesModule,
-  watchedDirectories,
-  watchPlugin,
-  writeStoriesModule,
-} from './story-files.mjs';
+import { discoverSpecifiers, documentsPlugin, exportOrderPlugin } from './story-files.mjs';
+import { storyListPlugin } from './story-list.mjs';
 import { declaredViteConfig, readStorybookMain, withStorybookSettings } from './storybook-settings.mjs';
 
 const DESCRIPTIONS = '@storybook/react/dist/entry-preview-docs.mjs';
@@ -49,11 +42,10 @@ export async function createCanvasConfig(env, options) {
   const own = await loadViteConfig(env, viteConfigFile, dsLibDir);
   const { build, test, root, base, server, preview, cacheDir, plugins, publicDir, envDir, ...kept } =
     /** @type {import('vite').UserConfig & { test?: unknown }} */ (
-      await withStorybookSettings(own, main.settings, frameworkPackage)
+      await withStorybookSettings(own, main.settings, options)
     );
   const found = await discoverSpecifiers(options, main);
   const previewFile = firstFile(storybookConfigDir, 'preview', ['tsx', 'ts', 'jsx', 'js', 'mts', 'mjs']);
-  writeStoriesModule(renderStoriesModule(options, found.specifiers, previewFile), runtimeDir);
   const shown = found.specifiers.map(({ directory, files }) => `${portable(relative(dsLibDir, directory))}/${files}`);
   console.log(`[corvalen-canvas] Stories from ${found.source}: ${shown.join(', ')}`);
 
@@ -85,7 +77,7 @@ export async function createCanvasConfig(env, options) {
       exportOrderPlugin(),
       faultPlugin(options),
       missedChangesPlugin(),
-      watchPlugin(watchedDirectories(found.specifiers, options)),
+      storyListPlugin(options, found.specifiers, previewFile),
       pagePlugin(options),
       settingsPlugin([viteConfigFile, main.file], dsLibDir, hasAxe),
     ],

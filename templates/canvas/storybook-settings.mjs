@@ -70,12 +70,14 @@ async function loadPreset({ framework }, frameworkPackage, from) {
  * there come the descriptions of a component's props, too.
  * @param {UserConfig} config
  * @param {StorybookSettings} settings
- * @param {string} frameworkPackage
+ * @param {{ frameworkPackage: string, storybookConfigDir: string }} library
  * @returns {Promise<UserConfig>}
  */
-export async function withStorybookSettings(config, settings, frameworkPackage, from = import.meta.url) {
+export async function withStorybookSettings(config, settings, library, from = import.meta.url) {
+  const { frameworkPackage, storybookConfigDir } = library;
   const options = {
     configType: 'DEVELOPMENT',
+    configDir: storybookConfigDir,
     presets: {
       apply: async (/** @type {string} */ name, /** @type {object} */ usual) =>
         name === 'typescript'
