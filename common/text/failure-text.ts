@@ -5,6 +5,8 @@ const notAllowed = (path: string) =>
 const REFUSALS: Record<string, (path: string) => string> = {
   EACCES: notAllowed,
   EPERM: notAllowed,
+  EBUSY: (path) =>
+    `${path} is open in another program, or Corvalen may not change it. Close it there, or change its permissions, and try again.`,
   EROFS: (path) =>
     `${path} can't be changed: its disk only allows reading. Move the folder, or make the disk writable.`,
   ENOSPC: (path) => `There is no room left on the disk for ${path}. Free some and try again.`,

@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { CANVAS_LACKS_VITE } from '../../common/canvas/server-state.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { SECRET_FILES } from '../../common/project/secret-files.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
+import { rm } from '../files/held-files.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import {
   canvasFramework,

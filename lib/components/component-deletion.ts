@@ -1,8 +1,9 @@
-import { readdir, rm } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { componentCodeName, isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { rm } from '../files/held-files.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { indexFileIn } from '../layout/library-root.ts';

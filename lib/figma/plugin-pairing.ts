@@ -1,7 +1,7 @@
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../common/values/records.ts';
 import { inTurn } from '../files/atomic-file.ts';
+import { rm } from '../files/held-files.ts';
 import { readJsonLeniently, writeJson } from '../files/json-file.ts';
 import { userFolder } from '../settings/settings-store.ts';
 

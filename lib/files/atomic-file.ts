@@ -1,6 +1,7 @@
-import { chmod, mkdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { passOver } from './expected-failure.ts';
+import { rename, rm } from './held-files.ts';
 import { throughGate } from './project-gate.ts';
 import { createTurns } from './turns.ts';
 

@@ -1,5 +1,6 @@
-import { cp, rename, stat } from 'node:fs/promises';
+import { cp, stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { rename } from './held-files.ts';
 
 /** The question about each folder is asked once: every open one occupies a thread that other files need. */
 const questions = new Map<string, { answer: Promise<boolean>; askedAt: number }>();

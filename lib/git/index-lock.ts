@@ -1,6 +1,7 @@
-import { rm, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { GitAnswer } from '../../common/project/git.ts';
+import { rm } from '../files/held-files.ts';
 import { runProcess } from '../process/run-process.ts';
 import { attempt, git, type Repository, refused } from './git-command.ts';
 

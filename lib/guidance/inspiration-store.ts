@@ -1,4 +1,4 @@
-import { readFile, rm } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ModelImage } from '../../common/agent/model-images.ts';
 import type { PendingInspiration } from '../../common/project/project-scaffold.ts';
@@ -6,6 +6,7 @@ import { filledText } from '../../common/text/filled-text.ts';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readSmallTextFile, writeFileAtomic } from '../files/atomic-file.ts';
+import { rm } from '../files/held-files.ts';
 
 /** The design brief, in the project's root. */
 export const DESIGN_MD_FILENAME = 'DESIGN.md';

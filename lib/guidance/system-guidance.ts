@@ -1,4 +1,3 @@
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parse, stringify } from 'yaml';
 import { SYSTEM_GUIDANCE_FILENAME, type SystemGuidance } from '../../common/project/system-guidance.ts';
@@ -7,6 +6,7 @@ import { yamlMistake } from '../../common/text/yaml-mistake.ts';
 import { mergeChange } from '../../common/values/merge-change.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
+import { rm } from '../files/held-files.ts';
 
 const HEADING = '# System guidance — authored in Corvalen (Guidance page). Read by agents, never written by them.\n';
 

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
-import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { lstat, mkdir, readdir } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
+import { rename, rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { DEFAULT_LIBRARY_DIR } from '../layout/library-root.ts';
 import { packageNameFor } from './library-name.ts';

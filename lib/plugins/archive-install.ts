@@ -1,9 +1,10 @@
-import { lstat, mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises';
+import { lstat, mkdir, mkdtemp, readdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, extname, join } from 'node:path';
 import { inTurn } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { isFolder, moveFolder } from '../files/folders.ts';
+import { rename, rm } from '../files/held-files.ts';
 import { extractZipSecurely } from './secure-archive.ts';
 
 /** What an archive can bring: a plugin or a skill. */

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { lstat, rm } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type {
   DependencyInstallation,
@@ -9,6 +9,7 @@ import type {
   PluginReplacement,
 } from '../../common/extensions/plugins.ts';
 import { isFolder } from '../files/folders.ts';
+import { rm } from '../files/held-files.ts';
 import { isFile } from '../process/search-path.ts';
 import { execNpm } from '../process/spawn-utils.ts';
 import { type Installable, installArchive } from './archive-install.ts';

@@ -1,8 +1,9 @@
-import { copyFile, link, lstat, mkdir, readdir, readlink, rm, symlink, writeFile } from 'node:fs/promises';
+import { copyFile, link, lstat, mkdir, readdir, readlink, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
+import { rm } from '../files/held-files.ts';
 
 /** Lies in the folder of a plugin that came in an archive. */
 const NOTE = '.installed.json';

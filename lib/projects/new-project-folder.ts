@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
-import { cp, mkdir, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
+import { cp, mkdir, readdir, rmdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { hasUnbuildableCharacter } from '../../common/project/project-directory.ts';
 import { inTurn } from '../files/atomic-file.ts';
+import { rename, rm } from '../files/held-files.ts';
 import { mergeScaffoldWithoutOverwriting } from '../platforms/create-library.ts';
 
 /** When a folder counts as empty, and what is said of another one. */

@@ -1,5 +1,5 @@
 /** The real steps of a package's build. The project is only read: all is done in a copy that goes when the build ends. */
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
@@ -8,6 +8,7 @@ import { componentLocation, isInfrastructureSyncName } from '../../common/sync/u
 import { type BlobRef, type BlobUpload, blobSha } from '../cloud/blobs.ts';
 import { componentDirFor } from '../components/component-paths.ts';
 import { passOver } from '../files/expected-failure.ts';
+import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
@@ -113,7 +114,7 @@ export async function distributionSteps(
     complete: (id, artifactBlobs) =>
       io.complete(id, { artifactBlobs, publishedVersion: version, publishedPackage: packed?.packageName ?? null }),
     fail: (id, log) => io.fail(id, log),
-    cleanup: (workspace) => rm(workspace, { recursive: true, force: true, maxRetries: 3 }),
+    cleanup: (workspace) => rm(workspace, { recursive: true, force: true }),
     cancel: (reason) => cancelled.abort(new Error(reason)),
   };
 }

@@ -1,5 +1,4 @@
 /** Puts what a release holds in the place of what a project holds by now: in a checkout, or in a build's own copy. */
-import { rm } from 'node:fs/promises';
 import type { ReleasedUnits, ReleaseManifest } from '../../common/releases/releases.ts';
 import { type Manifest, UNQUALIFIED_PLATFORM } from '../../common/sync/components.ts';
 import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
@@ -8,6 +7,7 @@ import { deleteByDotPath, flattenTokens, setByDotPath, type TokenDocument } from
 import { inParallel } from '../../common/values/in-parallel.ts';
 import { fieldsOf, ownMember } from '../../common/values/records.ts';
 import { isBlobSha } from '../cloud/blobs.ts';
+import { rm } from '../files/held-files.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';

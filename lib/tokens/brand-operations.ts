@@ -1,9 +1,10 @@
-import { cp, mkdir, rm, rmdir } from 'node:fs/promises';
+import { cp, mkdir, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { BrandList } from '../../common/tokens/brands.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
+import { rm } from '../files/held-files.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { type BrandsManifest, readBrandsManifest, updateBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';

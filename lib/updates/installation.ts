@@ -1,19 +1,10 @@
-import {
-  closeSync,
-  fsyncSync,
-  mkdtempSync,
-  openSync,
-  readFileSync,
-  realpathSync,
-  renameSync,
-  rmdirSync,
-  writeSync,
-} from 'node:fs';
-import { mkdir, readdir, rename, rm, statfs, writeFile } from 'node:fs/promises';
+import { closeSync, fsyncSync, mkdtempSync, openSync, readFileSync, realpathSync, rmdirSync, writeSync } from 'node:fs';
+import { mkdir, readdir, statfs, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { extract } from 'tar';
 import { isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
+import { rename, renameSync, rm } from '../files/held-files.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { runningFolders } from './running-versions.ts';
 

@@ -1,6 +1,6 @@
 /** A file for each work order, in the project. Nothing is kept in memory: others may edit or delete the files. */
 import { randomUUID } from 'node:crypto';
-import { readdir, readFile, rm, stat } from 'node:fs/promises';
+import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   type NewWorkOrder,
@@ -15,6 +15,7 @@ import { jsonMistakeLine, jsonRecord } from '../../common/text/json-text.ts';
 import { inParallel } from '../../common/values/in-parallel.ts';
 import { inTurn, updateBytes } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
+import { rm } from '../files/held-files.ts';
 import { writeJson } from '../files/json-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { formatOrder, openOrder, parseOrder } from './order-text.ts';

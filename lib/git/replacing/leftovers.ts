@@ -1,5 +1,6 @@
-import { lstat, readFile, rm, rmdir } from 'node:fs/promises';
+import { lstat, readFile, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { rm } from '../../files/held-files.ts';
 import { failureText, git, gitBytes, gitFields, otherwise, type Repository } from '../git-command.ts';
 import { withPathList } from '../repository/staging.ts';
 import type { FileVersions } from './differing-files.ts';

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { StashedChanges } from '../../../common/project/git.ts';
+import { rm } from '../../files/held-files.ts';
 import { git, gitFields, otherwise, type Repository, tipOf } from '../git-command.ts';
 import { fromTop } from '../repository/work-tree.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';

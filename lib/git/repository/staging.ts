@@ -1,6 +1,7 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { rm } from '../../files/held-files.ts';
 import { git, type Repository } from '../git-command.ts';
 import type { Change } from './work-tree.ts';
 

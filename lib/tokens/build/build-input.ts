@@ -1,7 +1,8 @@
-import { copyFile, cp, mkdir, readdir, rm } from 'node:fs/promises';
+import { copyFile, cp, mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { passOver } from '../../files/expected-failure.ts';
+import { rm } from '../../files/held-files.ts';
 import { writeJson } from '../../files/json-file.ts';
 import { resolveInsideThroughLinks } from '../../files/resolve-inside.ts';
 import {

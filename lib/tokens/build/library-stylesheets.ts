@@ -1,8 +1,9 @@
-import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
+import { mkdtemp, readFile, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { readTextFile, updateFile, writeFileAtomic } from '../../files/atomic-file.ts';
+import { rm } from '../../files/held-files.ts';
 import { directoryBelow } from '../../layout/token-paths.ts';
 import type { ProcessOutput } from '../../process/run-process.ts';
 import { STYLE_DICTIONARY_CONFIG } from '../library-configuration.ts';
