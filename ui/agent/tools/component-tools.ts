@@ -5,7 +5,7 @@ import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import { formatYamlProblems, validateYaml } from '../../../common/text/yaml-validation.ts';
 import { listExportedComponents } from '../generated-code/exported-components.ts';
 import { componentText, readConventions, recipeText, recipeTexts, rememberComponent } from './component-files.ts';
-import { baseOfText, baseOfTexts, refusedWrite, remember, rememberWritten } from './known-files.ts';
+import { baseOfText, baseOfTexts, forgetRemoved, refusedWrite, remember, rememberWritten } from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import { summarizeSpec } from './spec-summary.ts';
 import { refused, tool } from './tool.ts';
@@ -122,6 +122,7 @@ export const writeComponent = tool({
     // The service takes an empty one for none.
     const [style, storyFile] = [css || undefined, stories || undefined];
     const texts = { tsx, css: style, stories: storyFile, template: template || undefined, schema: schema || undefined };
+    await forgetRemoved(context, thing, () => services.readComponent(name));
     const base = baseOfTexts(context, thing, ['tsx', 'css', 'stories', 'template', 'schema']);
     const saved = await services.writeComponentFiles({ name, ...texts, base });
     if (!saved.ok) return refused(refusedWrite(context, thing, saved.clashes));
@@ -166,6 +167,7 @@ export const writeRecipe = tool({
     }
     const thing = ['recipe', name] as const;
     const texts = { tsx, css, stories, spec };
+    await forgetRemoved(context, thing, () => services.readRecipe(name));
     const base = baseOfTexts(context, thing, ['tsx', 'css', 'stories', 'spec']);
     const saved = await services.writeRecipeFiles({ name, ...texts, base });
     if (!saved.ok) return refused(refusedWrite(context, thing, saved.clashes));

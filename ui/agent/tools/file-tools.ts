@@ -68,17 +68,20 @@ export const writeFile = tool({
   edits: ['path'],
   failure: 'Error writing file: ',
   run: async ({ path, content }, context) => {
+    const { services, callbacks } = context;
     const thing = ['file', path] as const;
     const beginning = knownOf(context, ['beginning of the file', path]) as Beginning | undefined;
-    if (beginning) {
+    const isSeen = beginning !== undefined || knownOf(context, thing) !== undefined;
+    const isGone = (isSeen || content === '') && (await services.readFile(path).catch(() => null)) === null;
+    if (isGone) {
+      for (const kind of ['file', 'beginning of the file'] as const) remember(context, [kind, path], null);
+    } else if (beginning) {
       return refused(
         `Error: you have read ${path} only in part. Nothing was written. Change it with patch_file, or read the rest first, from offset ${beginning.end}.`,
       );
     }
-    const { services, callbacks } = context;
     // For the service an empty file is no change to one that isn't there.
-    const isNewAndEmpty = content === '' && (await services.readFile(path).catch(() => null)) === null;
-    const base = isNewAndEmpty ? undefined : baseOfText(context, thing);
+    const base = isGone && content === '' ? undefined : baseOfText(context, thing);
     const saved = await services.writeFile(path, content, base, callbacks.signal);
     const inFile = saved.now ?? content;
     // The write is refused, too, where the model only repeats what it once read.

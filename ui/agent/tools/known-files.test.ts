@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { beforeEach, expect, it } from 'vitest';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
 import type { Project } from '../../../e2e/harness/project.ts';
@@ -57,6 +58,19 @@ it.each([
   await run(read, input);
   await run(write, input);
   expect(await project.text(path)).not.toBe(before);
+});
+
+it.each([
+  [CODE, 'read_component', 'write_component', { name: 'Button', tsx: 'one' }],
+  [CODE, 'read_component', 'write_component', { name: 'Button', tsx: 'two' }],
+  [`${LIBRARY}/notes.md`, 'read_file', 'write_file', { path: 'notes.md', content: 'one' }],
+  [`${LIBRARY}/notes.md`, 'read_file', 'write_file', { path: 'notes.md', content: 'two' }],
+  [`${LIBRARY}/notes.md`, 'read_file', 'write_file', { path: 'notes.md', content: 'new', limit: 1 }],
+])('writes anew what was removed: %s with %s, %s of %j', async (path, read, write, input) => {
+  await run(read, input);
+  await rm(project.at(path));
+  await run(write, input);
+  expect(await project.text(path)).toBe(Object.values(input)[1]);
 });
 
 it('writes what is new without having read anything', async () => {

@@ -19,6 +19,18 @@ export function remember({ callbacks }: Remembering, thing: KnownThing, content:
   else callbacks.known?.set(keyOf(thing), content);
 }
 
+/** What isn't there any more needs no reading before it is written anew. `read` answers null for what it can't tell. */
+export async function forgetRemoved(
+  context: Remembering,
+  thing: KnownThing,
+  read: () => Promise<object | null>,
+): Promise<void> {
+  const known = knownOf(context, thing);
+  if (!isRecord(known)) return;
+  const now = (await read().catch(() => null)) as Record<string, unknown> | null;
+  if (now) remember(context, thing, Object.fromEntries(Object.entries(known).filter(([part]) => now[part] !== '')));
+}
+
 /** After a change in place: the model knows the rest of it as well as before. */
 export function rememberChange(context: ToolContext, thing: KnownThing, before: unknown, after: unknown): void {
   if (isSameValue(knownOf(context, thing), before)) remember(context, thing, after);
