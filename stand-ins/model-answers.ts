@@ -1,17 +1,22 @@
 /** How the three kinds of provider put the same answer into words. */
 
+type Stop = 'end_turn' | 'tool_use' | 'max_tokens' | 'refusal';
+
 /** One answer of the model. */
 export interface ModelAnswer {
   /** A list arrives piece by piece. */
   text?: string | readonly string[];
+  /** Why the model refuses, in its own words. */
+  refusal?: string;
   calls?: readonly {
     id?: string;
     name: string;
-    input?: unknown /** In place of the input, as it is sent. */;
+    input?: unknown;
+    /** In place of the input, as it is sent. */
     json?: string;
   }[];
-  /** Without it the model stops for its calls, or because it is done. */
-  stop?: 'end_turn' | 'tool_use' | 'max_tokens';
+  /** Without it the model stops for its calls, or because it is done. "refusal" is the provider's filter. */
+  stop?: Stop;
   /** In tokens; what was read from the cache counts as input too. */
   usage?: { input: number; output: number; cached?: number };
 }
@@ -28,8 +33,9 @@ export type ModelForm = 'messages' | 'chat/completions' | 'responses';
 
 interface WholeAnswer {
   pieces: readonly string[];
+  refusal: string | undefined;
   calls: { id: string; name: string; json: string }[];
-  stop: 'end_turn' | 'tool_use' | 'max_tokens';
+  stop: Stop;
   usage: { input: number; output: number; cached: number };
 }
 
@@ -46,8 +52,9 @@ export function answerBody(form: ModelForm, answer: ModelAnswer): unknown {
     : { choices: [{ index: 0, message: { role: 'assistant', content: text }, finish_reason: 'stop' }] };
 }
 
-function whole({ text = [], calls = [], stop, usage }: ModelAnswer): WholeAnswer {
+function whole({ text = [], refusal, calls = [], stop, usage }: ModelAnswer): WholeAnswer {
   return {
+    refusal,
     pieces: typeof text === 'string' ? [text] : text,
     calls: calls.map(({ id, name, input, json }, index) => ({
       id: id ?? `call_${index + 1}`,
@@ -63,7 +70,10 @@ function whole({ text = [], calls = [], stop, usage }: ModelAnswer): WholeAnswer
 const halves = (json: string) => [json.slice(0, json.length / 2), json.slice(json.length / 2)];
 
 const EVENTS: Record<ModelForm, (answer: WholeAnswer) => AnswerEvents> = {
-  messages: ({ pieces, calls, stop, usage }) => {
+  messages: ({ pieces, refusal, calls, stop, usage }) => {
+    const delta = refusal
+      ? { stop_reason: 'refusal', stop_details: { type: 'refusal', category: null, explanation: refusal } }
+      : { stop_reason: stop, stop_details: null };
     const block = (index: number, content_block: object, deltas: object[]) => [
       { type: 'content_block_start', index, content_block },
       ...deltas.map((delta) => ({ type: 'content_block_delta', index, delta })),
@@ -94,24 +104,22 @@ const EVENTS: Record<ModelForm, (answer: WholeAnswer) => AnswerEvents> = {
           ),
         ),
       ],
-      end: [
-        { type: 'message_delta', delta: { stop_reason: stop }, usage: { output_tokens: usage.output } },
-        { type: 'message_stop' },
-      ],
+      end: [{ type: 'message_delta', delta, usage: { output_tokens: usage.output } }, { type: 'message_stop' }],
       failure: (message) => ({ type: 'error', error: { type: 'overloaded_error', message } }),
     };
   },
 
-  'chat/completions': ({ pieces, calls, stop, usage }) => {
+  'chat/completions': ({ pieces, refusal, calls, stop, usage }) => {
     const chunk = (delta: object, finish_reason: string | null = null) => ({
       object: 'chat.completion.chunk',
       choices: [{ index: 0, delta, finish_reason }],
     });
-    const reason = { end_turn: 'stop', tool_use: 'tool_calls', max_tokens: 'length' }[stop];
+    const reason = { end_turn: 'stop', tool_use: 'tool_calls', max_tokens: 'length', refusal: 'content_filter' }[stop];
     return {
       words: [
         chunk({ role: 'assistant', content: '' }),
         ...pieces.map((content) => chunk({ content })),
+        ...(refusal ? [chunk({ refusal })] : []),
         ...calls.flatMap(({ id, name, json }, index) => [
           chunk({ tool_calls: [{ index, id, type: 'function', function: { name, arguments: '' } }] }),
           ...halves(json).map((part) => chunk({ tool_calls: [{ index, function: { arguments: part } }] })),
@@ -132,21 +140,21 @@ const EVENTS: Record<ModelForm, (answer: WholeAnswer) => AnswerEvents> = {
     };
   },
 
-  responses: ({ pieces, calls, stop, usage }) => {
+  responses: ({ pieces, refusal, calls, stop, usage }) => {
     const item = (index: number, item: object, deltas: object[]) => [
       { type: 'response.output_item.added', output_index: index, item },
       ...deltas,
       { type: 'response.output_item.done', output_index: index, item },
     ];
     const hasText = pieces.length > 0;
-    const isCut = stop === 'max_tokens';
+    const cut = { max_tokens: 'max_output_tokens', refusal: 'content_filter', end_turn: null, tool_use: null }[stop];
     const response = {
       usage: {
         input_tokens: usage.input,
         output_tokens: usage.output,
         input_tokens_details: { cached_tokens: usage.cached },
       },
-      ...(isCut && { incomplete_details: { reason: 'max_output_tokens' } }),
+      ...(cut && { incomplete_details: { reason: cut } }),
     };
     return {
       words: [
@@ -157,6 +165,9 @@ const EVENTS: Record<ModelForm, (answer: WholeAnswer) => AnswerEvents> = {
               { type: 'message', id: 'msg_1' },
               pieces.map((delta) => ({ type: 'response.output_text.delta', item_id: 'msg_1', delta })),
             )
+          : []),
+        ...(refusal
+          ? item(0, { type: 'message', id: 'msg_0' }, [{ type: 'response.refusal.delta', delta: refusal }])
           : []),
         ...calls.flatMap(({ id, name, json }, index) =>
           item(
@@ -170,7 +181,7 @@ const EVENTS: Record<ModelForm, (answer: WholeAnswer) => AnswerEvents> = {
           ),
         ),
       ],
-      end: [{ type: isCut ? 'response.incomplete' : 'response.completed', response }],
+      end: [{ type: cut ? 'response.incomplete' : 'response.completed', response }],
       failure: (message) => ({ type: 'response.failed', response: { error: { code: 'server_error', message } } }),
     };
   },

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { answerBody, answerEvents, type ModelAnswer, type ModelForm } from './model-answers.ts';
 import { type Answer, type ReceivedRequest, StandInServer } from './stand-in-server.ts';
+import { faultIn } from './strict-forms.ts';
 
 export interface ScriptedAnswer extends ModelAnswer {
   /** Milliseconds before every event. */
@@ -8,10 +9,10 @@ export interface ScriptedAnswer extends ModelAnswer {
   /** Sends that many bytes at a time, whatever they belong to. */
   bytesAtOnce?: number;
   /**
-   * What comes in place of the end: the connection breaks, nothing more comes, only what keeps a connection open comes,
+   * What comes in place of the end: nothing at all, a break of the connection, silence, only what keeps a connection open,
    * or an error that the provider reports.
    */
-  breaks?: 'reset' | 'silence' | 'comments' | { error: string };
+  breaks?: 'end' | 'reset' | 'silence' | 'comments' | { error: string };
 }
 
 /** What answers a question: an answer, or a refusal with a status. */
@@ -56,6 +57,8 @@ export class ModelProvider extends StandInServer {
 
   #answer(question: ModelRequest, form: ModelForm): Answer {
     const turn = this.script.shift() ?? this.otherwise(question);
+    const fault = 'status' in turn ? null : faultIn(form, question.body);
+    if (fault) return { status: 400, body: { error: { type: 'invalid_request_error', message: fault } } };
     if ('status' in turn) return turn;
     if (!question.body.stream) return { body: answerBody(form, turn) };
     return {
@@ -82,8 +85,7 @@ function keyOf({ headers }: ReceivedRequest): string | undefined {
 
 async function* eventTexts(form: ModelForm, { pace = 0, breaks, ...answer }: ScriptedAnswer): AsyncGenerator<string> {
   const { words, end, failure } = answerEvents(form, answer);
-  const isSilent = breaks === 'reset' || breaks === 'silence' || breaks === 'comments';
-  const last = isSilent ? [] : breaks ? [failure(breaks.error)] : end;
+  const last = typeof breaks === 'object' ? [failure(breaks.error)] : breaks ? [] : end;
   for (const event of [...words, ...last]) {
     if (pace > 0) await wait(pace);
     // The chat form names no types.
@@ -100,7 +102,7 @@ async function* eventTexts(form: ModelForm, { pace = 0, breaks, ...answer }: Scr
     await wait(pace || 50);
     yield ': keep-alive\n\n';
   }
-  if (form === 'chat/completions') yield 'data: [DONE]\n\n';
+  if (form === 'chat/completions' && breaks !== 'end') yield 'data: [DONE]\n\n';
 }
 
 async function* inPieces(texts: AsyncIterable<string>, size = Number.POSITIVE_INFINITY): AsyncGenerator<Buffer> {

@@ -1,6 +1,6 @@
 /** Event text in Anthropic's streaming form, as the interface reads it, whoever answers. */
 
-export type StopReason = 'end_turn' | 'tool_use' | 'max_tokens';
+export type StopReason = 'end_turn' | 'tool_use' | 'max_tokens' | 'refusal';
 
 /** Turns a provider's answer into event text, piece by piece. */
 export interface StreamTranslator {
@@ -79,7 +79,12 @@ export class AnthropicEvents {
     usage.output_tokens = Number(output) || usage.output_tokens;
   }
 
-  finish(stopReason: StopReason): void {
+  /** For a stream that ends without a word on it. In the middle of a text, nobody knows whether there was more to come. */
+  breakOff(stopReason: StopReason): void {
+    this.finish(this.#openText === null ? stopReason : null);
+  }
+
+  finish(stopReason: StopReason | null): void {
     if (this.hasFinished) return;
     this.closeText();
     this.closeTools();

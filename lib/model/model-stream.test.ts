@@ -292,7 +292,11 @@ test.each<[ScriptedAnswer['breaks'], object, string]>([
 ])('an answer that ends in %s is given up', async (breaks, limits, error) => {
   provider.script.push({ text: 'One', breaks });
   const frames: AgentStreamFrame[] = [];
-  const question = { address: new URL('/v1/messages', provider.address), headers: {}, body: { stream: true } };
+  const question = {
+    address: new URL('/v1/messages', provider.address),
+    headers: {},
+    body: { ...QUESTION, model: 'm', max_tokens: 1, stream: true },
+  };
   await relayAnswer(question, (frame) => frames.push(frame), { signal: new AbortController().signal, ...limits });
   await vi.waitFor(
     () => expect(frames.slice(-2)).toEqual([{ type: 'error', error, transient: true }, { type: 'done' }]),

@@ -12,7 +12,10 @@ interface ChatChunk {
     output_tokens?: unknown;
     prompt_tokens_details?: { cached_tokens?: unknown };
   };
-  choices?: { delta?: { content?: unknown; tool_calls?: CallFragment[] }; finish_reason?: string }[];
+  choices?: {
+    delta?: { content?: unknown; refusal?: unknown; tool_calls?: CallFragment[] };
+    finish_reason?: string;
+  }[];
 }
 
 interface CallFragment {
@@ -21,7 +24,19 @@ interface CallFragment {
   function?: { name?: string; arguments?: unknown };
 }
 
-const STOP_REASONS: Record<string, StopReason> = { tool_calls: 'tool_use', length: 'max_tokens' };
+interface OpenCall {
+  id: string | undefined;
+  name: string | undefined;
+  block: number;
+  /** What has come of its input. */
+  json: string;
+}
+
+const STOP_REASONS: Record<string, StopReason> = {
+  tool_calls: 'tool_use',
+  length: 'max_tokens',
+  content_filter: 'refusal',
+};
 
 export function createOpenAIToAnthropicStreamHandler(write: (event: string) => void): StreamTranslator {
   const answer = new ChatAnswer(new AnthropicEvents(write));
@@ -54,9 +69,9 @@ class ChatAnswer {
   readonly #events: AnthropicEvents;
   readonly #fail: (message: string) => void;
   /** The calls under way. A server numbers its calls; those of one that doesn't count down from −1. */
-  readonly #calls = new Map<number, { id: string | undefined; block: number }>();
+  readonly #calls = new Map<number, OpenCall>();
   #unnumbered = 0;
-  #stopReason: StopReason = 'end_turn';
+  #stopReason: StopReason | null = null;
 
   constructor(events: AnthropicEvents, fail = (message: string) => events.fail(message)) {
     this.#events = events;
@@ -65,7 +80,7 @@ class ChatAnswer {
 
   /** Answers whether there is more to read. */
   take(payload: string): boolean {
-    if (payload === '[DONE]') this.finish();
+    if (payload === '[DONE]') this.#events.finish(this.#stopReason ?? 'end_turn');
     else if (!this.#events.hasFinished) this.#read(jsonRecord(payload) ?? {});
     return !this.#events.hasFinished;
   }
@@ -85,7 +100,7 @@ class ChatAnswer {
     const { delta, finish_reason: reason } = choices?.[0] ?? {};
     if (delta) {
       this.#events.start();
-      if (typeof delta.content === 'string' && delta.content) this.#events.text(delta.content);
+      for (const text of [delta.content, delta.refusal]) if (typeof text === 'string' && text) this.#events.text(text);
       const fragments = Array.isArray(delta.tool_calls) ? delta.tool_calls.filter(isRecord) : [];
       if (fragments.length > 0) this.#events.closeText();
       for (const fragment of fragments) this.#call(fragment);
@@ -97,23 +112,27 @@ class ChatAnswer {
     }
   }
 
+  /** At the end of the stream. */
   finish(): void {
-    this.#events.finish(this.#stopReason);
+    if (this.#stopReason) this.#events.finish(this.#stopReason);
+    else this.#events.breakOff('end_turn');
   }
 
   #call(fragment: CallFragment): void {
     const { id, function: called } = fragment;
     const key = this.#keyOf(fragment);
     if (key === undefined) return;
+    const { name, arguments: sent } = called ?? {};
+    const json = isRecord(sent) ? JSON.stringify(sent) : typeof sent === 'string' ? sent : '';
     let call = this.#calls.get(key);
-    // Some servers number every call 0, and some give each piece of a call an id of its own, but a name only to the first.
-    if (!call || (id && id !== call.id && called?.name)) {
+    if (!call || isAnother(call, { id, name, json })) {
       this.#closeCalls();
-      const block = this.#events.openTool(id || `toolu_openai_${Date.now()}_${key}`, called?.name ?? '');
-      call = { id, block };
+      const block = this.#events.openTool(id || `toolu_openai_${Date.now()}_${key}`, name ?? '');
+      call = { id, name, block, json: '' };
       this.#calls.set(key, call);
     }
-    if (typeof called?.arguments === 'string' && called.arguments) this.#events.toolInput(call.block, called.arguments);
+    call.json += json;
+    if (json) this.#events.toolInput(call.block, json);
   }
 
   #keyOf({ index, id, function: called }: CallFragment): number | undefined {
@@ -128,6 +147,15 @@ class ChatAnswer {
     this.#events.closeTools();
     this.#calls.clear();
   }
+}
+
+/**
+ * Some servers number every call 0. Some give each piece of a call an id of its own, but a name only to the first; some
+ * give no ids, and the name to every piece.
+ */
+function isAnother(call: OpenCall, { id, name, json }: Omit<OpenCall, 'block'>): boolean {
+  if (!name || (id && id === call.id)) return false;
+  return Boolean(id) || name !== call.name || (json !== '' && jsonRecord(call.json) !== null);
 }
 
 function errorText(error: unknown): string {

@@ -151,7 +151,8 @@ function translated(create: (write: (event: string) => void) => StreamTranslator
 function summary(text: string): string {
   const [, json = ''] = /\ndata: (.*)\n\n$/.exec(text) ?? [];
   const { type, index, content_block: block, delta, error } = JSON.parse(json);
-  const detail = error?.message ?? block?.id ?? delta?.text ?? delta?.partial_json ?? delta?.stop_reason;
+  const detail =
+    error?.message ?? block?.id?.replace(/_.*/, '') ?? delta?.text ?? delta?.partial_json ?? delta?.stop_reason;
   return [type.replace('content_block_', ''), index, detail].filter((part) => part !== undefined).join(' ');
 }
 
@@ -207,6 +208,30 @@ test.each<[string, (object | string)[], string[]]>([
     ['message_start', 'start 0 a', 'delta 0 {"x"', 'delta 0 :1}', 'stop 0', 'message_delta end_turn', 'message_stop'],
   ],
   [
+    'calls that all have the same number, and no ids: the name stands in every piece, or once',
+    [
+      { id: undefined, name: 'list', arguments: '{"x"' },
+      { name: 'list', arguments: ':1}' },
+      { name: 'list', arguments: {} },
+      { name: 'read', arguments: { path: 'a' } },
+    ].map((called) => delta({ tool_calls: [{ index: 0, function: called }] })),
+    [
+      'message_start',
+      'start 0 toolu',
+      'delta 0 {"x"',
+      'delta 0 :1}',
+      'stop 0',
+      'start 1 toolu',
+      'delta 1 {}',
+      'stop 1',
+      'start 2 toolu',
+      'delta 2 {"path":"a"}',
+      'stop 2',
+      'message_delta end_turn',
+      'message_stop',
+    ],
+  ],
+  [
     'an input that belongs to no call',
     [fragment(undefined, '{}')],
     ['message_start', 'message_delta end_turn', 'message_stop'],
@@ -215,7 +240,7 @@ test.each<[string, (object | string)[], string[]]>([
   [
     'an answer cut by a filter',
     [delta({}, 'content_filter')],
-    ['message_start', 'message_delta end_turn', 'message_stop'],
+    ['message_start', 'message_delta refusal', 'message_stop'],
   ],
   ['nothing', ['', '[1]', '{"choices":'], ['message_start', 'message_delta end_turn', 'message_stop']],
   [

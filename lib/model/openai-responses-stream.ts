@@ -16,6 +16,8 @@ interface ResponsesEvent {
   error?: unknown;
 }
 
+const CUT_REASONS: Record<string, StopReason> = { max_output_tokens: 'max_tokens', content_filter: 'refusal' };
+
 export function createOpenAIResponsesToAnthropicStreamHandler(write: (event: string) => void): StreamTranslator {
   const events = new AnthropicEvents(write);
   /** The blocks of the calls under way, by their item. */
@@ -37,6 +39,7 @@ export function createOpenAIResponsesToAnthropicStreamHandler(write: (event: str
         if (item?.type === 'function_call') startCall(item);
         break;
       case 'response.output_text.delta':
+      case 'response.refusal.delta':
         if (typeof delta === 'string' && delta) events.text(delta);
         break;
       case 'response.function_call_arguments.delta': {
@@ -57,7 +60,7 @@ export function createOpenAIResponsesToAnthropicStreamHandler(write: (event: str
         const { usage, incomplete_details: cut } = response ?? {};
         events.count(usage?.input_tokens, usage?.input_tokens_details?.cached_tokens, usage?.output_tokens);
         if (event.type === 'response.completed') events.finish(doneReason());
-        else events.finish(cut?.reason === 'max_output_tokens' ? 'max_tokens' : 'end_turn');
+        else events.finish(CUT_REASONS[cut?.reason ?? ''] ?? 'end_turn');
         break;
       }
       case 'response.failed':
@@ -73,7 +76,7 @@ export function createOpenAIResponsesToAnthropicStreamHandler(write: (event: str
       if (event && !events.hasFinished) read(event);
       return !events.hasFinished;
     }),
-    onEnd: () => events.finish(doneReason()),
+    onEnd: () => events.breakOff(doneReason()),
   };
 }
 

@@ -1,4 +1,5 @@
 import type { ContentBlock, ImageBlock, ModelMessage } from '../../common/agent/model-messages.ts';
+import { plainCallId } from './call-ids.ts';
 import type { ModelRequest } from './openai-chat.ts';
 import { dataUrlOf, spokenAndCalled, toolResultsOf } from './tool-results.ts';
 
@@ -48,7 +49,7 @@ function inputItems({ role, content }: ModelMessage): InputItem[] {
   return [
     ...results.map(({ callId, text }) => ({
       type: 'function_call_output' as const,
-      call_id: callId,
+      call_id: plainCallId(callId),
       output: text,
     })),
     ...(images.length > 0 ? [imagesMessage(images)] : []),
@@ -74,7 +75,7 @@ function assistantItems(content: ModelMessage['content']): InputItem[] {
     ...(text
       ? [{ type: 'message' as const, role: 'assistant' as const, content: [{ type: 'output_text' as const, text }] }]
       : []),
-    ...calls.map(({ id, ...call }) => ({ type: 'function_call' as const, call_id: id, ...call })),
+    ...calls.map(({ id, ...call }) => ({ type: 'function_call' as const, call_id: plainCallId(id), ...call })),
   ];
 }
 

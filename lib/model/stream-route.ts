@@ -7,6 +7,7 @@ import {
 import { type AgentStreamRequest, REASONING_EFFORTS } from '../../common/agent/agent-stream.ts';
 import { resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import type { ProviderSettings } from '../settings/provider-settings.ts';
+import { withPlainCallIds } from './call-ids.ts';
 import { buildOpenAIRequest } from './openai-form.ts';
 import { withPromptCaching } from './prompt-cache.ts';
 import { ANTHROPIC_VERSION, endpointOf, type JsonQuestion } from './provider-http.ts';
@@ -25,12 +26,13 @@ const DEFAULT_MAX_TOKENS = 16_384;
 export async function routeOf(question: AgentStreamRequest, settings: ProviderSettings): Promise<StreamRoute> {
   const { provider, model, baseUrl, apiKey } = settings;
   const body = baseBody(question, model);
+  const messages = withPlainCallIds(question.messages);
   if (provider === 'corvalen') {
     return {
       kind: 'http',
       address: endpointOf(baseUrl, '/v1/messages'),
       headers: { authorization: `Bearer ${apiKey}` },
-      body: { ...body, ...hostedChoices(question) },
+      body: { ...body, messages, ...hostedChoices(question) },
     };
   }
   if (isPluginProvider(provider)) return pluginRoute(provider, body);
@@ -39,7 +41,7 @@ export async function routeOf(question: AgentStreamRequest, settings: ProviderSe
     kind: 'http',
     address: endpointOf(ANTHROPIC_BASE_URL, '/messages'),
     headers: { 'x-api-key': apiKey ?? '', ...ANTHROPIC_VERSION },
-    body: { ...body, ...withPromptCaching(question) },
+    body: { ...body, ...withPromptCaching({ ...question, messages }) },
   };
 }
 
@@ -53,7 +55,7 @@ async function pluginRoute(id: string, body: ReturnType<typeof baseBody>): Promi
     kind: 'http',
     address: endpointOf(baseUrl, '/messages'),
     headers: { ...headers, ...ANTHROPIC_VERSION },
-    body,
+    body: { ...body, messages: withPlainCallIds(body.messages) },
   };
 }
 

@@ -1,4 +1,5 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
+import type { ModelMessage } from '../../../common/agent/model-messages.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { openBridgeStream } from '../stream/bridge-stream.ts';
 import { openDevelopmentStream, parseAgentError } from '../stream/development-route.ts';
@@ -37,7 +38,8 @@ export async function askModel(
   for (;;) {
     const startedAt = now();
     try {
-      return await readMessageStream(await openStream(question), onEvent, signal, startedAt, now);
+      const response = await openStream(question);
+      return await readMessageStream(response, onEvent, signal, startedAt, now, callsIn(question.messages));
     } catch (failure) {
       if (isAbort(failure)) throw failure;
       const message = normalizeAgentError(failure);
@@ -53,6 +55,11 @@ export async function askModel(
       }
     }
   }
+}
+
+function callsIn(messages: readonly ModelMessage[]): string[] {
+  const blocks = messages.flatMap(({ content }) => (typeof content === 'string' ? [] : content));
+  return blocks.flatMap((block) => (block.type === 'tool_use' ? [block.id] : []));
 }
 
 /** Through the services or, in an ordinary browser, through the server that serves the page. */

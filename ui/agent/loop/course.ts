@@ -39,7 +39,11 @@ export function createCourse(onEvent: (event: AgentEvent) => void) {
 
   return {
     /** The results of a turn with what the model has to be told beside them. */
-    check(calls: readonly ToolUseBlock[], results: readonly ToolResultBlock[]): ToolResultBlock[] {
+    check(
+      calls: readonly ToolUseBlock[],
+      results: readonly ToolResultBlock[],
+      more: readonly string[] = [],
+    ): ToolResultBlock[] {
       const noticed = [...results];
       edits = followEdits(edits, calls);
       const [first] = noticed;
@@ -49,11 +53,15 @@ export function createCourse(onEvent: (event: AgentEvent) => void) {
         noticed[0] = { ...first, content: [...notice, ...blocksOf(first)] };
       }
       failures = followFailures(failures, calls, results);
-      const last = noticed.at(-1);
-      if (last && failures.tool !== null && failures.count - failures.noticedAt >= FAILURE_STREAK_THRESHOLD) {
+      const atEnd = [...more];
+      if (failures.tool !== null && failures.count - failures.noticedAt >= FAILURE_STREAK_THRESHOLD) {
         failures = { ...failures, noticedAt: failures.count };
-        const notice = tell(repeatedFailureNotice(failures.tool as string, failures.count), last);
-        noticed[noticed.length - 1] = { ...last, content: [...blocksOf(last), ...notice] };
+        atEnd.push(repeatedFailureNotice(failures.tool as string, failures.count));
+      }
+      const last = noticed.at(-1);
+      if (last && atEnd.length > 0) {
+        const content = [...blocksOf(last), ...atEnd.flatMap((notice) => tell(notice, last))];
+        noticed[noticed.length - 1] = { ...last, content };
       }
       return noticed;
     },

@@ -153,11 +153,16 @@ it('gives up on a call that is cut off twice in a row, but not on smaller ones',
   expect(again.asked).toHaveLength(2);
   expect(again.events.at(-1)).toEqual({
     type: 'error',
-    error: expect.stringMatching(/too long for it twice.{1,120}\n.*write_comp/),
+    error: expect.stringMatching(/too long for it again.{1,120}\n.*write_comp/),
   });
   expect(resultsIn(again.messages.at(-1))).toMatchObject([{ type: 'tool_result', is_error: true }]);
   // What never arrived whole isn't sent again with each question.
   expect(JSON.stringify(again.messages)).not.toContain('Card');
+
+  // Others in between don't help it either.
+  const inTurn = Array.from({ length: 9 }, (_, turn) => cut(`{"name": "${turn % 2 ? 'Card' : 'Menu'}"`));
+  const { asked, events } = await run(inTurn);
+  expect([asked.length, events.at(-1)?.type]).toEqual([5, 'error']);
 
   const others = await run([cut('{"name": "Card", "tsx": "a'), cut('{"name": "CardBody", "tsx": "a')]);
   expect(others.events.at(-1)?.type).toBe('turn_complete');
@@ -296,6 +301,27 @@ it.each<[string, notices: string[], ToolUseBlock[][]]>([
   const heard = results.filter(({ name }) => name === '__agent_loop_notice').map(({ result }) => result);
   const subject = /^Heuristic notice: (\d) consecutive (.*?) (?:without|calls)/;
   expect(heard.map((notice) => subject.exec(notice)?.slice(1).join(' '))).toEqual(notices);
+});
+
+it('tells a model that only repeats itself, and ends the run when that doesn’t help', async () => {
+  const rounds = Array.from({ length: 50 }, (_, turn) => ({ calls: [turn % 2 ? look() : call('list_components')] }));
+  const services = { ...patching, listComponents: async () => ['Card'] };
+  const { asked, results, events } = await run(rounds, { services });
+  expect(results.filter(({ name }) => name === '__agent_loop_notice').map(({ result }) => result)).toEqual([
+    expect.stringContaining('only repeated earlier calls'),
+  ]);
+  expect(asked).toHaveLength(10);
+  expect(events.at(-1)).toEqual({ type: 'error', error: expect.stringContaining('went in circles') });
+
+  // What has changed between two looks was worth the second one.
+  let count = 0;
+  const listComponents = async () => {
+    count += 1;
+    return [`Card${count}`];
+  };
+  const changing = { ...services, listComponents };
+  const { events: fine } = await run(rounds.slice(0, 30), { services: changing });
+  expect(fine.at(-1)?.type).toBe('turn_complete');
 });
 
 it('puts a notice about edits before what the tools answered, and one about failures behind it', async () => {

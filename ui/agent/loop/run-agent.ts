@@ -16,6 +16,7 @@ import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 import { askModel, openModelStream } from './ask-model.ts';
 import { createCourse } from './course.ts';
 import { pruneOldScreenshots } from './old-screenshots.ts';
+import { createStandstill, REPEATING } from './standstill.ts';
 import { runToolCalls, UNREADABLE_TEXT } from './tool-calls.ts';
 import { abortableSleep } from './waiting.ts';
 
@@ -60,6 +61,9 @@ const MAX_AGENT_TURNS = 250;
 const TRUNCATED_CALL =
   'Error: your response hit the maximum output token limit, so this tool call arrived truncated and was NOT executed. Produce smaller outputs and try again: one file per tool call, one write_token call per token, patch_component instead of rewriting whole files, and no large inline assets (put big SVG markup into a file of its own with write_file and reference it from the TSX).';
 
+/** The model's own limit, or that of all it can take in. */
+const CUT_OFF: ReadonlySet<string> = new Set(['max_tokens', 'model_context_window_exceeded']);
+
 /**
  * Works until the model has nothing left to do and answers the whole conversation, also after a failure, which comes
  * as an "error" event. Fails only with the "AbortError" of a cancelled run.
@@ -79,15 +83,19 @@ export async function runAgent(
   const course = createCourse(onEvent);
   let messages = pruneOldScreenshots([...(options.existingMessages ?? []), ...userTurn(options)]);
 
-  let lastCutOff: string | null = null;
+  const standstill = createStandstill();
+  const giveUp = (error: string) => {
+    onEvent({ type: 'error', error });
+    return messages;
+  };
 
   for (let turn = 0; turn < maxTurns; turn++) {
     if (signal?.aborted) throw abortFailure();
     const answer = await askModel({ system, messages, tools, signal, model, reasoningEffort }, attempts);
     if (!answer) return messages;
-    const isCutOff = answer.stop_reason === 'max_tokens';
+    const isCutOff = CUT_OFF.has(answer.stop_reason);
     // What was cut off would only lengthen every question to come.
-    const content = isCutOff ? answer.content : withUnreadableTexts(answer);
+    const content = isCutOff ? answer.content : withUnreadableTexts(soundPart(answer));
     messages.push({ role: 'assistant', content });
     const calls = content.filter((block) => block.type === 'tool_use');
     if (calls.length === 0) {
@@ -96,24 +104,24 @@ export async function runAgent(
     }
     if (isCutOff) {
       messages.push({ role: 'user', content: calls.map((call) => refuseTruncated(call, onEvent)) });
-      const cutOff = beginningOf(calls.at(-1) as ToolUseBlock, answer.unreadable);
-      if (cutOff === lastCutOff) {
-        onEvent({ type: 'error', error: cutOffTwice(calls.at(-1) as ToolUseBlock) });
-        return messages;
-      }
-      lastCutOff = cutOff;
+      const last = calls.at(-1) as ToolUseBlock;
+      standstill.followCut(last, answer.unreadable.get(last.id)?.text);
+      const end = standstill.end();
+      if (end) return giveUp(end);
       continue;
     }
-    lastCutOff = null;
     const results = await runToolCalls(
       calls,
       { ...surroundings, callbacks, onEvent, unreadable: answer.unreadable },
       signal,
     );
-    messages = pruneOldScreenshots([...messages, { role: 'user', content: course.check(calls, results) }]);
+    const isRepeating = standstill.follow(calls, results);
+    const noticed = course.check(calls, results, isRepeating ? [REPEATING] : []);
+    messages = pruneOldScreenshots([...messages, { role: 'user', content: noticed }]);
+    const end = standstill.end();
+    if (end) return giveUp(end);
   }
-  onEvent({ type: 'error', error: 'Max turns reached without completion' });
-  return messages;
+  return giveUp('Max turns reached without completion');
 }
 
 function userTurn({ userMessage, images = [] }: AgentRunOptions): ModelMessage[] {
@@ -127,20 +135,15 @@ function refuseTruncated({ id, name }: ToolUseBlock, onEvent: AgentRunOptions['o
   return { type: 'tool_result', tool_use_id: id, content: TRUNCATED_CALL, is_error: true };
 }
 
+/** Nobody knows what a filter has left of a call. */
+function soundPart(answer: MessageStreamResult): MessageStreamResult {
+  if (answer.stop_reason !== 'refusal') return answer;
+  return { ...answer, content: answer.content.filter(({ type }) => type === 'text') };
+}
+
 function withUnreadableTexts({ content, unreadable }: MessageStreamResult): MessageStreamResult['content'] {
   return content.map((block) => {
     const broken = block.type === 'tool_use' && unreadable.get(block.id);
     return broken ? { ...block, input: { [UNREADABLE_TEXT]: broken.text } } : block;
   });
-}
-
-/** The tool and the first of its arguments, which names what the call is about. */
-function beginningOf({ id, name, input }: ToolUseBlock, unreadable: MessageStreamResult['unreadable']): string {
-  const text = unreadable.get(id)?.text ?? JSON.stringify(input);
-  return `${name} ${/^\s*\{\s*"[^"]*"\s*:\s*"[^"]*"/.exec(text)?.[0].replace(/\s/g, '') ?? ''}`;
-}
-
-/** Its first line is what the designer reads, and has to fit into the notice. */
-function cutOffTwice({ name }: ToolUseBlock): string {
-  return `The model's answer was too long for it twice in a row. Ask for a smaller piece of the work, or choose a model that gives longer answers.\nCut off both times: ${name}`;
 }

@@ -16,22 +16,31 @@ export interface MessageStreamResult extends TokenUsage {
   content: (TextBlock | ToolUseBlock)[];
   /** By the ids of their calls, whose input is empty then. */
   unreadable: ReadonlyMap<string, UnreadableInput>;
-  /** "end_turn" when the answer names none. */
+  /** What the answer names, else "end_turn", or `BROKEN_OFF`. */
   stop_reason: string;
   durationMs: number;
 }
 
+/** For an answer that ends in the middle of a sentence, without a word on its end. Some servers never say why they end. */
+export const BROKEN_OFF = 'broken_off';
+/** With closing quotes, brackets and marks of Markdown. */
+const SENTENCE_END = /[.!?…:;。！？][\s"'”’»)\]}>*_`|]*$/;
+
 type Emit = (event: AgentEvent) => void;
 
-/** Reads an answer to its end. What can't be read in it is skipped: only the connection and the provider fail. */
+/**
+ * Reads an answer to its end. What can't be read in it is skipped: only the connection and the provider fail. The calls in
+ * it get ids that none of the earlier ones has, and names that every provider takes back.
+ */
 export async function readMessageStream(
   response: Response,
   onEvent: Emit,
   signal?: AbortSignal,
   startedAt: number = Date.now(),
   now: () => number = Date.now,
+  earlierCalls: Iterable<string> = [],
 ): Promise<MessageStreamResult> {
-  const answer = new Answer(onEvent);
+  const answer = new Answer(onEvent, new Set(earlierCalls));
   for await (const line of textLines(response, signal)) {
     const event = line.startsWith('data: ') ? jsonRecord(line.slice('data: '.length)) : null;
     if (event) answer.take(event);
@@ -50,8 +59,14 @@ interface StreamEvent {
   type?: unknown;
   index?: unknown;
   message?: { usage?: unknown };
-  content_block?: { type?: string; id: string; name: string };
-  delta?: { type?: string; text?: unknown; partial_json?: unknown; stop_reason?: unknown };
+  content_block?: { type?: string; id?: unknown; name?: unknown; input?: unknown };
+  delta?: {
+    type?: string;
+    text?: unknown;
+    partial_json?: unknown;
+    stop_reason?: unknown;
+    stop_details?: { explanation?: unknown } | null;
+  };
   usage?: unknown;
   error?: { message?: unknown; type?: unknown };
 }
@@ -59,6 +74,8 @@ interface StreamEvent {
 interface OpenBlock {
   /** Without one it is text. */
   call?: { id: string; name: string };
+  /** Some gateways send a call's input whole, where it begins. */
+  input?: unknown;
   pieces: string[];
 }
 
@@ -66,7 +83,6 @@ interface OpenBlock {
 class Answer {
   readonly content: MessageStreamResult['content'] = [];
   readonly unreadable = new Map<string, UnreadableInput>();
-  stopReason = 'end_turn';
   readonly usage: TokenUsage = {
     inputTokens: 0,
     outputTokens: 0,
@@ -75,10 +91,19 @@ class Answer {
   };
   readonly #emit: Emit;
   readonly #open = new Map<number, OpenBlock>();
+  readonly #calls: Set<string>;
   #current = -1;
+  #stopReason: string | null = null;
 
-  constructor(emit: Emit) {
+  constructor(emit: Emit, earlierCalls: Set<string>) {
     this.#emit = emit;
+    this.#calls = earlierCalls;
+  }
+
+  get stopReason(): string {
+    const last = this.content.at(-1);
+    const isWhole = last?.type !== 'text' || last.text.trim() === '' || SENTENCE_END.test(last.text);
+    return this.#stopReason ?? (isWhole ? 'end_turn' : BROKEN_OFF);
   }
 
   take(event: StreamEvent): void {
@@ -98,7 +123,8 @@ class Answer {
         this.#finish(index);
         break;
       case 'message_delta':
-        if (event.delta?.stop_reason) this.stopReason = String(event.delta.stop_reason);
+        if (event.delta?.stop_reason) this.#stopReason = String(event.delta.stop_reason);
+        this.#explain(event.delta?.stop_details?.explanation);
         this.#count(event.usage);
         break;
       case 'error':
@@ -113,9 +139,27 @@ class Answer {
   #start(block: StreamEvent['content_block']): void {
     if (block?.type === 'text') this.#open.set(this.#current, { pieces: [] });
     if (block?.type !== 'tool_use') return;
-    const { id, name } = block;
-    this.#open.set(this.#current, { call: { id, name }, pieces: [] });
-    this.#emit({ type: 'tool_use_start', id, name });
+    const call = { id: this.#ownId(block.id), name: takenName(block.name) };
+    this.#open.set(this.#current, { call, input: block.input, pieces: [] });
+    this.#emit({ type: 'tool_use_start', ...call });
+  }
+
+  /** One that two calls have makes a provider refuse every later request. */
+  #ownId(sent: unknown): string {
+    let id = typeof sent === 'string' ? sent : '';
+    // Nine letters and digits: the strictest provider takes nothing else.
+    for (let count = this.#calls.size; !id || this.#calls.has(id); count += 1)
+      id = `call${`${count}`.padStart(5, '0')}`;
+    this.#calls.add(id);
+    return id;
+  }
+
+  /** Why the model refuses, which not every provider has among its words. */
+  #explain(reason: unknown): void {
+    if (typeof reason !== 'string' || !reason.trim()) return;
+    this.finishOpenBlocks();
+    this.content.push({ type: 'text', text: reason });
+    this.#emit({ type: 'text_delta', text: reason });
   }
 
   #continue(block: OpenBlock | undefined, delta: StreamEvent['delta']): void {
@@ -135,7 +179,9 @@ class Answer {
     if (!block) return;
     this.#open.delete(index);
     const text = block.pieces.join('');
-    if (block.call) this.content.push({ type: 'tool_use', ...block.call, input: this.#readInput(block.call.id, text) });
+    const { call, input } = block;
+    const whole = !text && isRecord(input) ? input : null;
+    if (call) this.content.push({ type: 'tool_use', ...call, input: whole ?? this.#readInput(call.id, text) });
     else if (block.pieces.length > 0) this.content.push({ type: 'text', text });
   }
 
@@ -161,6 +207,11 @@ class Answer {
     };
     for (const [name, count] of Object.entries(counts)) if (count) this.usage[name as keyof TokenUsage] = count;
   }
+}
+
+/** Providers refuse any other in a request, also where their own model has made it up. No tool is offered under the new one. */
+function takenName(sent: unknown): string {
+  return (typeof sent === 'string' ? sent : '').replace(/[^\w-]/g, '-').slice(0, 64) || 'nameless';
 }
 
 function reasonOf(error: StreamEvent['error']): string {

@@ -1,0 +1,138 @@
+import http from 'node:http';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Settings } from '../../common/account/settings.ts';
+import type { AgentEvent } from '../../common/agent/agent-events.ts';
+import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
+import type { ModelMessage } from '../../common/agent/model-messages.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
+import { ModelProvider, type ScriptedAnswer } from '../../stand-ins/model-provider.ts';
+import { runAgent } from '../../ui/agent/loop/run-agent.ts';
+import { questionBody } from '../../ui/agent/stream/model-question.ts';
+import { componentAgentTools } from '../../ui/agent/tools/catalogue.ts';
+import { standInServices } from '../../ui/agent/tools/stand-in-services.ts';
+import { writeSettings } from '../settings/settings-store.ts';
+import { startAgentStream } from './model-stream.ts';
+
+/** Refuses what real providers refuse. */
+let provider: ModelProvider;
+beforeEach(async () => {
+  await freshHome({});
+  provider = await new ModelProvider().start();
+});
+afterEach(() => provider.stop());
+
+const tools = componentAgentTools.map(({ definition }) => definition);
+const services = standInServices({ listComponents: async () => ['Card'] });
+
+/** From the agent's loop through the services to the provider, and back. */
+async function talk(userMessage: string, existingMessages: ModelMessage[] = []) {
+  const events: AgentEvent[] = [];
+  const messages = await runAgent(
+    {
+      system: 'Be brief.',
+      userMessage,
+      existingMessages,
+      tools,
+      onEvent: (event) => events.push(event),
+      createStreamResponse: async (system, messages, tools) => {
+        let text = '';
+        await new Promise<void>((resolve, reject) => {
+          const send = (_: string, sent: unknown) => {
+            const frame = sent as AgentStreamFrame;
+            if (frame.type === 'chunk') text += frame.data;
+            if (frame.type === 'done') resolve();
+          };
+          const question = { ...questionBody({ system, messages, tools }), streamId: 's' };
+          startAgentStream(question, { send }, (address, options) =>
+            http.request(new URL(address.pathname, provider.address), options),
+          ).catch(reject);
+        });
+        return new Response(text);
+      },
+    },
+    { services, now: () => 0, sleep: async () => {} },
+  );
+  const failure = events.find((event) => event.type === 'error')?.error;
+  return {
+    messages,
+    failure,
+    results: events.flatMap((event) => (event.type === 'tool_result' ? [event.result] : [])),
+  };
+}
+
+const FORMS: Record<string, Settings> = {
+  messages: { provider: 'anthropic', apiKey: 'k', model: 'm' },
+  'chat/completions': { provider: 'openai', apiKey: 'k', model: 'm', baseUrl: 'http://models.local/v1' },
+  responses: { provider: 'openai', apiKey: 'k', model: 'm' },
+};
+
+const LIST = { name: 'list_components' };
+const UNKNOWN = expect.stringMatching(/^Unknown tool: /);
+
+const ODD: [string, ScriptedAnswer, results: unknown[]][] = [
+  ['a tool by a name that no provider takes', { calls: [{ name: 'multi_tool_use.parallel' }] }, [UNKNOWN]],
+  ['a tool without a name', { calls: [{ name: '' }] }, [UNKNOWN]],
+  ['a tool with an endless name', { calls: [{ name: 'x'.repeat(300) }] }, [UNKNOWN]],
+  [
+    'two calls with one id',
+    {
+      calls: [
+        { ...LIST, id: 'a' },
+        { name: 'nothing', id: 'a' },
+      ],
+    },
+    ['["Card"]', UNKNOWN],
+  ],
+  [
+    'calls without ids',
+    {
+      calls: [
+        { ...LIST, id: '' },
+        { ...LIST, id: '' },
+      ],
+    },
+    ['["Card"]', '["Card"]'],
+  ],
+  ['an id of another form', { calls: [{ ...LIST, id: `functions.list:0${'x'.repeat(80)}` }] }, ['["Card"]']],
+  [
+    'arguments that are no record',
+    {
+      calls: [
+        { ...LIST, json: 'null' },
+        { ...LIST, json: '[1]' },
+      ],
+    },
+    ['["Card"]', '["Card"]'],
+  ],
+  ['arguments that are no JSON', { calls: [{ ...LIST, json: '{"a"' }] }, [expect.stringContaining('no valid JSON')]],
+  [
+    'a call that is cut off',
+    { calls: [{ ...LIST, json: '{"a"' }], stop: 'max_tokens' },
+    [expect.stringContaining('NOT executed')],
+  ],
+  ['a call from a filtered answer', { calls: [LIST], stop: 'refusal' }, []],
+  ['not a word', {}, []],
+  ['blanks', { text: ' \n' }, []],
+  ['blanks before a call', { text: ' \n', calls: [LIST] }, ['["Card"]']],
+  ['half a sentence', { text: 'Half a', breaks: 'end' }, []],
+  ['a refusal', { refusal: 'I can’t do that.' }, []],
+];
+
+test.each(Object.keys(FORMS).flatMap((form) => ODD.map((odd) => [form, ...odd] as const)))(
+  'in the form of %s, the conversation goes on after %s',
+  async (form, _, answer, results) => {
+    await writeSettings(FORMS[form] as Settings);
+    provider.script.push(answer);
+    const first = await talk('Look');
+    expect(first).toMatchObject({ results, failure: undefined });
+    // An id is only once in a conversation, whatever the provider sends.
+    provider.script.push(answer);
+    const second = await talk('Again', first.messages);
+    expect(second).toMatchObject({ results, failure: undefined });
+    // The designer may change the provider in the middle of it.
+    for (const other of Object.values(FORMS)) {
+      await writeSettings(other);
+      expect((await talk('And now?', second.messages)).failure).toBeUndefined();
+    }
+  },
+);
