@@ -1,3 +1,4 @@
+import { chmod } from 'node:fs/promises';
 import { git, openRepository, type Repository } from '../../lib/git/git-command.ts';
 import { freshHome, freshProject, type Project } from './project.ts';
 
@@ -41,6 +42,18 @@ export async function putUnderGit(project: Project): Promise<TestRepository> {
 export async function commitAll({ run }: TestRepository, message: string): Promise<void> {
   await run('add', '--all');
   await run('commit', '--quiet', '--message', message);
+}
+
+/** Signs all commits from here on. As most who do, the designer has git show the signatures; each look at one is noted. */
+export async function signCommits({ project, run }: TestRepository): Promise<{ looks: () => Promise<string> }> {
+  const signer = project.at('.git/signer');
+  const sign = "printf '\\n[GNUPG:] SIG_CREATED \\n' >&2; echo signed";
+  const look = `echo "$*" >> "$0-looks"; echo 'Good signature' >&2`;
+  await project.lay({ '.git/signer': `#!/bin/sh\ncase "$*" in *--verify*) ${look};; *) ${sign};; esac\n` });
+  await chmod(signer, 0o755);
+  await run('config', 'gpg.program', signer);
+  for (const name of ['commit.gpgSign', 'log.showSignature']) await run('config', name, 'true');
+  return { looks: () => project.text('.git/signer-looks').catch(() => '') };
 }
 
 /** Another copy of the repository, which both push to and pull from. Answers its folder. */

@@ -7,7 +7,7 @@ import { unfinishedWork } from './repository/unfinished-work.ts';
 const HEADS = 'refs/heads/';
 
 export async function gitBranches(repository: Repository): Promise<{ branches: string[]; current: string }> {
-  const list = ['branch', '--no-column', '--format=%(refname)|%(HEAD)'];
+  const list = ['branch', '--format=%(refname)|%(HEAD)'];
   const lines = (await git(repository, list).catch(otherwise(''))).split('\n');
   // A commit that is checked out without a branch is listed too, in words.
   const found = lines.filter((line) => line.startsWith(HEADS));

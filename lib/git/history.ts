@@ -2,12 +2,11 @@ import type { GitCommit } from '../../common/project/git.ts';
 import { git, gitFields, isOption, otherwise, type Repository } from './git-command.ts';
 
 const DEPTH = '20';
-/** What people set for their own terminal would end up in the text, and a project's own programs would run. */
-const PLAIN = ['--no-color', '--no-ext-diff', '--no-textconv'];
-const READABLE_NAMES = ['-c', 'core.quotePath=false'];
+/** A project's own programs would run. */
+const PLAIN = ['--no-ext-diff', '--no-textconv'];
 
 export async function log(repository: Repository): Promise<{ commits: GitCommit[] }> {
-  const list = ['log', '--no-show-signature', '--format=%H|%s|%aI', '-n', DEPTH];
+  const list = ['log', '--format=%H|%s|%aI', '-n', DEPTH];
   const lines = (await git(repository, list).catch(otherwise(''))).split('\n').filter(Boolean);
   return { commits: await Promise.all(lines.map((line) => parseCommit(repository, line))) };
 }
@@ -15,9 +14,9 @@ export async function log(repository: Repository): Promise<{ commits: GitCommit[
 /** Against its first parent, as a patch; empty when there is no such commit. */
 export async function diff(repository: Repository, sha: string): Promise<{ diff: string }> {
   if (isOption(sha)) return { diff: '' };
-  const patch = await git(repository, [...READABLE_NAMES, 'diff', ...PLAIN, `${sha}^..${sha}`, '--']).catch(() =>
+  const patch = await git(repository, ['diff', ...PLAIN, `${sha}^..${sha}`, '--']).catch(() =>
     // The first commit has none.
-    git(repository, [...READABLE_NAMES, 'show', '--format=', ...PLAIN, sha, '--']).catch(otherwise('')),
+    git(repository, ['show', '--format=', ...PLAIN, sha, '--']).catch(otherwise('')),
   );
   return { diff: patch };
 }

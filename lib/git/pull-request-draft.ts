@@ -55,7 +55,7 @@ function encodeBranch(name: string): string {
 /** What the branch adds, newest first: to the remote's base, or to the local one where that tells nothing. */
 async function subjectsSince(repository: Repository, remote: string, base: string): Promise<string[]> {
   for (const start of [`${remote}/${base}`, base]) {
-    const list = ['log', '--no-show-signature', '--format=%s', `${start}..HEAD`, '--'];
+    const list = ['log', '--format=%s', `${start}..HEAD`, '--'];
     const subjects = (await git(repository, list).catch(otherwise(''))).split('\n').filter(Boolean);
     if (subjects.length > 0) return subjects;
   }

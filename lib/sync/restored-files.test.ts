@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import { commitAll, putUnderGit, type TestRepository } from '../../e2e/harness/repository.ts';
+import { commitAll, putUnderGit, signCommits, type TestRepository } from '../../e2e/harness/repository.ts';
 import { type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
 import { letTeamWin, SyncPausedError } from './restored-files.ts';
@@ -36,6 +36,7 @@ beforeEach(async () => {
   copy = await freshCopy(cloud, shared, { '.gitignore': '.corvalen/\n', ...version('first') });
   await pass();
   repository = await putUnderGit(copy.folder);
+  await signCommits(repository);
   await pass();
   await copy.folder.lay(version('second'));
   await pass();

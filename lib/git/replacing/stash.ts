@@ -192,7 +192,7 @@ interface StashEntry {
 }
 
 async function stashEntries(repository: Repository): Promise<StashEntry[]> {
-  const list = ['log', '--walk-reflogs', '--no-show-signature', '-z', '--format=%H %cI %gs', 'refs/stash', '--'];
+  const list = ['log', '--walk-reflogs', '-z', '--format=%H %cI %gs', 'refs/stash', '--'];
   const lines = await gitFields(repository, list).catch(otherwise<string[]>([]));
   return lines.map((line) => {
     const [, id = '', date = '', subject = ''] = /^(\S+) (\S+) (.*)$/s.exec(line) ?? [];

@@ -1,12 +1,15 @@
 import { chmod, utimes } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { Project } from '../../../e2e/harness/project.ts';
-import { commitAll, freshRepository, openProject } from '../../../e2e/harness/repository.ts';
+import { commitAll, freshRepository, openProject, signCommits } from '../../../e2e/harness/repository.ts';
 import { diff, log } from '../history.ts';
 import { status } from '../status.ts';
 
 test('a look at a repository runs nothing that its settings name', async () => {
-  const here = await freshRepository({ 'a.txt': 'a', '.gitattributes': '*.txt filter=own diff=own' });
+  const here = await freshRepository();
+  const { looks } = await signCommits(here);
+  await here.project.lay({ 'a.txt': 'a', '.gitattributes': '*.txt filter=own diff=own' });
+  await commitAll(here, 'First');
   await here.project.lay({ 'a.txt': 'b' });
   await commitAll(here, 'Second');
   const trap = here.project.at('.git/trap');
@@ -21,9 +24,11 @@ test('a look at a repository runs nothing that its settings name', async () => {
   await utimes(here.project.at('a.txt'), 1, 1);
   const { repository } = openProject(here.project);
   expect(await status(repository)).toMatchObject({ initialized: true, changedFiles: [] });
-  const [newest] = (await log(repository)).commits;
-  expect((await diff(repository, newest?.sha ?? '')).diff).toContain('+b');
+  const { commits } = await log(repository);
+  const [newest, first] = await Promise.all(commits.map(({ sha }) => diff(repository, sha)));
+  expect([newest?.diff, first?.diff]).toEqual([expect.stringContaining('+b'), expect.stringContaining('+a')]);
   expect(await here.project.text('.git/caught').catch(() => '')).toBe('');
+  expect(await looks()).toBe('');
 });
 
 test('a folder that only looks like a repository has no say', async () => {
