@@ -261,6 +261,24 @@ describe('menu', () => {
     expect(window.isClosed).toBe(false);
   });
 
+  test('leaves a Mac’s own keys to its texts and its system', async () => {
+    const { platform } = process;
+    Object.defineProperty(process, 'platform', { value: 'darwin' });
+    const onMac = await shell.createWindow({ title: 'Mac', width: 1200, height: 700 }).finally(() => {
+      Object.defineProperty(process, 'platform', { value: platform });
+    });
+    await onMac.load(`${shell.origin}/index.html`);
+    const text = pageOf(onMac);
+    await text.evaluate(`addEventListener('keydown', (event) => setTimeout(() => {
+      if (event.defaultPrevented) early.push(event.key);
+    }))`);
+    await text.focus('#field');
+    const own = ['Alt+ArrowLeft', 'Alt+ArrowRight', 'Control+e', 'Control+k', 'Control+d', 'Control+f', 'Meta+h'];
+    for (const keys of [...own, 'Meta+l']) await text.keyboard.press(keys);
+    await expect.poll(() => text.evaluate('early')).toEqual(['l']);
+    await onMac.close();
+  });
+
   test('runs an item by the mouse, by its accelerator, and not at all when left', async () => {
     chosen.mockClear();
     await page.mouse.click(28, 32);

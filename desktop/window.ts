@@ -219,7 +219,8 @@ export class DesktopWindow implements ShellWindow {
   /** Tells the page of a key with Ctrl that was pressed in a frame inside it. */
   async hearKeys(keys: string): Promise<void> {
     const key = keys.replace('Ctrl+', '').toLowerCase();
-    const event = { key, ctrlKey: true, bubbles: true, cancelable: true };
+    const modifier = process.platform === 'darwin' ? 'metaKey' : 'ctrlKey';
+    const event = { key, [modifier]: true, bubbles: true, cancelable: true };
     await this.pageFrames.main.evaluate(
       `void document.activeElement.dispatchEvent(new KeyboardEvent('keydown', ${JSON.stringify(event)}))`,
     );

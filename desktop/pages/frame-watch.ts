@@ -12,6 +12,8 @@ const BROWSER_KEYS = new RegExp(
     'BrowserBack|BrowserForward|BrowserHome|BrowserSearch|BrowserFavorites',
   ].join('|')})$`,
 );
+/** On a Mac, Option and Control move in a text. Of the command key's own, one hides the application. */
+const MAC_KEYS = /^(Alt\+|Ctrl\+H$)/;
 /** What the studio does with its own keys, it does wherever in the window the focus is. */
 const STUDIO_KEYS = /^Ctrl\+[FSW]$/;
 /** Long enough that a window isn't pulled out of the user's hand. */
@@ -118,6 +120,7 @@ export function watchFrame({ binding, openRequest, origin, isPackaged, isMac }: 
     if (event.defaultPrevented || !event.isTrusted) return;
     isAltAlone = event.key === 'Alt' && !event.repeat && !event.ctrlKey && !event.shiftKey;
     const keys = keysOf(event);
+    if (isMac && MAC_KEYS.test(keys)) return;
     if (BROWSER_KEYS.test(keys) || (isPackaged && DEVELOPER_KEYS.test(keys))) event.preventDefault();
     const mnemonic = isMac ? null : /^Alt\+([A-Z])$/.exec(keys);
     if (keys === 'F10' || mnemonic) {
@@ -166,7 +169,10 @@ export function watchFrame({ binding, openRequest, origin, isPackaged, isMac }: 
 
   function keysOf(event: KeyboardEvent): string {
     const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
-    const isModified = event.ctrlKey || event.metaKey;
-    return [isModified && 'Ctrl', event.altKey && 'Alt', event.shiftKey && 'Shift', key].filter(Boolean).join('+');
+    const isCommand = event.metaKey || (event.ctrlKey && !isMac);
+    const isControl = event.ctrlKey && isMac;
+    return [isControl && 'Control', isCommand && 'Ctrl', event.altKey && 'Alt', event.shiftKey && 'Shift', key]
+      .filter(Boolean)
+      .join('+');
   }
 }

@@ -1,3 +1,5 @@
+import { commandKey } from '../bridge/shell.ts';
+
 const DIALOG = 'dialog, [role="dialog"], [role="alertdialog"], [aria-modal="true"]';
 const FIELD = 'input, textarea, select';
 
@@ -15,12 +17,13 @@ export function shouldIgnoreShortcut(event: KeyboardEvent): boolean {
   return isTaken || isStudioCovered();
 }
 
-/** A letter with Ctrl, or with the command key, and nothing else. */
+/** A letter with the system's command key, and nothing else. On a Mac, Ctrl moves in a text. */
 export function isCommand(
   event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>,
   letter: string,
 ) {
-  return (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey && event.key.toLowerCase() === letter;
+  const isHeld = event.metaKey || (event.ctrlKey && commandKey() === 'Ctrl+');
+  return isHeld && !event.altKey && !event.shiftKey && event.key.toLowerCase() === letter;
 }
 
 /** Typed text is taken back by its field. */
