@@ -21,20 +21,21 @@ process.on('unhandledRejection', (reason) => console.error(reason));
 let isQuitting = false;
 
 /** Never waits for a start under way: it may hang, and closing takes the ground from under it. */
-async function quit(exitCode = 0): Promise<void> {
+async function quit(exitCode = 0, told?: Promise<void>): Promise<void> {
   if (isQuitting) return;
   isQuitting = true;
   await closeEverything();
+  await told;
   // An exit waits for every file that is being read, which takes minutes on a network disk that is away.
   for (let round = 0; isReading() && round < 10; round += 1) await wait(50);
   if (isReading()) process.kill(process.pid, 'SIGKILL');
   process.exit(exitCode);
 }
 
-function tellOfFailure(reason: string): void {
+async function tellOfFailure(reason: string): Promise<void> {
   const log = logStartFailure(reason, folders.logs);
   if (isPackaged && !process.stderr.isTTY)
-    showStartFailure(log ? `${reason}\n\nThis is also noted in ${log}.` : reason);
+    await showStartFailure(log ? `${reason}\n\nThis is also noted in ${log}.` : reason);
 }
 
 const isReading = () => process.getActiveResourcesInfo().includes('FSReqPromise');
@@ -57,7 +58,6 @@ try {
   if (!isQuitting) {
     const reason = failureText(error);
     console.error(reason);
-    if (!(error instanceof AlreadyRunning)) tellOfFailure(reason);
-    await quit(1);
+    await quit(1, error instanceof AlreadyRunning ? undefined : tellOfFailure(reason));
   }
 }

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { appendFileSync, mkdirSync, rmSync } from 'node:fs';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
@@ -6,15 +7,24 @@ import { findOnPath } from '../lib/process/search-path.ts';
 
 const TITLE = 'Corvalen could not start';
 
-/** Started from a menu, there is nobody who reads what a program prints: a start that fails would show nothing. */
-export function showStartFailure(reason: string): void {
+/**
+ * Started from a menu, there is nobody who reads what a program prints: a start that fails would show nothing. Resolves
+ * when this process may end.
+ */
+export async function showStartFailure(reason: string): Promise<void> {
   const command = messageCommand(reason);
   if (!command) return;
   const [program, ...args] = command;
-  // It stays until the user has read it.
-  spawn(program, args, { detached: true, stdio: 'ignore' })
-    .on('error', () => {})
-    .unref();
+  if (process.platform !== 'win32') {
+    // It stays until the user has read it.
+    spawn(program, args, { detached: true, stdio: 'ignore' })
+      .on('error', () => {})
+      .unref();
+    return;
+  }
+  // PowerShell needs a console, if only one that nobody sees, and such a child ends with its parent.
+  const message = spawn(program, args, { stdio: 'ignore', windowsHide: true });
+  await once(message, 'exit').catch(() => {});
 }
 
 /** Whatever this desktop has. The application's own dialogs need what has just failed. */

@@ -16,6 +16,8 @@ export async function writeInstallationArchive(installation: string, version: st
 
 interface SystemNotes {
   launcher: string;
+  /** What has to be done before the first start. */
+  first?: string;
   settings: string;
   data: string;
   more: string;
@@ -34,6 +36,13 @@ const SYSTEMS: Partial<Record<NodeJS.Platform, SystemNotes>> = {
   },
   darwin: {
     launcher: 'corvalen',
+    first: `
+BEFORE THE FIRST START
+  macOS blocks what was downloaded from a developer that Apple doesn't know. This lifts it: open
+  Terminal, type the line below with a space at its end, drag this folder into Terminal's window,
+  and press Enter.
+    xattr -dr com.apple.quarantine
+`,
     settings: '~/.loom-desk',
     data: '~/Library/Application Support/Corvalen',
     more: '',
@@ -49,11 +58,11 @@ const SYSTEMS: Partial<Record<NodeJS.Platform, SystemNotes>> = {
 };
 
 function readme(version: string, platform = process.platform): string {
-  const { launcher, settings, data, more, remove } = SYSTEMS[platform] ?? (SYSTEMS.linux as SystemNotes);
+  const { launcher, first = '', settings, data, more, remove } = SYSTEMS[platform] ?? (SYSTEMS.linux as SystemNotes);
   const text = `Corvalen ${version}
 
 Start it with "${launcher}" in this folder. The folder may lie anywhere.
-
+${first}
 WHAT IT NEEDS
   A desktop session, and Chromium, Chrome or Edge installed: one of them carries its windows.
   Nothing else. Node.js and npm are in this folder.

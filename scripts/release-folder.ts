@@ -44,7 +44,11 @@ export function writeReleaseFolder(root: string, folder: string, settings: Relea
   if (sentryDsn) writeJson(join(folder, 'observability.json'), { sentryDsn });
   writeStarter(folder, {
     posix: `exec "$here/${runtimeLayout(runtimeFolder('resources')).node}" --use-system-ca "$here/main/main.mjs" "$@"`,
-    windows: `"%~dp0resources\\node-runtime\\node.exe" --use-system-ca "%~dp0main\\main.mjs" %*`,
+    // What fails before the application can say so stays to be read.
+    windows: [
+      '"%~dp0resources\\node-runtime\\node.exe" --use-system-ca "%~dp0main\\without-console.mjs" %*',
+      'if errorlevel 1 pause',
+    ].join('\r\n'),
   });
 }
 
