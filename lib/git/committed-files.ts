@@ -2,7 +2,8 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { gitBytes, gitFields, otherwise, type Repository, tipOf } from './git-command.ts';
+import { git, gitBytes, gitFields, otherwise, type Repository, tipOf } from './git-command.ts';
+import { changedFiles } from './status.ts';
 
 export { unfinishedWork } from './repository/unfinished-work.ts';
 
@@ -26,6 +27,29 @@ export async function hasLeft(repository: Repository, commit: string): Promise<b
   const moves = await gitFields(repository, ['reflog', 'show', '-z', '--format=%H %gs', 'HEAD']).catch(otherwise([]));
   const since = moves.findIndex((move) => move.startsWith(commit));
   return moves.slice(0, since === -1 ? undefined : since).some((move) => /^\S+ (checkout|reset):/.test(move));
+}
+
+/**
+ * The project's files that lie here as they were before what a commit has changed in them: a switch or a reset has put them
+ * back since then.
+ */
+export async function filesPutBack(repository: Repository, commit: string): Promise<string[]> {
+  if (!(await hasLeft(repository, commit))) return [];
+  const changesOf = (ends: string) =>
+    gitFields(repository, ['diff', '--name-only', '--no-renames', '--relative', '-z', ends, '--']).catch(otherwise([]));
+  const [there, ...newer] = await Promise.all([
+    changesOf(`HEAD...${commit}`),
+    changesOf(`${commit}...HEAD`),
+    changedFiles(repository),
+  ]);
+  const isNewer = new Set(newer.flatMap((paths) => paths ?? []));
+  return there.filter((path) => !isNewer.has(path));
+}
+
+/** Whether any branch, here or on a remote, still leads to a commit. */
+export async function isOnBranch(repository: Repository, commit: string): Promise<boolean> {
+  const list = ['for-each-ref', '--count=1', '--contains', commit, 'refs/heads', 'refs/remotes'];
+  return (await git(repository, list).catch(otherwise(''))) !== '';
 }
 
 /** As the file would lie on the disk; null for one that the commit lacks. The path is the project's. */

@@ -19,9 +19,12 @@ import { passOver } from '../files/expected-failure.ts';
 import { isSettled, stampOf } from '../files/file-stamp.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { takingPauses } from '../files/pauses.ts';
+import { filesPutBack, isOnBranch } from '../git/committed-files.ts';
+import { openRepository } from '../git/git-command.ts';
 import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
 import { hasUnsentWork, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { isExcluded, snapshotLimits } from './snapshot/snapshot-rules.ts';
+import { copyNotes } from './state/sync-notes.ts';
 import { openSyncIndex } from './sync-state.ts';
 import { ComponentIgnore, type IgnoreChain } from './units/ignored-files.ts';
 
@@ -30,6 +33,8 @@ export interface ScannedSnapshot {
   /** A file for each content, by its digest. */
   places: ReadonlyMap<string, string>;
   fingerprint: string;
+  /** The commit that was checked out, if there is one. */
+  gitHead?: string;
 }
 
 /** So few that what others read and write meanwhile doesn't have to queue. */
@@ -52,9 +57,24 @@ export async function readyForPublication(
 ): Promise<ScannedSnapshot | Exclude<SnapshotPublication, { published: true }>> {
   if (!(await isOnMain(projectRoot))) return { published: false, reason: 'not_main' };
   if (!(await isSettledCopy(projectRoot))) return { published: false, reason: 'unsettled' };
+  const last = fieldsOf(await readJsonLeniently(fingerprintFile(projectRoot)));
+  // As the check before has just seen it.
+  const { gitHead } = copyNotes(await openSyncIndex(projectRoot));
+  if (gitHead !== last.gitHead && (await isOlderThan(projectRoot, last.gitHead)))
+    return { published: false, reason: 'unsettled' };
   const scanned = await scanProjectSnapshot(projectRoot);
-  if (scanned.fingerprint !== (await readFingerprint(projectRoot))) return scanned;
+  if (scanned.fingerprint !== last.fingerprint) return { ...scanned, ...(gitHead && { gitHead }) };
   return { published: false, reason: 'unchanged', files: Object.keys(scanned.manifest).length };
+}
+
+/**
+ * Whether git has put back files that were published from another commit. The sync doesn't know them all, and the team's
+ * versions may have come for those that it does. A commit that was dropped for good has no say.
+ */
+async function isOlderThan(projectRoot: string, commit: unknown): Promise<boolean> {
+  if (typeof commit !== 'string') return false;
+  const repository = openRepository(projectRoot);
+  return (await filesPutBack(repository, commit)).length > 0 && (await isOnBranch(repository, commit));
 }
 
 async function isSettledCopy(projectRoot: string): Promise<boolean> {
@@ -74,7 +94,7 @@ export async function isOnMain(projectRoot: string): Promise<boolean> {
 export async function publishScanned(
   projectRoot: string,
   config: TransportConfig,
-  { manifest, places, fingerprint }: ScannedSnapshot,
+  { manifest, places, fingerprint, gitHead }: ScannedSnapshot,
   http?: HttpClient,
 ): Promise<SnapshotPublication> {
   const sizes = new Map(Object.values(manifest).map(({ sha, size }) => [sha, size]));
@@ -88,7 +108,7 @@ export async function publishScanned(
     await uploadBlob(url, bytes, http);
   }
   const published = await publishProjectSnapshot(config, { manifest, blobs }, http);
-  await writeFingerprint(projectRoot, fingerprint);
+  await writeFingerprint(projectRoot, fingerprint, gitHead);
   return { published: true, ...published };
 }
 
@@ -121,13 +141,9 @@ export function snapshotFingerprint(manifest: SnapshotManifest): string {
 
 const fingerprintFile = (projectRoot: string) => join(projectRoot, '.corvalen', 'checkout-snapshot.json');
 
-async function readFingerprint(projectRoot: string): Promise<unknown> {
-  return fieldsOf(await readJsonLeniently(fingerprintFile(projectRoot))).fingerprint;
-}
-
 /** Of what this copy has last published, or was made from. */
-export function writeFingerprint(projectRoot: string, fingerprint: string): Promise<void> {
-  return writeFileAtomic(fingerprintFile(projectRoot), JSON.stringify({ fingerprint }), { mode: 0o600 });
+export function writeFingerprint(projectRoot: string, fingerprint: string, gitHead?: string): Promise<void> {
+  return writeFileAtomic(fingerprintFile(projectRoot), JSON.stringify({ fingerprint, gitHead }), { mode: 0o600 });
 }
 
 interface FoundFile {

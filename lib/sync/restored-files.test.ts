@@ -5,6 +5,7 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { commitAll, putUnderGit, signCommits, type TestRepository } from '../../e2e/harness/repository.ts';
 import { type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
+import { publishScanned, readyForPublication } from './project-snapshot.ts';
 import { letTeamWin, SyncPausedError } from './restored-files.ts';
 import { syncTokens } from './token-sync.ts';
 
@@ -57,6 +58,17 @@ test.for<[string, () => Promise<unknown>, () => Promise<unknown>]>([
     () => git('switch', '--quiet', 'main'),
   ],
   [
+    'a switch that one component tells of',
+    async () => {
+      await commitAll(repository, 'Second');
+      await copy.folder.lay({ [place('Card')]: 'third Card\n' });
+      await commitAll(repository, 'Third');
+      await pass();
+      await git('switch', '--quiet', '--detach', 'HEAD~1');
+    },
+    () => git('switch', '--quiet', 'main'),
+  ],
+  [
     'an unfinished merge',
     async () => {
       await commitAll(repository, 'Second');
@@ -70,12 +82,13 @@ test.for<[string, () => Promise<unknown>, () => Promise<unknown>]>([
   ],
 ])('%s stop the sync until the files are back', async ([, replace, bringBack]) => {
   await replace();
+  const sent = sentNow();
   const before = cloud.plane.received.length;
   for (const attempt of [pass, pass, copy.sync]) await expect(attempt()).rejects.toThrow(SyncPausedError);
   expect(cloud.plane.received.length).toBe(before);
   await bringBack();
   expect(await pass()).toMatchObject({ pushed: [], pulled: [], conflicts: [] });
-  expect(sentNow()).toEqual(['second Button\n', 'second Card\n']);
+  expect(sentNow()).toEqual(sent);
 });
 
 test('the team’s versions win where the designer says so, and edits are copied', async () => {
@@ -91,6 +104,27 @@ test('the team’s versions win where the designer says so, and edits are copied
   }
   expect(await copy.folder.json(`${replacedIn}/${PRIMITIVE}`)).toEqual({ red: { $value: 'mine' } });
   expect(await pass()).toMatchObject({ pushed: [], pulled: [] });
+});
+
+test('what a switch puts back outside the library isn’t published, whoever wins', async () => {
+  const publish = async () => {
+    const ready = await readyForPublication(copy.folder.root);
+    return 'published' in ready ? ready : publishScanned(copy.folder.root, copy.config, ready);
+  };
+  await copy.folder.lay({ 'vite.config.ts': 'second' });
+  await commitAll(repository, 'Second');
+  await pass();
+  expect(await publish()).toMatchObject({ published: true });
+  const { snapshot } = shared;
+  await git('switch', '--quiet', '--create', 'older', 'HEAD~1');
+  await expect(pass()).rejects.toThrow(SyncPausedError);
+  expect(await publish()).toEqual({ published: false, reason: 'unsettled' });
+  await letTeamWin(copy.folder.root);
+  await pass();
+  expect(await publish()).toEqual({ published: false, reason: 'unsettled' });
+  expect(shared.snapshot).toEqual(snapshot);
+  await copy.folder.lay({ 'vite.config.ts': 'third' });
+  expect(await publish()).toMatchObject({ published: true });
 });
 
 test('an unfinished merge isn’t taken from under its maker', async () => {

@@ -8,6 +8,7 @@ import {
   checkedOut,
   committedText,
   committedTexts,
+  filesPutBack,
   hasLeft,
   isInRepository,
   unfinishedWork,
@@ -30,8 +31,8 @@ const RESTORED =
   'Git has put older files into this project, so nothing is sent to your team. Sync goes on once they are back. “Check now” on the Releases page takes your team’s versions instead; replaced files are kept as copies.';
 
 /**
- * For whatever sends the project's files to the cloud. One change that is just as committed can be an undo by hand; several
- * at once were put there by git, unless commits have recorded them.
+ * For whatever sends the project's files to the cloud. One change that is just as committed can be an undo by hand, unless
+ * git has just put files back; several at once were put there by git, unless commits have recorded them.
  */
 export async function requireOwnFiles(projectRoot: string): Promise<void> {
   if (!isInRepository(projectRoot)) return;
@@ -49,7 +50,7 @@ export async function requireOwnFiles(projectRoot: string): Promise<void> {
   if (gitHead !== undefined && (isPaused || gitHead === head || (await hasLeft(repository, gitHead)))) {
     const seen = new Set(seenEdits);
     const fresh = edits.filter(({ id }) => !seen.has(id));
-    const most = isPaused ? 0 : 1;
+    const most = isPaused || (await filesPutBack(repository, gitHead)).length > 0 ? 0 : 1;
     if (await areMoreCommitted(most, fresh, repository)) {
       if (!isPaused) noteOnCopy(index, { isPaused: true });
       throw new SyncPausedError(RESTORED);
