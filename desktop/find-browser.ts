@@ -12,10 +12,11 @@ const NAMES_ON_PATH = [
 ];
 
 const USUAL_PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
+  // The system takes the one behind our windows for its user's own, which is mostly Chrome.
   darwin: [
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
     '/Applications/Chromium.app/Contents/MacOS/Chromium',
     '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
   ],
   win32: ['ProgramFiles', 'ProgramFiles(x86)', 'LOCALAPPDATA'].flatMap((variable) => {
     const folder = process.env[variable];

@@ -4,8 +4,10 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
+import { takeHandedAddresses } from './handed-addresses.ts';
+import { openInBrowser } from './open-external.ts';
 import { openDesktopShell, pageOf } from './shell.ts';
 import type { DesktopWindow } from './window.ts';
 
@@ -44,7 +46,7 @@ const server = createServer((_, response) => response.setHeader('Content-Type', 
 beforeAll(async () => {
   mkdirSync(join(root, 'pages'));
   const opener = join(root, 'open.sh');
-  writeFileSync(opener, `#!/bin/sh\necho "$1" >> '${openedFile}'\n`, { mode: 0o755 });
+  writeFileSync(opener, `#!/bin/sh\necho "$*" >> '${openedFile}'\n`, { mode: 0o755 });
   process.env.CORVALEN_OPEN_COMMAND = opener;
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const address = `http://localhost:${(server.address() as AddressInfo).port}/`;
@@ -112,6 +114,22 @@ test('a foreign page asks where to save only what its user has clicked for', asy
   await expect
     .poll(() => desk.frame?.evaluate('[...document.querySelectorAll("input")].map(({ value }) => value)'), soon)
     .toContain('wanted.txt');
+});
+
+test('an address that the system hands to our browser opens in its user’s own, and nowhere before', async () => {
+  const asked = vi.fn();
+  server.on('request', asked);
+  const address = `http://localhost:${(server.address() as AddressInfo).port}/works-once?code=1`;
+  const context = page.context();
+  await takeHandedAddresses(context, (handed) => void openInBrowser(handed));
+  vi.stubEnv('CORVALEN_BROWSER', process.env.CORVALEN_OPEN_COMMAND);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  asked.mockClear();
+  const session = await context.browser()?.newBrowserCDPSession();
+  for (const url of [address, 'https://unreachable.test/']) await session?.send('Target.createTarget', { url });
+  await expect.poll(opened, soon).toEqual([address, 'https://unreachable.test/']);
+  await expect.poll(() => context.pages(), soon).toEqual([page]);
+  expect(asked).not.toHaveBeenCalled();
 });
 
 test('an element that a text has brought into the interface runs no script', async () => {

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { findBrowser } from './find-browser.ts';
+import { browserOrExplain, findBrowser } from './find-browser.ts';
 
 const FAILS_WITHIN_MS = 2000;
 
@@ -25,10 +25,17 @@ export async function openExternal(address: string): Promise<void> {
     await start(program, [...before, href]);
   } catch (error) {
     // A bare Linux desktop without xdg-open: the browser that carries our own windows shows it too.
-    const browser = named ? null : findBrowser();
-    if (!browser) throw new Error(`"${program}" could not open ${href}.`, { cause: error });
-    await start(browser, [href]);
+    if (named || !findBrowser()) throw new Error(`"${program}" could not open ${href}.`, { cause: error });
+    await openInBrowser(href);
   }
+}
+
+/**
+ * Opens an address in the browser that carries our windows, as its user's own: without our profile. Nothing else of the
+ * system has a say, so the address can't come back to us.
+ */
+export async function openInBrowser(address: string): Promise<void> {
+  await start(browserOrExplain(), [new URL(address).href]);
 }
 
 /** Fails when the program does so at once. One that goes on running has opened the address by itself. */

@@ -9,9 +9,10 @@ import { askDesk } from './desk-layer.ts';
 import { manageDeveloperTools } from './developer-tools.ts';
 import { type AskUser, askFile, askFolder, askMessage, askSavePath } from './dialogs.ts';
 import { findBrowser } from './find-browser.ts';
+import { takeHandedAddresses } from './handed-addresses.ts';
 import { listeners } from './listeners.ts';
 import { ApplicationMenu } from './menu-commands.ts';
-import { isExternalAddress, openExternal } from './open-external.ts';
+import { isExternalAddress, openExternal, openInBrowser } from './open-external.ts';
 import { DESK_HOSTNAME, isOwnAddress, type PageAddresses, pageAddresses } from './page-addresses.ts';
 import type { FrameReport, MenuAnswer } from './page-protocol.ts';
 import { bridgePath, startPageServer } from './page-server.ts';
@@ -86,6 +87,11 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     openOutside(page.url());
     page.close().catch(() => {});
   });
+  if (process.platform === 'darwin' && !options.browser) {
+    await takeHandedAddresses(browser.context, (address) => {
+      openInBrowser(address).catch((error) => console.error(error.message));
+    });
+  }
 
   const showMenu = async (window: DesktopWindow, open: number) => {
     if (window.desk.isBusy || menu.views.length === 0) return;
