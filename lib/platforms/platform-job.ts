@@ -3,6 +3,7 @@ import type { Readable } from 'node:stream';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import type { PlatformJob, PlatformJobNews, PlatformJobStatus } from '../../common/platforms/platform-job.ts';
 import { failureText } from '../../common/text/failure-text.ts';
+import { checkedInstall } from '../process/checked-install.ts';
 import { spawnNpm, spawnNpx } from '../process/spawn-utils.ts';
 import { followOutput } from './command-log.ts';
 
@@ -77,16 +78,23 @@ export async function runCommand(
   options: { cwd: string; env?: Record<string, string> },
 ): Promise<void> {
   pushJobEvent(job, { type: 'step', step });
-  const child = { npm: spawnNpm, npx: spawnNpx }[command](args, {
-    cwd: options.cwd,
-    env: { ...process.env, ...ENVIRONMENT, ...options.env },
-    stdio: ['ignore', 'pipe', 'pipe'],
-  });
-  for (const stream of ['stdout', 'stderr'] as const) {
-    followOutput(child[stream] as Readable, (message) => pushJobEvent(job, { type: 'log', stream, message }));
-  }
-  const [code, signal] = await once(child, 'close');
-  if (code === 0) return;
-  const end = signal ? `was ended by ${signal}` : `exited with code ${code}`;
-  throw new Error(`${command} ${args.join(' ')} ${end}`);
+  const run = async () => {
+    const child = { npm: spawnNpm, npx: spawnNpx }[command](args, {
+      cwd: options.cwd,
+      env: { ...process.env, ...ENVIRONMENT, ...options.env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    const written = { stdout: '', stderr: '' };
+    for (const stream of ['stdout', 'stderr'] as const) {
+      followOutput(child[stream] as Readable, (message) => {
+        written[stream] += `${message}\n`;
+        pushJobEvent(job, { type: 'log', stream, message });
+      });
+    }
+    const [code, signal] = await once(child, 'close');
+    if (code === 0) return written;
+    const end = signal ? `was ended by ${signal}` : `exited with code ${code}`;
+    throw new Error(`${command} ${args.join(' ')} ${end}`);
+  };
+  await (command === 'npm' && args[0] === 'install' ? checkedInstall(options.cwd, run) : run());
 }

@@ -33,6 +33,8 @@ export interface RunOptions extends StartOptions {
   maxBuffer?: number;
   /** In milliseconds: what it may take to put its work in order when it is stopped, with all that it has started. */
   grace?: number;
+  /** Ends it even when this process is killed. */
+  isGuarded?: boolean;
   /** How the captured output is read: as UTF-8 when absent. */
   encoding?: BufferEncoding;
 }
@@ -100,6 +102,7 @@ export async function runProcess(
 
   const child = launch(command, args, options, ['ignore', 'pipe', 'pipe']);
   registerChild(child, 'command');
+  if (options.isGuarded) guardChild(child);
   let stopped: { code: string; message: string } | undefined;
 
   return new Promise((resolve, reject) => {

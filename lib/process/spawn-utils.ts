@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import { checkedInstall } from './checked-install.ts';
 import { type CommandLine, getBundledEnv, getNodeBin, getNpmBin, getNpxBin, type RuntimeChoice } from './node-paths.ts';
 import { type ProcessOptions, type ProcessOutput, type RunOptions, runProcess, startProcess } from './run-process.ts';
 
@@ -36,7 +37,10 @@ export function execNode(args: readonly string[], options: ExecOptions = {}): Pr
 }
 
 export function execNpm(args: readonly string[], options: ExecOptions = {}): Promise<ProcessOutput> {
-  return run(getNpmBin(options), args, options);
+  // It may have minutes to go, in a folder that somebody else takes over once this process was killed.
+  const work = () => run(getNpmBin(options), args, { ...options, isGuarded: true });
+  const isInstall = args[0] === 'install' || args[0] === 'ci';
+  return isInstall && options.cwd ? checkedInstall(options.cwd, work) : work();
 }
 
 export function execNpx(args: readonly string[], options: ExecOptions = {}): Promise<ProcessOutput> {
