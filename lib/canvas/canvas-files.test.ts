@@ -43,6 +43,18 @@ test('puts the page into the library with what its platform says, in place of an
   expect((await stat(library.at('.corvalen/canvas/index.html'))).mtimeMs).toBe(mtimeMs);
 });
 
+test.each(['', '# Gener'])('takes up a page of which the disk had room for a part, its mark for %j', async (mark) => {
+  const library = await freshProject({
+    ...INSTALLED,
+    '.corvalen/canvas/.gitignore': mark,
+    '.corvalen/canvas/.gitignore.corvalen.tmp': '',
+    '.corvalen/canvas/src/protocol.ts': 'export',
+  });
+  await write(library);
+  expect(await library.text('.corvalen/canvas/src/protocol.ts')).not.toBe('export');
+  expect(await library.files('.corvalen/canvas')).not.toContain('.gitignore.corvalen.tmp');
+});
+
 test('leaves alone what others have put there', async () => {
   const notes = { '.corvalen/canvas/notes.md': 'Mine' };
   const library = await freshProject({ ...INSTALLED, ...notes, '.corvalen/.gitignore': 'cache\n' });
