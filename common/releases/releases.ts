@@ -80,8 +80,14 @@ export interface Distribution {
 /** How a build on this machine has ended. */
 export type DistributionResult =
   | { ok: true; distributionId: number | string; artifacts: string[] }
-  /** Without an id when the server knows of no build. */
-  | { ok: false; distributionId: number | string | null; log: string };
+  | {
+      ok: false;
+      /** Null when the server knows of no build. */
+      distributionId: number | string | null;
+      log: string;
+      /** The platform whose library has to get its packages before anything can be built. */
+      lacksPackages?: string;
+    };
 
 /** The server's own record of what it builds in the cloud, as it writes it. */
 export interface Deployment {

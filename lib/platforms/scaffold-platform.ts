@@ -43,10 +43,11 @@ export async function scaffoldPlatform(
   }
 
   // A second job for the same platform would write into the same folders.
-  await inTurn(join(platformsDir, platformId), async () => {
+  const wasSetUp = await inTurn(join(platformsDir, platformId), async () => {
     const conventions = await preparePlatformYml(job, platformsDir, platformId, customElementPrefix);
     const { dsLibDir } = platformSourceDirs(platformsDir, platformId, conventions);
     await refuseExistingLibrary(platformId, dsLibDir, conventions);
+    const wasSetUp = platforms.includes(platformId) && (await isPlatformInitialized(dsLibDir, conventions));
 
     const viteTemplate = platformTemplateFor(platformId, conventions);
     await createLibrary(job, dsLibDir, { viteTemplate, projectName });
@@ -70,11 +71,13 @@ export async function scaffoldPlatform(
     await ensurePreviewTokenImport(dsLibDir);
     await ensureAppTokenImports(dsLibDir);
     await buildTokens(job, tokenLayout, dsLibDir);
+    return wasSetUp;
   });
 
   await updatePlatformsManifest(platformsManifestPath, (manifest) => ({
     ...manifest,
-    active: platformId,
+    // Whoever only needs the packages of a library goes on with the one at hand.
+    active: wasSetUp ? manifest.active : platformId,
     platforms: manifest.platforms.includes(platformId) ? manifest.platforms : [...manifest.platforms, platformId],
   }));
 }

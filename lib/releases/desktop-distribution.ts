@@ -1,6 +1,7 @@
 /** A package that is built on the user's machine. */
 import type { DistributionResult } from '../../common/releases/releases.ts';
 import type { HttpClient } from '../account/control-plane.ts';
+import { findPackageDir } from '../canvas/canvas-conventions.ts';
 import { downloadBlob, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import {
@@ -11,7 +12,7 @@ import {
   startDistribution,
 } from '../cloud/releases.ts';
 import { runDistributionBuild } from './distribution-build.ts';
-import { type DistributionIo, distributionSteps } from './distribution-steps.ts';
+import { type DistributionIo, distributionPlatform, distributionSteps } from './distribution-steps.ts';
 
 /** Builds a release for a target. Fails only for what can't even be begun. */
 export async function distributeRelease(
@@ -22,6 +23,10 @@ export async function distributeRelease(
 ): Promise<DistributionResult> {
   const target = (await listDistributionTargets(config, http)).find(({ id }) => id === targetId);
   if (!target) throw new Error('That distribution target no longer exists.');
+  const { id, dsLibDir } = await distributionPlatform(projectRoot, target);
+  if (findPackageDir(dsLibDir, 'vite') === null) {
+    return { ok: false, distributionId: null, log: 'The library’s packages are not installed.', lacksPackages: id };
+  }
   const io = desktopDistributionIo(config, version, targetId, http);
   return runDistributionBuild(await distributionSteps(projectRoot, io, version, target));
 }

@@ -1,7 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { Alert, Button, bringIntoView, Spinner } from '../../kit/kit.ts';
+import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
+import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
 import { buildHere, deploy, type Outcome, published } from './published-releases.ts';
 import { stripAnsi } from './release-texts.ts';
 import { TargetChoice } from './target-choice.tsx';
@@ -44,22 +46,63 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
   );
 }
 
-function BuildOutcome({ outcome: { ok, message, command, log } }: { outcome: Outcome }) {
+function BuildOutcome({ outcome: { ok, message, command, note, log, lacksPackages } }: { outcome: Outcome }) {
   return (
     <Alert ref={bringIntoView} variant={ok ? 'success' : 'error'} className="published__outcome">
       <p className="published__message">{message}</p>
-      {command && <InstallCommand command={command} />}
-      {log && (
-        <details className="published__details">
-          <summary>Build log</summary>
-          <pre className="published__pre">{stripAnsi(log)}</pre>
-        </details>
+      {command && (
+        <div className="published__command">
+          <code>{command}</code>
+          <CopyButton text={command} />
+        </div>
       )}
+      {note && <p className="published__message">{note}</p>}
+      {log && <BuildLog text={stripAnsi(log)} />}
+      {lacksPackages && <InstallPackages platformId={lacksPackages} />}
     </Alert>
   );
 }
 
-function InstallCommand({ command }: { command: string }) {
+function InstallPackages({ platformId }: { platformId: string }) {
+  const job = useStore(platformJob, (now) => now.job);
+  const isUnderWay = useStore(platformJob, isSettingUp);
+  const { error, attempt } = useAttempt();
+  // One of before has installed something else, or what is gone by now.
+  const [former] = useState(job?.id);
+  const isOver = job?.platformId === platformId && job.id !== former && !isUnderWay;
+  const problem = error ?? (isOver ? job.error : null);
+  if (isOver && problem === null) return <p className="published__message">They are installed now.</p>;
+  return (
+    <>
+      {problem !== null && <p className="published__message">{problem}</p>}
+      <Button
+        variant="secondary"
+        size="small"
+        loading={isUnderWay}
+        onClick={() => attempt(() => setUpPlatform(platformId))}
+      >
+        {isUnderWay ? 'Installing packages…' : 'Install packages'}
+      </Button>
+    </>
+  );
+}
+
+/** The reason of a failure stands at its end. */
+function BuildLog({ text }: { text: string }) {
+  const lines = useRef<HTMLPreElement>(null);
+  const showEnd = () => lines.current?.scrollTo({ top: lines.current.scrollHeight });
+  return (
+    <details className="published__details" onToggle={showEnd}>
+      <summary>Build log</summary>
+      <pre ref={lines} className="published__pre">
+        {text}
+      </pre>
+      <CopyButton text={text} />
+    </details>
+  );
+}
+
+function CopyButton({ text }: { text: string }) {
   const [isCopied, setIsCopied] = useState(false);
   useEffect(() => {
     if (!isCopied) return;
@@ -67,16 +110,13 @@ function InstallCommand({ command }: { command: string }) {
     return () => clearTimeout(timer);
   }, [isCopied]);
   const copy = () =>
-    navigator.clipboard.writeText(command).then(
+    navigator.clipboard.writeText(text).then(
       () => setIsCopied(true),
       (error) => published.set({ error: cloudFailureText(error) }),
     );
   return (
-    <div className="published__command">
-      <code>{command}</code>
-      <Button variant="secondary" size="small" onClick={copy}>
-        {isCopied ? 'Copied' : 'Copy'}
-      </Button>
-    </div>
+    <Button variant="secondary" size="small" onClick={copy}>
+      {isCopied ? 'Copied' : 'Copy'}
+    </Button>
   );
 }

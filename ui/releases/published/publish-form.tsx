@@ -9,8 +9,11 @@ const MOST_NAMED = 8;
 
 /** Cuts a version. Everything is suggested, and anything can be changed. */
 export function PublishForm() {
-  const { version, changelog, isSuggesting, isPublishing, isInstallable, targets } = useStore(published, (now) => now);
-  const [versionId, changelogId] = [useId(), useId()];
+  const { version, changelog, isSuggesting, isPublishing, isInstallable, targets, refusal } = useStore(
+    published,
+    (now) => now,
+  );
+  const [versionId, changelogId, refusalId] = [useId(), useId(), useId()];
   const isWaiting = isPublishing || isSuggesting;
   const numberField = useRef<HTMLInputElement>(null);
   useEffect(() => {
@@ -35,8 +38,15 @@ export function PublishForm() {
           placeholder={isSuggesting ? 'Suggesting…' : '1.0.0'}
           value={version}
           disabled={isWaiting}
-          onChange={(event) => published.set({ version: event.currentTarget.value })}
+          invalid={refusal !== null}
+          aria-describedby={refusal === null ? undefined : refusalId}
+          onChange={(event) => published.set({ version: event.currentTarget.value, refusal: null })}
         />
+        {refusal !== null && (
+          <p id={refusalId} className="published__refusal" role="alert">
+            {refusal}
+          </p>
+        )}
       </div>
       <div className="published__field">
         <Label htmlFor={changelogId} size="small">

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Deployment, DistributionTarget } from '../../../common/releases/releases.ts';
 import { type Answers, standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { settings } from '../../workspace/settings.ts';
 import { leftOutOf } from './left-out.ts';
 import {
   buildHere,
@@ -11,7 +12,7 @@ import {
   publish,
   published,
 } from './published-releases.ts';
-import { installCommand, releaseDiffSummary, stripAnsi } from './release-texts.ts';
+import { releaseDiffSummary, stripAnsi } from './release-texts.ts';
 
 const TARGET: DistributionTarget = {
   id: 7,
@@ -141,7 +142,7 @@ test('a version that is refused stays in the form, and none starts a second depl
     isFormOpen: true,
     version: '2.0.0',
     changelog: 'Mine',
-    error: 'Version 2.0.0 exists already.',
+    refusal: 'Version 2.0.0 exists already.',
   });
 
   answers.cutRelease = () => ({ release: RELEASE });
@@ -152,10 +153,42 @@ test('a version that is refused stays in the form, and none starts a second depl
   expect(published.get()).toMatchObject({ isFormOpen: false, isDeploying: true });
 });
 
+test.each([
+  ['counts as published when it appeared since, under the own name', 'Mira Okafor', [], true],
+  ['is refused when it was there before', 'Mira Okafor', ['2.1.0'], false],
+  ['is refused when it is somebody else’s', 'Noor Haddad', [], false],
+])('after a lost answer a version %s', async (_, author, before, isPublished) => {
+  settings.set({ corvalenUserName: 'Mira Okafor' });
+  const release = (version: string) => ({ ...RELEASE, version, author });
+  let releases = before.map(release);
+  let isReachable = true;
+  answers.listReleases = () => {
+    if (!isReachable) throw new Error('Offline');
+    return { releases, targets: [TARGET] };
+  };
+  answers.cutRelease = () => {
+    releases = [release('2.1.0')];
+    isReachable = false;
+    throw new Error('Offline');
+  };
+  published.set({ isFormOpen: true, version: '2.1.0' });
+  await publish();
+  expect(published.get()).toMatchObject({ isFormOpen: true, error: 'Offline', targets: [TARGET] });
+
+  isReachable = true;
+  answers.cutRelease = () => {
+    throw new Error('Version 2.1.0 exists already.');
+  };
+  deployment = { ...deployment, status: 'succeeded' };
+  await publish();
+  expect(published.get()).toMatchObject({ isFormOpen: !isPublished, releases: [{ version: '2.1.0' }] });
+  expect(times('deployRelease')).toHaveLength(isPublished ? 1 : 0);
+});
+
 test('a build on this machine ends as a package or with its log', async () => {
   answers.distributeRelease = () => ({ ok: true, distributionId: 1, artifacts: ['a.tgz', 'b', 'c'] });
   await buildHere('2.0.0');
-  expect(published.get().outcome).toEqual({
+  expect(published.get().outcome).toMatchObject({
     ok: true,
     message: '2.0.0 is installable — 3 packages built',
     command: 'npm install acme-ui@2.0.0',
@@ -194,16 +227,6 @@ test('what stays on this computer is named', () => {
     'Offline.',
   ]);
   expect(leftOutOf({ branch: 'main', components: { conflicts: [] }, failures: [] })).toEqual([]);
-});
-
-test.each([
-  [TARGET, 'npm install acme-ui@1.0.0'],
-  [{ ...TARGET, registryUrl: 'https://registry.npmjs.org/' }, 'npm install acme-ui@1.0.0'],
-  [{ ...TARGET, registryUrl: 'https://npm.acme.test' }, 'npm install acme-ui@1.0.0 --registry https://npm.acme.test'],
-  [{ ...TARGET, packageName: null }, null],
-  [{ ...TARGET, kind: 'artifact_only' as const }, null],
-])('the package of %j is installed by %s', (target, command) => {
-  expect(installCommand(target, '1.0.0')).toBe(command);
 });
 
 test('changes are counted by what has happened', () => {

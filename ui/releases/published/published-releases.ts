@@ -1,4 +1,12 @@
-import type { Deployment, DistributionTarget, Release, ReleaseDiff } from '../../../common/releases/releases.ts';
+import type { NewRelease } from '../../../common/contract/releases.ts';
+import { installCommand, installNote } from '../../../common/releases/package-installing.ts';
+import type {
+  Deployment,
+  DistributionResult,
+  DistributionTarget,
+  Release,
+  ReleaseDiff,
+} from '../../../common/releases/releases.ts';
 import { counted } from '../../../common/text/counted.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import {
@@ -10,8 +18,9 @@ import {
   listReleases,
 } from '../../bridge/releases.ts';
 import { createStore, createTurns } from '../../store/store.ts';
+import { platforms } from '../../workspace/platforms.ts';
+import { settings } from '../../workspace/settings.ts';
 import { leftOutOf, type SyncOutcome } from './left-out.ts';
-import { installCommand } from './release-texts.ts';
 
 const POLL_MS = 4000;
 const LONGEST_WATCH_MS = 20 * 60_000;
@@ -23,7 +32,11 @@ export interface Outcome {
   ok: boolean;
   message: string;
   command?: string | null;
+  /** Follows the command. */
+  note?: string | null;
   log?: string | null;
+  /** The platform whose library has to get its packages first. */
+  lacksPackages?: string;
 }
 
 /** It lives as long as the window: a build goes on when its page is left. */
@@ -50,6 +63,8 @@ export interface PublishedState {
   /** The version that is being built, or was last. */
   builtVersion: string;
   outcome: Outcome | null;
+  /** Why the cloud doesn't take the version that the form holds. */
+  refusal: string | null;
   error: string | null;
 }
 
@@ -71,6 +86,7 @@ export const NOTHING_PUBLISHED: PublishedState = {
   isDeploying: false,
   builtVersion: '',
   outcome: null,
+  refusal: null,
   error: null,
 };
 
@@ -105,7 +121,7 @@ async function loadUnpublished(): Promise<void> {
 
 /** The version takes what the cloud has, so this copy's work goes there first. */
 export async function openPublishForm(sync: () => Promise<SyncOutcome>): Promise<void> {
-  published.set({ isFormOpen: true, isSuggesting: true, error: null, leftOut: [] });
+  published.set({ isFormOpen: true, isSuggesting: true, error: null, refusal: null, leftOut: [] });
   const isNewest = formTurn();
   const leftOut = await sync().then(leftOutOf, (error) => [cloudFailureText(error)]);
   if (!isNewest()) return;
@@ -130,9 +146,10 @@ export async function publish(): Promise<void> {
   const { version: typed, changelog, isPublishing } = published.get();
   const version = typed.trim();
   if (!version || isPublishing) return;
-  published.set({ isPublishing: true, error: null });
+  published.set({ isPublishing: true, error: null, refusal: null });
   try {
-    await cutRelease({ version, ...(changelog.trim() && { changelog: changelog.trim() }) });
+    const refusal = await cut({ version, ...(changelog.trim() && { changelog: changelog.trim() }) });
+    if (refusal !== null) return published.set({ refusal });
     published.set({ isFormOpen: false, version: '', changelog: '', leftOut: [], outcome: null });
     void loadReleases();
     if (published.get().isInstallable) await deploy(version);
@@ -143,6 +160,35 @@ export async function publish(): Promise<void> {
   }
 }
 
+/** The versions that there were before the first try to publish one that isn't known to have got through. */
+let tried: { version: string; before: string[] } | null = null;
+
+/**
+ * Answers why the cloud has refused the version, or null. The cloud may have cut it though the answer was lost, and
+ * then refuses it the next time: one that has appeared since the first try, and bears the name of whoever is signed in
+ * here, is the one that was asked for.
+ */
+async function cut(release: NewRelease): Promise<string | null> {
+  const { version } = release;
+  if (tried?.version !== version) {
+    const { releases } = await listReleases();
+    tried = { version, before: releases.map((one) => one.version) };
+  }
+  try {
+    await cutRelease(release);
+  } catch (error) {
+    const found = await listReleases().catch(() => null);
+    if (!found) throw error;
+    published.set({ releases: found.releases });
+    const author = found.releases.find((one) => one.version === version)?.author;
+    const { corvalenUserName, corvalenUserEmail } = settings.get();
+    const isOwn = author !== undefined && [corvalenUserName, corvalenUserEmail].includes(author);
+    if (!isOwn || tried.before.includes(version)) return cloudFailureText(error);
+  }
+  tried = null;
+  return null;
+}
+
 /** Has the cloud build the version for the selected target, and watches how it goes. */
 export async function deploy(version: string): Promise<void> {
   const target = selectedTarget();
@@ -150,7 +196,7 @@ export async function deploy(version: string): Promise<void> {
   published.set({ isDeploying: true, builtVersion: version, outcome: null, error: null });
   try {
     const deployment = await watch(await deployRelease(version, [target.id]));
-    published.set({ outcome: outcomeOf(deployment, version, installCommand(target, version)) });
+    published.set({ outcome: outcomeOf(deployment, version, target) });
   } catch (error) {
     published.set({ error: cloudFailureText(error) || 'Deploying failed.' });
   } finally {
@@ -179,10 +225,18 @@ async function watch(started: Deployment): Promise<Deployment> {
 
 const isUnderWay = ({ status }: Deployment) => status === 'queued' || status === 'running';
 
-function outcomeOf({ status, builds: [build] }: Deployment, version: string, command: string | null): Outcome {
+function installing(target: DistributionTarget, version: string): Pick<Outcome, 'command' | 'note'> {
+  return { command: installCommand(target, version), note: installNote(target) };
+}
+
+function outcomeOf({ status, builds: [build] }: Deployment, version: string, target: DistributionTarget): Outcome {
   switch (status) {
     case 'succeeded':
-      return { ok: true, message: `${version} was built in the cloud and is being published.`, command };
+      return {
+        ok: true,
+        message: `${version} was built in the cloud and is being published.`,
+        ...installing(target, version),
+      };
     case 'failed':
       return {
         ok: false,
@@ -204,25 +258,31 @@ export async function buildHere(version: string): Promise<void> {
   published.set({ isBuildingHere: true, builtVersion: version, outcome: null, error: null });
   try {
     const result = await distributeRelease(version, target.id);
-    published.set({
-      outcome: result.ok
-        ? {
-            ok: true,
-            message: `${version} is installable — ${counted(result.artifacts.length, 'package')} built`,
-            command: installCommand(target, version),
-          }
-        : {
-            ok: false,
-            message:
-              'The package build failed — the version is published, just not installable yet. Copy the build log below to a developer.',
-            log: result.log,
-          },
-    });
+    published.set({ outcome: outcomeHere(result, version, target) });
   } catch (error) {
     published.set({ error: cloudFailureText(error) || 'Building the package failed.' });
   } finally {
     published.set({ isBuildingHere: false });
   }
+}
+
+function outcomeHere(result: DistributionResult, version: string, target: DistributionTarget): Outcome {
+  if (result.ok) {
+    const message = `${version} is installable — ${counted(result.artifacts.length, 'package')} built`;
+    return { ok: true, message, ...installing(target, version) };
+  }
+  const { lacksPackages, log } = result;
+  if (lacksPackages !== undefined) {
+    const name = platforms.get().all.find(({ id }) => id === lacksPackages)?.name ?? lacksPackages;
+    const message = `The packages of the ${name} library aren’t installed on this computer yet. Install them, then build ${version} again.`;
+    return { ok: false, message, lacksPackages };
+  }
+  return {
+    ok: false,
+    message:
+      'The package build failed — the version is published, just not installable yet. Copy the build log below to a developer.',
+    log,
+  };
 }
 
 function selectedTarget(): DistributionTarget | undefined {

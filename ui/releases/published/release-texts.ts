@@ -34,13 +34,3 @@ export function stripAnsi(log: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: every colour begins with one
   return log.replace(/\u001b\[[\d;]*m/g, '');
 }
-
-/** Null for what npm can't install. A package of the same name may be a stranger's anywhere but in its own registry. */
-export function installCommand(target: DistributionTarget | undefined, version: string): string | null {
-  if (target?.kind !== 'npm' || target.packageName === null) return null;
-  const { packageName, registryUrl } = target;
-  const registry = registryUrl === null || isNpmsOwn(registryUrl) ? '' : ` --registry ${registryUrl}`;
-  return `npm install ${packageName}@${version}${registry}`;
-}
-
-const isNpmsOwn = (address: string) => /^https?:\/\/registry\.npmjs\.(?:org|com)\/*$/i.test(address);
