@@ -1,5 +1,6 @@
 /** What every component of a React library has to look like, for the agent to check what it wrote. */
 import { conventionValue, type PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
+import { includesReact18, newerThanReact18 } from '../../../common/platforms/react-versions.ts';
 import { formatIssues, matches } from './findings.ts';
 
 /** Raw tags, as they begin in a source, and the components that stand in for them. */
@@ -39,7 +40,8 @@ export function validateComposition(
   const declared = (key: string) => conventionValue(conventions, 'componentPattern', key);
   const issues: string[] = [];
   const isWrapped = source.includes('forwardRef');
-  const takesRef = isWrapped || REF_PROPERTY.test(source);
+  const isFor18 = includesReact18(conventions);
+  const takesRef = isWrapped || (!isFor18 && REF_PROPERTY.test(source));
   if (declared('forwardRef') !== false && !takesRef) {
     issues.push('Missing forwardRef — components must use React.forwardRef to allow ref forwarding');
   }
@@ -55,6 +57,9 @@ export function validateComposition(
   }
   if (declared('exportStyle') !== 'default' && /\bexport\s+default\b/.test(source)) {
     issues.push('Uses default export — components should use named exports: export const ComponentName = ...');
+  }
+  for (const name of isFor18 ? newerThanReact18(source) : []) {
+    issues.push(`Uses "${name}" of React 19 — applications on React 18 could not even load the library`);
   }
   return formatIssues('composition ', [...issues, ...rawTagIssues(source, existingComponents)]);
 }

@@ -52,6 +52,12 @@ export function Card({ ref, children, ...divProps }: CardProps) {
   return <div ref={ref} {...divProps}>{children}</div>;
 }`;
   expect(validateComposition(plain, [])).toBe('valid');
+  const on18 = validateComposition(`import { use, useId as id } from 'react';\n${plain}`, [], { version: '18.x' });
+  expect(issuesOf(on18).map((issue) => issue.slice(2, 20))).toEqual([
+    'Missing forwardRef',
+    'Missing displayNam',
+    'Uses "use" of Reac',
+  ]);
   const bare = plain
     .replace('ref, ', '')
     .replace('ref={ref} ', '')

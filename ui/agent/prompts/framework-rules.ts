@@ -3,6 +3,7 @@ import {
   DEFAULT_PLATFORM_ID,
   isBuiltinPlatform,
 } from '../../../common/platforms/platform-ids.ts';
+import { includesReact18 } from '../../../common/platforms/react-versions.ts';
 import { asksFor, exportsDefault, type Library } from './library.ts';
 import type { AgentPlatformProfile } from './platform-profile.ts';
 import { hasStylesheets } from './styling-rules.ts';
@@ -14,8 +15,11 @@ const stories = ({ storyPackage }: Library) =>
 
 const REACT: Rules = (library) => `Framework rules (React):
 - ${reactForm(library)}
-- Export a props interface {ComponentName}Props that extends HTMLAttributes, or the attributes of the element that it renders, and spread the remaining props onto the root element.
+- Export a props interface {ComponentName}Props that extends HTMLAttributes, or the attributes of the element that it renders, and spread the remaining props onto the root element.${includesReact18(library.conventions) ? REACT_18 : ''}
 - ${stories(library)}`;
+
+const REACT_18 = `
+- Applications on React 18 and on 19 install the library. Use nothing that only 19 has: no ref among the props, no context as an element without .Provider, no clean-up from a ref callback, no use() and no useActionState().`;
 
 function reactForm(library: Library): string {
   const form = asksFor(library, 'forwardRef') ? 'with forwardRef' : 'as a plain function, without forwardRef';
