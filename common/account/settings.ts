@@ -106,6 +106,8 @@ export interface SettingsView {
   hasApiKey: boolean;
   /** Whichever provider runs the AI. */
   corvalenSignedIn: boolean;
+  /** A Corvalen service has refused the session since the application started: it needs a new sign-in. */
+  corvalenSessionEnded: boolean;
   provider: string;
   model: string;
   baseUrl: string;

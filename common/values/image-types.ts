@@ -1,7 +1,7 @@
 import type { ImageMediaType } from '../project/project-files.ts';
 
 const SIGNATURES: [ImageMediaType, RegExp][] = [
-  ['image/png', /^\x89PNG/],
+  ['image/png', /^\x89PNG\r\n.\n/s],
   ['image/jpeg', /^\xff\xd8\xff/],
   ['image/gif', /^GIF8[79]a/],
   ['image/webp', /^RIFF.{4}WEBP/s],

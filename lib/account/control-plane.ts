@@ -3,6 +3,7 @@ import { filledText } from '../../common/text/filled-text.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
 import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { getCorvalenSessionToken } from '../settings/provider-settings.ts';
+import { noteSession } from '../settings/refused-session.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
 import { controlPlaneAddress } from '../settings/service-addresses.ts';
 import { readSettings } from '../settings/settings-store.ts';
@@ -85,6 +86,7 @@ export async function requestControlPlane(
       signal: AbortSignal.any([AbortSignal.timeout(timeLimit), ...(cancel ? [cancel] : [])]),
     });
     const text = await response.text();
+    if (token && (response.ok || response.status === 401)) noteSession(token, response.ok);
     return { ok: response.ok, status: response.status, text, fields: jsonRecord(text) ?? {} };
   } catch (error) {
     if (cancel?.aborted) throw error;

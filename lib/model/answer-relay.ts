@@ -1,6 +1,8 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
+import { SESSION_ENDED } from '../../common/agent/session-ended.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
+import { noteSession } from '../settings/refused-session.ts';
 import { EventText } from './event-text.ts';
 import { withoutRefusedFields } from './openai-chat.ts';
 import { createOpenAIStreamHandler } from './openai-form.ts';
@@ -23,7 +25,7 @@ export interface RelayOptions {
 
 /** Settles once the provider has answered; its words follow as frames, up to one "done". */
 export function relayAnswer(
-  question: JsonQuestion & { openAIBaseUrl?: string },
+  question: JsonQuestion & { openAIBaseUrl?: string; session?: string },
   send: Send,
   options: RelayOptions,
 ): Promise<void> {
@@ -49,11 +51,15 @@ export function relayAnswer(
       response.on('error', fail);
       // Cuts nothing inside a character.
       response.setEncoding('utf8');
-      if (response.statusCode === 200) {
+      const { statusCode } = response;
+      const { session } = question;
+      if (session && (statusCode === 200 || statusCode === 401)) noteSession(session, statusCode === 200);
+      if (statusCode === 200) {
         resolve();
         relay(response, question.openAIBaseUrl, send, end);
       } else {
-        refuse(response, (refusal) => {
+        refuse(response, (told) => {
+          const refusal = session && statusCode === 401 ? { ...told, error: SESSION_ENDED } : told;
           const accepted = isInvalid(response) ? withoutRefusedFields(question.body as object, refusal.error) : null;
           if (accepted) return resolve(relayAnswer({ ...question, body: accepted }, send, options));
           end(refusal);

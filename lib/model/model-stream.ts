@@ -1,5 +1,6 @@
 import { isPluginProvider } from '../../common/account/settings.ts';
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
+import { SESSION_ENDED } from '../../common/agent/session-ended.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { type CommandStreamListener, startPluginAIProviderCommandStream } from '../plugins/command-provider.ts';
 import { closeAtQuit } from '../process/quitting.ts';
@@ -75,6 +76,7 @@ export function abortAgentStream(streamId: string): void {
 }
 
 function refuseUnlessReady({ provider, model, apiKey }: ProviderSettings, question: AgentStreamRequest): void {
+  if (!apiKey && provider === 'corvalen') throw new Error(SESSION_ENDED);
   if (!apiKey && !isPluginProvider(provider)) {
     throw new Error('No API key configured. Open Settings to add your API key.');
   }

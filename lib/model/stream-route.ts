@@ -15,6 +15,8 @@ import { ANTHROPIC_VERSION, endpointOf, type JsonQuestion } from './provider-htt
 export type StreamRoute =
   | (JsonQuestion & {
       kind: 'http';
+      /** The session that pays for the answer, in place of a key. */
+      session?: string;
       /** Set when the answer comes in one of OpenAI's forms: where the question goes decides which. */
       openAIBaseUrl?: string;
     })
@@ -32,6 +34,7 @@ export async function routeOf(question: AgentStreamRequest, settings: ProviderSe
       kind: 'http',
       address: endpointOf(baseUrl, '/v1/messages'),
       headers: { authorization: `Bearer ${apiKey}` },
+      session: apiKey ?? '',
       body: { ...body, messages, ...hostedChoices(question) },
     };
   }

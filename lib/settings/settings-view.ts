@@ -6,6 +6,7 @@ import {
 } from '../../common/account/settings.ts';
 import { getCorvalenSessionToken, getProviderSettings } from './provider-settings.ts';
 import { listRecentProjectsForRenderer } from './recent-projects.ts';
+import { isRefusedSession } from './refused-session.ts';
 import { controlPlaneAddress } from './service-addresses.ts';
 import { readSettings } from './settings-store.ts';
 
@@ -13,13 +14,15 @@ import { readSettings } from './settings-store.ts';
 export async function settingsView(pluginProviders: AiProvider[]): Promise<SettingsView> {
   const stored = await readSettings();
   const { provider, model, baseUrl, apiKey } = await getProviderSettings(stored);
+  const session = await getCorvalenSessionToken(stored);
   const text = (key: keyof Settings) => {
     const value = stored[key];
     return typeof value === 'string' ? value : null;
   };
   return {
     hasApiKey: Boolean(apiKey),
-    corvalenSignedIn: Boolean(await getCorvalenSessionToken(stored)),
+    corvalenSignedIn: Boolean(session),
+    corvalenSessionEnded: isRefusedSession(session),
     provider,
     model,
     baseUrl,

@@ -1,6 +1,10 @@
 import './checks/error-notice.css';
 import { useEffect, useState } from 'react';
+import { signInToCorvalen } from '../account/sign-in.ts';
+import { SignInButton } from '../account/sign-in-button.tsx';
+import { useAttempt } from '../store/attempt.ts';
 import { openSettings } from '../workspace/page.ts';
+import { refreshSettings } from '../workspace/settings.ts';
 import { classifyAgentError } from './checks/agent-error.ts';
 
 export interface ErrorNoticeProps {
@@ -14,7 +18,7 @@ export interface ErrorNoticeProps {
 
 /** Why a run failed, or doesn't get on, in plain words. */
 export function ErrorNotice({ raw, fixing = false, retryAt = null }: ErrorNoticeProps) {
-  const { headline, hint, isAboutProvider } = classifyAgentError(raw);
+  const { headline, hint, isAboutProvider, needsLogin } = classifyAgentError(raw);
   const goesOn = fixing || retryAt !== null;
   return (
     <div className={`error-notice ${goesOn ? 'error-notice--fixing' : ''}`.trim()} role={goesOn ? 'status' : 'alert'}>
@@ -23,7 +27,7 @@ export function ErrorNotice({ raw, fixing = false, retryAt = null }: ErrorNotice
       {!fixing && retryAt !== null && <Countdown key={retryAt} until={retryAt} />}
       {!goesOn && (
         <>
-          {hint && <p className="error-notice__hint">{hint}</p>}
+          {needsLogin ? <Login hint={hint} /> : hint && <p className="error-notice__hint">{hint}</p>}
           {isAboutProvider && (
             <button type="button" className="error-notice__link" onClick={() => openSettings('provider')}>
               Open the provider’s settings
@@ -39,6 +43,30 @@ export function ErrorNotice({ raw, fixing = false, retryAt = null }: ErrorNotice
   );
 }
 ErrorNotice.displayName = 'ErrorNotice';
+
+function Login({ hint }: { hint: string | undefined }) {
+  const { isBusy, error, attempt } = useAttempt();
+  const [isDone, setIsDone] = useState(false);
+  // The services know of the end only since they were asked.
+  useEffect(() => void refreshSettings(), []);
+  const logIn = () =>
+    attempt(async () => {
+      await signInToCorvalen();
+      await refreshSettings();
+      setIsDone(true);
+    });
+  if (isDone) return <p className="error-notice__hint">You are logged in. Send your request again.</p>;
+  return (
+    <>
+      <p className="error-notice__hint">{error ?? hint}</p>
+      <div>
+        <SignInButton size="small" isWaiting={isBusy} onSignIn={logIn}>
+          Log in
+        </SignInButton>
+      </div>
+    </>
+  );
+}
 
 /** Read out once, not with every second. */
 function Countdown({ until }: { until: number }) {

@@ -7,6 +7,7 @@ import { createStore, createTurns } from '../store/store.ts';
 export const settings = createStore<SettingsView>({
   hasApiKey: false,
   corvalenSignedIn: false,
+  corvalenSessionEnded: false,
   provider: 'anthropic',
   model: '',
   baseUrl: '',

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { NO_CREDIT } from '../../../common/agent/account-credit.ts';
+import { SESSION_ENDED } from '../../../common/agent/session-ended.ts';
 import { classifyAgentError } from './agent-error.ts';
 
 const long = 'x'.repeat(200);
@@ -15,6 +16,7 @@ test.each([
   ],
   ['API error 403: Invalid API key', 'The AI provider rejected the API key.'],
   [`${NO_CREDIT} You exceeded your current quota.`, 'The account at the AI provider has no credit.'],
+  [SESSION_ENDED, 'Your session has ended.'],
   ['API error: Error 429', 'The AI provider is rate-limiting requests.'],
   [
     'Rate limit reached for this model/deployment. Try again in about 1 second.',

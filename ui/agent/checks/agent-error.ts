@@ -1,5 +1,6 @@
 import { saysNoCredit } from '../../../common/agent/account-credit.ts';
 import { errorStatus } from '../../../common/agent/error-status.ts';
+import { saysSessionEnded } from '../../../common/agent/session-ended.ts';
 import { counted } from '../../../common/text/counted.ts';
 
 export interface ClassifiedError {
@@ -7,6 +8,8 @@ export interface ClassifiedError {
   hint?: string;
   /** The settings of the provider may hold the cure. */
   isAboutProvider?: boolean;
+  /** Logging in is the cure. */
+  needsLogin?: boolean;
 }
 
 const REFUSALS: readonly (ClassifiedError & { fits: (status: number) => boolean })[] = [
@@ -51,6 +54,13 @@ export function classifyAgentError(raw: string): ClassifiedError {
       headline: 'The account at the AI provider has no credit.',
       hint: 'Add credit there, or choose another provider in Settings.',
       isAboutProvider: true,
+    };
+  }
+  if (saysSessionEnded(text)) {
+    return {
+      headline: 'Your session has ended.',
+      hint: 'Your request is kept: log in, and send it again.',
+      needsLogin: true,
     };
   }
   const status = errorStatus(text);

@@ -142,8 +142,9 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       open({ ...inHand, componentWritten: true }, kept ?? [...chatMessages]),
     /** To go on from later. */
     conversationNow(): KeptConversation {
-      const { chatMessages, commandRequests, earlierChecks, events, error } = state.get();
-      return { memory: conversation.memory(), shown: { chatMessages, commandRequests, earlierChecks, events, error } };
+      const { chatMessages, commandRequests, earlierChecks, events, error, cutOff } = state.get();
+      const shown = { chatMessages, commandRequests, earlierChecks, events, error, cutOff };
+      return { memory: conversation.memory(), shown };
     },
     ...designerAnswers(state, conversation, () => recorder),
   };

@@ -56,8 +56,8 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
         if (event.type === 'tool_result' && !event.is_error && WRITING_TOOLS.has(event.name)) run.onWritten();
         show(event, { ...activityAfter(event), ...progressAfter(event) });
         if (event.type !== 'turn_complete' || narrator.hasSpoken() || hasBuilt()) return;
-        const { events } = state.get();
-        narrator.sayInstead(summarizeToolResults(events) || tellOfSilence(events));
+        const { events, cutOff } = state.get();
+        narrator.sayInstead(summarizeToolResults(events) || (cutOff ? '' : tellOfSilence(events)));
       },
     });
     if (heard.error === null && hasBuilt() && !narrator.endedWithWords())

@@ -1,5 +1,6 @@
 /** The lines in the studio's own words that a run leaves in the conversation. Work orders don't keep them. */
 import { failedChecks, lastChecks } from '../checks/audit-items.ts';
+import { cutOffBy } from './cut-off.ts';
 import type { AgentRun, ChatMessage } from './session-state.ts';
 
 const line = (text: string): ChatMessage => ({ role: 'studio', text });
@@ -16,6 +17,12 @@ function changesOf({ hasWritten, chatMessages = [], commandRequests = [] }: Ende
   return commandRequests.some(({ status, afterMessage }) => status === 'approved' && afterMessage > begin)
     ? 'Its command may have changed files.'
     : 'No files were changed.';
+}
+
+/** For a conversation that has no notice of it. */
+export function linesWhenCutOff(stopReason: string): ChatMessage[] {
+  const cutOff = cutOffBy(stopReason);
+  return cutOff ? [line(`${cutOff.headline} ${cutOff.goesOn ? 'Ask the agent to go on.' : cutOff.hint}`)] : [];
 }
 
 const STOPPED = 'You stopped the agent.';

@@ -1,4 +1,5 @@
-import type { ModelMessage } from '../../../common/agent/model-messages.ts';
+import { errorStatus } from '../../../common/agent/error-status.ts';
+import type { ContentBlock, ModelMessage, TextBlock } from '../../../common/agent/model-messages.ts';
 import { isTooLong } from '../checks/agent-error.ts';
 import type { AgentRunOptions } from '../loop/run-agent.ts';
 import type { Heard } from './conversation.ts';
@@ -26,10 +27,28 @@ export async function hearOut(runAgent: RunAgent, options: AgentRunOptions): Pro
 function historyAfterFailure(messages: readonly ModelMessage[], error: string): ModelMessage[] {
   if (isTooLong(error)) return [];
   const last = messages.at(-1);
-  if (last?.role !== 'user' || typeof last.content === 'string') return [...messages];
-  const kept = last.content.filter(({ type }) => type !== 'image');
-  const count = last.content.length - kept.length;
-  if (count === 0) return [...messages];
-  const note = `[The ${count === 1 ? 'image' : `${count} images`} of this message could not be sent.]`;
-  return [...messages.slice(0, -1), { ...last, content: [{ type: 'text', text: note }, ...kept] }];
+  if (last?.role !== 'user') return [...messages];
+  const bare = withoutImages(last);
+  if (bare !== last) return [...messages.slice(0, -1), bare];
+  // A model that sees no pictures refuses those, too, that the one before it has seen.
+  return isRefusal(error) ? messages.map(withoutImages) : [...messages];
+}
+
+const isRefusal = (error: string) => [400, 404, 413, 415, 422].includes(errorStatus(error));
+
+function withoutImages(message: ModelMessage): ModelMessage {
+  const { content } = message;
+  if (typeof content === 'string') return message;
+  const own = content.filter(({ type }) => type === 'image').length;
+  const kept = content.filter(({ type }) => type !== 'image').map(withoutShownImages);
+  if (own === 0) return kept.some((block, index) => block !== content[index]) ? { ...message, content: kept } : message;
+  const note = `[The ${own === 1 ? 'image' : `${own} images`} of this message could not be sent.]`;
+  return { ...message, content: [{ type: 'text', text: note }, ...kept] };
+}
+
+function withoutShownImages(block: ContentBlock): ContentBlock {
+  if (block.type !== 'tool_result' || typeof block.content === 'string') return block;
+  if (!block.content.some(({ type }) => type === 'image')) return block;
+  const note: TextBlock = { type: 'text', text: '[This image could not be sent.]' };
+  return { ...block, content: block.content.map((part) => (part.type === 'image' ? note : part)) };
 }

@@ -1,5 +1,6 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import { PLAN_IN_THE_MAKING } from './agent-plan.ts';
+import { cutOffBy } from './cut-off.ts';
 import { type AgentRun, failedWith } from './session-state.ts';
 
 /** What an event of a run changes on the screens, but for the events themselves, the conversation and the activity. */
@@ -14,7 +15,7 @@ export function progressAfter(event: AgentEvent): Partial<AgentRun> {
     case 'retry':
       return { isRunning: true, error: null };
     case 'turn_complete':
-      return { isRunning: false, activityLabel: null };
+      return { isRunning: false, activityLabel: null, cutOff: cutOffBy(event.stop_reason) };
     case 'error':
       return failedWith(event.error);
     default:

@@ -1,6 +1,7 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import type { QuestionnaireRequest, ScriptPermissionRequest } from '../tools/questions.ts';
+import type { CutOff } from './cut-off.ts';
 
 export interface Activity {
   /** What the agent does now, in a designer's words. */
@@ -28,6 +29,8 @@ export interface AgentRun extends Activity {
   hasWritten: boolean;
   /** Why the last run failed. */
   error: string | null;
+  /** The last answer isn't whole. */
+  cutOff: CutOff | null;
   pendingQuestionnaire: QuestionnaireRequest | null;
   activePlan: AgentPlan | null;
   pendingScriptPermission: ScriptPermissionRequest | null;
@@ -81,6 +84,7 @@ export const IDLE: Omit<AgentRun, 'autoApproveCommands'> = {
   hasWritten: false,
   earlierChecks: [],
   error: null,
+  cutOff: null,
   activityLabel: null,
   hindrance: null,
   retryAt: null,

@@ -53,10 +53,11 @@ test.each([
   expect([await sizeOf(shrunk), rest]).toEqual([['image/webp', ...size], []]);
 });
 
-test.each([
-  ['image/png', 'A'.repeat(4 * 1024 * 1024), '3.0'],
-  ['image/heic', 'AAAA', '0.0'],
-])('%s that nothing can read is left out, and the model is told', async (type, data, size) => {
-  const text = `[Image omitted: at ${size} MB it is too large to send to the model and could not be shrunk. Capture a smaller area instead.]`;
-  expect(await shrinkContentImages([image(type, data)])).toEqual([{ type: 'text', text }]);
+test('what can’t be read to its end is left out, and the model is told', async () => {
+  const whole = await picture('image/png', 400, 300);
+  const damaged = [btoa('\x89PNG, or so it says'), whole.slice(0, (whole.length / 8) * 4), 'AAAA', '%'];
+  const text = '[Image left out: it is damaged, or no picture at all.]';
+  for (const data of damaged) {
+    expect(await shrinkContentImages([image('image/png', data)])).toEqual([{ type: 'text', text }]);
+  }
 });

@@ -15,7 +15,7 @@ export interface ShrunkImage extends ModelImage {
 
 /** The length of the base-64 text. Providers take 5 MB an image, and a run sends several with every question. */
 const MODEL_IMAGE_MAX_CHARS = 1.5 * 1024 * 1024;
-/** For an image that this page can't decode and that a provider may. */
+/** For an image that this page can't look into. */
 const UNDECODED_IMAGE_MAX_CHARS = 3 * 1024 * 1024;
 const WEBP_QUALITY_STEPS = [0.9, 0.75, 0.6];
 const SHRINK_REDUCTIONS = 4;
@@ -37,6 +37,7 @@ export async function shrinkContentImages(
 
 async function shrinkBlock({ source }: ImageBlock, codec?: ImageCodec | null): Promise<(TextBlock | ImageBlock)[]> {
   const shrunk = await shrinkImageForModel(source, codec);
+  if (shrunk === 'damaged') return [notice('Image left out: it is damaged, or no picture at all.')];
   if (!shrunk) {
     const size = ((source.data.length * 0.75) / 1024 / 1024).toFixed(1);
     return [
@@ -54,17 +55,17 @@ async function shrinkBlock({ source }: ImageBlock, codec?: ImageCodec | null): P
 
 const notice = (text: string): TextBlock => ({ type: 'text', text: `[${text}]` });
 
-/** Null when the image can't be sent. */
+/** Null when the image can't be sent. A single one that it can't read makes a provider refuse the whole conversation. */
 export async function shrinkImageForModel(
   { media_type, data }: ModelImage,
   codec: ImageCodec | null = createBrowserImageCodec(),
-): Promise<ShrunkImage | null> {
-  // A single image of a form that it doesn't know makes a provider refuse the whole conversation, so the label counts
-  // only where nothing else can be known.
+): Promise<ShrunkImage | 'damaged' | null> {
+  // The label counts only where nothing else can be known.
   const type = signatureOf(data) ?? (codec ? null : media_type);
   const unchanged = type && ACCEPTED_IMAGE_TYPES.includes(type) ? { media_type: type, data } : null;
-  const decoded = await codec?.decode(data, type ?? media_type).catch(() => null);
-  if (!decoded) return data.length <= UNDECODED_IMAGE_MAX_CHARS ? unchanged : null;
+  if (!codec) return data.length <= UNDECODED_IMAGE_MAX_CHARS ? unchanged : null;
+  const decoded = await codec.decode(data, type ?? media_type).catch(() => null);
+  if (!decoded) return 'damaged';
   try {
     const fits = Math.max(decoded.width, decoded.height) <= MAX_IMAGE_EDGE && data.length <= MODEL_IMAGE_MAX_CHARS;
     return (fits && unchanged) || (await redrawn(decoded));

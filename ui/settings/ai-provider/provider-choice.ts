@@ -11,7 +11,14 @@ import { normalizeHostedTier } from '../../account/hosted-account.ts';
 /** What the settings tell about the AI provider and the account that may serve it. */
 export type AiSettings = Pick<
   SettingsView,
-  'provider' | 'model' | 'baseUrl' | 'hasApiKey' | 'aiProviders' | 'corvalenSignedIn' | 'corvalenTeamName'
+  | 'provider'
+  | 'model'
+  | 'baseUrl'
+  | 'hasApiKey'
+  | 'aiProviders'
+  | 'corvalenSignedIn'
+  | 'corvalenSessionEnded'
+  | 'corvalenTeamName'
 >;
 
 /** A provider with its options as the user sees and changes them before they are saved. */
@@ -60,9 +67,13 @@ export function settingsFor(
   };
 }
 
+/** Signed in, and no service has refused the session. */
+export const hasSession = (saved: Pick<AiSettings, 'corvalenSignedIn' | 'corvalenSessionEnded'>): boolean =>
+  saved.corvalenSignedIn && !saved.corvalenSessionEnded;
+
 /** Whether the provider could answer right now, as it is saved. */
 export function isReady(provider: string, saved: AiSettings): boolean {
-  if (isHosted(provider)) return saved.corvalenSignedIn;
+  if (isHosted(provider)) return hasSession(saved);
   if (usesOwnKey(provider)) return provider === saved.provider && saved.hasApiKey;
   const { enabled, connected } = providerEntry(provider, saved);
   return enabled && connected;

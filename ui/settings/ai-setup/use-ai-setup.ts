@@ -3,7 +3,7 @@ import { HOSTED_DEFAULT_TIER } from '../../account/hosted-account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { createTurns } from '../../store/store.ts';
-import { type AiSettings, usesOwnKey } from '../ai-provider/provider-choice.ts';
+import { type AiSettings, hasSession, usesOwnKey } from '../ai-provider/provider-choice.ts';
 import { useAiProvider } from '../ai-provider/use-ai-provider.ts';
 
 const NEW_INSTALLATION: AiSettings = {
@@ -13,6 +13,7 @@ const NEW_INSTALLATION: AiSettings = {
   hasApiKey: false,
   aiProviders: [],
   corvalenSignedIn: false,
+  corvalenSessionEnded: false,
   corvalenTeamName: null,
 };
 
@@ -58,7 +59,7 @@ export function useAiSetup(onDone: () => unknown) {
     /** An approval that comes after the user turned to a key of their own only signs in. */
     connectHosted: async () => {
       const isNewest = turn();
-      const isSignedIn = settings.corvalenSignedIn || (await form.signIn(false));
+      const isSignedIn = hasSession(settings) || (await form.signIn(false));
       if (isSignedIn && isNewest() && (await form.save())) await onDone();
     },
     skip: finish,

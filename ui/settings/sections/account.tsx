@@ -3,7 +3,7 @@ import { SignInButton } from '../../account/sign-in-button.tsx';
 import { Button, Card } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { settings } from '../../workspace/settings.ts';
-import { isHosted } from '../ai-provider/provider-choice.ts';
+import { hasSession, isHosted } from '../ai-provider/provider-choice.ts';
 import { FailureLine, Field, Hint } from '../fields/field.tsx';
 import type { SectionProps, SettingsSection } from './settings-section.ts';
 
@@ -16,7 +16,8 @@ export const account: SettingsSection = {
 };
 
 function AccountSection({ ai }: SectionProps) {
-  const isSignedIn = useStore(settings, (now) => now.corvalenSignedIn);
+  const isSignedIn = useStore(settings, hasSession);
+  const hasEnded = useStore(settings, (now) => now.corvalenSessionEnded);
   const team = useStore(settings, (now) => now.corvalenTeamName);
   const generation = isHosted(ai.choice.provider)
     ? 'Generation runs on Corvalen hosted AI.'
@@ -25,7 +26,11 @@ function AccountSection({ ai }: SectionProps) {
     <Card surface="inverted" padding="compact" className="settings-page__account">
       <Field
         label="Corvalen account"
-        state={isSignedIn ? { variant: 'success', text: 'Signed in' } : { variant: 'warning', text: 'Signed out' }}
+        state={
+          isSignedIn
+            ? { variant: 'success', text: 'Signed in' }
+            : { variant: 'warning', text: hasEnded ? 'Session ended' : 'Signed out' }
+        }
         action={
           isSignedIn ? (
             <Button variant="secondary" size="small" disabled={ai.isSaving} onClick={ai.signOut}>

@@ -6,7 +6,7 @@ import { useStore } from '../../store/store.ts';
 import { settings } from '../../workspace/settings.ts';
 import { ModelField } from '../ai-provider/model-field.tsx';
 import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
-import { type AiSettings, isHosted, usesOwnKey } from '../ai-provider/provider-choice.ts';
+import { type AiSettings, hasSession, isHosted, usesOwnKey } from '../ai-provider/provider-choice.ts';
 import { ProviderField } from '../ai-provider/provider-field.tsx';
 import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
 import type { SectionProps, SettingsSection } from './settings-section.ts';
@@ -54,17 +54,22 @@ function ProviderSection({ ai }: SectionProps) {
   );
 }
 
-function HostedField({
-  settings: { corvalenSignedIn, corvalenTeamName },
-  ai,
-}: SectionProps & { settings: AiSettings }) {
+const HOSTED_STATES = {
+  ready: { variant: 'success', text: 'Ready' },
+  ended: { variant: 'warning', text: 'Session ended' },
+  signedOut: { variant: 'warning', text: 'Needs sign-in' },
+} as const;
+
+function HostedField({ settings, ai }: SectionProps & { settings: AiSettings }) {
+  const { corvalenSignedIn, corvalenTeamName } = settings;
+  const isReady = hasSession(settings);
   const owner = corvalenTeamName ? `${corvalenTeamName}'s` : 'your';
   return (
     <Field
       label="Hosted AI"
-      state={corvalenSignedIn ? { variant: 'success', text: 'Ready' } : { variant: 'warning', text: 'Needs sign-in' }}
+      state={HOSTED_STATES[isReady ? 'ready' : corvalenSignedIn ? 'ended' : 'signedOut']}
       action={
-        !corvalenSignedIn && (
+        !isReady && (
           <SignInButton size="small" disabled={ai.isSaving} isWaiting={ai.isSigningIn} onSignIn={() => ai.signIn(true)}>
             Log in
           </SignInButton>
@@ -72,9 +77,7 @@ function HostedField({
       }
     >
       <Hint>
-        {corvalenSignedIn
-          ? `Runs on ${owner} Corvalen account.`
-          : 'Hosted AI runs on your Corvalen account. Sign in to use it.'}
+        {isReady ? `Runs on ${owner} Corvalen account.` : 'Hosted AI runs on your Corvalen account. Sign in to use it.'}
       </Hint>
     </Field>
   );

@@ -18,6 +18,7 @@ import { hasAgentSpoken, sendRequest } from '../flows/change-requests.ts';
 import { CanvasContextChips } from './canvas-context-chips.ts';
 
 const AgentChat = lazily(async () => (await import('../../agent/conversation.tsx')).AgentChat);
+const CutOffNotice = lazily(async () => (await import('../../agent/cut-off-notice.tsx')).CutOffNotice);
 const ErrorNotice = lazily(async () => (await import('../../agent/error-notice.tsx')).ErrorNotice);
 const PlanProgress = lazily(async () => (await import('../../agent/conversation.tsx')).PlanProgress);
 const Questionnaire = lazily(async () => (await import('../../agent/questionnaire.tsx')).Questionnaire);
@@ -58,6 +59,7 @@ function Notices() {
   const hindrance = useStore(agentRun, (now) => now.hindrance);
   const retryAt = useStore(agentRun, (now) => now.retryAt);
   const error = useStore(agentRun, (now) => now.error);
+  const cutOff = useStore(agentRun, (now) => now.cutOff);
   const isAgentRunning = useAgentRunning();
   return (
     <>
@@ -71,6 +73,7 @@ function Notices() {
         />
       )}
       {hindrance && <ErrorNotice raw={hindrance} retryAt={retryAt} />}
+      {cutOff && !isAgentRunning && <CutOffNotice cutOff={cutOff} />}
       {error && (
         <div className="app__error">
           <ErrorNotice raw={error} fixing={isAgentRunning} />

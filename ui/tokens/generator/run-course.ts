@@ -1,5 +1,5 @@
 import type { AgentEvent, ToolResultEvent } from '../../../common/agent/agent-events.ts';
-import type { ChatMessage } from '../../agent/token-run.ts';
+import { type ChatMessage, linesWhenCutOff } from '../../agent/token-run.ts';
 import type { TokenAgentState } from './agent-state.ts';
 
 const REPAIR_TO_COME = { isRunning: true, activityLabel: 'Repairing the tokens…' };
@@ -49,7 +49,7 @@ export function createCourse(isRepaired: boolean) {
     }
   }
 
-  function atTheEnd(): Partial<TokenAgentState> & { said: ChatMessage[] } {
+  function atTheEnd(stopReason: string): Partial<TokenAgentState> & { said: ChatMessage[] } {
     const isPending = isRepaired && failure !== null;
     const words = takeWords();
     const changes = [...new Set(notes)].map((note) => `• ${note}`);
@@ -58,7 +58,10 @@ export function createCourse(isRepaired: boolean) {
     return {
       ...(isPending ? REPAIR_TO_COME : { isRunning: false, activityLabel: null }),
       hasGenerated: true,
-      said: words.length === 0 && changes.length > 0 && !isPending ? [summary] : words,
+      said: [
+        ...(words.length === 0 && changes.length > 0 && !isPending ? [summary] : words),
+        ...linesWhenCutOff(stopReason),
+      ],
     };
   }
 
@@ -83,7 +86,7 @@ export function createCourse(isRepaired: boolean) {
           answer = '';
           return { error: null, isRunning: true };
         case 'turn_complete':
-          return atTheEnd();
+          return atTheEnd(event.stop_reason);
         case 'error':
           failure = event.error;
           return {
