@@ -19,6 +19,7 @@ export class AnthropicEvents {
   readonly #usage = { input_tokens: 0, output_tokens: 0, cache_read_input_tokens: 0 };
   readonly #openTools = new Set<number>();
   #openText: number | null = null;
+  #endsWithText = false;
 
   constructor(write: (event: string) => void) {
     this.#write = write;
@@ -41,6 +42,7 @@ export class AnthropicEvents {
   text(text: string): void {
     this.start();
     if (this.#openText === null) this.#openText = this.#openBlock({ type: 'text', text: '' });
+    this.#endsWithText = true;
     this.#event('content_block_delta', { index: this.#openText, delta: { type: 'text_delta', text } });
   }
 
@@ -56,6 +58,7 @@ export class AnthropicEvents {
     this.closeText();
     const index = this.#openBlock({ type: 'tool_use', id, name, input: {} });
     this.#openTools.add(index);
+    this.#endsWithText = false;
     return index;
   }
 
@@ -79,9 +82,9 @@ export class AnthropicEvents {
     usage.output_tokens = Number(output) || usage.output_tokens;
   }
 
-  /** For a stream that ends without a word on it. In the middle of a text, nobody knows whether there was more to come. */
+  /** For a stream that ends without a word on it. After a text, nobody knows whether there was more to come. */
   breakOff(stopReason: StopReason): void {
-    this.finish(this.#openText === null ? stopReason : null);
+    this.finish(this.#endsWithText ? null : stopReason);
   }
 
   finish(stopReason: StopReason | null): void {

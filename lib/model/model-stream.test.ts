@@ -2,11 +2,13 @@ import http from 'node:http';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Settings } from '../../common/account/settings.ts';
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
+import { SESSION_ENDED } from '../../common/agent/session-ended.ts';
 import { saved, startPlugins } from '../../e2e/harness/plugins.ts';
 import { answerEvents } from '../../stand-ins/model-answers.ts';
 import { ModelProvider, type ScriptedAnswer, type Turn } from '../../stand-ins/model-provider.ts';
 import { readMessageStream } from '../../ui/agent/stream/read-message-stream.ts';
 import { writeSettings } from '../settings/settings-store.ts';
+import { settingsView } from '../settings/settings-view.ts';
 import { relayAnswer } from './answer-relay.ts';
 import { abortAgentStream, startAgentStream } from './model-stream.ts';
 import type { HttpRequest } from './provider-http.ts';
@@ -197,6 +199,19 @@ test.each<[string, Turn, object]>([
   const { frames, started } = ask();
   const failure = await started.catch(({ message }) => ({ message, frames: [...frames] }));
   expect(failure).toMatchObject({ frames: [{ type: 'error', ...error }, { type: 'done' }] });
+});
+
+test('an ended session is told as what it is, and shows in the settings until the next login', async () => {
+  const signIn = (corvalenSessionToken: string) => writeSettings({ provider: 'corvalen', corvalenSessionToken });
+  const hasEnded = async () => (await settingsView([])).corvalenSessionEnded;
+  await signIn('old');
+  provider.script.push({ status: 401, body: { error: { message: 'Unauthorized' } } });
+  const { frames, started } = ask();
+  await expect(started).rejects.toThrow(SESSION_ENDED);
+  expect(frames[0]).toMatchObject({ type: 'error', error: SESSION_ENDED });
+  expect(await hasEnded()).toBe(true);
+  await signIn('new');
+  expect(await hasEnded()).toBe(false);
 });
 
 test.each<[string, Settings, ScriptedAnswer['breaks'], last: object, text: string]>([

@@ -56,6 +56,7 @@ async function talk(userMessage: string, existingMessages: ModelMessage[] = []) 
   return {
     messages,
     failure,
+    end: events.findLast((event) => event.type === 'turn_complete')?.stop_reason,
     results: events.flatMap((event) => (event.type === 'tool_result' ? [event.result] : [])),
   };
 }
@@ -136,3 +137,21 @@ test.each(Object.keys(FORMS).flatMap((form) => ODD.map((odd) => [form, ...odd] a
     }
   },
 );
+
+test.each(
+  Object.keys(FORMS).flatMap((form) =>
+    [
+      [{ text: 'Half a', stop: 'max_tokens' }, 'Half a', 'max_tokens'],
+      [{ text: 'Half a', stop: 'refusal' }, 'Half a', 'refusal'],
+      [{ text: 'Half a', breaks: 'end' }, 'Half a', 'broken_off'],
+      [{ text: 'A whole one.', breaks: 'end' }, 'A whole one.', 'end_turn'],
+      [{ refusal: 'I can’t help with that.' }, 'I can’t help with that.', expect.stringMatching(/refusal|end_turn/)],
+    ].map((odd) => [form, ...odd] as [string, ScriptedAnswer, string, unknown]),
+  ),
+)('in the form of %s, %j reads as %j and tells how it ended', async (form, answer, said, end) => {
+  await writeSettings(FORMS[form] as Settings);
+  provider.script.push(answer);
+  const heard = await talk('Look');
+  expect(heard.end).toEqual(end);
+  expect(heard.messages.at(-1)?.content).toEqual([{ type: 'text', text: said }]);
+});
