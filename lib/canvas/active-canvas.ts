@@ -3,6 +3,7 @@ import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { withoutSecrets } from '../permissions/previews.ts';
 import { followTokenModes } from '../platforms/preview-modes.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { spawnNode } from '../process/spawn-utils.ts';
@@ -16,7 +17,7 @@ export function openCanvasServer(window: EventWindow): CanvasServer {
     spawnNode: (script, args, cwd) =>
       spawnNode([script, ...args], {
         cwd,
-        env: { ...process.env, FORCE_COLOR: '0' },
+        env: withoutSecrets({ ...process.env, FORCE_COLOR: '0' }),
         stdio: ['ignore', 'pipe', 'pipe'],
       }),
     readConventions,

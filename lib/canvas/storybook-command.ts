@@ -5,7 +5,7 @@ import { satisfies, validRange } from 'semver';
 import { NODE_UNFIT } from '../../common/canvas/storybook.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
-import { getBundledEnv } from '../process/node-paths.ts';
+import { withoutSecrets } from '../permissions/previews.ts';
 import { startProcess } from '../process/run-process.ts';
 import { findOnPath } from '../process/search-path.ts';
 import { execNode, INSTALLED_ONLY, spawnNpx } from '../process/spawn-utils.ts';
@@ -15,7 +15,7 @@ const ENVIRONMENT = { FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1', ...STU
 
 /** Starts the library's Storybook: by the command that the platform declares, else its own on the given port. */
 export function spawnStorybook(cwd: string, port: number, declaredCommand: string | null): ChildProcess {
-  const env = { ...process.env, ...ENVIRONMENT };
+  const env = withoutSecrets({ ...process.env, ...ENVIRONMENT });
   const stdio = ['ignore' as const, 'pipe' as const, 'pipe' as const];
   if (declaredCommand === null) {
     return spawnNpx(['storybook', 'dev', '-p', String(port), '--ci'], {
@@ -25,10 +25,9 @@ export function spawnStorybook(cwd: string, port: number, declaredCommand: strin
     });
   }
   const [program = '', ...args] = declaredCommand.trim().split(/\s+/);
-  const merged = getBundledEnv(env);
   // Windows starts "npm" only under its whole name.
-  const file = process.platform === 'win32' ? (findOnPath(program, merged) ?? program) : program;
-  return startProcess(file, args, { cwd, env: merged, stdio });
+  const file = process.platform === 'win32' ? (findOnPath(program, env) ?? program) : program;
+  return startProcess(file, args, { cwd, env, stdio });
 }
 
 export function isInstalled(cwd: string): boolean {

@@ -11,6 +11,7 @@ import { componentDirFor } from '../components/component-paths.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
+import { withoutSecrets } from '../permissions/previews.ts';
 import {
   CORVALEN_A11Y_AUDIT_ENV,
   CORVALEN_TEST_BROWSER_ENV,
@@ -55,14 +56,14 @@ export async function runStorybookTests(
       timeout: TIME_LIMIT_MS,
       maxBuffer: MOST_OUTPUT,
       ...(signal && { signal }),
-      env: {
+      env: withoutSecrets({
         ...process.env,
         ...INSTALLED_ONLY,
         FORCE_COLOR: '0',
         STORYBOOK_DISABLE_TELEMETRY: '1',
         [CORVALEN_A11Y_AUDIT_ENV]: '1',
         ...(browser !== null && { [CORVALEN_TEST_BROWSER_ENV]: browser }),
-      },
+      }),
     }),
   );
   const stderr = stopped ? `The test run was cut off: ${stopped}.\n${output.stderr}` : output.stderr;

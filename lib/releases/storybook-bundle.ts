@@ -10,6 +10,7 @@ import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { withoutSecrets } from '../permissions/previews.ts';
 import { execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
 import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
 
@@ -54,7 +55,7 @@ export async function buildStorybookBundle(projectRoot: string, platformId?: str
     cwd,
     timeout: BUILD_MS,
     maxBuffer: MOST_OUTPUT,
-    env: { ...process.env, ...INSTALLED_ONLY, FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1' },
+    env: withoutSecrets({ ...process.env, ...INSTALLED_ONLY, FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1' }),
   });
   const staticDir = join(cwd, 'storybook-static');
   await relativizeMockerReference(staticDir);

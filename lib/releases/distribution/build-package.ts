@@ -14,6 +14,7 @@ import { readJson, writeJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { indexFileIn } from '../../layout/library-root.ts';
 import type { PlatformContext } from '../../layout/platform-context.ts';
+import { withoutSecrets } from '../../permissions/previews.ts';
 import {
   type BarrelEntry,
   barrelSource,
@@ -67,7 +68,7 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
     cwd,
     timeout: BUILD_MS,
     maxBuffer: MOST_OUTPUT,
-    env: { ...process.env, ...INSTALLED_ONLY, FORCE_COLOR: '0' },
+    env: withoutSecrets({ ...process.env, ...INSTALLED_ONLY, FORCE_COLOR: '0' }),
     signal,
   };
 

@@ -1,0 +1,59 @@
+import { symlink } from 'node:fs/promises';
+import { expect, test } from 'vitest';
+import { freshHome, freshProject } from '../../e2e/harness/project.ts';
+import { execNode } from '../process/spawn-utils.ts';
+import { withoutSecrets } from './previews.ts';
+
+const SECRET = 'sk-of-the-designer';
+
+/** Serves the folder with a Vite that refuses nothing itself, and answers what a page gets at each address. */
+const SERVE = `
+  const { createServer } = await import(process.argv[1]);
+  const fs = { strict: false, deny: [] };
+  const server = await createServer({ logLevel: 'silent', server: { port: 0, host: '127.0.0.1', fs } });
+  await server.listen();
+  const { port } = server.httpServer.address();
+  const answers = {};
+  for (const path of process.argv.slice(2)) {
+    const response = await fetch('http://127.0.0.1:' + port + path);
+    answers[path] = await response.text().catch(String);
+  }
+  console.log(JSON.stringify(answers));
+  process.exit();`;
+
+test('a preview hands no file with passwords or keys to its page, however that asks for it', async () => {
+  const home = await freshHome({ '.cloud/credentials': SECRET });
+  const project = await freshProject({
+    '.npmrc': `//registry.test/:_authToken=${SECRET}`,
+    '.dev.vars': `KEY=${SECRET}`,
+    '.env.local': `KEY=${SECRET}\nVITE_NAME=Northwind`,
+    '.git/config': SECRET,
+    'server.pem': `-----BEGIN PRIVATE KEY-----\n${SECRET}`,
+    'public.pem': '-----BEGIN CERTIFICATE-----\nfor everybody',
+    'inline.css': "@import './.npmrc';",
+    'name.js': 'export default import.meta.env.VITE_NAME;',
+  });
+  await symlink(project.at('.npmrc'), project.at('notes.txt'));
+  const closed = [
+    '/.npmrc',
+    '/.npmrc?import&raw',
+    '/.npmrc?import&url&inline',
+    '/.dev.vars',
+    '/.dev.vars?import&raw',
+    '/.env.local?import&inline',
+    '/.git/config?import&raw',
+    '/server.pem?import&raw',
+    '/notes.txt?import&raw',
+    '/inline.css?inline',
+    `/@fs${home.at('.cloud/credentials')}?import&raw`,
+  ];
+  const open = { '/public.pem?import&raw': 'for everybody', '/name.js': 'Northwind' };
+  const addresses = [...closed, ...Object.keys(open)];
+  const { stdout } = await execNode(
+    ['--input-type=module', '--eval', SERVE, import.meta.resolve('vite'), ...addresses],
+    { cwd: project.root, env: withoutSecrets(process.env) },
+  );
+  const answers: Record<string, string> = JSON.parse(stdout);
+  expect(closed.filter((path) => answers[path]?.includes(SECRET))).toEqual([]);
+  for (const [path, text] of Object.entries(open)) expect(answers[path]).toContain(text);
+});
