@@ -1,4 +1,5 @@
 import { chmod } from 'node:fs/promises';
+import { delimiter } from 'node:path';
 import { git, openRepository, type Repository } from '../../lib/git/git-command.ts';
 import { freshHome, freshProject, type Project } from './project.ts';
 
@@ -64,4 +65,32 @@ export async function withRemote({ run }: TestRepository): Promise<Project> {
   await run('push', '--quiet', '--set-upstream', 'origin', 'main');
   await run('remote', 'set-head', 'origin', 'main');
   return remote;
+}
+
+/** A colleague's commit with other files is on the remote, and not here yet. */
+export async function behindRemote(
+  files: Record<string, string>,
+  theirs: Record<string, string>,
+): Promise<TestRepository> {
+  const here = await freshRepository(files);
+  await withRemote(here);
+  await here.project.lay(theirs);
+  // Also what git ignores.
+  await here.run('add', '--force', '--', ...Object.keys(theirs));
+  await here.run('commit', '-m', 'Theirs');
+  await here.run('push');
+  await here.run('reset', '--hard', 'HEAD^');
+  return here;
+}
+
+/** Git's own files stay small enough for it. */
+export async function onSmallDisk({ repository }: TestRepository, work: () => Promise<unknown>): Promise<void> {
+  const folder = await freshProject({
+    git: `#!/bin/sh\ntrap '' XFSZ\nulimit -f 2\nPATH=\${PATH#*${delimiter}}\nexec git "$@"`,
+  });
+  await chmod(folder.at('git'), 0o755);
+  const { PATH } = repository.env;
+  repository.env.PATH = `${folder.root}${delimiter}${PATH}`;
+  await work();
+  repository.env.PATH = PATH;
 }

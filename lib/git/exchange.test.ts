@@ -1,17 +1,12 @@
 import { rm } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { commitAll, freshRepository, withRemote } from '../../e2e/harness/repository.ts';
+import { behindRemote, commitAll, freshRepository, withRemote } from '../../e2e/harness/repository.ts';
 import { revert } from './commits.ts';
 import { pull, push } from './exchange.ts';
 
 test('a pull brings a file that the studio has made here as well', async () => {
-  const here = await freshRepository({ 'design/a.json': '' });
-  await withRemote(here);
   const made = { 'platforms/platforms.json': '{}' };
-  await here.project.lay(made);
-  await commitAll(here, 'Theirs');
-  await here.run('push');
-  await here.run('reset', '--hard', 'HEAD^');
+  const here = await behindRemote({ 'design/a.json': '' }, made);
   await here.project.lay({ ...made, 'design/a.json': 'mine' });
   expect(await pull(here.repository)).toEqual({ ok: true });
   expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main\n M design/a.json');
@@ -23,12 +18,7 @@ test('a pull brings a file that the studio has made here as well', async () => {
 
 test('a pull takes changes along that fit, and touches nothing where they don’t', async () => {
   const text = 'one\ntwo\nthree\nfour\n';
-  const here = await freshRepository({ 'a.json': text });
-  await withRemote(here);
-  await here.project.lay({ 'a.json': text.replace('one', 'ONE') });
-  await here.run('commit', '--all', '-m', 'Theirs');
-  await here.run('push');
-  await here.run('reset', '--hard', 'HEAD^');
+  const here = await behindRemote({ 'a.json': text }, { 'a.json': text.replace('one', 'ONE') });
   await here.project.lay({ 'a.json': text.replace('one', 'mine'), 'new.json': '' });
   expect(await pull(here.repository)).toMatchObject({ ok: false });
   expect(await here.run('status', '--porcelain', '--branch')).toContain('[behind 1]\n M a.json\n?? new.json');
@@ -45,12 +35,10 @@ test.each(['src/Card/.corvalen.json', 'src/.corvalen/Card.json'])(
     const record = (specHash: string, day: number, deviations: object[] = []) =>
       `${JSON.stringify({ component: 'Card', componentId: 'card', specHash, deviations, updatedAt: `2026-01-0${day}` }, null, 2)}\n`;
     const [native, round] = [{ reason: 'native' }, { reason: 'round' }];
-    const here = await freshRepository({ 'card.spec.yaml': spec, [file]: record('a', 1) });
-    await withRemote(here);
-    await here.project.lay({ 'card.spec.yaml': spec.replace('1', 'theirs'), [file]: record('b', 3, [native]) });
-    await here.run('commit', '--all', '-m', 'Theirs');
-    await here.run('push');
-    await here.run('reset', '--hard', 'HEAD^');
+    const here = await behindRemote(
+      { 'card.spec.yaml': spec, [file]: record('a', 1) },
+      { 'card.spec.yaml': spec.replace('1', 'theirs'), [file]: record('b', 3, [native]) },
+    );
     const mine = { 'card.spec.yaml': spec.replace('4', 'mine'), [file]: record('c', 2, [round]), 'new.json': '{}' };
     await here.project.lay(mine);
     expect(await pull(here.repository)).toEqual({ ok: true });
@@ -66,13 +54,7 @@ test.each([
   ['a pull', 'main'],
   ['one that follows its upstream past commits that were merged elsewhere', 'moved'],
 ])('%s never replaces a file that git ignores here', async (_, branch) => {
-  const here = await freshRepository({ 'a.json': '', '.gitignore': '.env*' });
-  await withRemote(here);
-  await here.project.lay({ '.env.local': 'their key' });
-  await here.run('add', '--force', '.env.local');
-  await here.run('commit', '-m', 'Theirs');
-  await here.run('push');
-  await here.run('reset', '--hard', 'HEAD^');
+  const here = await behindRemote({ 'a.json': '', '.gitignore': '.env*' }, { '.env.local': 'their key' });
   if (branch === 'moved') {
     await here.run('commit', '--allow-empty', '-m', 'Mine');
     await here.run('push', 'origin', 'HEAD:elsewhere');

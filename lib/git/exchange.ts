@@ -1,8 +1,18 @@
 import type { GitAnswer } from '../../common/project/git.ts';
 import { ProcessFailure } from '../process/run-process.ts';
 import { noted, replacingFiles } from './folder-change.ts';
-import { attempt, git, NETWORK_TIMEOUT, otherwise, type Repository, refused, tipOf } from './git-command.ts';
+import {
+  attempt,
+  failureText,
+  git,
+  NETWORK_TIMEOUT,
+  otherwise,
+  type Repository,
+  refused,
+  tipOf,
+} from './git-command.ts';
 import { carryingChanges } from './replacing/branch-change.ts';
+import { readNote } from './replacing/change-note.ts';
 import { replacedWhole } from './replacing/interrupted-change.ts';
 import { type CommittedText, pastSharedChanges, textsInTheWay } from './replacing/shared-changes.ts';
 import { changesFitOnto } from './replacing/stash.ts';
@@ -79,8 +89,10 @@ export async function fetchUpstream(repository: Repository, branch = ''): Promis
 /** Git refuses where a file was changed on both sides, as while somebody goes on typing. What fits moves along. */
 async function catchUpWithChanges(repository: Repository, overtaken: string[]): Promise<GitAnswer> {
   const caughtUp = await attempt(() => catchUp(repository, overtaken));
-  const { ahead } = await readWorkTree(repository);
-  if (caughtUp.ok || ahead > 0 || !(await changesFitOnto(repository, UPSTREAM))) return caughtUp;
+  if (caughtUp.ok) return caughtUp;
+  const [{ ahead }, note] = await Promise.all([readWorkTree(repository), readNote(repository)]);
+  const areInTheWay = ahead === 0 && note !== null && note.own.length > 0;
+  if (!areInTheWay || !(await changesFitOnto(repository, UPSTREAM))) return caughtUp;
   return carryingChanges(repository, UPSTREAM, () => attempt(() => catchUp(repository)));
 }
 
@@ -97,7 +109,16 @@ export async function catchUp(repository: Repository, overtaken: string[] = []):
   const follow = isKeptElsewhere ? ['checkout', '-B', branch, UPSTREAM] : ['merge', '--ff-only', UPSTREAM];
   const [command = '', ...args] = follow;
   const replace = () => git(repository, [command, '--no-overwrite-ignore', ...args]);
-  await pastSharedChanges(repository, UPSTREAM, () => replacedWhole(repository, replace), overtaken);
+  try {
+    await pastSharedChanges(repository, UPSTREAM, () => replacedWhole(repository, replace), overtaken);
+  } catch (failure) {
+    const said = failureText(failure);
+    const ignored = (await readNote(repository))?.ignored.filter((path) => said.includes(path)) ?? [];
+    if (ignored.length === 0) throw failure;
+    return refused(
+      `Git ignores ${ignored.join(', ')} here, but somebody has committed it on the remote. Yours would be lost: move or rename it, then pull again.`,
+    );
+  }
   return { ok: true };
 }
 

@@ -1,11 +1,15 @@
-import { chmod } from 'node:fs/promises';
-import { delimiter } from 'node:path';
 import { expect, test } from 'vitest';
-import { freshProject } from '../../e2e/harness/project.ts';
-import { commitAll, freshRepository, type TestRepository } from '../../e2e/harness/repository.ts';
+import {
+  behindRemote,
+  commitAll,
+  freshRepository,
+  onSmallDisk,
+  type TestRepository,
+} from '../../e2e/harness/repository.ts';
 import { writeSpec } from '../components/spec-store.ts';
 import { switchGitBranch } from './branches.ts';
 import { commit, revert } from './commits.ts';
+import { pull } from './exchange.ts';
 import { putFilesBack } from './folder-change.ts';
 import { returnStashed } from './put-aside.ts';
 import { keepNote } from './replacing/change-note.ts';
@@ -22,18 +26,6 @@ async function twoBranches(): Promise<TestRepository> {
   await commitAll(here, 'Side');
   await here.run('checkout', 'main');
   return here;
-}
-
-/** Git's own files stay small enough for it. */
-async function onSmallDisk({ repository }: TestRepository, work: () => Promise<unknown>): Promise<void> {
-  const folder = await freshProject({
-    git: `#!/bin/sh\ntrap '' XFSZ\nulimit -f 2\nPATH=\${PATH#*${delimiter}}\nexec git "$@"`,
-  });
-  await chmod(folder.at('git'), 0o755);
-  const { PATH } = repository.env;
-  repository.env.PATH = `${folder.root}${delimiter}${PATH}`;
-  await work();
-  repository.env.PATH = PATH;
 }
 
 test('what is saved while git replaces the files is added to what they hold afterwards', async () => {
@@ -69,6 +61,24 @@ test.each([false, true])(
     expect(await status(here.repository)).not.toHaveProperty('interrupted');
   },
 );
+
+test.each<[string, (here: TestRepository, work: () => Promise<unknown>) => Promise<unknown>]>([
+  ['no room on the disk', onSmallDisk],
+  [
+    'no program for large files',
+    async ({ run }, work) => {
+      await run('config', 'filter.lfs.smudge', 'git-lfs smudge -- %f');
+      await run('config', 'filter.lfs.required', 'true');
+      await work();
+    },
+  ],
+])('a pull that ends half-way (%s) leaves nothing that the next commit would take', async (_, hindered) => {
+  const theirs = { 'a.json': 'A', 'new.json': '', '.gitattributes': 'z.json filter=lfs', 'z.json': LONG };
+  const here = await behindRemote({ 'a.json': 'a', 'b.json': 'b' }, theirs);
+  await here.project.lay({ 'b.json': 'mine' });
+  await hindered(here, async () => expect(await pull(here.repository)).toMatchObject({ ok: false }));
+  expect(await here.run('status', '--porcelain')).toBe('M b.json');
+});
 
 test('with no room for either way, nothing is committed until the files are whole', async () => {
   const here = await twoBranches();

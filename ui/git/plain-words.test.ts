@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import type { GitAnswer } from '../../common/project/git.ts';
-import { freshRepository, type TestRepository, withRemote } from '../../e2e/harness/repository.ts';
+import {
+  behindRemote,
+  freshRepository,
+  onSmallDisk,
+  type TestRepository,
+  withRemote,
+} from '../../e2e/harness/repository.ts';
 import { createGitBranch } from '../../lib/git/branches.ts';
 import { commit } from '../../lib/git/commits.ts';
 import { pull, push } from '../../lib/git/exchange.ts';
@@ -40,16 +46,32 @@ test.each<[string, () => Promise<GitAnswer>, string]>([
   [
     'a pull onto changes in the same file',
     async () => {
-      const here = await freshRepository({ 'a.json': '' });
-      await withRemote(here);
-      await here.project.lay({ 'a.json': 'theirs' });
-      await here.run('commit', '--all', '-m', 'Theirs');
-      await here.run('push');
-      await here.run('reset', '--hard', 'HEAD^');
+      const here = await behindRemote({ 'a.json': '' }, { 'a.json': 'theirs' });
       await here.project.lay({ 'a.json': 'mine' });
       return pull(here.repository);
     },
     'The remote has changed the same files as you',
+  ],
+  [
+    'a pull of a file that git ignores here',
+    async () => {
+      const here = await behindRemote({ '.gitignore': '.env*' }, { '.env.local': 'theirs' });
+      await here.project.lay({ '.env.local': 'mine' });
+      return pull(here.repository);
+    },
+    'Git ignores .env.local here',
+  ],
+  [
+    'a pull onto a full disk',
+    async () => {
+      const here = await behindRemote({ 'a.json': '' }, { 'a.json': 'x'.repeat(4000) });
+      let answer: GitAnswer = { ok: true };
+      await onSmallDisk(here, async () => {
+        answer = await pull(here.repository);
+      });
+      return answer;
+    },
+    'The disk is full',
   ],
   [
     'a branch called like the folder of others',

@@ -8,6 +8,11 @@ interface Meaning {
 /** What git says in the commonest cases, for somebody who never used it. */
 const MEANINGS: Meaning[] = [
   {
+    // Before all that a full disk leads to. Of a file of the project, git only says that it couldn't write it.
+    said: /no space left on device|unable to write file|disk has no room/i,
+    means: 'The disk is full. Make some room on it, then try again.',
+  },
+  {
     said: /tell me who you are|auto-detect email/i,
     means:
       'Git signs every commit with a name, and doesn’t know yours yet. Press “Commit” in the git panel: it asks for your name.',

@@ -22,6 +22,13 @@ export async function settleChange(repository: Repository, bringsBack = true): P
   return `The way to ${note.target} was interrupted, and the files are partly from there. ${isDone}`;
 }
 
+/** For another try at what has just failed: takes back what was replaced, and leaves the note. Null also when nothing was. */
+export async function takeBack(repository: Repository): Promise<string | null> {
+  const note = await readNote(repository);
+  const isDone = note === null || (await settle(repository, note, false));
+  return isDone === true ? null : isDone;
+}
+
 async function settle(repository: Repository, note: ChangeNote, bringsBack: boolean): Promise<true | string> {
   const head = await tipOf(repository, 'HEAD');
   const step = note.commits.lastIndexOf(head);

@@ -2,6 +2,7 @@ import { git, gitBytes, otherwise, type Repository } from '../git-command.ts';
 import { projectPrefix, stage } from '../repository/staging.ts';
 import { readWorkTree } from '../repository/work-tree.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
+import { takeBack } from './interrupted-change.ts';
 
 /** What one command has room for. Where more files changed alike, somebody has copied a branch by hand. */
 const MOST = 100;
@@ -20,12 +21,15 @@ export async function pastSharedChanges(
   try {
     await work();
   } catch (failure) {
+    // Git may have failed half-way. What it has written by then would pass for changes that both have made.
+    if ((await takeBack(repository)) !== null) throw failure;
     const shared = await stageSharedChanges(repository, target, overtaken).catch(otherwise<string[]>([]));
     if (shared.length === 0) throw failure;
     try {
       await work();
     } catch (other) {
       await git(repository, ['--literal-pathspecs', 'reset', '--quiet', '--', ...shared]);
+      await takeBack(repository);
       throw other;
     }
   }
