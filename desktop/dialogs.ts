@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname } from 'node:path';
 import type { MessageBoxOptions, PickFileOptions, PickOptions, SaveOptions } from '../common/desktop/desktop-shell.ts';
 import type { ServeDesk } from './desk-layer.ts';
 import { pathOf, serveFolders } from './folder-view.ts';
 import type { FilesView, Place, Question } from './page-protocol.ts';
+import { usualPlaces } from './usual-places.ts';
 
 /**
  * Shows a question over a window, or in a window of its own. Answers null when it went away unanswered, and undefined
@@ -46,16 +47,12 @@ async function askFiles(
   options: PickOptions,
   kind: Pick<FilesView, 'wants' | 'filters' | 'suggestedName'>,
 ): Promise<string | null> {
-  const places = [
-    { label: 'Home', path: home },
-    ...['Desktop', 'Documents', 'Downloads'].map((label) => ({ label, path: join(home, label) })),
-  ];
   const files: FilesView = {
     ...kind,
     title: options.title,
     buttonLabel: options.buttonLabel ?? (kind.wants === 'new file' ? 'Save' : 'Open'),
     startIn: nearestFolder(options.startIn ?? home),
-    places: places.filter(({ path }) => existsSync(path)),
+    places: await usualPlaces(home),
   };
   const place = (await ask({ kind: 'files', files }, serveFolders(home))) as Place | null;
   return place && pathOf(place, home);
