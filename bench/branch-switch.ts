@@ -9,6 +9,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { Project } from '../e2e/harness/project.ts';
 import { switchBranch } from '../lib/branches/branches.ts';
 import { downloadBlob } from '../lib/cloud/blobs.ts';
+import { openCopy } from '../lib/sync/copy.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { withCloud } from '../stand-ins/cloud/cloud.ts';
 import { cutBranch, readUnit, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
@@ -28,7 +29,7 @@ try {
   const names = await layLibrary(project, COMPONENTS);
   const shared = cloud.addProject({ slug: 'northwind' });
   const config = { controlPlaneUrl: cloud.address, token: cloud.openStudio('Mira'), projectKey: String(shared.uuid) };
-  await syncComponents(project.root, config);
+  await syncComponents(await openCopy(project.root, config));
   cutBranch(shared, 'draft');
   const changed = names.slice(0, DIFFERENT).map((name) => {
     const spec = `name: ${name}\ndescription: ${'A part of the page. '.repeat(100)}\n`;
@@ -53,7 +54,7 @@ try {
     switching: async () => {
       const name = target;
       target = name === 'draft' ? 'main' : 'draft';
-      return () => switchBranch(project.root, config, name);
+      return async () => switchBranch(await openCopy(project.root, config), name);
     },
   });
   const own = switching - downloading;

@@ -9,6 +9,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { Project } from '../e2e/harness/project.ts';
 import { putUnderGit } from '../e2e/harness/repository.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
+import { openCopy } from '../lib/sync/copy.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
 import { withCloud } from '../stand-ins/cloud/cloud.ts';
@@ -33,10 +34,10 @@ try {
   await utimes(project.at('tokens/default/primitive.tokens.json'), 0, 0);
   const { uuid } = cloud.addProject({ slug: 'northwind' });
   const config = { controlPlaneUrl: cloud.address, token: cloud.openStudio('Mira'), projectKey: String(uuid) };
-  const sync = () => syncComponents(project.root, config);
+  const sync = async () => syncComponents(await openCopy(project.root, config));
   console.log('the first one, which sends all'.padEnd(34), `${(await timeOf(sync)).toFixed(0)} ms`);
 
-  await syncTokens(project.root, config);
+  await syncTokens(await openCopy(project.root, config));
   // Each pass then asks whether git has put other files on the disk.
   await putUnderGit(project);
 
@@ -52,7 +53,10 @@ try {
   for (const [name, time] of Object.entries({ 'a pass that reads them': first, 'a pass after that': again })) {
     console.log(name.padEnd(34), `${time.toFixed(0)} ms: ${(time / reading).toFixed(2)} ×`);
   }
-  for (const [name, pass] of Object.entries({ tokens: () => syncTokens(project.root, config), components: sync })) {
+  for (const [name, pass] of Object.entries({
+    tokens: async () => syncTokens(await openCopy(project.root, config)),
+    components: sync,
+  })) {
     await pass();
     const delays: number[] = [];
     for (let round = 0; round < ROUNDS; round += 1) delays.push(await longestDelayOf(pass));

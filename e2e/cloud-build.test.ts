@@ -4,6 +4,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { cutRelease } from '../lib/cloud/releases.ts';
+import { openCopy } from '../lib/sync/copy.ts';
 import { publishScanned, scanProjectSnapshot } from '../lib/sync/project-snapshot.ts';
 import { type CloudBuildJob, openBuildJob } from '../stand-ins/cloud/build-jobs.ts';
 import { branchOf, type CloudProject, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
@@ -33,7 +34,7 @@ beforeEach(async () => {
   project = cloud.addProject({ slug: 'northwind-ui', defaultPlatform: 'react' });
   const token = cloud.openStudio('Mira Okafor');
   const config = { controlPlaneUrl: cloud.address, token, projectKey: 'northwind-ui' };
-  await publishScanned(source.root, config, await scanProjectSnapshot(source.root));
+  await publishScanned(await openCopy(source.root, config), await scanProjectSnapshot(source.root));
   writeUnit(project, 'Sample', SAMPLE_COMPONENTS.react);
   const colors = { blue: '#b7410e', sky: '#c2b280', white: '#ffffff', ink: '#111827' };
   branchOf(project, 'main').tokenOps = Object.entries(colors).map(([name, $value], number) => {

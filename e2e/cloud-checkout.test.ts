@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { deskOf } from '../desktop/shell.ts';
+import { openCopy } from '../lib/sync/copy.ts';
 import { publishScanned, readyForPublication } from '../lib/sync/project-snapshot.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
@@ -32,11 +33,11 @@ test('a project of the team opens on a new machine, with its first component on 
     ...Object.fromEntries(sample.map(([name, text]) => [`platforms/react/ds-lib/src/components/Sample/${name}`, text])),
   });
   const config = { controlPlaneUrl: cloud.address, token: cloud.openStudio('Mira'), projectKey: String(project.uuid) };
-  await syncTokens(mira.root, config);
-  await syncComponents(mira.root, config);
-  const ready = await readyForPublication(mira.root);
+  await syncTokens(await openCopy(mira.root, config));
+  await syncComponents(await openCopy(mira.root, config));
+  const ready = await readyForPublication(await openCopy(mira.root));
   if ('published' in ready) throw new Error(ready.reason);
-  await publishScanned(mira.root, config, ready);
+  await publishScanned(await openCopy(mira.root, config), ready);
   const { publishedAt } = project;
 
   const elsewhere = await freshProject();

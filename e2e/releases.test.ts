@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { openCopy } from '../lib/sync/copy.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
 import { branchOf, readUnit } from '../stand-ins/cloud/cloud-project.ts';
 import { freshCloud, freshCopy } from './harness/cloud.ts';
@@ -18,7 +19,7 @@ test('work goes from a question over a copy and its review to everyone', async (
     [`${LIBRARY}/.storybook/main.ts`]: '',
   };
   const noor = await freshCopy(cloud, project, { ...files, [BUTTON]: 'export const Button = "plain";\n' }, 'Noor');
-  await syncTokens(noor.folder.root, noor.config);
+  await syncTokens(await openCopy(noor.folder.root, noor.config));
   await noor.sync();
   const mira = await freshCopy(cloud, project, files);
   await mira.sync();

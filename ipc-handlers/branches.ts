@@ -8,37 +8,30 @@ import {
   updateBranchFromBase,
 } from '../lib/branches/branches.ts';
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
-import { inSyncTurn } from '../lib/sync/sync-turn.ts';
-import { type CloudContext, inCloudProject } from './in-cloud-project.ts';
+import type { Copy } from '../lib/sync/copy.ts';
+import { withCopy, withCopyInTurn } from './in-cloud-project.ts';
 import { serve } from './serve.ts';
 
 const SIGNED_OUT = 'Sign in to Corvalen to use branches.';
 
 export const registerBranchHandlers = () =>
   serve(branches, {
-    listBranches: inCloudProject(SIGNED_OUT, ({ projectRoot, config }) => listBranches(projectRoot, config)),
-    createBranch: moving(({ projectRoot, config }, { name }) => createBranch(projectRoot, config, name)),
-    switchBranch: moving(({ projectRoot, config }, { name }) => switchBranch(projectRoot, config, name)),
-    getBranchUpdateStatus: inCloudProject(SIGNED_OUT, ({ projectRoot, config }) =>
-      getBranchUpdateStatus(projectRoot, config),
-    ),
-    updateBranchFromBase: moving(({ projectRoot, config }) => updateBranchFromBase(projectRoot, config)),
-    closeBranch: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }, { name }) => ({
-      branch: await closeBranch(projectRoot, config, name),
-    })),
+    listBranches: withCopy(SIGNED_OUT, listBranches),
+    createBranch: moving((copy, { name }) => createBranch(copy, name)),
+    switchBranch: moving((copy, { name }) => switchBranch(copy, name)),
+    getBranchUpdateStatus: withCopy(SIGNED_OUT, getBranchUpdateStatus),
+    updateBranchFromBase: moving(updateBranchFromBase),
+    closeBranch: withCopy(SIGNED_OUT, async (copy, { name }) => ({ branch: await closeBranch(copy, name) })),
   });
 
 /** Whatever comes with another branch may name commands that nobody here has seen. */
 function moving<Arguments extends unknown[], Reply>(
-  work: (cloud: CloudContext, ...call: Arguments) => Promise<Reply>,
+  work: (copy: Copy, ...call: Arguments) => Promise<Reply>,
 ): (...call: Arguments) => Promise<Reply> {
-  return inCloudProject(
-    SIGNED_OUT,
-    inSyncTurn(async (cloud: CloudContext, ...call: Arguments) => {
-      const reply = await work(cloud, ...call);
-      // A question to the user, for which nobody else has to wait.
-      void askAboutProject(cloud.projectRoot);
-      return reply;
-    }),
-  );
+  return withCopyInTurn(SIGNED_OUT, async (copy: Copy, ...call: Arguments) => {
+    const reply = await work(copy, ...call);
+    // A question to the user, for which nobody else has to wait.
+    void askAboutProject(copy.projectRoot);
+    return reply;
+  });
 }

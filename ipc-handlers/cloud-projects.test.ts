@@ -3,8 +3,8 @@ import { freshCloud, freshCopy } from '../e2e/harness/cloud.ts';
 import { freshHome, freshProject, type Project } from '../e2e/harness/project.ts';
 import { closeEverything } from '../lib/process/quitting.ts';
 import { readSettings, writeSettings } from '../lib/settings/settings-store.ts';
+import { openCopy } from '../lib/sync/copy.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
-import { openSyncIndex } from '../lib/sync/sync-state.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
 import { branchOf, type CloudProject } from '../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore } from '../stand-ins/cloud/cloud-server.ts';
@@ -45,7 +45,7 @@ beforeEach(async () => {
     [PRIMITIVE]: red('#f00'),
   });
   const pass = async () => {
-    await syncTokens(mira.folder.root, mira.config);
+    await syncTokens(await openCopy(mira.folder.root, mira.config));
     return mira.sync();
   };
   await pass();
@@ -83,10 +83,14 @@ test('a project of the team opens in an empty folder, as it is by now', async ()
   // Nothing of it is news, and a change made here is one like any other.
   const config = { ...mira.config, token: cloud.openStudio('Noor Haddad') };
   cloud.plane.received.length = 0;
-  await syncTokens(directory, config);
-  expect(await syncComponents(directory, config)).toMatchObject({ pushed: [], pulled: [], conflicts: [] });
+  await syncTokens(await openCopy(directory, config));
+  expect(await syncComponents(await openCopy(directory, config))).toMatchObject({
+    pushed: [],
+    pulled: [],
+    conflicts: [],
+  });
   expect(cloud.plane.received.filter(({ method }) => method !== 'GET')).toEqual([]);
-  expect((await openSyncIndex(directory)).currentBranch()).toBe('main');
+  expect((await openCopy(directory)).index.currentBranch()).toBe('main');
   expect(await ask('syncProjectSnapshot')).toMatchObject({ published: true });
   expect(await ask('syncProjectSnapshot')).toMatchObject({ published: false, reason: 'unchanged' });
 });
@@ -158,6 +162,6 @@ test('says why nothing is published, before it asks anybody to sign in', async (
   expect(await ask('syncProjectSnapshot')).toEqual({ published: false, reason: 'no_project' });
   await writeSettings({ projectRoot: mira.folder.root, corvalenSessionToken: '' });
   await expect(ask('syncProjectSnapshot')).rejects.toThrow('Sign in to Corvalen to use cloud projects.');
-  (await openSyncIndex(mira.folder.root)).setCurrentBranch('draft');
+  (await openCopy(mira.folder.root)).index.setCurrentBranch('draft');
   expect(await ask('syncProjectSnapshot')).toEqual({ published: false, reason: 'not_main' });
 });

@@ -1,11 +1,14 @@
 import { cloudProjects } from '../common/contract/cloud-projects.ts';
+import type { SnapshotPublication } from '../common/sync/snapshots.ts';
 import { filledText } from '../common/text/filled-text.ts';
 import { accountAccess } from '../lib/account/control-plane.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
 import { resolveCloudProjectKey } from '../lib/cloud/folder-project.ts';
+import type { TransportConfig } from '../lib/cloud/project-requests.ts';
 import { listCloudProjects } from '../lib/cloud/projects.ts';
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
+import { openCopy } from '../lib/sync/copy.ts';
 import { checkOutProject } from '../lib/sync/project-checkout.ts';
 import { isOnMain, publishScanned, readyForPublication } from '../lib/sync/project-snapshot.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
@@ -18,11 +21,10 @@ export const registerCloudProjectHandlers = ({ window }: Desktop, startPreview =
       const projectRoot = filledText((await readSettings()).projectRoot);
       if (!projectRoot) return { published: false, reason: 'no_project' };
       // Before anybody is asked to sign in. The turn then looks again.
-      if (!(await isOnMain(projectRoot))) return { published: false, reason: 'not_main' };
+      if (!isOnMain(await openCopy(projectRoot))) return { published: false, reason: 'not_main' };
       const team = await access();
       const config = { ...team, projectKey: await resolveCloudProjectKey(projectRoot, team) };
-      const ready = await inSyncTurn(readyForPublication)(projectRoot);
-      return 'published' in ready ? ready : publishScanned(projectRoot, config, ready);
+      return publishProject(projectRoot, config);
     },
     checkoutCloudProject: async ({ project, slug, directory }) => {
       const team = await access();
@@ -38,6 +40,15 @@ export const registerCloudProjectHandlers = ({ window }: Desktop, startPreview =
       return ok(Promise.resolve(checkedOut));
     },
   });
+
+async function publishProject(projectRoot: string, config: TransportConfig): Promise<SnapshotPublication> {
+  const look = async () => {
+    const copy = await openCopy(projectRoot, config);
+    return { copy, ready: await readyForPublication(copy) };
+  };
+  const { copy, ready } = await inSyncTurn(look)();
+  return 'published' in ready ? ready : publishScanned(copy, ready);
+}
 
 async function access() {
   const { controlPlaneUrl, token } = await accountAccess('Sign in to Corvalen to use cloud projects.');

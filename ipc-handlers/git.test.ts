@@ -4,6 +4,7 @@ import { freshHome, type Project } from '../e2e/harness/project.ts';
 import { commitAll, freshRepository, putUnderGit, withRemote } from '../e2e/harness/repository.ts';
 import { formatJson } from '../lib/files/json-file.ts';
 import { readSettings, updateSettings } from '../lib/settings/settings-store.ts';
+import { openCopy } from '../lib/sync/copy.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { writeUnit } from '../stand-ins/cloud/cloud-project.ts';
 import { registerGitHandlers } from './git.ts';
@@ -64,7 +65,8 @@ test('a pull leaves what the cloud has brought since the commit', async () => {
   for (const text of ['second', 'third']) writeUnit(project, 'Button', { 'Button.tsx': text });
   const { corvalenSessionToken: token = '' } = await readSettings();
   await folder.lay({ [file]: 'third' });
-  await syncComponents(folder.root, { controlPlaneUrl: cloud.address, token, projectKey: String(project.uuid) });
+  const connection = { controlPlaneUrl: cloud.address, token, projectKey: String(project.uuid) };
+  await syncComponents(await openCopy(folder.root, connection));
   expect(await ask('gitPull', {})).toEqual({ ok: true });
   expect(await folder.text(file)).toBe('third');
   expect(await ask('gitStatus')).toMatchObject({ behind: 0, changedFiles: [file] });

@@ -18,6 +18,7 @@ import { prDraft } from '../lib/git/pull-request-draft.ts';
 import { returnStashed } from '../lib/git/put-aside.ts';
 import { status } from '../lib/git/status.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
+import { openCopy } from '../lib/sync/copy.ts';
 import { findOvertaken } from '../lib/sync/overtaken-files.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { buildSavedTokens } from '../lib/tokens/saved-tokens.ts';
@@ -80,7 +81,7 @@ async function findOvertakenFiles(projectRoot: string, theirs: CommittedTexts): 
   try {
     const access = await controlPlaneAccess();
     const projectKey = access.token && (await knownCloudProject(projectRoot, access))?.key;
-    return projectKey ? await findOvertaken(projectRoot, { ...access, projectKey }, theirs) : [];
+    return projectKey ? await findOvertaken(await openCopy(projectRoot, { ...access, projectKey }), theirs) : [];
   } catch (error) {
     console.warn('[git] pulling without the cloud’s history:', error);
     return [];

@@ -2,6 +2,7 @@ import type { SyncObstacle } from '../common/sync/obstacles.ts';
 import { controlPlaneAccess, TransportError, UnansweredError } from '../lib/account/control-plane.ts';
 import { forgetCloudProjectLookup, knownCloudProject, NotInCloudError } from '../lib/cloud/folder-project.ts';
 import { getProjectRoot } from '../lib/settings/settings-store.ts';
+import { openCopy } from '../lib/sync/copy.ts';
 import { letTeamWin, SyncPausedError } from '../lib/sync/restored-files.ts';
 import { forgetRefusals } from '../lib/sync/sparing-client.ts';
 
@@ -49,7 +50,7 @@ export async function clearObstacles(projectRoot: string): Promise<void> {
   if (refusal?.obstacle.code !== 'session-ended') refusal = null;
   forgetCloudProjectLookup(projectRoot);
   forgetRefusals();
-  await letTeamWin(projectRoot);
+  await letTeamWin(await openCopy(projectRoot));
 }
 
 async function obstacleOf(error: Error, isLinked: () => Promise<boolean>): Promise<ObstacleError | null> {

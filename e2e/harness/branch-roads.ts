@@ -7,8 +7,8 @@ import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { switchBranch } from '../../lib/branches/branches.ts';
 import { finishCheckout } from '../../lib/sync/checkout.ts';
+import { openCopy } from '../../lib/sync/copy.ts';
 import { syncComponents } from '../../lib/sync/sync-pass.ts';
-import { openSyncIndex } from '../../lib/sync/sync-state.ts';
 import { syncTokens } from '../../lib/sync/token-sync.ts';
 import {
   branchOf,
@@ -56,8 +56,11 @@ export async function travel(cloud: CloudServer, journey: Journey, random: Rando
   const { root } = folder;
   const designer = new MarkingDesigner(folder, platforms, random);
   const sync = async () => {
-    await finishCheckout(root, config);
-    return { tokens: await syncTokens(root, config), components: await syncComponents(root, config) };
+    await finishCheckout(await openCopy(root, config));
+    return {
+      tokens: await syncTokens(await openCopy(root, config)),
+      components: await syncComponents(await openCopy(root, config)),
+    };
   };
 
   const isInGit = random(3) === 0;
@@ -70,7 +73,7 @@ export async function travel(cloud: CloudServer, journey: Journey, random: Rando
   const home = isOnMain ? 'main' : 'home';
   if (!isOnMain) {
     cut(project, 'home');
-    await switchBranch(root, config, 'home');
+    await switchBranch(await openCopy(root, config), 'home');
     await designer.edit('early');
     await sync();
   }
@@ -104,7 +107,7 @@ export async function travel(cloud: CloudServer, journey: Journey, random: Rando
     // The first one finishes what was left.
     const first = await sync().catch((error: Error) => error);
     const last = await sync().catch((error: Error) => error);
-    const current = (await openSyncIndex(root)).currentBranch();
+    const current = (await openCopy(root)).index.currentBranch();
     const faults = await findFaults(project, folder, designer.marks, mayHave);
     const isNowhere = state === 'gone' && current === 'home';
     for (const end of [first, last])
@@ -119,7 +122,7 @@ export async function travel(cloud: CloudServer, journey: Journey, random: Rando
   const faults = await look();
   if (faults.length > 0) return [...log, ...faults];
 
-  const back = await switchBranch(root, config, isOnMain ? 'main' : 'other');
+  const back = await switchBranch(await openCopy(root, config), isOnMain ? 'main' : 'other');
   const faultsThere = await look();
   main.isProtected = false;
   return faultsThere.length > 0 ? [...log, `then ${JSON.stringify(back)}`, ...faultsThere] : [];

@@ -2,6 +2,7 @@ import { onTestFinished } from 'vitest';
 import type { ComponentConflict } from '../../common/sync/components.ts';
 import { writeSettings } from '../../lib/settings/settings-store.ts';
 import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
+import { openCopy } from '../../lib/sync/copy.ts';
 import { syncComponents } from '../../lib/sync/sync-pass.ts';
 import { withCloud } from '../../stand-ins/cloud/cloud.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
@@ -48,12 +49,12 @@ export async function freshCopy(
     folder,
     token,
     config,
-    sync: () => syncComponents(folder.root, config),
-    resolve: (conflict: ComponentConflict, resolution: 'mine' | 'theirs') => {
+    sync: async () => syncComponents(await openCopy(folder.root, config)),
+    resolve: async (conflict: ComponentConflict, resolution: 'mine' | 'theirs') => {
       const { currentVersion: version, currentManifest: manifest, currentSpecSha: specSha } = conflict.conflict;
       const { name, platform } = conflict;
       const decision = { name, platform, version, manifest, specSha, resolution };
-      return resolveComponentConflict(folder.root, config, decision);
+      return resolveComponentConflict(await openCopy(folder.root, config), decision);
     },
   };
 }

@@ -1,7 +1,6 @@
 import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
-import { makeTokenTransport } from '../../lib/cloud/token-operations.ts';
 import { resolveProjectPaths } from '../../lib/layout/project-paths.ts';
-import { ReplacedCopies } from '../../lib/sync/state/replaced-copies.ts';
+import { openCopy } from '../../lib/sync/copy.ts';
 import { indexPath, SyncIndex } from '../../lib/sync/sync-state.ts';
 import { runTokenSync, type TokenPassEnd } from '../../lib/sync/tokens/token-pass.ts';
 import { changeTokens } from '../../lib/tokens/token-changes.ts';
@@ -33,15 +32,8 @@ export class Designer {
 
   async sync(index = this.index): Promise<TokenPassEnd & { replacedIn: string | null }> {
     this.now += 1000;
-    const replaced = new ReplacedCopies(this.project.root);
-    const end = await runTokenSync({
-      projectRoot: this.project.root,
-      index,
-      transport: makeTokenTransport(this.config),
-      replaced,
-      now: () => this.now,
-    });
-    return { ...end, replacedIn: replaced.folder };
+    const copy = { ...(await openCopy(this.project.root, { ...this.config, now: () => this.now })), index };
+    return { ...(await runTokenSync(copy)), replacedIn: copy.replaced.folder };
   }
 }
 

@@ -5,6 +5,7 @@
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
+import { openCopy } from '../../lib/sync/copy.ts';
 
 export interface EndedRoad {
   road: 'switch' | 'create' | 'update' | 'share' | 'merge';
@@ -50,11 +51,11 @@ globalThis.fetch = async (...request) => {
 const { createBranch, switchBranch, updateBranchFromBase } = await import('../../lib/branches/branches.ts');
 const { attemptMerge, createChangeRequest } = await import('../../lib/branches/change-requests.ts');
 const roads: Record<EndedRoad['road'], () => Promise<unknown>> = {
-  switch: () => switchBranch(projectRoot, config, to),
-  create: () => createBranch(projectRoot, config, to),
-  update: () => updateBranchFromBase(projectRoot, config),
-  share: () => createChangeRequest(projectRoot, config, { title: to }),
-  merge: () => attemptMerge(projectRoot, config, 1),
+  switch: async () => switchBranch(await openCopy(projectRoot, config), to),
+  create: async () => createBranch(await openCopy(projectRoot, config), to),
+  update: async () => updateBranchFromBase(await openCopy(projectRoot, config)),
+  share: async () => createChangeRequest(await openCopy(projectRoot, config), { title: to }),
+  merge: async () => attemptMerge(await openCopy(projectRoot, config), 1),
 };
 const outcome = await roads[road]().catch((error: Error) => ({ failure: error.message }));
 process.stdout.write(JSON.stringify({ steps, outcome }), () => process.exit());

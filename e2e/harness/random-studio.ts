@@ -8,6 +8,7 @@ import type { HttpClient } from '../../lib/account/control-plane.ts';
 import { blobSha } from '../../lib/cloud/blobs.ts';
 import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
 import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
+import { openCopy } from '../../lib/sync/copy.ts';
 import type { UnitNote } from '../../lib/sync/state/sync-file.ts';
 import { syncComponents } from '../../lib/sync/sync-pass.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
@@ -155,7 +156,7 @@ export class RandomStudio {
     const killed = new Promise<'killed'>((resolve) => {
       this.#killed = () => resolve('killed');
     });
-    const pass = syncComponents(this.folder.root, this.#config, { http: this.#http(trouble), now });
+    const pass = openCopy(this.folder.root, { ...this.#config, http: this.#http(trouble), now }).then(syncComponents);
     const end = await Promise.race([pass.catch((error: Error) => error), killed]);
     this.#halfWritten = null;
     if (end === 'killed') await this.#leaveHalfWritten();
@@ -168,7 +169,7 @@ export class RandomStudio {
     const resolution = this.#pick(['mine', 'theirs'] as const);
     const { currentVersion: version, currentManifest: manifest, currentSpecSha: specSha } = head;
     const decided = { name, platform, version, manifest, specSha, resolution };
-    await resolveComponentConflict(this.folder.root, this.#config, decided, { now });
+    await resolveComponentConflict(await openCopy(this.folder.root, { ...this.#config, now }), decided);
     return `${this.name} takes ${resolution} for ${name} (${platform}) at v${version}`;
   }
 

@@ -3,6 +3,7 @@ import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, cutBranch, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { openCopy } from '../sync/copy.ts';
 import { syncComponents } from '../sync/sync-pass.ts';
 import { syncTokens } from '../sync/token-sync.ts';
 import { createBranch, listBranches, switchBranch } from './branches.ts';
@@ -33,8 +34,8 @@ async function open(files: Record<string, string | object> = {}) {
   });
   const { root } = copy.folder;
   const sync = async () => {
-    const tokens = await syncTokens(root, copy.config);
-    return { tokens, components: await syncComponents(root, copy.config) };
+    const tokens = await syncTokens(await openCopy(root, copy.config));
+    return { tokens, components: await syncComponents(await openCopy(root, copy.config)) };
   };
   await sync();
   return { ...copy, root, sync };
@@ -49,9 +50,9 @@ test('a branch without a component takes it off the disk, and back on "main" eve
   const before = await folder.files('.');
   const asked = sent();
 
-  expect(await switchBranch(root, config, 'draft')).toEqual({ ok: true });
+  expect(await switchBranch(await openCopy(root, config), 'draft')).toEqual({ ok: true });
   expect(await folder.files('.')).toEqual(before.filter((path) => !/card/i.test(path)));
-  expect(await switchBranch(root, config, 'main')).toEqual({ ok: true });
+  expect(await switchBranch(await openCopy(root, config), 'main')).toEqual({ ok: true });
   expect(await folder.files('.')).toEqual(before);
   const { components, tokens } = await sync();
   expect([components.pushed, tokens.pushed, sent() - asked]).toEqual([[], 0, 0]);
@@ -63,30 +64,33 @@ test('a protected branch keeps its edits, and a new one takes them along', async
   Object.assign(branchOf(project, 'main'), { isProtected: true, requiresReview: true });
   const edits = { [`${COMPONENTS}/Card/Card.tsx`]: 'edited', [PRIMITIVE]: { red: { $value: 'crimson' } } };
   await folder.lay(edits);
-  expect(await switchBranch(root, config, 'other')).toEqual({
+  expect(await switchBranch(await openCopy(root, config), 'other')).toEqual({
     ok: false,
     reason:
       "Branch 'main' only accepts changes through an approved change request. Create a new branch to move your local changes into review.",
   });
   const before = await folder.text(PRIMITIVE);
-  expect(await createBranch(root, config, 'add-card')).toMatchObject({ ok: true, branch: { name: 'add-card' } });
-  expect((await listBranches(root, config)).current).toBe('add-card');
+  expect(await createBranch(await openCopy(root, config), 'add-card')).toMatchObject({
+    ok: true,
+    branch: { name: 'add-card' },
+  });
+  expect((await listBranches(await openCopy(root, config))).current).toBe('add-card');
   expect(readUnit(project, 'Card', { branch: 'add-card' })).toEqual({ 'Card.tsx': 'edited' });
   expect(readUnit(project, 'Card')).toEqual({ 'Card.tsx': 'card' });
   expect([await folder.text(PRIMITIVE), await folder.text(`${COMPONENTS}/Card/Card.tsx`)]).toEqual([before, 'edited']);
 
-  expect(await switchBranch(root, config, 'main')).toEqual({ ok: true });
+  expect(await switchBranch(await openCopy(root, config), 'main')).toEqual({ ok: true });
   expect((await folder.json(PRIMITIVE)).red.$value).toBe('red');
-  expect((await syncTokens(root, config)).pushed).toBe(0);
+  expect((await syncTokens(await openCopy(root, config))).pushed).toBe(0);
 });
 
 test('guidance that only one branch has stays on it', async () => {
   const { root, config, folder } = await open();
-  await createBranch(root, config, 'work');
+  await createBranch(await openCopy(root, config), 'work');
   await folder.lay({ 'system-guidance.yaml': 'intent: Calm\n' });
-  expect(await switchBranch(root, config, 'main')).toEqual({ ok: true });
+  expect(await switchBranch(await openCopy(root, config), 'main')).toEqual({ ok: true });
   expect(await folder.files('.')).not.toContain('system-guidance.yaml');
-  expect(await syncTokens(root, config)).not.toHaveProperty('isHeldBack');
-  expect(await switchBranch(root, config, 'work')).toEqual({ ok: true });
+  expect(await syncTokens(await openCopy(root, config))).not.toHaveProperty('isHeldBack');
+  expect(await switchBranch(await openCopy(root, config), 'work')).toEqual({ ok: true });
   expect(await folder.text('system-guidance.yaml')).toBe('intent: Calm\n');
 });

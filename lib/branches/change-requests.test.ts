@@ -3,6 +3,7 @@ import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { openCopy } from '../sync/copy.ts';
 import { createBranch, getBranchUpdateStatus, listBranches, switchBranch, updateBranchFromBase } from './branches.ts';
 import { attemptMerge, createChangeRequest, listChangeRequests, pushMergedUnit } from './change-requests.ts';
 
@@ -27,14 +28,14 @@ async function openOnBranch() {
     'corvalen.yml': '# one\n',
   });
   const { root } = copy.folder;
-  await createBranch(root, copy.config, 'work');
+  await createBranch(await openCopy(root, copy.config), 'work');
   return { ...copy, root };
 }
 
 test('work is shared, approved and added', async () => {
   const { root, config, folder } = await openOnBranch();
   const request = { title: 'Calmer' };
-  expect(await createChangeRequest(root, config, request)).toEqual({
+  expect(await createChangeRequest(await openCopy(root, config), request)).toEqual({
     ok: false,
     error: 'no_changes',
     message: '“work” has no changes that “main” lacks.',
@@ -42,17 +43,24 @@ test('work is shared, approved and added', async () => {
   });
   // Its only change.
   await folder.lay({ 'corvalen.yml': '# two\n' });
-  const opened = await createChangeRequest(root, config, request);
+  const opened = await createChangeRequest(await openCopy(root, config), request);
   expect(opened).toMatchObject({ ok: true, changeRequest: { source: 'work', target: 'main', status: 'open' } });
-  expect(await listChangeRequests(root, config)).toMatchObject({ changeRequests: [{ id: 1 }], currentBranch: 'work' });
-  await expect(attemptMerge(root, config, 1)).rejects.toThrow('A teammate has to approve this change request first.');
+  expect(await listChangeRequests(await openCopy(root, config))).toMatchObject({
+    changeRequests: [{ id: 1 }],
+    currentBranch: 'work',
+  });
+  await expect(attemptMerge(await openCopy(root, config), 1)).rejects.toThrow(
+    'A teammate has to approve this change request first.',
+  );
 
   Object.assign(project.changeRequests[0] as object, { status: 'approved' });
   await folder.lay({ 'specs/button.spec.yaml': 'name: [', [BUTTON]: 'unsound' });
-  expect(await attemptMerge(root, config, 1)).toEqual({ ok: true, unflushed: ['react'] });
+  expect(await attemptMerge(await openCopy(root, config), 1)).toEqual({ ok: true, unflushed: ['react'] });
   expect(branchOf(project, 'main').config.yaml).toMatch('# two');
-  expect((await listBranches(root, config)).branches.find(({ name }) => name === 'work')?.status).toBe('merged');
-  const back = await switchBranch(root, config, 'main');
+  expect((await listBranches(await openCopy(root, config))).branches.find(({ name }) => name === 'work')?.status).toBe(
+    'merged',
+  );
+  const back = await switchBranch(await openCopy(root, config), 'main');
   const copies = back.ok && back.replacedIn;
   expect(await folder.text(`${copies}/${BUTTON}`)).toBe('unsound');
 });
@@ -64,26 +72,32 @@ test('what both branches have changed is named, and goes through once it is merg
     [`${LIBRARY}/index.ts`]: exported('Button', 'Mine'),
     [`${LIBRARY}/components/Mine/Mine.tsx`]: '',
   });
-  await createChangeRequest(root, config, { title: 'Mine' });
+  await createChangeRequest(await openCopy(root, config), { title: 'Mine' });
   Object.assign(project.changeRequests[0] as object, { status: 'approved' });
   writeUnit(project, 'Button', { 'Button.tsx': 'theirs' });
   writeUnit(project, 'Theirs', { 'Theirs.tsx': '' });
   writeUnit(project, 'library:src', { 'src/index.ts': exported('Button', 'Theirs') });
 
-  const attempt = await attemptMerge(root, config, 1);
+  const attempt = await attemptMerge(await openCopy(root, config), 1);
   if (attempt.ok) throw new Error('It went through.');
   expect(attempt.conflicts.map(({ name }) => name).sort()).toEqual(['Button', 'library:src']);
   const { conflicts } = attempt;
   const [button] = conflicts;
   const push = { name: 'Button', platform: 'react', lineageParent: button?.targetVersion as number };
-  await expect(pushMergedUnit(root, config, { ...push, branch: 'other' })).rejects.toThrow(
+  await expect(pushMergedUnit(await openCopy(root, config), { ...push, branch: 'other' })).rejects.toThrow(
     'Switch to “other” to combine Button — this copy is on “work”.',
   );
   for (const { name, platform, targetVersion: lineageParent, targetManifest } of conflicts) {
-    await pushMergedUnit(root, config, { name, platform, lineageParent, targetManifest, branch: 'work' });
+    await pushMergedUnit(await openCopy(root, config), {
+      name,
+      platform,
+      lineageParent,
+      targetManifest,
+      branch: 'work',
+    });
   }
   expect(await folder.text(`${LIBRARY}/index.ts`)).toBe(exported('Button', 'Mine'));
-  expect(await attemptMerge(root, config, 1)).toEqual({ ok: true, unflushed: [] });
+  expect(await attemptMerge(await openCopy(root, config), 1)).toEqual({ ok: true, unflushed: [] });
   expect(readUnit(project, 'Button')).toEqual({ 'Button.tsx': 'mine' });
   const barrel = readUnit(project, 'library:src')?.['src/index.ts']?.split('\n').sort();
   expect(barrel).toEqual(exported('Button', 'Mine', 'Theirs').split('\n').sort());
@@ -95,8 +109,12 @@ test('a branch gets what "main" has got since', async () => {
   writeUnit(project, 'Button', { 'Button.tsx': 'theirs' });
   await folder.lay({ [BUTTON]: 'mine' });
   const news = { base: 'main', components: [{ name: 'Card', platform: 'react' }] };
-  expect(await getBranchUpdateStatus(root, config)).toMatchObject({ ...news, components: [{}, {}], conflicts: [] });
-  const updated = await updateBranchFromBase(root, config);
+  expect(await getBranchUpdateStatus(await openCopy(root, config))).toMatchObject({
+    ...news,
+    components: [{}, {}],
+    conflicts: [],
+  });
+  const updated = await updateBranchFromBase(await openCopy(root, config));
   expect(updated).toMatchObject({ ok: true, ...news, conflicts: [{ name: 'Button', sourceVersion: 2 }] });
   expect(await folder.text(`${LIBRARY}/components/Card/Card.tsx`)).toBe('card');
   expect(await folder.text(BUTTON)).toBe('mine');

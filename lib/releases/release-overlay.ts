@@ -14,7 +14,7 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { overlayLayers, parseSyncLayerId, syncDocumentPath } from '../layout/sync-documents.ts';
 import { brandDirPath, findLayer } from '../layout/token-paths.ts';
 import { fetchComponentFiles } from '../sync/conflicts.ts';
-import { overwriteUnits } from '../sync/renderings.ts';
+import { overwriteUnits } from '../sync/library.ts';
 import { readTokenDocumentLeniently } from '../tokens/read-document.ts';
 import { writeDocument } from '../tokens/write-document.ts';
 

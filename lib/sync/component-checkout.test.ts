@@ -5,6 +5,7 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { newBranch, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { withGateClosed } from '../files/project-gate.ts';
 import { fetchComponentCheckout } from './component-checkout.ts';
+import { openCopy } from './copy.ts';
 import { syncComponents } from './sync-pass.ts';
 
 const COMPONENTS = 'platforms/react/ds-lib/src/components';
@@ -27,7 +28,7 @@ test('a branch takes the place of another, and nothing that only lies here is lo
   await copy.folder.lay({ [`${COMPONENTS}/Card/Card.css`]: 'not sent yet' });
 
   const config = { ...copy.config, branch: 'draft' };
-  const write = await fetchComponentCheckout(root, config);
+  const write = await fetchComponentCheckout(await openCopy(root, config));
   const asked = cloud.plane.received.length;
   const { landed, replacedIn } = await withGateClosed(root, write);
   expect(landed.react).toMatchObject({ written: ['Button'], removed: ['Card', 'library:package.json'], leftOut: [] });
@@ -40,7 +41,7 @@ test('a branch takes the place of another, and nothing that only lies here is lo
   expect(await copy.folder.files('specs')).toEqual(['button.spec.yaml']);
   expect(await copy.folder.files(String(replacedIn))).toEqual([`${COMPONENTS}/Card/Card.css`]);
   // The library's own files stay, and are still the other branch's.
-  expect(await syncComponents(root, config)).toMatchObject({
+  expect(await syncComponents(await openCopy(root, config))).toMatchObject({
     unchanged: ['Button', 'library:package.json'],
     pushed: [],
     conflicts: [],

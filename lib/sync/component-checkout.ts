@@ -1,10 +1,10 @@
 /** Puts the libraries of a branch onto the disk. */
 import { isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
-import type { TransportConfig } from '../cloud/project-requests.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
-import { openLibrary, projectDocsPlatform } from './renderings.ts';
+import type { Copy } from './copy.ts';
+import { openLibrary, projectDocsPlatform } from './library.ts';
 import { retryOnProjectChange } from './state/project-guard.ts';
-import { findPlatforms, openPassScope, type PassOptions, type PassScope, unitOptions } from './units/pass-scope.ts';
+import { findPlatforms, openPlatform } from './units/platform-copy.ts';
 import { fetchUnits, type LandedUnits } from './units/unit-checkout.ts';
 import { agreedContents } from './units/unit-memory.ts';
 
@@ -16,37 +16,32 @@ export interface ComponentCheckout {
 }
 
 /**
- * Asks the network for all that the configured branch has, and answers a function that writes it, for behind the project's
+ * Asks the network for all that the copy's branch has, and answers a function that writes it, for behind the project's
  * closed gate. Nothing is sent.
  */
-export async function fetchComponentCheckout(
-  projectRoot: string,
-  config: TransportConfig & { branch: string },
-  options?: PassOptions,
-): Promise<() => Promise<ComponentCheckout>> {
-  const scope = await openPassScope(projectRoot, config, options);
+export async function fetchComponentCheckout(copy: Copy): Promise<() => Promise<ComponentCheckout>> {
   const { platforms, writes } = await retryOnProjectChange(async () => {
-    const platforms = await findPlatforms(scope);
+    const platforms = await findPlatforms(copy);
     const writes = new Map<string, Awaited<ReturnType<typeof fetchUnits>>>();
     // The first one by name settles what the specs say that all share.
     for (const platform of platforms.ids.toSorted()) {
-      writes.set(platform, await fetchUnits(await unitOptions(scope, platform, platforms)));
+      writes.set(platform, await fetchUnits(await openPlatform(copy, platform, platforms)));
     }
     return { platforms, writes };
   });
   return async () => {
     const landed: [string, LandedUnits][] = [];
     // The branch's settings may say otherwise than those of the one before.
-    const docsPlatform = await projectDocsPlatform(projectRoot);
+    const docsPlatform = await projectDocsPlatform(copy.projectRoot);
     for (const [platform, write] of writes) {
-      const { library } = await unitOptions(scope, platform, { ...platforms, docsPlatform });
+      const { library } = await openPlatform(copy, platform, { ...platforms, docsPlatform });
       landed.push([platform, await write(library)]);
     }
     await removeOtherSpecs(
-      scope,
+      copy,
       landed.map(([, units]) => units),
     );
-    return { landed: Object.fromEntries(landed), replacedIn: scope.copies.folder };
+    return { landed: Object.fromEntries(landed), replacedIn: copy.replaced.folder };
   };
 }
 
@@ -54,9 +49,10 @@ export async function fetchComponentCheckout(
  * All platforms share the specs, so that one goes only when the branch has it for none. A spec whose component was never in
  * the cloud is no branch's, and stays.
  */
-async function removeOtherSpecs({ projectRoot, index, copies }: PassScope, landed: LandedUnits[]): Promise<void> {
+async function removeOtherSpecs(copy: Copy, landed: LandedUnits[]): Promise<void> {
+  const { projectRoot, index } = copy;
   const { id } = await getActivePlatformContext(projectRoot);
-  const { specs } = await openLibrary(projectRoot, id);
+  const { specs } = await openLibrary(copy, id);
   const fileOf = async (name: string) => (await specs.look(name))?.file;
   const specified = new Set(landed.flatMap((units) => units.specified));
   const kept = new Set(await Promise.all([...specified].map(fileOf)));
@@ -67,6 +63,6 @@ async function removeOtherSpecs({ projectRoot, index, copies }: PassScope, lande
   for (const name of new Set([...synced, ...landed.flatMap((units) => units.removed)])) {
     const file = specified.has(name) || isInfrastructureSyncName(name) ? undefined : await fileOf(name);
     if (file === undefined || kept.has(file)) continue;
-    await specs.remove(name, { copies, isInCloud: (sha) => agreed.has(sha) });
+    await specs.remove(name, { isInCloud: (sha) => agreed.has(sha) });
   }
 }

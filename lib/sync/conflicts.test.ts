@@ -4,6 +4,7 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, newBranch, unitOf, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { pushRebasedComponent } from './conflicts.ts';
+import { openCopy } from './copy.ts';
 import { syncComponents } from './sync-pass.ts';
 
 const BUTTON = 'platforms/vue/ds-lib/src/components/Button';
@@ -63,15 +64,19 @@ test('a unit that was merged with another branch goes up as made from both', asy
   project.branches.set('draft', { ...newBranch('draft', 'main'), units });
   const copy = await freshCopy(cloud, project);
   const config = { ...copy.config, branch: 'draft' };
-  await syncComponents(copy.folder.root, config);
+  await syncComponents(await openCopy(copy.folder.root, config));
   const theirs = writeUnit(project, 'Button', { 'Button.tsx': 'theirs' }, { platform: 'vue' });
   await copy.folder.lay({ [`${BUTTON}/Button.tsx`]: 'both' });
 
   const merged = { name: 'Button', platform: 'vue', lineageParent: theirs.version };
-  expect(await pushRebasedComponent(copy.folder.root, config, merged)).toEqual({ ok: true, version: 2, bump: 'patch' });
+  expect(await pushRebasedComponent(await openCopy(copy.folder.root, config), merged)).toEqual({
+    ok: true,
+    version: 2,
+    bump: 'patch',
+  });
   expect(unitOf(branchOf(project, 'draft'), 'vue', 'Button')?.head?.parents).toContain(theirs);
-  expect(await syncComponents(copy.folder.root, config)).toMatchObject({ unchanged: ['Button'] });
-  await expect(pushRebasedComponent(copy.folder.root, config, { ...merged, name: 'Card' })).rejects.toThrow(
-    'Component Card has no local files to push.',
-  );
+  expect(await syncComponents(await openCopy(copy.folder.root, config))).toMatchObject({ unchanged: ['Button'] });
+  await expect(
+    pushRebasedComponent(await openCopy(copy.folder.root, config), { ...merged, name: 'Card' }),
+  ).rejects.toThrow('Component Card has no local files to push.');
 });

@@ -2,11 +2,9 @@
 import type { BothVersions, Manifest, PushOutcome, UnitTexts } from '../../common/sync/components.ts';
 import { unitSpecFile } from '../../common/sync/unit-names.ts';
 import { listComponentsWithProject } from '../cloud/components.ts';
-import type { TransportConfig } from '../cloud/project-requests.ts';
-import { openLibrary } from './renderings.ts';
-import { ReplacedCopies } from './state/replaced-copies.ts';
-import type { UnitPassOptions } from './units/pass-options.ts';
-import { openPassScope, type PassOptions, unitOptions } from './units/pass-scope.ts';
+import type { Copy, LocalCopy } from './copy.ts';
+import { openLibrary } from './library.ts';
+import { openPlatform, type PlatformCopy } from './units/platform-copy.ts';
 import { fetchComponentFiles } from './units/unit-clash.ts';
 import { withUnit } from './units/unit-pass.ts';
 
@@ -26,24 +24,19 @@ export interface Resolution extends UnitVersion {
   resolution: 'theirs' | 'mine';
 }
 
-type Connection = Omit<PassOptions, 'summary'>;
-
 /**
  * "theirs" puts the cloud's version in place of the files here, of which copies stay; the answer names their folder. "mine"
  * lets the next pass send the files here as the version after it.
  */
 export async function resolveComponentConflict(
-  projectRoot: string,
-  config: TransportConfig,
+  copy: Copy,
   { name, version, manifest, resolution, platform, specSha = null }: Resolution,
-  connection?: Connection,
 ): Promise<{ replacedIn: string | null }> {
-  const options = await optionsFor(projectRoot, config, platform, connection);
-  await withUnit(options, name, { version, manifest, specSha }, async (exchange, unit) => {
+  await withUnit(await platformCopy(copy, platform), name, { version, manifest, specSha }, async (exchange, unit) => {
     if (resolution === 'theirs') await exchange.replaceBy(unit);
     else await exchange.keepOver(unit);
   });
-  return { replacedIn: options.copies.folder };
+  return { replacedIn: copy.replaced.folder };
 }
 
 /**
@@ -51,44 +44,40 @@ export async function resolveComponentConflict(
  * stays of what the cloud doesn't have. The specs are left out unless both sides have changed theirs.
  */
 export async function openBothVersions(
-  projectRoot: string,
-  config: TransportConfig,
+  copy: Copy,
   { name, version, manifest, platform, specSha = null }: UnitVersion,
-  connection?: Connection,
 ): Promise<BothVersions> {
-  const options = await optionsFor(projectRoot, config, platform, connection);
-  const both = await withUnit(options, name, { version, manifest, specSha }, (exchange, unit) =>
+  const head = { version, manifest, specSha };
+  const both = await withUnit(await platformCopy(copy, platform), name, head, (exchange, unit) =>
     exchange.openBoth(unit),
   );
-  return { ...both, replacedIn: options.copies.folder };
+  return { ...both, replacedIn: copy.replaced.folder };
 }
 
 /** The texts of a unit as they would be sent from here, with its spec. */
-export async function readUnitFiles(projectRoot: string, name: string, platform: string): Promise<UnitTexts> {
-  const { files, specs } = await openLibrary(projectRoot, platform);
+export async function readUnitFiles(copy: LocalCopy, name: string, platform: string): Promise<UnitTexts> {
+  const { files, specs } = await openLibrary(copy, platform);
   const spec = await specs.read(name);
   return { ...files.read(name), ...(spec !== null && { [unitSpecFile(name)]: spec }) };
 }
 
 /** Makes a component or a recipe again what `readUnitFiles` has read of it. */
 export async function restoreUnitFiles(
-  projectRoot: string,
+  copy: LocalCopy,
   { name, platform, texts }: { name: string; platform: string; texts: UnitTexts },
 ): Promise<void> {
-  const { files, specs } = await openLibrary(projectRoot, platform);
-  const copies = new ReplacedCopies(projectRoot);
+  const { files, specs } = await openLibrary(copy, platform);
   const { [unitSpecFile(name)]: spec, ...version } = texts;
-  await files.write(name, version, { copies, isWhole: true });
+  await files.write(name, version, { isWhole: true });
   const now = await specs.look(name);
   if (spec !== undefined && (await specs.read(name)) !== spec) {
-    await specs.write(name, spec, { expected: now?.sha ?? null, copies });
+    await specs.write(name, spec, { expected: now?.sha ?? null });
   }
 }
 
 /** Sends a unit after it was merged with `lineageParent`, a version of the branch that this one was cut from. */
 export async function pushRebasedComponent(
-  projectRoot: string,
-  config: TransportConfig,
+  copy: Copy,
   {
     name,
     platform,
@@ -103,20 +92,15 @@ export async function pushRebasedComponent(
     /** That version's files, where nobody has merged them with those here: exports are. */
     theirs?: Manifest | undefined;
   },
-  connection?: Connection,
 ): Promise<PushOutcome> {
-  const options = { ...(await optionsFor(projectRoot, config, platform, connection)), summary };
-  return withUnit(options, name, undefined, (exchange, unit) => exchange.pushMerged(unit, lineageParent, theirs));
+  return withUnit({ ...(await platformCopy(copy, platform)), summary }, name, undefined, (exchange, unit) =>
+    exchange.pushMerged(unit, lineageParent, theirs),
+  );
 }
 
-async function optionsFor(
-  projectRoot: string,
-  config: TransportConfig,
-  platform: string,
-  connection?: Connection,
-): Promise<UnitPassOptions> {
-  const scope = await openPassScope(projectRoot, config, connection);
+async function platformCopy(copy: Copy, platform: string): Promise<PlatformCopy> {
+  copy.index.ensureFile();
   // A conflict from before the history had platforms lies there still, though it names one.
-  const { multiPlatform } = await listComponentsWithProject(scope.config, scope.http);
-  return unitOptions(scope, platform, { isAdopted: multiPlatform });
+  const { multiPlatform } = await listComponentsWithProject(copy.config, copy.http);
+  return openPlatform(copy, platform, { areNamed: multiPlatform });
 }

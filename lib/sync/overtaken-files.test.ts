@@ -5,6 +5,7 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { commitAll, openProject, putUnderGit, type TestRepository, withRemote } from '../../e2e/harness/repository.ts';
 import { formatJson } from '../files/json-file.ts';
 import { pull } from '../git/exchange.ts';
+import { openCopy } from './copy.ts';
 import { findOvertaken } from './overtaken-files.ts';
 import { syncTokens } from './token-sync.ts';
 
@@ -28,10 +29,11 @@ let here: TestRepository;
 let there: TestRepository;
 
 const pass = async (copy: Copy) => {
-  await syncTokens(copy.folder.root, copy.config);
+  await syncTokens(await openCopy(copy.folder.root, copy.config));
   return copy.sync();
 };
-const pullHere = () => pull(here.repository, (committed) => findOvertaken(mira.folder.root, mira.config, committed));
+const pullHere = () =>
+  pull(here.repository, async (committed) => findOvertaken(await openCopy(mira.folder.root, mira.config), committed));
 
 beforeEach(async () => {
   await freshHome();
@@ -70,7 +72,7 @@ test('a commit whose files the cloud has brought in a later version is pulled be
   for (const [path, text] of Object.entries(later)) expect(await mira.folder.text(path)).toBe(text);
   expect((await here.run('diff', '--name-only')).split('\n')).toEqual([BUTTON, CARD, STYLES, SPEC, TOKENS]);
   expect(await here.run('diff', '--cached', '--name-only')).toBe('');
-  expect(await syncTokens(mira.folder.root, mira.config)).toMatchObject({ pushed: 0, written: [] });
+  expect(await syncTokens(await openCopy(mira.folder.root, mira.config))).toMatchObject({ pushed: 0, written: [] });
   expect(await mira.sync()).toMatchObject({ pushed: [], pulled: [], conflicts: [] });
 });
 

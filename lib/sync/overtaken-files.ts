@@ -4,15 +4,13 @@
  */
 import { join } from 'node:path';
 import { ownMember } from '../../common/values/records.ts';
-import type { HttpClient } from '../account/control-plane.ts';
 import { type ComponentTransport, makeComponentTransport } from '../cloud/components.ts';
-import type { TransportConfig } from '../cloud/project-requests.ts';
 import { isWithin, portableRelative } from '../files/portable-path.ts';
 import type { CommittedTexts } from '../git/exchange.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
-import { builtFromTokens } from './renderings.ts';
-import { openSyncIndex } from './sync-state.ts';
+import type { Copy } from './copy.ts';
+import { builtFromTokens } from './library.ts';
 import { findOvertakenTokens } from './tokens/overtaken-tokens.ts';
 import { unitsHere } from './units/edited-units.ts';
 import { type FileReading, holds, readingOfText } from './units/unit-content.ts';
@@ -35,22 +33,16 @@ interface Clash {
  * the file here is in step with a later one. What a colleague committed without the cloud is none of them: it would be
  * undone by whoever commits next.
  */
-export async function findOvertaken(
-  projectRoot: string,
-  config: TransportConfig,
-  committed: CommittedTexts,
-  http?: HttpClient,
-): Promise<string[]> {
-  const index = await openSyncIndex(projectRoot);
+export async function findOvertaken(copy: Copy, committed: CommittedTexts): Promise<string[]> {
+  const { projectRoot, index, config, http } = copy;
   if (!index.readFile()) return [];
-  const onBranch = { ...config, branch: index.currentBranch() };
   const paths = resolveProjectPaths(projectRoot);
-  const tokens = await findOvertakenTokens(projectRoot, index, onBranch, committed, http);
+  const tokens = await findOvertakenTokens(copy, committed);
   const overtaken = new Set(tokens.overtaken);
   if (tokens.overtaken.length > 0 && tokens.others.length === 0) {
     for (const path of await findBuilt(projectRoot, paths, [...committed.keys()])) overtaken.add(path);
   }
-  for await (const { name, platform, base, here, spec, library } of unitsHere(projectRoot, index)) {
+  for await (const { name, platform, base, here, spec, library } of unitsHere(copy)) {
     if (!base) continue;
     const clashes: Clash[] = [];
     const compare = (file: string | null, key: string | null, travelling?: (text: string) => string) => {
@@ -66,7 +58,7 @@ export async function findOvertaken(
     }
     if (spec && holds(spec, base.specSha)) compare(join(paths.specsDir, spec.file), null);
     if (clashes.length === 0) continue;
-    const transport = makeComponentTransport({ ...onBranch, platform }, undefined, http);
+    const transport = makeComponentTransport({ ...config, platform }, undefined, http);
     for (const path of await findInHistory(transport, name, base.baseVersion, clashes)) overtaken.add(path);
   }
   return [...overtaken];

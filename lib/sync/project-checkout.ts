@@ -18,9 +18,10 @@ import { NewProjectFolder } from '../projects/new-project-folder.ts';
 import { recordRecentProject } from '../settings/recent-projects.ts';
 import { updateSettings } from '../settings/settings-store.ts';
 import { checkOutBranch } from './checkout.ts';
+import { openCopy } from './copy.ts';
 import { snapshotFingerprint, writeFingerprint } from './project-snapshot.ts';
 import { materializeProjectSnapshot, NOT_EMPTY, PASSED_OVER } from './snapshot-checkout.ts';
-import { rebuildStylesheets } from './token-sync.ts';
+import { rebuildStylesheets } from './undertaking.ts';
 
 const MOST_OUTPUT = 20 * 1024 * 1024;
 
@@ -85,7 +86,7 @@ async function checkOutInto(root: string, access: ControlPlaneAccess, key: strin
   const uuid = projectUuid(project.uuid) ?? projectUuid(key);
   await joinCloudProject(root, access, uuid ?? key);
   await ensureCorvalenIgnored(root);
-  await checkOutBranch(root, { ...config, projectKey: uuid ?? key, branch: DEFAULT_BRANCH }, { http });
+  await checkOutBranch(await openCopy(root, { ...config, projectKey: uuid ?? key, branch: DEFAULT_BRANCH, http }));
   // The snapshot was the cloud's, and nobody has worked on it here.
   await rm(join(root, '.corvalen', 'replaced'), { recursive: true, force: true });
   // Of what the cloud has. The link and the ignored folders are new, and so go up with the next publication.

@@ -4,6 +4,7 @@ import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome, freshProject } from '../../e2e/harness/project.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { openCopy } from './copy.ts';
 import { publishScanned, readyForPublication, scanProjectSnapshot } from './project-snapshot.ts';
 
 let cloud: CloudServer;
@@ -16,8 +17,8 @@ beforeEach(async () => {
 });
 
 async function publish({ folder, config }: Awaited<ReturnType<typeof freshCopy>>) {
-  const ready = await readyForPublication(folder.root);
-  return 'published' in ready ? ready : publishScanned(folder.root, config, ready);
+  const ready = await readyForPublication(await openCopy(folder.root));
+  return 'published' in ready ? ready : publishScanned(await openCopy(folder.root, config), ready);
 }
 
 const IGNORED = '.corvalen/\ntokens/.build/\ncustomers.json\n/notes/*\n!/notes/read-me.md\n';
@@ -72,10 +73,13 @@ test('what “main” has refused is not published either', async () => {
 
 test('a file that changes between the look at it and its upload leaves the last publication as it is', async () => {
   const copy = await freshCopy(cloud, project, { 'vite.config.ts': 'one' });
-  const ready = await readyForPublication(copy.folder.root);
+  const ready = await readyForPublication(await openCopy(copy.folder.root));
   await copy.folder.lay({ 'vite.config.ts': 'two' });
   if ('published' in ready) throw new Error(ready.reason);
-  expect(await publishScanned(copy.folder.root, copy.config, ready)).toEqual({ published: false, reason: 'unsettled' });
+  expect(await publishScanned(await openCopy(copy.folder.root, copy.config), ready)).toEqual({
+    published: false,
+    reason: 'unsettled',
+  });
   expect(project.snapshot).toBeNull();
   expect(await publish(copy)).toMatchObject({ published: true });
 });

@@ -10,9 +10,7 @@ import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { SnapshotEntry, SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
 import { inParallel } from '../../common/values/in-parallel.ts';
 import { fieldsOf } from '../../common/values/records.ts';
-import type { HttpClient } from '../account/control-plane.ts';
 import { blobSha, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
-import type { TransportConfig } from '../cloud/project-requests.ts';
 import { publishProjectSnapshot } from '../cloud/snapshots.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
@@ -22,11 +20,11 @@ import { takingPauses } from '../files/pauses.ts';
 import { filesPutBack, isOnBranch } from '../git/committed-files.ts';
 import { openRepository } from '../git/git-command.ts';
 import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
+import type { Copy, LocalCopy } from './copy.ts';
 import { hasUnsentWork, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { isExcluded, snapshotLimits } from './snapshot/snapshot-rules.ts';
 import { copyNotes } from './state/sync-notes.ts';
-import { openSyncIndex } from './sync-state.ts';
-import { ComponentIgnore, type IgnoreChain } from './units/ignored-files.ts';
+import { FolderRules, type IgnoreChain } from './units/ignored-files.ts';
 
 export interface ScannedSnapshot {
   manifest: SnapshotManifest;
@@ -53,13 +51,14 @@ const inOrder = new Intl.Collator().compare;
  * another branch must not be looked at.
  */
 export async function readyForPublication(
-  projectRoot: string,
+  copy: LocalCopy,
 ): Promise<ScannedSnapshot | Exclude<SnapshotPublication, { published: true }>> {
-  if (!(await isOnMain(projectRoot))) return { published: false, reason: 'not_main' };
-  if (!(await isSettledCopy(projectRoot))) return { published: false, reason: 'unsettled' };
+  const { projectRoot } = copy;
+  if (!isOnMain(copy)) return { published: false, reason: 'not_main' };
+  if (!(await isSettledCopy(copy))) return { published: false, reason: 'unsettled' };
   const last = fieldsOf(await readJsonLeniently(fingerprintFile(projectRoot)));
   // As the check before has just seen it.
-  const { gitHead } = copyNotes(await openSyncIndex(projectRoot));
+  const { gitHead } = copyNotes(copy.index);
   if (gitHead !== last.gitHead && (await isOlderThan(projectRoot, last.gitHead)))
     return { published: false, reason: 'unsettled' };
   const scanned = await scanProjectSnapshot(projectRoot);
@@ -77,25 +76,21 @@ async function isOlderThan(projectRoot: string, commit: unknown): Promise<boolea
   return (await filesPutBack(repository, commit)).length > 0 && (await isOnBranch(repository, commit));
 }
 
-async function isSettledCopy(projectRoot: string): Promise<boolean> {
+async function isSettledCopy(copy: LocalCopy): Promise<boolean> {
   try {
-    await requireOwnFiles(projectRoot);
+    await requireOwnFiles(copy);
   } catch (error) {
     if (error instanceof SyncPausedError) return false;
     throw error;
   }
-  return !(await hasUnsentWork(projectRoot));
+  return !(await hasUnsentWork(copy));
 }
 
-export async function isOnMain(projectRoot: string): Promise<boolean> {
-  return (await openSyncIndex(projectRoot)).currentBranch() === DEFAULT_BRANCH;
-}
+export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch() === DEFAULT_BRANCH;
 
 export async function publishScanned(
-  projectRoot: string,
-  config: TransportConfig,
+  { projectRoot, config, http }: Copy,
   { manifest, places, fingerprint, gitHead }: ScannedSnapshot,
-  http?: HttpClient,
 ): Promise<SnapshotPublication> {
   const sizes = new Map(Object.values(manifest).map(({ sha, size }) => [sha, size]));
   const blobs = [...sizes].map(([sha, size]) => ({ sha, size }));
@@ -118,7 +113,7 @@ export async function scanProjectSnapshot(projectRoot: string): Promise<ScannedS
   const entries: [string, SnapshotEntry][] = [];
   const places = new Map<string, string>();
   const take = snapshotLimits();
-  for await (const { path, place, stats } of filesOf(projectRoot, new ComponentIgnore(projectRoot))) {
+  for await (const { path, place, stats } of filesOf(projectRoot, new FolderRules(projectRoot))) {
     take(path, stats.size);
     const digest = await digestOf(place, stats);
     if (!digest) continue;
@@ -153,7 +148,7 @@ interface FoundFile {
 }
 
 /** Folder by folder, each with all that lies in it where its name stands. */
-async function* filesOf(projectRoot: string, ignored: ComponentIgnore): AsyncGenerator<FoundFile> {
+async function* filesOf(projectRoot: string, ignored: FolderRules): AsyncGenerator<FoundFile> {
   const pause = takingPauses();
   async function* walk(folder: string, below: string, chain: IgnoreChain): AsyncGenerator<FoundFile> {
     const found = await readdir(folder, { withFileTypes: true });

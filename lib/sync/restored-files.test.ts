@@ -5,6 +5,7 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { commitAll, putUnderGit, signCommits, type TestRepository } from '../../e2e/harness/repository.ts';
 import { type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
+import { openCopy } from './copy.ts';
 import { publishScanned, readyForPublication } from './project-snapshot.ts';
 import { letTeamWin, SyncPausedError } from './restored-files.ts';
 import { syncTokens } from './token-sync.ts';
@@ -23,7 +24,7 @@ let copy: Awaited<ReturnType<typeof freshCopy>>;
 let repository: TestRepository;
 
 const pass = async () => {
-  await syncTokens(copy.folder.root, copy.config);
+  await syncTokens(await openCopy(copy.folder.root, copy.config));
   return copy.sync();
 };
 const sentNow = () => [readUnit(shared, 'Button')?.['Button.tsx'], readUnit(shared, 'Card')?.['Card.tsx']];
@@ -95,8 +96,8 @@ test('the team’s versions win where the designer says so, and edits are copied
   await git('checkout', '--', '.');
   await expect(pass()).rejects.toThrow(SyncPausedError);
   await copy.folder.lay({ [PRIMITIVE]: { red: { $value: 'mine' } } });
-  await letTeamWin(copy.folder.root);
-  const { replacedIn } = await syncTokens(copy.folder.root, copy.config);
+  await letTeamWin(await openCopy(copy.folder.root));
+  const { replacedIn } = await syncTokens(await openCopy(copy.folder.root, copy.config));
   expect(await copy.sync()).toMatchObject({ pushed: [], conflicts: [] });
   for (const [path, text] of Object.entries(version('second'))) {
     if (typeof text === 'string') expect(await copy.folder.text(path)).toBe(text);
@@ -108,8 +109,9 @@ test('the team’s versions win where the designer says so, and edits are copied
 
 test('what a switch puts back outside the library isn’t published, whoever wins', async () => {
   const publish = async () => {
-    const ready = await readyForPublication(copy.folder.root);
-    return 'published' in ready ? ready : publishScanned(copy.folder.root, copy.config, ready);
+    const opened = await openCopy(copy.folder.root, copy.config);
+    const ready = await readyForPublication(opened);
+    return 'published' in ready ? ready : publishScanned(opened, ready);
   };
   await copy.folder.lay({ 'vite.config.ts': 'second' });
   await commitAll(repository, 'Second');
@@ -131,7 +133,7 @@ test('an unfinished merge isn’t taken from under its maker', async () => {
   await git('checkout', '--', '.');
   await expect(pass()).rejects.toThrow(SyncPausedError);
   await copy.folder.lay({ '.git/MERGE_HEAD': await git('rev-parse', 'HEAD') });
-  await letTeamWin(copy.folder.root);
+  await letTeamWin(await openCopy(copy.folder.root));
   await rm(copy.folder.at('.git/MERGE_HEAD'));
   await expect(pass()).rejects.toThrow(SyncPausedError);
   expect(await copy.folder.text(place('Button'))).toBe('first Button\n');

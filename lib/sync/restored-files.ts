@@ -15,8 +15,9 @@ import {
 } from '../git/committed-files.ts';
 import { openRepository, type Repository } from '../git/git-command.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
+import type { LocalCopy } from './copy.ts';
 import { copyNotes, noteOnBranch, noteOnCopy } from './state/sync-notes.ts';
-import { openSyncIndex, type SyncIndex } from './sync-state.ts';
+import type { SyncIndex } from './sync-state.ts';
 import { configText, guidanceText } from './texts/project-texts.ts';
 import { readEdited } from './texts/shared-text.ts';
 import { countTokensAsIn, type EditedToken, findEditedTokens } from './tokens/edited-tokens.ts';
@@ -34,9 +35,9 @@ const RESTORED =
  * For whatever sends the project's files to the cloud. One change that is just as committed can be an undo by hand, unless
  * git has just put files back; several at once were put there by git, unless commits have recorded them.
  */
-export async function requireOwnFiles(projectRoot: string): Promise<void> {
+export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
+  const { projectRoot, index } = copy;
   if (!isInRepository(projectRoot)) return;
-  const index = await openSyncIndex(projectRoot);
   if (!index.readFile()) return;
   const repository = openRepository(projectRoot);
   const [head, obstacle] = await Promise.all([checkedOut(repository), unfinishedWork(repository)]);
@@ -46,7 +47,7 @@ export async function requireOwnFiles(projectRoot: string): Promise<void> {
   const { gitHead, seenEdits = [], isPaused = false } = copyNotes(index);
   // Broken, it would declare no tokens.
   requireReadableConfig(projectRoot);
-  const edits = await findEdits(projectRoot, index);
+  const edits = await findEdits(copy);
   if (gitHead !== undefined && (isPaused || gitHead === head || (await hasLeft(repository, gitHead)))) {
     const seen = new Set(seenEdits);
     const fresh = edits.filter(({ id }) => !seen.has(id));
@@ -60,29 +61,29 @@ export async function requireOwnFiles(projectRoot: string): Promise<void> {
 }
 
 /** The designer wants a sync although git has put older files back: they give way. What git is still at work in stays. */
-export async function letTeamWin(projectRoot: string): Promise<void> {
-  const { isPaused } = copyNotes(await openSyncIndex(projectRoot));
-  if (isPaused && (await unfinishedWork(openRepository(projectRoot))) === null) await distrustFiles(projectRoot);
+export async function letTeamWin(copy: LocalCopy): Promise<void> {
+  const { isPaused } = copyNotes(copy.index);
+  if (isPaused && (await unfinishedWork(openRepository(copy.projectRoot))) === null) await distrustFiles(copy);
 }
 
 /** Whether this copy holds anything that its branch doesn't have, because it wasn't sent yet or was refused. */
-export async function hasUnsentWork(projectRoot: string): Promise<boolean> {
-  const index = await openSyncIndex(projectRoot);
+export async function hasUnsentWork(copy: LocalCopy): Promise<boolean> {
+  const { index } = copy;
   const file = index.readFile();
   if (!file) return false;
   if (copyNotes(index).checkout !== undefined) return true;
   if ((ownMember(file.branches, file.branch)?.outbox ?? []).length > 0) return true;
-  return (await findEdits(projectRoot, index)).length > 0;
+  return (await findEdits(copy)).length > 0;
 }
 
 /** What the folder holds may be older than the cloud's, as a fresh clone's: the cloud's wins. Unsent edits stay. */
-async function distrustFiles(projectRoot: string): Promise<void> {
-  const index = await openSyncIndex(projectRoot);
-  await distrustUnits(projectRoot, index);
+async function distrustFiles(copy: LocalCopy): Promise<void> {
+  const { projectRoot, index } = copy;
+  await distrustUnits(copy);
   noteOnBranch(index, { tokenDocuments: {}, texts: {} });
   index.setConfigVersion(0);
   index.setGuidanceVersion(0);
-  noteLook(index, await checkedOut(openRepository(projectRoot)), await findEdits(projectRoot, index));
+  noteLook(index, await checkedOut(openRepository(projectRoot)), await findEdits(copy));
 }
 
 function noteLook(index: SyncIndex, gitHead: string, edits: FoundEdit[]): void {
@@ -94,13 +95,13 @@ function noteLook(index: SyncIndex, gitHead: string, edits: FoundEdit[]): void {
 
 type FoundEdit = Edit | { id: string; token: EditedToken };
 
-async function findEdits(projectRoot: string, index: SyncIndex): Promise<FoundEdit[]> {
+async function findEdits(copy: LocalCopy): Promise<FoundEdit[]> {
   const texts = [configText(null), guidanceText].map(async (text): Promise<Edit[]> => {
-    const edited = await readEdited(text, projectRoot, index);
+    const edited = await readEdited(text, copy);
     return edited === null ? [] : [{ id: `${text.file} ${edited}`, texts: async () => [edited] }];
   });
-  const tokens = (await findEditedTokens(projectRoot, index)).map((token) => ({ id: JSON.stringify(token), token }));
-  const edits = [...(await Promise.all(texts)).flat(), ...(await findEditedUnits(projectRoot, index)), ...tokens];
+  const tokens = (await findEditedTokens(copy)).map((token) => ({ id: JSON.stringify(token), token }));
+  const edits = [...(await Promise.all(texts)).flat(), ...(await findEditedUnits(copy)), ...tokens];
   return edits.map((edit) => ({ ...edit, id: createHash('sha256').update(edit.id).digest('base64url').slice(0, 12) }));
 }
 

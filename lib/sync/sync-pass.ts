@@ -1,54 +1,40 @@
 /** Brings the libraries of a project's platforms in step with the cloud. */
 import type { ComponentSyncResult } from '../../common/sync/components.ts';
 import { PLATFORM_FILE_UNIT } from '../../common/sync/unit-names.ts';
-import type { TransportConfig } from '../cloud/project-requests.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
+import type { Copy } from './copy.ts';
 import { requireOwnFiles } from './restored-files.ts';
 import { retryOnProjectChange } from './state/project-guard.ts';
-import {
-  findPlatforms,
-  openPassScope,
-  type PassOptions,
-  type PassScope,
-  type Platforms,
-  unitOptions,
-} from './units/pass-scope.ts';
+import { findPlatforms, openPlatform, type Platforms } from './units/platform-copy.ts';
 import { emptyResult, syncUnits, type UnitPassEnd } from './units/unit-pass.ts';
 import { LeftOutError } from './units/unit-place.ts';
 
-export type { PassOptions };
-
 /**
- * All platforms, on the configured branch or the one that the files belong to. What kept a single unit from being read or
- * written is the failure in the end; the others are in step by then.
+ * All platforms, on the copy's branch. What kept a single unit from being read or written is the failure in the end; the
+ * others are in step by then.
  */
-export async function syncComponents(
-  projectRoot: string,
-  config: TransportConfig,
-  options?: PassOptions,
-): Promise<ComponentSyncResult> {
-  await requireOwnFiles(projectRoot);
-  const scope = await openPassScope(projectRoot, config, options);
+export async function syncComponents(copy: Copy): Promise<ComponentSyncResult> {
+  await requireOwnFiles(copy);
   const { result, failures } = await retryOnProjectChange(async () => {
-    const platforms = await findPlatforms(scope);
+    const platforms = await findPlatforms(copy);
     const ends = new Map<string, UnitPassEnd>();
     // The first one by name settles what the specs say that all share.
-    for (const platform of platforms.ids.toSorted()) ends.set(platform, await syncPlatform(scope, platform, platforms));
+    for (const platform of platforms.ids.toSorted()) ends.set(platform, await syncPlatform(copy, platform, platforms));
     return merged(
       platforms.ids.map((platform) => ends.get(platform) as UnitPassEnd),
       platforms.ids,
     );
   });
   // The files that only this machine writes follow from the components.
-  if (result.pulled.length > 0) await refreshConsumerGuidanceIfEnabled(projectRoot);
+  if (result.pulled.length > 0) await refreshConsumerGuidanceIfEnabled(copy.projectRoot);
   if (failures.length > 0) throw new Error(failures.map(({ message }) => message).join('\n'));
-  const { folder } = scope.copies;
+  const { folder } = copy.replaced;
   return { ...result, ...(folder !== null && { replacedIn: folder }) };
 }
 
-async function syncPlatform(scope: PassScope, platform: string, platforms: Platforms): Promise<UnitPassEnd> {
+async function syncPlatform(copy: Copy, platform: string, platforms: Platforms): Promise<UnitPassEnd> {
   try {
-    return await syncUnits(await unitOptions(scope, platform, platforms));
+    return await syncUnits(await openPlatform(copy, platform, platforms));
   } catch (error) {
     if (!(error instanceof LeftOutError)) throw error;
     const leftOut = [{ name: PLATFORM_FILE_UNIT, platform, message: error.message }];

@@ -2,7 +2,7 @@
  * Where the sync of a project folder left off. The file knows branches and platforms; whoever syncs sees the flat state
  * of the one branch and platform that an index is made for.
  */
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { join, resolve } from 'node:path';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import { UNQUALIFIED_PLATFORM } from '../../common/sync/components.ts';
@@ -75,13 +75,18 @@ export class SyncIndex {
     return new SyncIndex(this.filePath, { branch: this.branch, platform: this.platform, ...scope }, this.#home);
   }
 
+  /** There has to be a file in which can be noted which project answers, and what is under way. */
+  ensureFile(): void {
+    if (!this.readFile()) this.save(this.load());
+  }
+
   /** Without a file that can be used, a state from which everything is pulled. Never fails. */
-  load(newNodeId: () => string): SyncState {
+  load(newNodeId: () => string = randomUUID): SyncState {
     return this.loadWithNotes(newNodeId).state;
   }
 
   /** As `load`, with what is noted on the branch. */
-  loadWithNotes(newNodeId: () => string): { state: SyncState; notes: BranchNotes } {
+  loadWithNotes(newNodeId: () => string = randomUUID): { state: SyncState; notes: BranchNotes } {
     const file = this.readFile();
     if (!file) return { state: emptyState(newNodeId()), notes: {} };
     return { state: this.#stateIn(file, newNodeId), notes: ownMember(file.notes, this.activeBranch(file)) ?? {} };

@@ -14,7 +14,7 @@ import type { TransportConfig } from '../cloud/project-requests.ts';
 import { formatJson } from '../files/json-file.ts';
 import { withGateClosed } from '../files/project-gate.ts';
 import { askAboutProject } from '../permissions/approved-commands.ts';
-import { openSyncIndex } from './sync-state.ts';
+import { openCopy } from './copy.ts';
 import { fetchTokenCheckout, flushTokens, syncTokens } from './token-sync.ts';
 
 const CONFIG = 'corvalen.yml';
@@ -43,6 +43,9 @@ async function open(files: Record<string, string | object>): Promise<{ project: 
   };
 }
 
+const pass = async ({ project, config }: Awaited<ReturnType<typeof open>>) =>
+  syncTokens(await openCopy(project.root, config));
+
 test('a teammate gets the settings, the guidance and the tokens that they name', async () => {
   const yaml =
     'tokens:\n  layers: [{ id: palette, shared: true }, { id: role }]\n  modes: { contexts: [light, dark], layers: [role] }\n';
@@ -51,7 +54,7 @@ test('a teammate gets the settings, the guidance and the tokens that they name',
     [GUIDANCE]: 'intent: Calm\n',
     'tokens/default/palette.tokens.json': { red: { $value: 'red' } },
   });
-  await syncTokens(mira.project.root, mira.config);
+  await pass(mira);
   expect(main.config).toEqual({
     yaml,
     version: 1,
@@ -73,44 +76,44 @@ test('a teammate gets the settings, the guidance and the tokens that they name',
   expect(main.guidance.about).toMatch(/^# System Guidance.*Calm/s);
 
   const noor = await open({});
-  expect(await syncTokens(noor.project.root, noor.config)).toMatchObject({
+  expect(await pass(noor)).toMatchObject({
     texts: [CONFIG, GUIDANCE],
     written: [{ layer: 'palette' }],
   });
   expect(await noor.project.text(CONFIG)).toBe(`${yaml}\ncloud:\n  project: ${shared.uuid}\n`);
   expect(await noor.project.json('tokens/default/palette.tokens.json')).toEqual({ red: { $value: 'red' } });
   // Only the link differs, and travels next.
-  await syncTokens(noor.project.root, noor.config);
+  await pass(noor);
   expect(main.config).toMatchObject({ yaml: await noor.project.text(CONFIG), version: 2 });
 });
 
 test('an edited text that the team has changed meanwhile is kept beside theirs', async () => {
   const mira = await open({ [GUIDANCE]: 'intent: Calm\n' });
   const noor = await open({});
-  await syncTokens(mira.project.root, mira.config);
-  await syncTokens(noor.project.root, noor.config);
+  await pass(mira);
+  await pass(noor);
   await noor.project.lay({ [GUIDANCE]: 'intent: Loud\n' });
-  await syncTokens(noor.project.root, noor.config);
+  await pass(noor);
   await mira.project.lay({ [GUIDANCE]: 'intent: Mine\n' });
-  const { replacedIn } = await syncTokens(mira.project.root, mira.config);
+  const { replacedIn } = await pass(mira);
   expect(await mira.project.text(GUIDANCE)).toBe('intent: Loud\n');
   expect(await mira.project.text(`${replacedIn}/${GUIDANCE}`)).toBe('intent: Mine\n');
 
   // Whoever has only what the cloud had needs no copy.
   await mira.project.lay({ [GUIDANCE]: 'intent: [\n' });
-  expect(await syncTokens(mira.project.root, mira.config)).not.toHaveProperty('failures');
+  expect(await pass(mira)).not.toHaveProperty('failures');
   expect(main.guidance).toEqual({ yaml: 'intent: [\n', version: 3, about: null });
-  await syncTokens(noor.project.root, noor.config);
+  await pass(noor);
   expect(await noor.project.text(GUIDANCE)).toBe('intent: Loud\n');
   await mira.project.lay({ [GUIDANCE]: 'intent: Mended\n' });
-  await syncTokens(mira.project.root, mira.config);
-  expect(await syncTokens(noor.project.root, noor.config)).not.toHaveProperty('replacedIn');
+  await pass(mira);
+  expect(await pass(noor)).not.toHaveProperty('replacedIn');
   expect(await noor.project.text(GUIDANCE)).toBe('intent: Mended\n');
 });
 
 test('a text that is saved while the pass runs stays', async () => {
   const mira = await open({ [CONFIG]: '# one\n' });
-  await syncTokens(mira.project.root, mira.config);
+  await pass(mira);
   main.config = { ...main.config, yaml: '# theirs\n', version: 2 };
   cloud.hinder(
     'GET /config',
@@ -120,9 +123,9 @@ test('a text that is saved while the pass runs stays', async () => {
     },
     { times: 1 },
   );
-  await syncTokens(mira.project.root, mira.config);
+  await pass(mira);
   expect(await mira.project.text(CONFIG)).toBe('# late\n');
-  const { replacedIn } = await syncTokens(mira.project.root, mira.config);
+  const { replacedIn } = await pass(mira);
   expect(await mira.project.text(CONFIG)).toMatch('# theirs');
   expect(await mira.project.text(`${replacedIn}/${CONFIG}`)).toBe('# late\n');
 });
@@ -132,8 +135,8 @@ test('what was written is told, though a later step fails', async () => {
   main.config = { yaml: '# theirs\n', version: 1, about: null };
   const mend = cloud.hinder('GET /token-ops', refuse(500));
   const failures = ['Pulling token ops failed (500)'];
-  expect(await syncTokens(project.root, config)).toMatchObject({ texts: [CONFIG], failures });
-  await expect(syncTokens(project.root, config)).rejects.toThrow(failures[0]);
+  expect(await pass({ project, config })).toMatchObject({ texts: [CONFIG], failures });
+  await expect(pass({ project, config })).rejects.toThrow(failures[0]);
   mend();
   main.tokenOps.push({
     number: 1,
@@ -147,7 +150,7 @@ test('what was written is told, though a later step fails', async () => {
     },
   });
   shared.tokenOpCount = 1;
-  await syncTokens(project.root, config);
+  await pass({ project, config });
   expect(console.warn).toHaveBeenLastCalledWith(
     "[token-sync] ignored ops for layers this project does not declare: motion (1 ops). A teammate's corvalen.yml likely differs from this one.",
   );
@@ -157,21 +160,19 @@ test('tells what isn’t in the cloud, and fails where that is needed', async ()
   const { project, config } = await open({ [CONFIG]: '# one\n', [PRIMITIVE]: { red: { $value: 'red' } } });
   main.isProtected = true;
   const reason = '“main” takes changes only through a change request.';
-  expect(await syncTokens(project.root, config)).toMatchObject({
+  expect(await pass({ project, config })).toMatchObject({
     pushed: 0,
     failures: [reason],
     isHeldBack: true,
   });
-  expect(await flushTokens(project.root, config)).toMatchObject({ unsent: { code: 'branch_protected' } });
+  expect(await flushTokens(await openCopy(project.root, config))).toMatchObject({
+    unsent: { code: 'branch_protected' },
+  });
   main.isProtected = false;
   cloud.hinder('GET /config', refuse(404));
   cloud.hinder('GET /guidance', refuse(404));
-  expect(await syncTokens(project.root, config)).not.toHaveProperty('failures');
-  expect(await flushTokens(project.root, config)).toEqual({
-    tokensWritten: 0,
-    layoutChanged: false,
-    unsent: null,
-  });
+  expect(await pass({ project, config })).not.toHaveProperty('failures');
+  expect(await flushTokens(await openCopy(project.root, config))).toEqual({ tokensWritten: 0, unsent: null });
 });
 
 test('tokens that an editor changed are built at once, also without a connection', async () => {
@@ -184,17 +185,17 @@ test('tokens that an editor changed are built at once, also without a connection
   });
   await askAboutProject(project.root);
   const built = () => project.json('built.json');
-  await syncTokens(project.root, config);
+  await pass({ project, config });
   await project.lay({ [PRIMITIVE]: { red: token('crimson') } });
-  await syncTokens(project.root, config);
+  await pass({ project, config });
   expect(await built()).toEqual({ red: token('crimson') });
 
   await project.lay({ [PRIMITIVE]: { red: token('ruby') } });
   cloud.hinder('*', cutBefore);
-  await expect(syncTokens(project.root, config)).rejects.toThrow('could not be reached');
+  await expect(pass({ project, config })).rejects.toThrow('could not be reached');
   expect(await built()).toEqual({ red: token('ruby') });
   await project.lay({ 'built.json': '{}' });
-  await expect(syncTokens(project.root, config)).rejects.toThrow('could not be reached');
+  await expect(pass({ project, config })).rejects.toThrow('could not be reached');
   expect(await built()).toEqual({});
 });
 
@@ -205,13 +206,13 @@ test('a checkout puts a branch into the folder and sends nothing; its edits stay
     [PRIMITIVE]: formatJson({ red: token('red'), blue: token('blue') }),
   };
   const { project, config } = await open(files);
-  await syncTokens(project.root, config);
+  await pass({ project, config });
   const draft = cutBranch(shared, 'draft');
   draft.config = { yaml: '# draft\n', version: 5, about: null };
-  const index = await openSyncIndex(project.root);
+  const { index } = await openCopy(project.root);
   index.forkBranch('draft', 'main');
   await project.lay({ [PRIMITIVE]: formatJson({ red: token('crimson'), tan: token('tan') }) });
-  await syncTokens(project.root, config);
+  await pass({ project, config });
   const drafted = await project.text(PRIMITIVE);
   expect(await project.text(CONFIG)).toMatch('# draft');
 
@@ -223,37 +224,35 @@ test('a checkout puts a branch into the folder and sends nothing; its edits stay
     ['main', files[PRIMITIVE]],
   ] as const) {
     index.setCurrentBranch(branch);
-    const write = await fetchTokenCheckout(project.root, config);
-    expect(await withGateClosed(project.root, write)).toEqual({ tokensWritten: 1, layoutChanged: true });
+    const [copy, again] = [await openCopy(project.root, config), await openCopy(project.root, config)];
+    await withGateClosed(project.root, await fetchTokenCheckout(copy));
     expect(await project.text(PRIMITIVE)).toBe(text);
-    expect(await (await fetchTokenCheckout(project.root, config))()).toEqual({
-      tokensWritten: 0,
-      layoutChanged: false,
-    });
+    await (await fetchTokenCheckout(again))();
+    expect([copy, again].map(({ stylesheets }) => stylesheets.areOld)).toEqual([true, false]);
   }
   expect(sent()).toBe(before);
-  expect(await syncTokens(project.root, config)).toMatchObject({ pushed: 0, written: [], texts: [] });
+  expect(await pass({ project, config })).toMatchObject({ pushed: 0, written: [], texts: [] });
 });
 
 test('a folder that was copied with its state is another copy', async () => {
   const { project, config } = await open({ [PRIMITIVE]: formatJson({ red: token('red') }) });
-  await syncTokens(project.root, config);
+  await pass({ project, config });
   const copy = await freshProject();
   await cp(project.root, copy.root, { recursive: true });
   // Both edits are seen in the same millisecond.
   const now = () => Date.UTC(2040, 0);
   await project.lay({ [PRIMITIVE]: formatJson({ red: token('one') }) });
   await copy.lay({ [PRIMITIVE]: formatJson({ red: token('two') }) });
-  for (const { root } of [project, copy, project, copy]) await syncTokens(root, config, { now });
+  for (const { root } of [project, copy, project, copy]) await syncTokens(await openCopy(root, { ...config, now }));
   expect(new Set(main.tokenOps.map(({ op }) => op.hlc)).size).toBe(3);
   expect(await copy.text(PRIMITIVE)).toBe(await project.text(PRIMITIVE));
 });
 
 test('a project that was created anew gets everything again', async () => {
   const { project, config } = await open({ [CONFIG]: '# one\n', [PRIMITIVE]: { red: { $value: 'red' } } });
-  await syncTokens(project.root, config);
+  await pass({ project, config });
   recreateProject(shared);
-  expect(await syncTokens(project.root, config)).toMatchObject({ pushed: 1, written: [] });
+  expect(await pass({ project, config })).toMatchObject({ pushed: 1, written: [] });
   expect(shared.branches.get('main')).toMatchObject({
     config: { yaml: '# one\n', version: 1 },
     tokenOps: [{ op: { path: 'red' } }],

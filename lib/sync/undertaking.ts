@@ -1,31 +1,38 @@
-import type { HttpClient } from '../account/control-plane.ts';
-import type { FlushOptions } from './flush.ts';
-import { ReplacedCopies } from './state/replaced-copies.ts';
-import { rebuildStylesheets } from './token-sync.ts';
-
-export interface Connection {
-  http?: HttpClient | undefined;
-  now?: (() => number) | undefined;
-}
+import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
+import { areApproved } from '../permissions/approved-commands.ts';
+import { tokenBuildCommands } from '../permissions/project-commands.ts';
+import { rebuildTokensAllPlatforms } from '../tokens/token-build.ts';
+import type { LocalCopy } from './copy.ts';
 
 /**
- * For what takes several passes or checkouts: their copies lie together, and the stylesheets are built once, however it
- * ends. The answer also names the folder of the copies.
+ * For what a copy was opened for, which may take several passes and checkouts: the stylesheets are built once, however it
+ * ends. The answer also names the folder of what was replaced.
  */
 export async function undertake<End extends object>(
-  projectRoot: string,
-  connection: Connection | undefined,
-  work: (shared: FlushOptions & { onTokens: () => void }) => Promise<End>,
+  copy: LocalCopy,
+  work: () => Promise<End>,
 ): Promise<End & { replacedIn?: string }> {
-  const copies = new ReplacedCopies(projectRoot, connection?.now);
-  let areStylesheetsOld = false;
-  const onTokens = () => {
-    areStylesheetsOld = true;
-  };
   try {
-    const end = await work({ ...connection, copies, onTokens });
-    return { ...end, ...(copies.folder !== null && { replacedIn: copies.folder }) };
+    const end = await work();
+    const { folder } = copy.replaced;
+    return { ...end, ...(folder !== null && { replacedIn: folder }) };
   } finally {
-    if (areStylesheetsOld) await rebuildStylesheets(projectRoot);
+    if (copy.stylesheets.areOld) {
+      copy.stylesheets.areOld = false;
+      await rebuildStylesheets(copy.projectRoot);
+    }
   }
+}
+
+/** After a pull. A failed build is told in the log alone: the next pass writes nothing, and so doesn't try again. */
+export async function rebuildStylesheets(projectRoot: string): Promise<void> {
+  const rebuild = () =>
+    rebuildTokensAllPlatforms(projectRoot).catch((error) => console.warn('[token-sync] token rebuild failed:', error));
+  const layout = resolveTokenLayout(projectRoot);
+  // A build also writes beside the tokens, and a teammate's settings may place them anywhere.
+  if ((await resolveInsideThroughLinks(layout.baseDir, projectRoot)) === null) return;
+  // A teammate's build waits until the user has seen it, and nobody waits for that.
+  if (await areApproved(projectRoot, tokenBuildCommands(layout))) await rebuild();
+  else void rebuild();
 }

@@ -3,11 +3,9 @@ import { createHash } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
-import type { HttpClient } from '../../account/control-plane.ts';
-import type { TransportConfig } from '../../cloud/project-requests.ts';
 import { type CloudText, pullText, pushText, type TextKind } from '../../cloud/texts.ts';
 import { inTurn, readTextFile, updateFile } from '../../files/atomic-file.ts';
-import type { ReplacedCopies } from '../state/replaced-copies.ts';
+import type { Copy, LocalCopy } from '../copy.ts';
 import { branchNotes, noteOnBranch } from '../state/sync-notes.ts';
 import type { SyncIndex } from '../sync-state.ts';
 
@@ -23,17 +21,6 @@ export interface SharedText {
   landed(text: string): string;
 }
 
-export interface TextPassOptions {
-  projectRoot: string;
-  /** With the branch. */
-  config: TransportConfig;
-  /** The state of the branch. */
-  index: SyncIndex;
-  replaced: ReplacedCopies;
-  onProject: (projectId?: string) => void;
-  http?: HttpClient | undefined;
-}
-
 export interface TextPassEnd {
   /** "pulled" when the file was written. */
   action: 'noop' | 'pushed' | 'pulled';
@@ -44,35 +31,35 @@ export interface TextPassEnd {
 /**
  * Sends what was changed here. Once the cloud has moved on, its text takes the file's place, and an edited one is kept.
  */
-export async function syncText(shared: SharedText, options: TextPassOptions): Promise<TextPassEnd> {
-  const { projectRoot, config, http } = options;
-  const { local, remote, agreed } = await compare(shared, options);
-  if (local === remote.yaml) return agree(shared, options, agreed, { action: 'noop', version: remote.version }, local);
+export async function syncText(shared: SharedText, copy: Copy): Promise<TextPassEnd> {
+  const { projectRoot, config, http } = copy;
+  const { local, remote, agreed } = await compare(shared, copy);
+  if (local === remote.yaml) return agree(shared, copy, agreed, { action: 'noop', version: remote.version }, local);
   const mayFollow = agreed === remote.version || remote.yaml === null;
-  if (local === null || !mayFollow) return take(shared, options, agreed, local, remote);
+  if (local === null || !mayFollow) return take(shared, copy, agreed, local, remote);
   const push = { yaml: local, baseVersion: remote.version, about: shared.about(projectRoot, local) };
   const outcome = await pushText(config, shared.kind, push, http);
-  if ('conflict' in outcome) return take(shared, options, agreed, local, outcome.conflict);
-  return agree(shared, options, agreed, { action: 'pushed', version: outcome.version }, local);
+  if ('conflict' in outcome) return take(shared, copy, agreed, local, outcome.conflict);
+  return agree(shared, copy, agreed, { action: 'pushed', version: outcome.version }, local);
 }
 
 /** The branch's text. What it answers puts it into the folder and sends nothing. */
-export async function fetchText(shared: SharedText, options: TextPassOptions): Promise<() => Promise<TextPassEnd>> {
-  const { config, http } = options;
-  const { remote } = await compare(shared, options);
+export async function fetchText(shared: SharedText, copy: Copy): Promise<() => Promise<TextPassEnd>> {
+  const { config, http } = copy;
+  const { remote } = await compare(shared, copy);
   const isMissing = async () =>
     (await pullText({ ...config, branch: DEFAULT_BRANCH }, shared.kind, http)).yaml === null;
   // A branch may go by the text of "main" as long as it has none of its own.
   const isOthers = shared.isOptional && remote.yaml === null && (await isMissing());
   return async () => {
-    if (isOthers) await removeText(shared, options);
-    const local = await readTextFile(join(options.projectRoot, shared.file));
-    return take(shared, options, agreedVersion(shared, options.index), local, remote);
+    if (isOthers) await removeText(shared, copy);
+    const local = await readTextFile(join(copy.projectRoot, shared.file));
+    return take(shared, copy, agreedVersion(shared, copy.index), local, remote);
   };
 }
 
 /** It belongs to another branch, and would reach this one as if somebody had just written it. */
-async function removeText(shared: SharedText, { projectRoot, index, replaced }: TextPassOptions): Promise<void> {
+async function removeText(shared: SharedText, { projectRoot, index, replaced }: Copy): Promise<void> {
   const path = join(projectRoot, shared.file);
   await inTurn(path, async () => {
     const local = await readTextFile(path);
@@ -84,15 +71,14 @@ async function removeText(shared: SharedText, { projectRoot, index, replaced }: 
 /** The file's text when it was edited since the last pass, else null. */
 export async function readEdited(
   { kind, file }: SharedText,
-  projectRoot: string,
-  index: SyncIndex,
+  { projectRoot, index }: LocalCopy,
 ): Promise<string | null> {
   const local = await readTextFile(join(projectRoot, file));
   const agreed = branchNotes(index).texts?.[kind];
   return local === null || !agreed || hashOf(local) === agreed ? null : local;
 }
 
-async function compare(shared: SharedText, { projectRoot, config, index, onProject, http }: TextPassOptions) {
+async function compare(shared: SharedText, { projectRoot, config, index, onProject, http }: Copy) {
   const agreed = agreedVersion(shared, index);
   const local = await readTextFile(join(projectRoot, shared.file));
   const remote = await pullText(config, shared.kind, http);
@@ -106,13 +92,13 @@ function agreedVersion({ kind }: SharedText, index: SyncIndex): number {
 
 async function take(
   shared: SharedText,
-  options: TextPassOptions,
+  copy: Copy,
   agreed: number,
   local: string | null,
   { yaml, version }: CloudText,
 ): Promise<TextPassEnd> {
-  const { projectRoot, index, replaced } = options;
-  if (yaml === null) return agree(shared, options, agreed, { action: 'noop', version }, null);
+  const { projectRoot, index, replaced } = copy;
+  if (yaml === null) return agree(shared, copy, agreed, { action: 'noop', version }, null);
   const unchanged: TextPassEnd = { action: 'noop', version: agreed };
   let next: string;
   try {
@@ -124,7 +110,7 @@ async function take(
     );
     return unchanged;
   }
-  if (next === local) return agree(shared, options, agreed, { action: 'noop', version }, local);
+  if (next === local) return agree(shared, copy, agreed, { action: 'noop', version }, local);
   const path = join(projectRoot, shared.file);
   let isWritten = false;
   await updateFile(path, async (current) => {
@@ -134,13 +120,13 @@ async function take(
     isWritten = true;
     return next;
   });
-  return isWritten ? agree(shared, options, agreed, { action: 'pulled', version }, next) : unchanged;
+  return isWritten ? agree(shared, copy, agreed, { action: 'pulled', version }, next) : unchanged;
 }
 
 /** Notes what the cloud and this folder have in common from now on. */
 function agree(
   { kind }: SharedText,
-  { index }: TextPassOptions,
+  { index }: Copy,
   agreed: number,
   end: TextPassEnd,
   text: string | null,

@@ -3,7 +3,7 @@ import { isRecord, isSameValue } from '../../../common/values/records.ts';
 import { parseJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { toDtcg } from '../../tokens/older-form.ts';
-import type { SyncIndex } from '../sync-state.ts';
+import type { LocalCopy } from '../copy.ts';
 import { type Difference, sharedTokens } from './document-changes.ts';
 import { TokenCopies } from './token-copies.ts';
 import { findTokenPlaces } from './token-scopes.ts';
@@ -15,7 +15,7 @@ export interface EditedToken {
   edit: Difference;
 }
 
-export async function findEditedTokens(projectRoot: string, index: SyncIndex): Promise<EditedToken[]> {
+export async function findEditedTokens({ projectRoot, index }: LocalCopy): Promise<EditedToken[]> {
   const copies = new TokenCopies(index, () => 0);
   const found: EditedToken[] = [];
   for (const place of (await findTokenPlaces(projectRoot)).listed) {

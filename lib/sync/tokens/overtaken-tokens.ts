@@ -1,10 +1,8 @@
 import { isSameValue } from '../../../common/values/records.ts';
-import type { HttpClient } from '../../account/control-plane.ts';
-import type { TransportConfig } from '../../cloud/project-requests.ts';
 import { pullTokenOps } from '../../cloud/token-operations.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import type { CommittedTexts } from '../../git/exchange.ts';
-import type { SyncIndex } from '../sync-state.ts';
+import type { Copy } from '../copy.ts';
 import { sharedTokens, unsharedWords } from './document-changes.ts';
 import { documentIn } from './edited-tokens.ts';
 import { TokenCopies } from './token-copies.ts';
@@ -21,11 +19,8 @@ export interface OvertakenTokens {
  * or has given way to a later one in the cloud.
  */
 export async function findOvertakenTokens(
-  projectRoot: string,
-  index: SyncIndex,
-  config: TransportConfig,
+  { projectRoot, index, config, http }: Copy,
   committed: CommittedTexts,
-  http?: HttpClient,
 ): Promise<OvertakenTokens> {
   const found: OvertakenTokens = { overtaken: [], others: [] };
   const copies = new TokenCopies(index, () => 0);

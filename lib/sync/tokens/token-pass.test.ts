@@ -2,7 +2,7 @@ import { rm, symlink } from 'node:fs/promises';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshCloud } from '../../../e2e/harness/cloud.ts';
 import { type Designer, openDesigner } from '../../../e2e/harness/designer.ts';
-import { freshProject } from '../../../e2e/harness/project.ts';
+import { freshHome, freshProject } from '../../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, cutBranch, type SentTokenOp } from '../../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore, refuse } from '../../../stand-ins/cloud/cloud-server.ts';
 import { formatJson } from '../../files/json-file.ts';
@@ -21,6 +21,7 @@ let shared: CloudProject;
 let mira: Designer;
 
 beforeEach(async () => {
+  await freshHome();
   cloud = await freshCloud();
   shared = cloud.addProject({ slug: 'northwind-ui' });
   mira = await openDesigner(cloud, shared, { [PRIMITIVE]: formatJson(COLORS) });

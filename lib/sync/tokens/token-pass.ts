@@ -5,37 +5,30 @@
  */
 import { isInitial } from '../../../common/sync/clock.ts';
 import type { ScopedTokenOp, TokenSyncResult } from '../../../common/sync/token-operations.ts';
-import type { PulledTokenOps, TokenTransport } from '../../cloud/token-operations.ts';
+import { makeTokenTransport, type PulledTokenOps, type TokenTransport } from '../../cloud/token-operations.ts';
 import { requireReadableConfig } from '../../layout/corvalen-config.ts';
 import { type SyncScope, syncLayerIds } from '../../layout/sync-documents.ts';
-import type { ReplacedCopies } from '../state/replaced-copies.ts';
-import type { SyncIndex } from '../sync-state.ts';
+import type { Copy } from '../copy.ts';
 import { pushTokens } from './push-tokens.ts';
 import { TokenCopies } from './token-copies.ts';
 import type { TokenCopy } from './token-copy.ts';
 import { findTokenPlaces, type TokenPlaces } from './token-scopes.ts';
 import { writeCopies } from './write-copies.ts';
 
-export interface TokenPassOptions {
-  projectRoot: string;
-  /** The state of the branch. */
-  index: SyncIndex;
-  transport: TokenTransport;
-  replaced: ReplacedCopies;
-  now?: (() => number) | undefined;
-  /** Hears as soon as a document is found that was changed here. */
-  onEdits?: (() => void) | undefined;
-}
-
 export interface TokenPassEnd extends TokenSyncResult {
   /** Why not everything that was changed here is in the cloud. It is kept and sent again. */
   unsent: Error | null;
 }
 
-export async function runTokenSync(options: TokenPassOptions): Promise<TokenPassEnd> {
-  const { projectRoot, index, transport, replaced, now = Date.now, onEdits } = options;
+export async function runTokenSync(copy: Copy): Promise<TokenPassEnd> {
+  const { projectRoot, index, stylesheets, now = Date.now } = copy;
   requireReadableConfig(projectRoot);
+  const transport = transportOf(copy);
   const places = await findTokenPlaces(projectRoot);
+  // An editor builds nothing, and no later pass sees what it has changed, though this one may not reach the cloud.
+  const onEdits = () => {
+    stylesheets.areOld = true;
+  };
   const copies = new TokenCopies(index, now, onEdits);
   await takeUpEdits(copies, places);
   copies.save();
@@ -52,7 +45,7 @@ export async function runTokenSync(options: TokenPassOptions): Promise<TokenPass
   const { stored, unsent } = await send(copies, transport, sent);
   if (!isNew || sent.length > 0) await listen();
 
-  const written = await writeCopies(copies, places, replaced);
+  const written = await writeCopies(copies, places, copy);
   copies.save();
   return { pushed: stored, pulled: heard.length, written, unrepresentable: undeclared(heard, places), unsent };
 }
@@ -61,19 +54,21 @@ export async function runTokenSync(options: TokenPassOptions): Promise<TokenPass
  * What the tokens of a branch are to be. What it answers puts that into the files, whatever they hold, and sends
  * nothing: the files are another branch's until then.
  */
-export async function fetchTokens(options: TokenPassOptions): Promise<() => Promise<SyncScope[]>> {
-  const { projectRoot, index, transport, replaced, now = Date.now } = options;
+export async function fetchTokens(copy: Copy): Promise<() => Promise<SyncScope[]>> {
+  const { projectRoot, index, now = Date.now } = copy;
   const copies = new TokenCopies(index, now);
-  const { ops, cursor } = await pull(copies, transport);
+  const { ops, cursor } = await pull(copies, transportOf(copy));
   copies.hear(ops, cursor);
   return async () => {
     const places = await findTokenPlaces(projectRoot);
     for (const place of places.listed) await copies.replace(place);
-    const written = await writeCopies(copies, places, replaced);
+    const written = await writeCopies(copies, places, copy);
     copies.save();
     return written;
   };
 }
+
+const transportOf = ({ config, http, onProject }: Copy) => makeTokenTransport(config, onProject, http);
 
 async function takeUpEdits(copies: TokenCopies, { listed, find }: TokenPlaces): Promise<void> {
   for (const place of listed) copies.of(place).isListed = true;

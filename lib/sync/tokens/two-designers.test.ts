@@ -2,6 +2,7 @@ import * as fc from 'fast-check';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud } from '../../../e2e/harness/cloud.ts';
 import { type Designer, openDesigner } from '../../../e2e/harness/designer.ts';
+import { freshHome } from '../../../e2e/harness/project.ts';
 import { type CloudServer, cutAfter, cutBefore } from '../../../stand-ins/cloud/cloud-server.ts';
 import { formatJson } from '../../files/json-file.ts';
 import { indexPath, SyncIndex } from '../sync-state.ts';
@@ -54,6 +55,7 @@ beforeEach(() => {
 const numRuns = Number(process.env.RUNS ?? 15);
 
 test('two designers end with the same files, and with the later one of two edits', async () => {
+  await freshHome();
   const cloud = await freshCloud();
   const skews = fc.constantFrom(0, 0, 5000, -90_000);
   await fc.assert(
@@ -106,6 +108,7 @@ test.each<[string, number, Step[]]>([
   ],
   ['a group whose only token came and went', 0, [by(0, [set('page.face'), remove('page.face')])]],
 ])('%s', async (_, skew, steps) => {
+  await freshHome();
   await live(await freshCloud(), steps, skew);
 });
 

@@ -2,7 +2,7 @@ import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { readBrandsManifest, updateBrandsManifest } from '../../layout/brands-manifest.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import { changeTokens } from '../../tokens/token-changes.ts';
-import type { ReplacedCopies } from '../state/replaced-copies.ts';
+import type { LocalCopy } from '../copy.ts';
 import type { TokenWrite } from '../state/sync-file.ts';
 import type { TokenCopies } from './token-copies.ts';
 import type { TokenCopy } from './token-copy.ts';
@@ -17,7 +17,7 @@ type PlacedCopy = TokenCopy & { place: TokenPlace };
 export async function writeCopies(
   copies: TokenCopies,
   { layout, find }: TokenPlaces,
-  replaced: ReplacedCopies,
+  { replaced, stylesheets }: LocalCopy,
 ): Promise<SyncScope[]> {
   // The cloud may have told of documents that nobody knew here.
   for (const copy of copies.all) copy.place ??= await find(copy.scope);
@@ -55,6 +55,7 @@ export async function writeCopies(
       if (!isListed) await listBrand(layout, brand);
       // From here on the next pass can tell what is half written from an edit.
       copies.noteWrites([...writes.values()].flat());
+      stylesheets.areOld = true;
       copies.save();
       return own.flatMap((copy) => copy.changes().map((change) => ({ ...copy.place.place, ...change })));
     };

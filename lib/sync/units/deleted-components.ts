@@ -5,9 +5,9 @@
 
 import { ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
-import type { SyncUnitFiles } from './component-files.ts';
 import { holds } from './unit-content.ts';
 import type { UnitState } from './unit-decision.ts';
+import type { UnitFiles } from './unit-files.ts';
 
 type Texts = Record<string, string>;
 
@@ -15,7 +15,7 @@ type Texts = Record<string, string>;
 export async function withDeleted(
   { name, head, found }: UnitState,
   own: Readonly<Texts>,
-  files: SyncUnitFiles,
+  files: UnitFiles,
   transport: ComponentTransport,
 ): Promise<Texts> {
   const texts: Texts = {};
@@ -33,7 +33,7 @@ export async function withDeleted(
 /** The head's texts without what they say of components that are deleted here. Those that came back are named again. */
 export async function withoutDeleted(
   { name, base, head, here }: UnitState,
-  files: SyncUnitFiles,
+  files: UnitFiles,
   transport: ComponentTransport,
 ): Promise<Texts> {
   const texts: Texts = {};

@@ -3,9 +3,10 @@ import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import { listSyncablePlatforms } from '../../layout/platform-context.ts';
-import { type Library, openLibrary, projectDocsPlatform } from '../renderings.ts';
+import type { LocalCopy } from '../copy.ts';
+import { type Library, openLibrary, projectDocsPlatform } from '../library.ts';
 import type { BranchSlice, ComponentBase } from '../state/sync-file.ts';
-import type { SyncIndex } from '../sync-state.ts';
+import { copyNotes } from '../state/sync-notes.ts';
 import { holds, manifestOf, type Reading } from './unit-content.ts';
 import { usableBase } from './unit-decision.ts';
 import { LeftOutError } from './unit-place.ts';
@@ -26,14 +27,14 @@ interface UnitHere {
   base: ComponentBase | undefined;
   here: Reading;
   spec: FoundSpec | null;
-  library: Required<Library>;
+  library: Library;
 }
 
-export async function findEditedUnits(projectRoot: string, index: SyncIndex): Promise<Edit[]> {
-  const takenSpecs = index.readFile()?.copy?.takenSpecs;
+export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
+  const { takenSpecs } = copyNotes(copy.index);
   const edits: Edit[] = [];
   const specEdits = new Map<string, Edit>();
-  for await (const { name, platform, base, here, spec, library } of unitsHere(projectRoot, index)) {
+  for await (const { name, platform, base, here, spec, library } of unitsHere(copy)) {
     const { files, specs } = library;
     const known = base?.here ?? base?.files;
     const changed = [...here].filter(([key, reading]) => !holds(reading, ownMember(known, key)));
@@ -50,26 +51,27 @@ export async function findEditedUnits(projectRoot: string, index: SyncIndex): Pr
 }
 
 /** From here on the cloud's versions take the place of whatever the units that it knows hold here. */
-export async function distrustUnits(projectRoot: string, index: SyncIndex): Promise<void> {
+export async function distrustUnits(copy: LocalCopy): Promise<void> {
   const renderings: BranchSlice['renderings'] = {};
-  for await (const { name, rendering, base, here, spec } of unitsHere(projectRoot, index)) {
+  for await (const { name, rendering, base, here, spec } of unitsHere(copy)) {
     if (!base) continue;
     // No version has this number, so that every head is news.
     const known = { baseVersion: 0, files: manifestOf(here), specSha: spec?.sha ?? null };
     renderings[rendering] = { ...renderings[rendering], [name]: known };
   }
-  index.replaceBases(renderings);
+  copy.index.replaceBases(renderings);
 }
 
 /** All units of the project's libraries, with what the cloud and this copy have last agreed on. */
-export async function* unitsHere(projectRoot: string, index: SyncIndex): AsyncGenerator<UnitHere> {
+export async function* unitsHere(copy: LocalCopy): AsyncGenerator<UnitHere> {
+  const { projectRoot, index } = copy;
   const file = index.readFile();
   const slice = file && ownMember(file.branches, index.activeBranch(file));
   if (!slice) return;
   const docsPlatform = await projectDocsPlatform(projectRoot);
   const pause = takingPauses();
   for (const platform of await listSyncablePlatforms(projectRoot)) {
-    const library = await openLibrary(projectRoot, platform, docsPlatform).catch(passOverLeftOut);
+    const library = await openLibrary(copy, platform, docsPlatform).catch(passOverLeftOut);
     if (!library) continue;
     const isNamed = platform in slice.renderings || slice.platform !== platform;
     const rendering = isNamed ? platform : UNQUALIFIED_PLATFORM;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { freshRepository } from '../../../e2e/harness/repository.ts';
-import { openLibrary } from '../renderings.ts';
+import { openCopy } from '../copy.ts';
+import { openLibrary } from '../library.ts';
 
 const BUTTON = 'platforms/react/ds-lib/src/components/Button';
 
@@ -38,7 +39,7 @@ test('what belongs to a unit is what git would add', async () => {
   });
   const listed = await run('ls-files', '-z', '--cached', '--others', '--exclude-standard', BUTTON);
   const added = listed.split('\0').filter(Boolean);
-  const { files } = await openLibrary(project.root, 'react');
+  const { files } = await openLibrary(await openCopy(project.root), 'react');
   expect(Object.keys(files.read('Button'))).toEqual(added.map((path) => path.slice(BUTTON.length + 1)).sort());
   expect(added.length).toBeGreaterThan(6);
 });

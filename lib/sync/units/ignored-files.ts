@@ -15,16 +15,27 @@ interface IgnoreFile {
 /** The ignore files that apply in a folder, the outermost first. */
 export type IgnoreChain = readonly IgnoreFile[];
 
+interface KeysWanted {
+  entry?: string;
+  /** Whatever this tells of is passed over, with all that lies below. */
+  isOthers?: (path: string) => boolean;
+}
+
 /** A visit by the system's file browser must push no version, and whatever this project ignores. */
 const NEVER_CONTENT = ['.DS_Store', 'Thumbs.db', 'desktop.ini', 'node_modules/', '.git/'];
 
-/** Reads each `.gitignore` once: whoever looks again later takes a new one. */
-export class ComponentIgnore {
+/** Reads each `.gitignore` once. */
+export class FolderRules {
   readonly #projectRoot: string | undefined;
   readonly #files = new Map<string, IgnoreFile | null>();
 
   constructor(projectRoot?: string) {
     this.#projectRoot = projectRoot;
+  }
+
+  /** For whoever looks again later. */
+  readAgain(): void {
+    this.#files.clear();
   }
 
   chainFor(folder: string): IgnoreChain {
@@ -51,6 +62,22 @@ export class ComponentIgnore {
       if (ignored || unignored) isIgnored = ignored;
     }
     return isIgnored;
+  }
+
+  /** The content below a folder, or in one entry of it, by the paths in the folder. */
+  keysBelow(folder: string, { entry: only, isOthers = () => false }: KeysWanted = {}): string[] {
+    const keys: string[] = [];
+    const walk = (place: string, prefix: string, chain: IgnoreChain) => {
+      for (const entry of entriesOf(place)) {
+        const path = join(place, entry.name);
+        const isMeant = prefix !== '' || only === undefined || only === entry.name;
+        if (!isMeant || isOthers(path) || this.ignores(chain, path, entry.isDirectory())) continue;
+        if (entry.isDirectory()) walk(path, `${prefix}${entry.name}/`, this.withNested(chain, path));
+        else keys.push(prefix + entry.name);
+      }
+    };
+    walk(folder, '', this.chainFor(folder));
+    return keys.sort();
   }
 
   /** Whether a file would be found by whoever walks down to it from a folder. */

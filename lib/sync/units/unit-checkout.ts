@@ -1,8 +1,9 @@
 /** Puts the units of a branch onto the disk, whatever lies there. Nothing is sent. */
 
-import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
+import { PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
 import type { RemoteComponent } from '../../cloud/components.ts';
-import type { Library, UnitPassOptions } from './pass-options.ts';
+import type { Library } from '../library.ts';
+import type { PlatformCopy } from './platform-copy.ts';
 import { holds, manifestOf } from './unit-content.ts';
 import { makeBase, type UnitState } from './unit-decision.ts';
 import { landingOf, replaced, UnitExchange } from './unit-exchange.ts';
@@ -26,16 +27,15 @@ export interface LandedUnits {
  * done behind the project's closed gate. The index is the branch's. A library that lies elsewhere by then is given
  * anew. Where platforms share specs, they land in the order of their names.
  */
-export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Library) => Promise<LandedUnits>> {
-  const { index, platform, isQualified = false, newNodeId, transport, library } = given;
-  const state = index.load(newNodeId);
-  assertOwnPlatform(state, platform, isQualified);
+export async function fetchUnits(given: PlatformCopy): Promise<(library?: Library) => Promise<LandedUnits>> {
+  const { index, platform, isNamed, transport, library } = given;
+  assertOwnPlatform(index.load(), platform, isNamed);
   const { components, unreadable } = await transport.list();
   const contents = new Map<string, string>();
   for (const { name, manifest, specSha } of components) {
     const here = lookLeniently(() => library.files.look(name));
     const missing = Object.entries(manifest).filter(([key, sha]) => !holds(here?.get(key), sha));
-    const spec = specSha && (await library.specs?.look(name));
+    const spec = specSha && (await library.specs.look(name));
     const isSpecMissing = specSha !== null && !holds(spec || undefined, specSha);
     for (const sha of [...missing.map(([, needed]) => needed), ...(isSpecMissing ? [specSha] : [])]) {
       if (!contents.has(sha)) contents.set(sha, await transport.download(sha));
@@ -44,9 +44,9 @@ export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Lib
 
   return async (now = library) => {
     const fetched = async (sha: string) => contents.get(sha) ?? transport.download(sha);
-    const options = { ...given, library: now, transport: { ...transport, download: fetched } };
-    const memory = new UnitMemory(options, index.load(newNodeId));
-    const exchange = new UnitExchange(options, emptyResult(), memory);
+    const copy = { ...given, library: now, transport: { ...transport, download: fetched } };
+    const memory = new UnitMemory(copy, index.load());
+    const exchange = new UnitExchange(copy, emptyResult(), memory);
     const onBranch = new Set([...components.map(({ name }) => name), ...unreadable]);
     const specified = components.flatMap(({ name, specSha }) => (specSha === null ? [] : [name]));
     const landed: LandedUnits = { written: [], removed: [], onBranch: [...onBranch], specified, leftOut: [] };
@@ -82,20 +82,21 @@ export async function fetchUnits(given: UnitPassOptions): Promise<(library?: Lib
       // It says where all others belong.
       const isFirst = ({ name }: { name: string }) => name === PLATFORM_FILE_UNIT;
       await land(components.filter(isFirst));
-      if (landed.written.length > 0 && options.reopen) options.library = await options.reopen();
+      if (landed.written.length > 0) copy.library = await copy.reopen();
       await land(components.filter((head) => !isFirst(head)));
-      const { files } = options.library;
+      const { files } = copy.library;
       const isInCloud = (sha: string) => memory.isInCloud(sha);
+      const staying: string[] = [];
       for (const name of files.list().filter((unit) => !onBranch.has(unit))) {
         await guarded(name, async () => {
-          await files.remove(name, { copies: options.copies, isInCloud });
+          if (!(await files.remove(name, { isInCloud }))) staying.push(name);
           landed.removed.push(name);
         });
       }
       memory.forgetOthers(onBranch);
       for (const name of unreadable) memory.forget(name);
       // What stays here belongs to another branch, and must not reach this one as if somebody had just made it.
-      for (const name of landed.removed.filter(isInfrastructureSyncName)) {
+      for (const name of staying) {
         const manifest = manifestOf(files.look(name));
         memory.agree(name, makeBase({ version: 0, manifest, specSha: null }, null));
       }

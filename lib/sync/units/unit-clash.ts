@@ -3,9 +3,9 @@ import type { Manifest } from '../../../common/sync/components.ts';
 import { isSameValue, ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
 import type { UnitContent } from '../state/sync-file.ts';
-import type { SyncUnitFiles } from './component-files.ts';
 import { holds, isSameAs } from './unit-content.ts';
 import { type Head, isSpecContested, isVersion, type UnitState } from './unit-decision.ts';
+import type { UnitFiles } from './unit-files.ts';
 
 /**
  * The version that this copy's files are really based on, where that isn't the one last agreed on: git has brought them,
@@ -38,7 +38,7 @@ export async function findOwnVersion(
 /** The texts that differ, each with the changes of both sides; null where one has no such text. */
 export async function mergeWithHead(
   unit: UnitState,
-  files: SyncUnitFiles,
+  files: UnitFiles,
   transport: ComponentTransport,
 ): Promise<Record<string, string> | null> {
   const { name, here } = unit;
@@ -65,7 +65,7 @@ async function mergeText(
   { name, base }: UnitState,
   key: string,
   sides: { ours: string; theirs: string },
-  files: SyncUnitFiles,
+  files: UnitFiles,
   transport: ComponentTransport,
 ): Promise<string | null> {
   // Most files have no rule by which they could be merged, whatever they began from.

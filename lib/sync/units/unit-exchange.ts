@@ -7,7 +7,7 @@ import { blobSha } from '../../cloud/blobs.ts';
 import { isPushRefusal } from '../../cloud/project-requests.ts';
 import type { UnitContent, UnitNote } from '../state/sync-file.ts';
 import { withDeleted, withoutDeleted } from './deleted-components.ts';
-import type { UnitPassOptions } from './pass-options.ts';
+import type { PlatformCopy } from './platform-copy.ts';
 import { fetchComponentFiles, findOwnVersion, mergeWithHead } from './unit-clash.ts';
 import { holds, isSameAs } from './unit-content.ts';
 import {
@@ -37,12 +37,12 @@ const MAX_ATTEMPTS = 4;
 const examined = new Map<string, string>();
 
 export class UnitExchange {
-  readonly #options: UnitPassOptions;
+  readonly #copy: PlatformCopy;
   readonly #result: ComponentSyncResult;
   readonly #memory: UnitMemory;
 
-  constructor(options: UnitPassOptions, result: ComponentSyncResult, memory: UnitMemory) {
-    this.#options = options;
+  constructor(copy: PlatformCopy, result: ComponentSyncResult, memory: UnitMemory) {
+    this.#copy = copy;
     this.#result = result;
     this.#memory = memory;
   }
@@ -52,7 +52,7 @@ export class UnitExchange {
     else if (decision === 'clash') await this.#clash(unit, attempt);
     else if (
       decision === 'take' &&
-      (await this.take(unit, await withoutDeleted(unit, this.#options.library.files, this.#options.transport)))
+      (await this.take(unit, await withoutDeleted(unit, this.#copy.library.files, this.#copy.transport)))
     ) {
       this.#result.pulled.push({ name: unit.name, version: (unit.head as Head).version });
     } else this.#result.unchanged.push(unit.name);
@@ -60,7 +60,7 @@ export class UnitExchange {
 
   /** Brings the head here, with some texts in place of its own. Answers whether that has changed anything. */
   async take(unit: UnitState, texts: Texts = {}, { isDecided = false, isWhole = false } = {}): Promise<boolean> {
-    const { library, copies, transport } = this.#options;
+    const { library, transport } = this.#copy;
     const { files, specs } = library;
     const { name, found, spec } = unit;
     const head = unit.head as Head;
@@ -77,12 +77,12 @@ export class UnitExchange {
     if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
 
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha, head);
-    const landed = await files.write(name, version, { expected: found, copies, isInCloud, isWhole });
+    const landed = await files.write(name, version, { expected: found, isInCloud, isWhole });
     // Somebody saves it just now; the next pass looks again.
     if (!landed.isWritten) return false;
     let agreedSpec = specSha;
-    if (specs && yaml !== null) {
-      const file = await specs.write(name, yaml, { expected: spec?.sha ?? null, copies, isInCloud });
+    if (yaml !== null) {
+      const file = await specs.write(name, yaml, { expected: spec?.sha ?? null, isInCloud });
       if (file === null) agreedSpec = undefined;
       else this.#memory.noteTakenSpec(file, isDecided ? null : blobSha(withLineFeeds(yaml)));
     }
@@ -106,7 +106,7 @@ export class UnitExchange {
   async keepOver(unit: UnitState): Promise<void> {
     const head = unit.head as Head;
     await this.#takeSpec(unit);
-    this.#memory.agree(unit.name, makeBase(head, this.#options.library.specs && head.specSha));
+    this.#memory.agree(unit.name, makeBase(head, head.specSha));
   }
 
   /**
@@ -114,7 +114,7 @@ export class UnitExchange {
    * are made. What only the head has comes here, unless it was removed here.
    */
   async openBoth(unit: UnitState): Promise<Omit<BothVersions, 'replacedIn'>> {
-    const { library, copies, transport } = this.#options;
+    const { library, transport } = this.#copy;
     const { files, specs } = library;
     const { name, base, found } = unit;
     const head = unit.head as Head;
@@ -130,12 +130,12 @@ export class UnitExchange {
       return found.has(key) && theirs !== undefined ? [[key, theirs] as const] : [];
     });
     const specTexts = isSpecContested(unit)
-      ? [await transport.download(head.specSha as string), (await specs?.read(name)) ?? '']
+      ? [await transport.download(head.specSha as string), (await specs.read(name)) ?? '']
       : [];
 
-    const keeping = { copies, isInCloud: (sha: string) => this.#memory.isInCloud(sha, head) };
+    const keeping = { isInCloud: (sha: string) => this.#memory.isInCloud(sha, head) };
     await files.keep(name, keeping);
-    await specs?.keep(name, keeping);
+    await specs.keep(name, keeping);
     const asHere = [...found.keys()].map((key) => [key, null] as const);
     const version = Object.fromEntries([...asHere, ...added]);
     if (!(await files.write(name, version, { ...keeping, expected: found })).isWritten) throw savedJustNow(unit);
@@ -146,14 +146,13 @@ export class UnitExchange {
 
   /** A spec that only others have changed. */
   async #takeSpec(unit: UnitState): Promise<void> {
-    const { copies, transport, library } = this.#options;
+    const { transport, library } = this.#copy;
     const { name, spec } = unit;
     const head = unit.head as Head;
-    if (!library.specs || !specLanding(unit).isWritten || head.specSha === null) return;
+    if (!specLanding(unit).isWritten || head.specSha === null) return;
     const yaml = await transport.download(head.specSha);
     const file = await library.specs.write(name, yaml, {
       expected: spec?.sha ?? null,
-      copies,
       isInCloud: (sha) => this.#memory.isInCloud(sha, head),
     });
     if (file !== null) this.#memory.noteTakenSpec(file, null);
@@ -164,7 +163,7 @@ export class UnitExchange {
    * nobody has merged the files, `theirs` adds what a file of exports lacks.
    */
   async pushMerged(unit: UnitState, lineageParent: number, theirs: Manifest = {}): Promise<PushOutcome> {
-    const { library, transport, summary } = this.#options;
+    const { library, transport, summary } = this.#copy;
     const { name, base } = unit;
     const own = library.files.read(name);
     const joined = await this.#joinExports(unit, own, theirs);
@@ -178,14 +177,14 @@ export class UnitExchange {
       const { manifest, specSha } = version;
       const here = Object.keys(joined).map((key) => [key, library.files.look(name).get(key)?.sha ?? null] as const);
       const head = { version: outcome.version, manifest, specSha };
-      this.#memory.agree(name, makeBase(head, library.specs && specSha, new Map(here)));
+      this.#memory.agree(name, makeBase(head, specSha, new Map(here)));
     }
     return outcome;
   }
 
   /** Texts with the exports of both sides. Here they only name what is here. */
   async #joinExports(unit: UnitState, own: Readonly<Record<string, string>>, theirs: Manifest) {
-    const { library, transport, copies } = this.#options;
+    const { library, transport } = this.#copy;
     const { files } = library;
     const { name, found } = unit;
     const joined: Record<string, string> = {};
@@ -201,7 +200,7 @@ export class UnitExchange {
       here[key] = files.merge(name, key, { base: null, ours: sent, theirs: ours });
     }
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha);
-    if (Object.keys(joined).length > 0) await files.write(name, here, { copies, isInCloud, expected: found });
+    if (Object.keys(joined).length > 0) await files.write(name, here, { isInCloud, expected: found });
     return joined;
   }
 
@@ -227,7 +226,7 @@ export class UnitExchange {
     const missing = Object.entries(manifest).filter(
       ([key, sha]) => !Object.hasOwn(texts, key) && !holds(here?.get(key), sha),
     );
-    const found = await fetchComponentFiles(Object.fromEntries(missing), this.#options.transport);
+    const found = await fetchComponentFiles(Object.fromEntries(missing), this.#copy.transport);
     // Bytes that are no text would be garbled.
     const garbled = missing.filter(([key, sha]) => blobSha(ownMember(found, key) ?? '') !== sha).map(([key]) => key);
     const asHere = [...Object.keys(manifest), ...garbled].map((key) => [key, null] as const);
@@ -236,15 +235,15 @@ export class UnitExchange {
   }
 
   async #specToSend(unit: UnitState): Promise<string | null> {
-    const { library, transport } = this.#options;
-    if (!isSpecOpen(unit)) return (await library.specs?.read(unit.name)) ?? null;
+    const { library, transport } = this.#copy;
+    if (!isSpecOpen(unit)) return library.specs.read(unit.name);
     const specSha = unit.head?.specSha ?? null;
     return specSha && transport.download(specSha);
   }
 
   async #push(unit: UnitState, attempt: number): Promise<void> {
-    const { library, platform, summary, transport } = this.#options;
-    const { files, specs } = library;
+    const { library, platform, summary, transport } = this.#copy;
+    const { files } = library;
     const { name, base } = unit;
     const own = files.read(name);
     const here = toVersion(own, await this.#specToSend(unit));
@@ -259,7 +258,7 @@ export class UnitExchange {
     const content: UnitContent = { files: version.manifest, specSha: version.specSha };
     const differences = new Map(Object.keys(deleted).map((key) => [key, here.manifest[key] ?? null] as const));
     if (differences.size > 0 && unit.head && isVersion(unit.head, content)) {
-      this.#memory.agree(name, makeBase(unit.head, specs && content.specSha, differences));
+      this.#memory.agree(name, makeBase(unit.head, content.specSha, differences));
       this.#result.unchanged.push(name);
       return;
     }
@@ -287,12 +286,12 @@ export class UnitExchange {
       return this.settle({ ...unit, head: headOf(outcome.conflict) }, undefined, attempt + 1);
     }
     const head = { version: outcome.version, manifest: content.files, specSha: content.specSha };
-    this.#memory.agree(name, makeBase(head, specs && content.specSha, differences));
+    this.#memory.agree(name, makeBase(head, content.specSha, differences));
     this.#result.pushed.push({ name, version: outcome.version, bump: outcome.bump, platform });
   }
 
   async #clash(unit: UnitState, attempt: number): Promise<void> {
-    const { index, library, transport, platform } = this.#options;
+    const { index, library, transport, platform } = this.#copy;
     const { name } = unit;
     const head = unit.head as Head;
     const place = JSON.stringify([index.filePath, index.branch, index.platform, name]);

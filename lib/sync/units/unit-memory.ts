@@ -1,7 +1,7 @@
 import type { BranchSlice, ComponentBase, UnitNote } from '../state/sync-file.ts';
 import { noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
 import type { SyncIndex, SyncState } from '../sync-state.ts';
-import type { UnitPassOptions } from './pass-options.ts';
+import type { PlatformCopy } from './platform-copy.ts';
 import { sharedSpecs } from './shared-specs.ts';
 import { type Head, type SharedSpec, type UnitState, usableBase } from './unit-decision.ts';
 
@@ -10,7 +10,7 @@ const SAVING_SHARE = 0.1;
 
 /** What is agreed on with the cloud about a platform's units, and what is under way with them. */
 export class UnitMemory {
-  readonly #options: UnitPassOptions;
+  readonly #copy: PlatformCopy;
   readonly #now: () => number;
   readonly #state: SyncState;
   readonly #bases: Map<string, ComponentBase>;
@@ -25,16 +25,16 @@ export class UnitMemory {
   #savedAt: number;
   #savingMs = 0;
 
-  constructor(options: UnitPassOptions, state: SyncState) {
-    const { index, platform, isQualified = false, now = Date.now } = options;
-    this.#options = options;
+  constructor(copy: PlatformCopy, state: SyncState) {
+    const { index, platform, isNamed, now = Date.now } = copy;
+    this.#copy = copy;
     this.#state = state;
     this.#now = now;
     this.#savedAt = now();
     const file = index.readFile();
     const stored = Object.entries(state.components);
     this.#bases = new Map(stored.filter(([, base]) => usableBase(base)));
-    const isOwnerSaved = isQualified || state.platform === platform;
+    const isOwnerSaved = isNamed || state.platform === platform;
     this.#areBasesSaved = file !== undefined && this.#bases.size === stored.length && isOwnerSaved;
     this.#notes = new Map(Object.entries(unitNotes(index, file)));
     this.#takenSpecs = new Map(Object.entries(file?.copy?.takenSpecs ?? {}));
@@ -43,7 +43,7 @@ export class UnitMemory {
 
   /** Whether the cloud holds a content. Whatever it lacks is copied before it is replaced. */
   isInCloud(sha: string, head?: Head): boolean {
-    this.#agreed ??= agreedContents(this.#options.index);
+    this.#agreed ??= agreedContents(this.#copy.index);
     return this.#agreed.has(sha) || head?.specSha === sha || Object.values(head?.manifest ?? {}).includes(sha);
   }
 
@@ -57,9 +57,9 @@ export class UnitMemory {
 
   /** The unit as it is by now. One that isn't listed may still have left files behind. */
   async look(name: string, head: Head | undefined, isListed = true): Promise<UnitState> {
-    const { files, specs } = this.#options.library;
+    const { files, specs } = this.#copy.library;
     const found = files.look(name);
-    const spec = specs && (await specs.look(name));
+    const spec = await specs.look(name);
     const takenSpec = (spec && this.#takenSpecs.get(spec.file)) ?? undefined;
     const [base, sharedSpec] = [this.#bases.get(name), this.#sharedSpecOf(name)];
     return { name, base, head, found, here: isListed ? found : null, spec, takenSpec, sharedSpec };
@@ -82,7 +82,7 @@ export class UnitMemory {
   /** At once: after a crash the next pass can tell our own work from an edit. */
   note(changes: readonly (readonly [name: string, note: UnitNote | undefined])[]): void {
     if (changes.length === 0) return;
-    const { index } = this.#options;
+    const { index } = this.#copy;
     // A note takes the place of an older one, by which a base may just have been found.
     this.#saveBases();
     if (index.readFile() === undefined) index.save(this.#state);
@@ -110,7 +110,7 @@ export class UnitMemory {
     const begunAt = this.#now();
     this.#saveBases();
     if (!this.#areTakenSpecsSaved) {
-      noteOnCopy(this.#options.index, { takenSpecs: Object.fromEntries(this.#takenSpecs) });
+      noteOnCopy(this.#copy.index, { takenSpecs: Object.fromEntries(this.#takenSpecs) });
     }
     this.#areTakenSpecsSaved = true;
     this.note([...this.#settled].filter((name) => this.#notes.has(name)).map((name) => [name, undefined]));
@@ -120,18 +120,18 @@ export class UnitMemory {
   }
 
   #saveBases(): void {
-    const { index, platform } = this.#options;
+    const { index, platform } = this.#copy;
     if (!this.#areBasesSaved) index.save({ ...this.#state, components: Object.fromEntries(this.#bases), platform });
     this.#areBasesSaved = true;
   }
 }
 
-/** Version 0 stands for what the cloud may never have had. */
 /** All that this copy and the cloud have agreed on, on whatever branch. */
 export function agreedContents(index: SyncIndex): ReadonlySet<string> {
   return new Set(Object.values(index.readFile()?.branches ?? {}).flatMap(contentsOf));
 }
 
+/** Version 0 stands for what the cloud may never have had. */
 function contentsOf({ renderings }: BranchSlice): string[] {
   const bases = Object.values(renderings).flatMap((units) =>
     Object.values(units).filter((base) => usableBase(base)?.baseVersion),

@@ -9,7 +9,7 @@ import type { ComponentListing } from '../../cloud/components.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
-import type { UnitPassOptions } from './pass-options.ts';
+import type { PlatformCopy } from './platform-copy.ts';
 import { contentHere, type Decision, decide, type Head, isVersion, makeBase, type UnitState } from './unit-decision.ts';
 import { landingOf, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
@@ -21,23 +21,23 @@ export interface UnitPassEnd {
   failures: Error[];
 }
 
-export async function syncUnits(options: UnitPassOptions): Promise<UnitPassEnd> {
-  const { index, platform, newNodeId, transport, isQualified = false } = options;
-  const state = index.load(newNodeId);
-  const indexedPlatform = foreignPlatform(state, platform, isQualified);
+export async function syncUnits(copy: PlatformCopy): Promise<UnitPassEnd> {
+  const { index, platform, transport, isNamed } = copy;
+  const state = index.load();
+  const indexedPlatform = foreignPlatform(state, platform, isNamed);
   if (indexedPlatform !== null) {
     return { result: { ...emptyResult(), skipped: { platform, indexedPlatform } }, failures: [] };
   }
-  return new UnitPass(options, state).run(await transport.list());
+  return new UnitPass(copy, state).run(await transport.list());
 }
 
 /** The platform whose library the history from before platforms had names holds, when it is another's. */
-export function foreignPlatform(state: SyncState, platform: string, isQualified: boolean): string | null {
-  return isQualified || !state.platform || state.platform === platform ? null : state.platform;
+export function foreignPlatform(state: SyncState, platform: string, isNamed: boolean): string | null {
+  return isNamed || !state.platform || state.platform === platform ? null : state.platform;
 }
 
-export function assertOwnPlatform(state: SyncState, platform: string, isQualified: boolean): void {
-  const recorded = foreignPlatform(state, platform, isQualified);
+export function assertOwnPlatform(state: SyncState, platform: string, isNamed: boolean): void {
+  const recorded = foreignPlatform(state, platform, isNamed);
   if (recorded === null) return;
   throw new Error(
     `This project's synced history belongs to the "${recorded}" library, but "${platform}" is active. Switch back to ${recorded} to continue.`,
@@ -46,15 +46,15 @@ export function assertOwnPlatform(state: SyncState, platform: string, isQualifie
 
 /** Does something with one unit outside a pass. Fails when the history in question is another platform's. */
 export async function withUnit<Answer>(
-  options: UnitPassOptions,
+  copy: PlatformCopy,
   name: string,
   head: Head | undefined,
   work: (exchange: UnitExchange, unit: UnitState) => Promise<Answer>,
 ): Promise<Answer> {
-  const state = options.index.load(options.newNodeId);
-  assertOwnPlatform(state, options.platform, options.isQualified ?? false);
-  const memory = new UnitMemory(options, state);
-  const exchange = new UnitExchange(options, emptyResult(), memory);
+  const state = copy.index.load();
+  assertOwnPlatform(state, copy.platform, copy.isNamed);
+  const memory = new UnitMemory(copy, state);
+  const exchange = new UnitExchange(copy, emptyResult(), memory);
   try {
     const answer = await work(exchange, await memory.look(name, head));
     memory.settled(name);
@@ -67,42 +67,41 @@ export async function withUnit<Answer>(
 export const emptyResult = (): ComponentSyncResult => ({ pushed: [], pulled: [], conflicts: [], unchanged: [] });
 
 class UnitPass {
-  readonly #options: UnitPassOptions;
+  readonly #copy: PlatformCopy;
   readonly #result = emptyResult();
   readonly #failures: Error[] = [];
   readonly #memory: UnitMemory;
   readonly #exchange: UnitExchange;
 
-  constructor(options: UnitPassOptions, state: SyncState) {
-    // The options are copied, since the library may be opened anew.
-    this.#options = { ...options };
-    this.#memory = new UnitMemory(this.#options, state);
-    this.#exchange = new UnitExchange(this.#options, this.#result, this.#memory);
+  constructor(copy: PlatformCopy, state: SyncState) {
+    // One of its own, since the library may be opened anew.
+    this.#copy = { ...copy };
+    this.#memory = new UnitMemory(this.#copy, state);
+    this.#exchange = new UnitExchange(this.#copy, this.#result, this.#memory);
   }
 
   async run({ components, unreadable }: Pick<ComponentListing, 'components' | 'unreadable'>): Promise<UnitPassEnd> {
-    const { only = () => true, reopen } = this.#options;
     const heads = new Map(components.map((head) => [head.name, head]));
     const left = new Set(unreadable);
     try {
-      for (const [name, { landing }] of this.#memory.notes().filter(([unit]) => only(unit))) {
+      for (const [name, { landing }] of this.#memory.notes()) {
         // What a crash has interrupted is written to its end.
         const isOver = !landing || (await this.#guarded(name, () => this.#exchange.finishLanding(name, landing)));
         if (!isOver) left.add(name);
         else if (landing) this.#memory.settled(name);
       }
       this.#memory.save();
-      for (const name of unreadable.filter(only)) {
+      for (const name of unreadable) {
         this.#leaveOut(name, `The cloud's version of ${name} can't be read, so it is left as it is here.`);
       }
       // It says where all others belong.
-      if (only(PLATFORM_FILE_UNIT) && !left.has(PLATFORM_FILE_UNIT)) {
-        const isHere = this.#options.library.files.look(PLATFORM_FILE_UNIT).size > 0;
+      if (!left.has(PLATFORM_FILE_UNIT)) {
+        const isHere = this.#copy.library.files.look(PLATFORM_FILE_UNIT).size > 0;
         await this.#bringInStep(isHere ? [PLATFORM_FILE_UNIT] : [], heads, (name) => name === PLATFORM_FILE_UNIT);
         left.add(PLATFORM_FILE_UNIT);
-        if (reopen && this.#result.pulled.length > 0) this.#options.library = await reopen();
+        if (this.#result.pulled.length > 0) this.#copy.library = await this.#copy.reopen();
       }
-      await this.#bringInStep(this.#options.library.files.list(), heads, (name) => only(name) && !left.has(name));
+      await this.#bringInStep(this.#copy.library.files.list(), heads, (name) => !left.has(name));
     } finally {
       this.#memory.save();
     }
@@ -168,7 +167,7 @@ class UnitPass {
   }
 
   #leaveOut(name: string, message: string): void {
-    this.#result.leftOut = [...(this.#result.leftOut ?? []), { name, platform: this.#options.platform, message }];
+    this.#result.leftOut = [...(this.#result.leftOut ?? []), { name, platform: this.#copy.platform, message }];
   }
 }
 

@@ -10,7 +10,7 @@ import { requireInside } from '../../components/rendering-files.ts';
 import { inTurn, updateFiles } from '../../files/atomic-file.ts';
 import { isBelow } from '../../files/portable-path.ts';
 import { throughGate } from '../../files/project-gate.ts';
-import type { ReplacedCopies } from '../state/replaced-copies.ts';
+import type { WrittenFolder } from '../copy.ts';
 import {
   contentOf,
   contentStats,
@@ -22,6 +22,7 @@ import {
 } from './unit-content.ts';
 import { foldersBetween } from './unit-paths.ts';
 
+/** All that a kind of unit says of one. */
 export interface UnitPlace {
   name: string;
   /** The keys are relative to it. */
@@ -30,15 +31,34 @@ export interface UnitPlace {
   keys(): string[];
   /** Null for a file that would not be read here. Fails for a key that leads out of the unit. */
   pathFor(key: string): string | null;
+  /** Fails with a `LeftOutError` for a version that would do harm here. Texts that aren't known yet are null. */
+  refuse?(version: Texts): void;
   /** Whether a version that lacks this file means it to go. */
   isDropped(key: string, version: readonly string[]): boolean;
   /** Leaves out of a text what belongs to this machine only. */
   travelling?: Travelling;
   /** Gives a version's text what this machine's file has of its own. */
-  landing?: (text: string, here: string | null) => string;
+  landing?(text: string, here: string | null): string;
+  /** Hears what the unit held before it was written, and holds now. */
+  onWritten?(before: Reading, after: Reading): void;
+  /** Null for a conflict, as it is for all files where this is left out. */
+  merge?(key: string, sides: MergedSides): string | null;
+  /** `ours` with what `theirs` says of components that were deleted here only; null for a file that names none. */
+  withDeleted?(key: string, sides: Omit<MergedSides, 'base'>): string | null;
   /** Belongs to the unit alone, and goes when it is empty. */
   ownsFolder: boolean;
+  /** A branch without the unit must not take it from a library that works. */
+  staysWithLibrary: boolean;
 }
+
+/** The texts of one file; `base` is what both began from. */
+export interface MergedSides {
+  base: string | null;
+  ours: string;
+  theirs: string;
+}
+
+type Texts = Readonly<Record<string, string | null>>;
 
 /** Something that can't travel, for a reason that the user can mend. The other units go on. */
 export class LeftOutError extends Error {
@@ -54,17 +74,21 @@ export interface Landing {
 }
 
 export interface LandingOptions {
-  projectRoot: string;
   /** What the unit held when it was decided to write it. */
   expected?: Reading | undefined;
   /** The version says all that the unit has to hold, whenever it was made. */
   isWhole?: boolean;
-  copies: ReplacedCopies;
   /** Whether the cloud has a content. Whatever it lacks is copied before it is replaced. */
   isInCloud?: ((sha: string) => boolean) | undefined;
 }
 
-export type Keeping = Pick<LandingOptions, 'copies' | 'isInCloud'>;
+type Keeping = Pick<LandingOptions, 'isInCloud'>;
+
+/** For a unit that another platform carries, or none does here. */
+export function nowhere(name: string, folder: string): UnitPlace {
+  const keys = () => [];
+  return { name, folder, keys, pathFor: () => null, isDropped: () => false, ownsFolder: false, staysWithLibrary: true };
+}
 
 /** Beyond these, files are data and no design system's. */
 const MAX_FILES = 5000;
@@ -89,6 +113,16 @@ export function readUnit(place: UnitPlace): Reading {
   return readings;
 }
 
+/** Whether a unit is here. Whoever looks at one that can't travel hears why. */
+export function holdsFiles(place: UnitPlace | null): boolean {
+  try {
+    return place !== null && readUnit(place).size > 0;
+  } catch (error) {
+    if (error instanceof LeftOutError) return true;
+    throw error;
+  }
+}
+
 /** The texts as they travel. */
 export function readTexts(place: UnitPlace): Record<string, string> {
   const texts = [...readUnit(place).keys()].map((key) => [key, contentOf(join(place.folder, key))] as const);
@@ -97,23 +131,27 @@ export function readTexts(place: UnitPlace): Record<string, string> {
 }
 
 /** Where each file of a version belongs, as long as the whole of it can be written. */
-export function requireWritable(place: UnitPlace, keys: readonly string[]): Map<string, string | null> {
-  if (new Set(keys.map(spelling)).size < keys.length) {
+export function requireWritable(place: UnitPlace, version: Texts): Map<string, string | null> {
+  const places = new Map(Object.keys(version).map((key) => [key, place.pathFor(key)]));
+  const kept = [...places].flatMap(([key, path]) => (path === null ? [] : [spelling(key)]));
+  if (new Set(kept).size < kept.length) {
     throw new LeftOutError(`${place.name} is left as it is: two of its files differ only in capital letters.`);
   }
-  return new Map(keys.map((key) => [key, place.pathFor(key)]));
+  place.refuse?.(version);
+  return places;
 }
 
 /** Makes the unit a mirror of a version. A text that is null stays as it is here. */
 export async function landUnit(
+  { projectRoot, replaced }: WrittenFolder,
   place: UnitPlace,
-  version: Readonly<Record<string, string | null>>,
-  { projectRoot, expected, isWhole = false, copies, isInCloud = () => false }: LandingOptions,
+  version: Texts,
+  { expected, isWhole = false, isInCloud = () => false }: LandingOptions = {},
 ): Promise<Landing> {
   const keys = Object.keys(version);
   const spellings = new Set(keys.map(spelling));
   // All keys are looked at before the first file is touched.
-  const places = requireWritable(place, keys);
+  const places = requireWritable(place, version);
   const here = readUnit(place);
   const unwritten: Landing = { isWritten: false, differences: new Map() };
   if (expected && !isSameReading(here, expected)) return unwritten;
@@ -132,16 +170,16 @@ export async function landUnit(
     if (here.get(key)?.sha !== sent.sha) writes.set(path, { key, text });
   }
   const dropped = [...here.keys()].filter((key) => !places.has(key) && (isWhole || place.isDropped(key, keys)));
-  const replaced = [...[...writes.values()].map(({ key }) => key), ...dropped].filter((key) => {
+  const unsaved = [...[...writes.values()].map(({ key }) => key), ...dropped].filter((key) => {
     const { sha, rawSha } = here.get(key) ?? {};
     return sha !== undefined && !isInCloud(sha) && !isInCloud(rawSha as string);
   });
 
-  return throughGate(projectRoot, async () => {
+  const landing = await throughGate(projectRoot, async () => {
     for (const path of [...writes.keys(), ...dropped.map((key) => join(place.folder, key))]) {
       await requireInside(projectRoot, path);
     }
-    for (const key of replaced) await copies.keep(join(place.folder, key));
+    for (const key of unsaved) await replaced.keep(join(place.folder, key));
     // Where "Button.tsx" and "button.tsx" are one file, the old name has to go before the new one comes.
     const renamed = dropped.filter((key) => spellings.has(spelling(key)));
     for (const key of renamed) await dropFile(place, key, here);
@@ -150,34 +188,41 @@ export async function landUnit(
       const texts = [...writes].map(([path, { key, text }]) => ({ path, key, text, now: current.get(path) ?? null }));
       isWritten = texts.every(({ key, now }) => shaOf(place, now) === here.get(key)?.sha);
       if (!isWritten) return new Map();
-      const { landing = inSameLineEnds } = place;
-      return new Map(texts.map(({ path, text, now }) => [path, landing(text, now)]));
+      const { landing: land = inSameLineEnds } = place;
+      return new Map(texts.map(({ path, text, now }) => [path, land(text, now)]));
     });
     if (!isWritten) return unwritten;
     for (const key of dropped) if (!renamed.includes(key)) await dropFile(place, key, here);
     await removeEmptyFolders(place, dropped, false);
     return { isWritten, differences };
   });
+  if (landing.isWritten) place.onWritten?.(here, readUnit(place));
+  return landing;
 }
 
 /** Copies what nobody else has. */
-export async function keepUnit(place: UnitPlace, { copies, isInCloud = () => false }: Keeping): Promise<void> {
+export async function keepUnit(
+  { replaced }: WrittenFolder,
+  place: UnitPlace,
+  { isInCloud = () => false }: Keeping = {},
+): Promise<void> {
   for (const [key, { sha, rawSha }] of readUnit(place)) {
-    if (!isInCloud(sha) && !isInCloud(rawSha)) await copies.keep(join(place.folder, key));
+    if (!isInCloud(sha) && !isInCloud(rawSha)) await replaced.keep(join(place.folder, key));
   }
 }
 
 /** Only what travels goes, and the folders that this leaves empty. */
 export async function removeUnit(
+  { projectRoot, replaced }: WrittenFolder,
   place: UnitPlace,
-  { projectRoot, copies, isInCloud = () => false }: Omit<LandingOptions, 'expected'>,
+  { isInCloud = () => false }: Keeping = {},
 ): Promise<void> {
   const here = readUnit(place);
   await throughGate(projectRoot, async () => {
     for (const [key, { sha, rawSha }] of here) {
       const path = join(place.folder, key);
       await requireInside(projectRoot, path);
-      if (!isInCloud(sha) && !isInCloud(rawSha)) await copies.keep(path);
+      if (!isInCloud(sha) && !isInCloud(rawSha)) await replaced.keep(path);
       await dropFile(place, key, here);
     }
     await removeEmptyFolders(place, [...here.keys()], place.ownsFolder);

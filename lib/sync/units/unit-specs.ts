@@ -16,7 +16,7 @@ import { findSpecFile, readSpecIndex, type SpecIndex } from '../../components/sp
 import { replaceSpec } from '../../components/spec-store.ts';
 import { inTurn } from '../../files/atomic-file.ts';
 import { componentIdOf } from '../../layout/conformance-record.ts';
-import type { ReplacedCopies } from '../state/replaced-copies.ts';
+import type { WrittenFolder } from '../copy.ts';
 import { contentOf, type FileReading, readingOf, readingOfText } from './unit-content.ts';
 
 export interface FoundSpec extends FileReading {
@@ -32,19 +32,17 @@ export interface SpecFiles {
   /** Answers the file, or null when it no longer holds what was expected and stays. */
   write(name: string, yaml: string, options: SpecWrite): Promise<string | null>;
   /** Copies one that the cloud doesn't have, for others who are going to write over it. */
-  keep(name: string, options: Omit<SpecWrite, 'expected'>): Promise<void>;
-  remove(name: string, options: Omit<SpecWrite, 'expected'>): Promise<void>;
+  keep(name: string, options?: Omit<SpecWrite, 'expected'>): Promise<void>;
+  remove(name: string, options?: Omit<SpecWrite, 'expected'>): Promise<void>;
 }
 
 export interface SpecWrite {
   /** What the file held when it was decided to write it; null for none. */
   expected: string | null;
-  copies: ReplacedCopies;
   isInCloud?: (sha: string) => boolean;
 }
 
 export interface SpecPlaces {
-  projectRoot: string;
   specsDir: string;
   /**
    * The components folder of the library that is asked about: their records may name another spec than their names do.
@@ -53,7 +51,10 @@ export interface SpecPlaces {
   conventions: PlatformConventions;
 }
 
-export function fileSpecs({ projectRoot, specsDir, componentsDir, conventions }: SpecPlaces): SpecFiles {
+export function fileSpecs(
+  { projectRoot, replaced }: WrittenFolder,
+  { specsDir, componentsDir, conventions }: SpecPlaces,
+): SpecFiles {
   let index: Promise<SpecIndex> | undefined;
 
   const fileOf = async (name: string): Promise<string | null> => {
@@ -78,23 +79,23 @@ export function fileSpecs({ projectRoot, specsDir, componentsDir, conventions }:
       const text = file && contentOf(join(specsDir, file));
       return typeof text === 'string' ? withLineFeeds(text) : null;
     },
-    write: async (name, yaml, { expected, copies, isInCloud = () => false }) => {
+    write: async (name, yaml, { expected, isInCloud = () => false }) => {
       assertAddressableComponentName(componentLocation(name).dirName);
       const file = await fileOf(name);
       if (file === null) return null;
       const path = join(specsDir, file);
-      if (expected !== null && !isInCloud(expected)) await copies.keep(path);
+      if (expected !== null && !isInCloud(expected)) await replaced.keep(path);
       const shaOf = (text: string | null) => (text === null ? null : readingOfText(text).sha);
       const isWritten = await replaceSpec(projectRoot, path, yaml, (now) => shaOf(now) === expected);
       index = undefined;
       return isWritten ? file : null;
     },
-    keep: async (name, { copies, isInCloud = () => false }) => {
+    keep: async (name, { isInCloud = () => false } = {}) => {
       const file = await fileOf(name);
       const reading = file && readingOf(join(specsDir, file));
-      if (reading && !isInCloud(reading.sha)) await copies.keep(join(specsDir, file));
+      if (reading && !isInCloud(reading.sha)) await replaced.keep(join(specsDir, file));
     },
-    remove: async (name, { copies, isInCloud = () => false }) => {
+    remove: async (name, { isInCloud = () => false } = {}) => {
       assertAddressableComponentName(componentLocation(name).dirName);
       const file = await fileOf(name);
       if (file === null) return;
@@ -102,7 +103,7 @@ export function fileSpecs({ projectRoot, specsDir, componentsDir, conventions }:
       await requireInside(projectRoot, path);
       await inTurn(specsDir, async () => {
         const reading = readingOf(path);
-        if (reading && !isInCloud(reading.sha)) await copies.keep(path);
+        if (reading && !isInCloud(reading.sha)) await replaced.keep(path);
         await rm(path, { force: true });
       });
       index = undefined;

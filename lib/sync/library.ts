@@ -1,4 +1,4 @@
-/** The libraries of a project's platforms as a sync, a checkout or a build sees them. */
+/** The library of a project's platform as a sync, a checkout or a build sees it. */
 import { join } from 'node:path';
 import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { PROJECT_DOCS } from '../../common/sync/unit-names.ts';
@@ -7,15 +7,21 @@ import { isScaffoldedLibraryDir } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
 import { readDeclaredDefaultPlatform } from '../platforms/platform-choices.ts';
+import type { WrittenFolder } from './copy.ts';
 import { ReplacedCopies } from './state/replaced-copies.ts';
-import { fileComponents } from './units/component-files.ts';
+import { componentUnits } from './units/component-units.ts';
 import { dependencyInstaller } from './units/dependency-installer.ts';
-import { withLibraryFiles } from './units/library-files.ts';
-import type { Library } from './units/pass-options.ts';
+import { FolderRules } from './units/ignored-files.ts';
+import { libraryUnits } from './units/library-units.ts';
+import { projectDocuments } from './units/project-documents.ts';
+import { type UnitFiles, unitFiles } from './units/unit-files.ts';
 import { LeftOutError } from './units/unit-place.ts';
-import { fileSpecs } from './units/unit-specs.ts';
+import { fileSpecs, type SpecFiles } from './units/unit-specs.ts';
 
-export type { Library };
+export interface Library {
+  files: UnitFiles;
+  specs: SpecFiles;
+}
 
 /** The one platform whose library carries the project's documents, or each would have versions of its own. */
 export async function projectDocsPlatform(projectRoot: string): Promise<string | null> {
@@ -24,10 +30,11 @@ export async function projectDocsPlatform(projectRoot: string): Promise<string |
 
 /** Fails with a `LeftOutError` while the platform's own file doesn't say where its library lies. */
 export async function openLibrary(
-  projectRoot: string,
+  folder: WrittenFolder,
   platformId: string,
   docsPlatform?: string | null,
-): Promise<Required<Library>> {
+): Promise<Library> {
+  const { projectRoot } = folder;
   const { root, dsLibDir, componentsDir, recipesDir, conventions, conventionsProblem } = await getPlatformContext(
     projectRoot,
     platformId,
@@ -38,18 +45,22 @@ export async function openLibrary(
   const paths = resolveProjectPaths(projectRoot);
   const { specsDir, platformsDir, tokensBaseDir } = paths;
   const ownFiles = ['.corvalen', CORVALEN_CONFIG_FILENAME, SYSTEM_GUIDANCE_FILENAME, ...PROJECT_DOCS];
-  const folders = { projectRoot, componentsDir, recipesDir, conventions };
+  const places = {
+    platformRoot: root,
+    dsLibDir,
+    excludeDirs: [componentsDir, recipesDir, ...builtFromTokens(paths, dsLibDir)],
+    projectOwned: [specsDir, platformsDir, tokensBaseDir, ...ownFiles.map((file) => join(projectRoot, file))],
+    onDependenciesChanged: (libraryDir: string) => dependencyInstaller.schedule(libraryDir),
+  };
+  const rules = new FolderRules(projectRoot);
+  const hasDocuments = (docsPlatform ?? (await projectDocsPlatform(projectRoot))) === platformId;
   return {
-    files: withLibraryFiles(fileComponents(folders), {
-      projectRoot,
-      platformRoot: root,
-      dsLibDir,
-      excludeDirs: [componentsDir, recipesDir, ...builtFromTokens(paths, dsLibDir)],
-      projectOwned: [specsDir, platformsDir, tokensBaseDir, ...ownFiles.map((file) => join(projectRoot, file))],
-      includeProjectDocs: (docsPlatform ?? (await projectDocsPlatform(projectRoot))) === platformId,
-      onDependenciesChanged: (libraryDir) => dependencyInstaller.schedule(libraryDir),
-    }),
-    specs: fileSpecs({ projectRoot, specsDir, componentsDir, conventions }),
+    files: unitFiles(folder, rules, [
+      componentUnits({ componentsDir, recipesDir, conventions }, rules),
+      libraryUnits(places, rules),
+      ...(hasDocuments ? [projectDocuments(projectRoot, rules)] : []),
+    ]),
+    specs: fileSpecs(folder, { specsDir, componentsDir, conventions }),
   };
 }
 
@@ -62,14 +73,14 @@ export function builtFromTokens({ platformsDir, tokenLayout }: ProjectPaths, dsL
 
 /**
  * Makes units of a library the mirrors of versions that the cloud holds. For a folder that a build has made for itself:
- * no copies stay of what is replaced.
+ * nothing of what is replaced stays.
  */
 export async function overwriteUnits(
   projectRoot: string,
   platformId: string,
   versions: readonly { name: string; texts: Record<string, string> }[],
 ): Promise<void> {
-  const { files } = await openLibrary(projectRoot, platformId, platformId);
-  const copies = new ReplacedCopies(projectRoot);
-  for (const { name, texts } of versions) await files.write(name, texts, { copies, isInCloud: () => true });
+  const replaced = new ReplacedCopies(projectRoot);
+  const { files } = await openLibrary({ projectRoot, replaced }, platformId, platformId);
+  for (const { name, texts } of versions) await files.write(name, texts, { isInCloud: () => true });
 }

@@ -1,17 +1,18 @@
 import { symlink, truncate, writeFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { freshProject } from '../../e2e/harness/project.ts';
-import { openLibrary } from './renderings.ts';
-import { ReplacedCopies } from './state/replaced-copies.ts';
+import { freshHome, freshProject } from '../../e2e/harness/project.ts';
+import { openCopy } from './copy.ts';
+import { openLibrary } from './library.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
 const MANIFEST = { 'platforms/platforms.json': { active: 'react', platforms: ['react'] } };
 const FLAT = { 'platforms/react/platform.yml': 'paths: { componentDir: "" }\n' };
 
 async function open(files: Record<string, string | object>) {
+  await freshHome();
   const project = await freshProject({ ...MANIFEST, ...files });
-  const { files: units, specs } = await openLibrary(project.root, 'react');
-  return { project, units, specs, options: { copies: new ReplacedCopies(project.root) } };
+  const { files: units, specs } = await openLibrary(await openCopy(project.root), 'react');
+  return { project, units, specs };
 }
 
 test.each([
@@ -22,50 +23,50 @@ test.each([
   { kind: 'platform file', name: 'library:@platform.yml', folder: 'platforms/react', file: 'platform.yml' },
   { kind: 'project document', name: 'project:AGENTS.md', folder: '.', file: 'AGENTS.md' },
 ])('a $kind is read, mirrored and never led astray', async ({ name, folder, file, more = {} }) => {
-  const { project, units, options } = await open({ [`${folder}/${file}`]: 'one: 1\n', ...more });
+  const { project, units } = await open({ [`${folder}/${file}`]: 'one: 1\n', ...more });
   expect(units.list()).toContain(name);
   expect(units.read(name)).toEqual({ [file]: 'one: 1\n' });
   const before = await project.files();
   for (const key of ['../x', '/x', '', `${file}/../../../x`, 'a//b', 'a\\b', '..x']) {
-    const refused = units.write(name, { [file]: 'two: 2\n', [key]: 'x' }, options);
+    const refused = units.write(name, { [file]: 'two: 2\n', [key]: 'x' });
     await expect(refused).rejects.toThrow(/^Refusing (component|library) file outside its (directory|unit): /);
   }
   expect([await project.files(), await project.text(`${folder}/${file}`)]).toEqual([before, 'one: 1\n']);
-  await units.write(name, { [file]: 'two: 2\n' }, options);
+  await units.write(name, { [file]: 'two: 2\n' });
   expect(await project.text(`${folder}/${file}`)).toBe('two: 2\n');
-  await units.remove(name, options);
+  await units.remove(name);
   const stays = name.startsWith('library:') || name.startsWith('project:');
   expect((await project.files(folder)).includes(file)).toBe(stays);
 });
 
 test('a version says which files are gone, but nothing of subfolders from before they travelled', async () => {
   const button = `${LIBRARY}/src/components/Button`;
-  const { project, units, options } = await open({
+  const { project, units } = await open({
     [`${button}/Button.tsx`]: '',
     [`${button}/Button.css`]: '',
     [`${button}/icons/add.ts`]: '',
     [`${button}/icons/old/remove.ts`]: '',
     [`${button}/.DS_Store`]: 'finder',
   });
-  await units.write('Button', { 'Button.tsx': '' }, options);
+  await units.write('Button', { 'Button.tsx': '' });
   expect(await project.files(button)).toEqual(['.DS_Store', 'Button.tsx', 'icons/add.ts', 'icons/old/remove.ts']);
-  await units.write('Button', { 'Button.tsx': '', 'icons/add.ts': '' }, options);
+  await units.write('Button', { 'Button.tsx': '', 'icons/add.ts': '' });
   expect(await project.files(button)).toEqual(['.DS_Store', 'Button.tsx', 'icons/add.ts']);
-  await units.remove('Button', options);
+  await units.remove('Button');
   expect(await project.files(button)).toEqual(['.DS_Store']);
 });
 
 test('in a folder that all components share, each has only the files that bear its name', async () => {
   const components = `${LIBRARY}/src/components`;
   const names = ['Button.css', 'Button.stories.tsx', 'Button.tsx', 'Card.tsx', 'deep/Button.tsx', 'utils.css'];
-  const { project, units, options } = await open({
+  const { project, units } = await open({
     ...FLAT,
     ...Object.fromEntries(names.map((file) => [`${components}/${file}`, file])),
   });
   expect(units.list().slice(0, 2)).toEqual(['Button', 'Card']);
-  await units.write('Button', { 'Button.tsx': '', 'Button.css': '' }, options);
+  await units.write('Button', { 'Button.tsx': '', 'Button.css': '' });
   expect(await project.files(components)).toEqual(names.filter((file) => !file.includes('stories')));
-  await expect(units.write('button', { 'button.tsx': '' }, options)).rejects.toThrow('already has "Button"');
+  await expect(units.write('button', { 'button.tsx': '' })).rejects.toThrow('already has "Button"');
 });
 
 test('what is ignored, secret, linked, built or no text belongs to no unit', async () => {
@@ -114,20 +115,18 @@ test('a library that lies among its components has no units of its own', async (
 });
 
 test('a spec is found however its file is spelled', async () => {
-  const { project, specs, options } = await open({
+  const { project, specs } = await open({
     'specs/date-picker.spec.yaml': 'name: DatePicker\n',
     [`${LIBRARY}/src/components/DatePicker/DatePicker.tsx`]: '',
   });
   const found = await specs.look('DatePicker');
-  await specs.write('DatePicker', 'name: New\n', { ...options, expected: found?.sha ?? null });
-  expect(await specs.write('DatePicker', 'name: Newer\n', { ...options, expected: found?.sha ?? null })).toBe(null);
+  await specs.write('DatePicker', 'name: New\n', { expected: found?.sha ?? null });
+  expect(await specs.write('DatePicker', 'name: Newer\n', { expected: found?.sha ?? null })).toBe(null);
   expect([await project.files('specs'), await specs.read('DatePicker')]).toEqual([
     ['date-picker.spec.yaml'],
     'name: New\n',
   ]);
-  await specs.remove('DatePicker', options);
+  await specs.remove('DatePicker');
   expect(await project.files('specs')).toEqual([]);
-  await expect(specs.write('../x', '', { ...options, expected: null })).rejects.toThrow(
-    'Invalid component name: "../x"',
-  );
+  await expect(specs.write('../x', '', { expected: null })).rejects.toThrow('Invalid component name: "../x"');
 });

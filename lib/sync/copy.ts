@@ -1,0 +1,57 @@
+/**
+ * A project's folder, opened once for an undertaking and handed to all that takes part in it. Nothing else in here opens
+ * the folder's state, or knows by itself which branch is meant and how the cloud is asked.
+ */
+import type { HttpClient } from '../account/control-plane.ts';
+import type { TransportConfig } from '../cloud/project-requests.ts';
+import { makeProjectGuard } from './state/project-guard.ts';
+import { ReplacedCopies } from './state/replaced-copies.ts';
+import { openSyncIndex, type SyncIndex } from './sync-state.ts';
+
+/** What units are written into: a project's folder, or one that a build has made for itself. */
+export interface WrittenFolder {
+  projectRoot: string;
+  /** Keeps what this undertaking replaces. All of it lies together. */
+  replaced: ReplacedCopies;
+}
+
+/** A copy for what can be done without the cloud. */
+export interface LocalCopy extends WrittenFolder {
+  /** The state of the copy's branch. */
+  index: SyncIndex;
+  /** Set once files have changed that the stylesheets are built from. Whoever undertakes something builds them. */
+  stylesheets: { areOld: boolean };
+  now?: (() => number) | undefined;
+}
+
+export interface Copy extends LocalCopy {
+  /** Names the copy's branch. */
+  config: TransportConfig & { branch: string };
+  http?: HttpClient | undefined;
+  /** Hears which project has answered, and ends the pass by failing when it is another one than before. */
+  onProject(projectId?: string): void;
+}
+
+/** Where the project is in the cloud. Without a branch, the one is meant that the files on disk belong to. */
+export interface Connection extends TransportConfig {
+  http?: HttpClient | undefined;
+  now?: (() => number) | undefined;
+}
+
+export async function openCopy(projectRoot: string): Promise<LocalCopy>;
+export async function openCopy(projectRoot: string, connection: Connection): Promise<Copy>;
+export async function openCopy(projectRoot: string, connection?: Connection): Promise<LocalCopy | Copy> {
+  const opened = await openSyncIndex(projectRoot);
+  const branch = connection?.branch ?? opened.currentBranch();
+  const index = opened.scopedTo({ branch });
+  const replaced = new ReplacedCopies(projectRoot, connection?.now);
+  const local = { projectRoot, index, replaced, stylesheets: { areOld: false } };
+  if (!connection) return local;
+  const { http, now, ...config } = connection;
+  return { ...local, config: { ...config, branch }, http, now, onProject: makeProjectGuard(index) };
+}
+
+/** The same undertaking, about another branch. */
+export function onBranch(copy: Copy, branch: string): Copy {
+  return { ...copy, config: { ...copy.config, branch }, index: copy.index.scopedTo({ branch }) };
+}

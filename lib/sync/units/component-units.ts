@@ -1,0 +1,101 @@
+/** The components and recipes of one platform's library, as units. */
+import { basename, dirname, join } from 'node:path';
+import { isFlatComponentLayout } from '../../../common/components/component-file-names.ts';
+import { namesMatch } from '../../../common/components/component-names.ts';
+import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
+import { componentLocation, isInfrastructureSyncName, RECIPE_PREFIX } from '../../../common/sync/unit-names.ts';
+import { flatComponentFiles, listComponentNames } from '../../components/component-listing.ts';
+import { componentDirFor } from '../../components/component-paths.ts';
+import { mergeRecords, RECORD_FILE } from '../../layout/conformance-record.ts';
+import type { FolderRules } from './ignored-files.ts';
+import { entriesOf } from './unit-content.ts';
+import type { UnitKind } from './unit-files.ts';
+import { manifestKeyPath } from './unit-paths.ts';
+import { LeftOutError, spelling } from './unit-place.ts';
+
+export interface ComponentFolders {
+  componentsDir: string;
+  recipesDir: string;
+  conventions: PlatformConventions;
+}
+
+export function componentUnits(
+  { componentsDir, recipesDir, conventions }: ComponentFolders,
+  rules: FolderRules,
+): UnitKind {
+  const isFlat = isFlatComponentLayout(conventions);
+  const namesIn = (folder: string) => listComponentNames(conventions, listEntries(folder));
+
+  const folderOf = (base: string, dirName: string) => {
+    try {
+      return componentDirFor(conventions, base, dirName);
+    } catch (error) {
+      throw new LeftOutError((error as Error).message);
+    }
+  };
+
+  const flatKeys = (folder: string, dirName: string) => {
+    const chain = rules.chainFor(folder);
+    const files = entriesOf(folder).filter((entry) => entry.isFile());
+    const names = files.map((entry) => entry.name).filter((name) => !rules.ignores(chain, join(folder, name), false));
+    return flatComponentFiles(conventions, names, dirName);
+  };
+
+  return {
+    list: () => [...namesIn(componentsDir), ...namesIn(recipesDir).map((name) => RECIPE_PREFIX + name)],
+    place: (name) => {
+      if (isInfrastructureSyncName(name)) return null;
+      const { dirName, isRecipe } = componentLocation(name);
+      const base = isRecipe ? recipesDir : componentsDir;
+      const folder = folderOf(base, dirName);
+      const requirePath = (key: string) => {
+        const path = manifestKeyPath(folder, key);
+        if (path !== null) return path;
+        throw new LeftOutError(`Refusing component file outside its directory: ${name}/${key}`);
+      };
+      return {
+        name,
+        folder,
+        keys: () => {
+          const keys = isFlat ? flatKeys(folder, dirName) : rules.keysBelow(folder);
+          // Some systems allow a backslash in a name, which on others leads elsewhere.
+          keys.forEach(requirePath);
+          return keys;
+        },
+        pathFor: (key) => {
+          const path = requirePath(key);
+          const isOwn = !isFlat || flatComponentFiles(conventions, [key], dirName).length > 0;
+          return isOwn && rules.reaches(folder, key) ? path : null;
+        },
+        // "Button" and "button" are one folder on macOS and Windows, and each would remove the other's files.
+        refuse: () => {
+          const own = isFlat ? dirName : basename(folder);
+          const others = isFlat
+            ? namesIn(base).filter((other) => namesMatch(other, dirName))
+            : entriesOf(dirname(folder)).map((entry) => entry.name);
+          const other = others.find((found) => found !== own && (isFlat || spelling(found) === spelling(own)));
+          if (other === undefined || others.includes(own)) return;
+          throw new LeftOutError(
+            `${name} was not written: this library already has "${other}", which is the same name on macOS and Windows. Rename one of them.`,
+          );
+        },
+        // Versions from before subfolders travelled say nothing of them.
+        isDropped: (key, version) => {
+          const [top, ...deeper] = key.split('/');
+          return deeper.length === 0 || version.some((kept) => kept.startsWith(`${top}/`));
+        },
+        merge: (key, { ours, theirs }) => (basename(key) === RECORD_FILE ? mergeRecords(ours, theirs) : null),
+        ownsFolder: !isFlat,
+        staysWithLibrary: false,
+      };
+    },
+  };
+}
+
+function listEntries(folder: string) {
+  return entriesOf(folder).map((entry) => {
+    const isDirectory = entry.isDirectory();
+    const files = isDirectory ? entriesOf(join(folder, entry.name)).map(({ name }) => name) : [];
+    return { name: entry.name, isDirectory, files };
+  });
+}

@@ -1,0 +1,81 @@
+/** What a sync, a checkout or a build does with the units of one library. It is the same for every kind. */
+import { withLineFeeds } from '../../../common/text/line-ends.ts';
+import type { WrittenFolder } from '../copy.ts';
+import type { FolderRules } from './ignored-files.ts';
+import type { Reading } from './unit-content.ts';
+import {
+  keepUnit,
+  type Landing,
+  type LandingOptions,
+  landUnit,
+  type MergedSides,
+  nowhere,
+  readTexts,
+  readUnit,
+  removeUnit,
+  requireWritable,
+  type UnitPlace,
+} from './unit-place.ts';
+
+/** Components, what a library needs around them, documents: a kind says which units are here, and where their files lie. */
+export interface UnitKind {
+  list(): string[];
+  /** Null for a name of another kind. */
+  place(name: string): UnitPlace | null;
+}
+
+/** Their names tell the kinds apart. */
+export interface UnitFiles {
+  /** The units on the disk, in the order of their kinds. */
+  list(): string[];
+  /** What a unit holds, by the SHAs of its files. Fails with a `LeftOutError` for one that can't travel. */
+  look(name: string): Reading;
+  /** Where a file of a unit lies here; null for one that isn't kept. */
+  pathOf(name: string, key: string): string | null;
+  /** The texts by the keys of their files, as they travel. */
+  read(name: string): Record<string, string>;
+  /** Fails with a `LeftOutError` when a version with these files can't be written here: before its texts are fetched. */
+  check(name: string, keys: readonly string[]): void;
+  /** Makes a unit the mirror of a version. A text that is null stays as it is. */
+  write(name: string, version: Readonly<Record<string, string | null>>, options?: LandingOptions): Promise<Landing>;
+  /** For a branch that doesn't have the unit. Answers whether it goes: a library needs some of them to work. */
+  remove(name: string, options?: Pick<LandingOptions, 'isInCloud'>): Promise<boolean>;
+  /** Copies what a unit holds and the cloud doesn't, for others who are going to write over it. */
+  keep(name: string, options?: Pick<LandingOptions, 'isInCloud'>): Promise<void>;
+  /** A text of a unit without what belongs to this machine only. */
+  travelling(name: string, text: string): string;
+  /** One file that this copy and the cloud have both changed; null for a conflict. `base` is what both began from. */
+  merge(name: string, key: string, sides: MergedSides): string | null;
+  /** `ours` with what `theirs` says of components that were deleted here only; null for a file that names none. */
+  withDeleted(name: string, key: string, sides: Omit<MergedSides, 'base'>): string | null;
+}
+
+export function unitFiles(copy: WrittenFolder, rules: FolderRules, kinds: readonly UnitKind[]): UnitFiles {
+  const place = (name: string): UnitPlace => {
+    for (const kind of kinds) {
+      const found = kind.place(name);
+      if (found) return found;
+    }
+    return nowhere(name, copy.projectRoot);
+  };
+  return {
+    list: () => {
+      rules.readAgain();
+      return kinds.flatMap((kind) => kind.list());
+    },
+    look: (name) => readUnit(place(name)),
+    pathOf: (name, key) => place(name).pathFor(key),
+    read: (name) => readTexts(place(name)),
+    check: (name, keys) => void requireWritable(place(name), Object.fromEntries(keys.map((key) => [key, null]))),
+    write: (name, version, options) => landUnit(copy, place(name), version, options),
+    remove: async (name, options) => {
+      const unit = place(name);
+      if (!unit.staysWithLibrary) await removeUnit(copy, unit, options);
+      return !unit.staysWithLibrary;
+    },
+    keep: (name, options) => keepUnit(copy, place(name), options),
+    travelling: (name, text) => (place(name).travelling ?? withLineFeeds)(text),
+    merge: (name, key, sides) => place(name).merge?.(key, sides) ?? null,
+    withDeleted: (name, key, sides) => place(name).withDeleted?.(key, sides) ?? null,
+  };
+}
