@@ -39,7 +39,7 @@ test('a pass on a branch that was merged brings what comes there, and sends it n
   const button = 'platforms/react/ds-lib/src/components/Button/Button.tsx';
   await folder.lay({ [button]: 'late', 'tokens/default/primitive.tokens.json': { red: { $value: 'crimson' } } });
   const passes = async () => [await ask('syncTokens'), await ask('syncComponents')];
-  const held = [{ isHeldBack: true }, { heldBack: [{ name: 'Button', platform: 'react' }] }];
+  const held = [{ reasons: [{ kind: 'held-back' }] }, { heldBack: [{ name: 'Button', platform: 'react' }] }];
   expect(await passes()).toMatchObject(held);
   const before = cloud.plane.received.length;
   writeUnit(project, 'Card', { 'Card.tsx': 'card' }, { branch: 'draft' });

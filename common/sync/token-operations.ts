@@ -1,3 +1,5 @@
+import type { Reason } from './reasons.ts';
+
 /** A moment by wall clock, counter and copy. Later ones win. */
 export interface Hlc {
   millis: number;
@@ -43,10 +45,8 @@ export interface TokenSyncResult {
 export interface TokenSyncReply extends TokenSyncResult {
   /** The texts that were written here, by their paths in the project. */
   texts: string[];
-  /** Why not everything that was changed here is in the cloud, in sentences. Left out where it is. */
-  failures?: string[];
-  /** Set where one reason is that the branch takes no changes, as a protected one: they wait for a new branch. */
-  isHeldBack?: true;
+  /** Why not everything that was changed here is in the cloud. Left out where it is. */
+  reasons?: Reason[];
   /** Where the copies lie of what was replaced though the cloud didn't have it, as a path in the project. */
   replacedIn?: string;
 }

@@ -114,7 +114,11 @@ export async function travel(cloud: CloudServer, journey: Journey, random: Rando
       if (end instanceof Error && !isNowhere) faults.push(`a pass fails: ${end.message}`);
     if (last instanceof Error) return faults;
     const { conflicts, heldBack, invalidSpecs } = last.components;
-    const isInStep = conflicts.length === 0 && !heldBack && !invalidSpecs && !last.tokens.isHeldBack;
+    const isInStep =
+      conflicts.length === 0 &&
+      !heldBack &&
+      !invalidSpecs &&
+      !last.tokens.reasons?.some(({ kind }) => kind === 'held-back');
     return [...faults, ...(isInStep ? await findDifferences(project, folder, platforms, current) : [])].map(
       (fault) => `on ${current}: ${fault}`,
     );

@@ -90,7 +90,7 @@ test('guidance that only one branch has stays on it', async () => {
   await folder.lay({ 'system-guidance.yaml': 'intent: Calm\n' });
   expect(await switchBranch(await openCopy(root, config), 'main')).toEqual({ ok: true });
   expect(await folder.files('.')).not.toContain('system-guidance.yaml');
-  expect(await syncTokens(await openCopy(root, config))).not.toHaveProperty('isHeldBack');
+  expect(await syncTokens(await openCopy(root, config))).not.toHaveProperty('reasons');
   expect(await switchBranch(await openCopy(root, config), 'work')).toEqual({ ok: true });
   expect(await folder.text('system-guidance.yaml')).toBe('intent: Calm\n');
 });

@@ -121,7 +121,7 @@ test('what a switch puts back outside the library isn’t published, whoever win
   await git('switch', '--quiet', '--create', 'older', 'HEAD~1');
   await expect(pass()).rejects.toThrow(SyncPausedError);
   expect(await publish()).toEqual({ published: false, reason: 'unsettled' });
-  await letTeamWin(copy.folder.root);
+  await letTeamWin(await openCopy(copy.folder.root));
   await pass();
   expect(await publish()).toEqual({ published: false, reason: 'unsettled' });
   expect(shared.snapshot).toEqual(snapshot);

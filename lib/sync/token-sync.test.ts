@@ -101,7 +101,7 @@ test('an edited text that the team has changed meanwhile is kept beside theirs',
 
   // Whoever has only what the cloud had needs no copy.
   await mira.project.lay({ [GUIDANCE]: 'intent: [\n' });
-  expect(await pass(mira)).not.toHaveProperty('failures');
+  expect(await pass(mira)).not.toHaveProperty('reasons');
   expect(main.guidance).toEqual({ yaml: 'intent: [\n', version: 3, about: null });
   await pass(noor);
   expect(await noor.project.text(GUIDANCE)).toBe('intent: Loud\n');
@@ -134,9 +134,9 @@ test('what was written is told, though a later step fails', async () => {
   const { project, config } = await open({});
   main.config = { yaml: '# theirs\n', version: 1, about: null };
   const mend = cloud.hinder('GET /token-ops', refuse(500));
-  const failures = ['Pulling token ops failed (500)'];
-  expect(await pass({ project, config })).toMatchObject({ texts: [CONFIG], failures });
-  await expect(pass({ project, config })).rejects.toThrow(failures[0]);
+  const message = 'Pulling token ops failed (500)';
+  expect(await pass({ project, config })).toMatchObject({ texts: [CONFIG], reasons: [{ kind: 'not-sent', message }] });
+  await expect(pass({ project, config })).rejects.toThrow(message);
   mend();
   main.tokenOps.push({
     number: 1,
@@ -162,8 +162,7 @@ test('tells what isn’t in the cloud, and fails where that is needed', async ()
   const reason = '“main” takes changes only through a change request.';
   expect(await pass({ project, config })).toMatchObject({
     pushed: 0,
-    failures: [reason],
-    isHeldBack: true,
+    reasons: [{ kind: 'held-back', message: reason }],
   });
   expect(await flushTokens(await openCopy(project.root, config))).toMatchObject({
     unsent: { code: 'branch_protected' },
@@ -171,7 +170,7 @@ test('tells what isn’t in the cloud, and fails where that is needed', async ()
   main.isProtected = false;
   cloud.hinder('GET /config', refuse(404));
   cloud.hinder('GET /guidance', refuse(404));
-  expect(await pass({ project, config })).not.toHaveProperty('failures');
+  expect(await pass({ project, config })).not.toHaveProperty('reasons');
   expect(await flushTokens(await openCopy(project.root, config))).toEqual({ tokensWritten: 0, unsent: null });
 });
 

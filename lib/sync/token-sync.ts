@@ -2,6 +2,7 @@
  * Brings `corvalen.yml`, the system guidance and the tokens of a branch in step with the cloud, in this order: the
  * first says which token documents there are.
  */
+import type { Reason } from '../../common/sync/reasons.ts';
 import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
 import { TransportError, UnansweredError } from '../account/control-plane.ts';
 import { projectUuid, readCloudProjectLink } from '../cloud/project-link.ts';
@@ -35,8 +36,7 @@ export function syncTokens(copy: Copy): Promise<TokenSyncReply> {
     return {
       ...result,
       texts,
-      ...(failures.length > 0 && { failures: [...new Set(failures.map(({ message }) => message))] }),
-      ...(failures.some(isPushRefusal) && { isHeldBack: true as const }),
+      ...(failures.length > 0 && { reasons: reasonsFor(failures) }),
     };
   });
 }
@@ -56,6 +56,12 @@ async function syncTexts(copy: Copy, onFailure: (name: string, error: Error) => 
   );
   noteLayout(copy, ends);
   return { ends, failures };
+}
+
+/** The settings and the tokens often fail for the same cause. */
+function reasonsFor(failures: Error[]): Reason[] {
+  const causes = new Map(failures.map((error) => [error.message, error]));
+  return [...causes].map(([message, error]) => ({ kind: isPushRefusal(error) ? 'held-back' : 'not-sent', message }));
 }
 
 function tellUndeclared(layers: TokenSyncReply['unrepresentable']): void {

@@ -96,7 +96,11 @@ test.for<[string, Answers, boolean]>([
   ['a clean pass', {}, true],
   ['a conflict', { syncComponents: () => ({ ...NO_COMPONENTS, conflicts: [conflict('Button')] }) }, false],
   ['an invalid spec', { syncComponents: () => ({ ...NO_COMPONENTS, invalidSpecs: [{ name: 'Card' }] }) }, false],
-  ['unsent tokens', { syncTokens: () => ({ ...NO_TOKENS, failures: ['This branch is protected.'] }) }, false],
+  [
+    'unsent tokens',
+    { syncTokens: () => ({ ...NO_TOKENS, reasons: [{ kind: 'held-back', message: 'This branch is protected.' }] }) },
+    false,
+  ],
 ])('after %s the snapshot follows only if all is settled', async ([, special, isPublished]) => {
   Object.assign(answers, special);
   const publishSnapshot = vi.fn().mockRejectedValue(new Error('Too large.'));

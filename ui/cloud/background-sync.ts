@@ -2,7 +2,7 @@
 import type { ComponentSyncResult } from '../../common/sync/components.ts';
 import type { SyncObstacle } from '../../common/sync/obstacles.ts';
 import type { RealtimeStatus } from '../../common/sync/realtime.ts';
-import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
+import type { Reason } from '../../common/sync/reasons.ts';
 import { agentRun } from '../agent/run.ts';
 import { branchesNow, loadAnew, recordOf } from '../branches/branches.ts';
 import { cloudFailureText } from '../bridge/cloud-failure.ts';
@@ -13,27 +13,16 @@ import { noteCopies, replacedFiles, tellReplacedFiles } from '../workspace/libra
 import { project } from '../workspace/project.ts';
 import { isSignedIn, settings } from '../workspace/settings.ts';
 import { decisionsCarriedOut, holdDecisions, isDeciding, reportConflicts } from './cloud-sync.ts';
+import { isHeldBack } from './reasons.ts';
+import type { Standing, SyncSummary } from './standing.ts';
+
+export type { SyncSummary } from './standing.ts';
 
 const PASS_EVERY_MS = 8000;
 
-export interface SyncSummary {
-  tokens: TokenSyncReply;
-  components: ComponentSyncResult;
-  /** Left out when there was something to settle first. */
-  snapshot?: unknown;
-  /** Why the project's snapshot couldn't be published, which holds up nothing else. */
-  snapshotFailure?: string;
-}
-
-export interface BackgroundSync {
+export interface BackgroundSync extends Standing {
   /** "syncing" while somebody waits for a pass, and not while one runs by itself. */
   status: 'idle' | 'syncing';
-  /** Why the last pass failed. */
-  error: string | null;
-  /** What stood in its way, if that is known. */
-  obstacle: SyncObstacle | null;
-  /** What the last pass did that went through. */
-  lastSummary: SyncSummary | null;
   /** In epoch milliseconds. */
   lastSyncedAt: number | null;
   realtimeStatus: RealtimeStatus | 'off';
@@ -114,10 +103,6 @@ async function runPass(): Promise<SyncSummary | null> {
   }
 }
 
-/** What was changed here waits for a branch that takes it. */
-export const isHeldBack = ({ tokens, components }: SyncSummary): boolean =>
-  tokens.isHeldBack === true || (components.heldBack?.length ?? 0) > 0;
-
 /** As far as is known: a teammate may have protected or merged the branch meanwhile. */
 function takesChanges(): boolean {
   const record = recordOf(branchesNow());
@@ -125,8 +110,9 @@ function takesChanges(): boolean {
 }
 
 async function syncWorkspace(): Promise<SyncSummary> {
-  const { failures, ...tokenReply } = await syncTokens();
-  const tokens = { ...tokenReply, ...(failures && { failures: failures.map(cloudFailureText) }) };
+  const { reasons, ...tokenReply } = await syncTokens();
+  const inWords = (reason: Reason) => ({ ...reason, message: cloudFailureText(reason.message) });
+  const tokens = { ...tokenReply, ...(reasons && { reasons: reasons.map(inWords) }) };
   noteCopies(tokens.replacedIn);
   const hasWritten = tokens.written.length + tokens.texts.length > 0;
   let components: ComponentSyncResult;
@@ -140,7 +126,7 @@ async function syncWorkspace(): Promise<SyncSummary> {
   }
   // What was only sent is here as it was. Each save would otherwise load the preview anew.
   if (hasWritten || components.pulled.length > 0) tellReplacedFiles();
-  const isSettled = components.conflicts.length === 0 && !components.invalidSpecs && !tokens.failures;
+  const isSettled = components.conflicts.length === 0 && !components.invalidSpecs && !tokens.reasons;
   if (!isSettled || !steps.publishSnapshot) return { tokens, components };
   try {
     return { tokens, components, snapshot: await steps.publishSnapshot() };

@@ -33,7 +33,7 @@ let answers: Answers;
 let folders = 0;
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const text = (words: string | RegExp) => expect.element(page.getByText(words));
-const sync = async () => ({ branch: 'main', components: null, failures: [] });
+const sync = async () => ({ branch: 'main', reasons: [] });
 
 function show(branches: BranchRecord[], current: string, more: Answers = {}) {
   Object.assign(answers, { listBranches: () => ({ branches, current }) }, more);

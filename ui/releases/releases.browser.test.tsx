@@ -15,7 +15,10 @@ const target = (id: number, packageName: string | null): DistributionTarget => {
 let answers: Answers;
 const calls: [string, unknown][] = [];
 const button = (name: string | RegExp) => page.getByRole('button', { name });
-const sync = async () => ({ branch: 'main', components: null, failures: ['The cloud is out of reach.'] });
+const sync = async () => ({
+  branch: 'main',
+  reasons: [{ kind: 'failed' as const, message: 'The cloud is out of reach.' }],
+});
 const show = () => mount(<ReleasesPage projectName="northwind" projectKey="/northwind" busy={false} sync={sync} />);
 
 beforeEach(() => {

@@ -2,8 +2,9 @@ import './at-a-glance.css';
 import type { ReactNode } from 'react';
 import { counted } from '../../../common/text/counted.ts';
 import { branches, recordOf } from '../../branches/branches.ts';
-import { backgroundSync, isHeldBack, type SyncSummary } from '../../cloud/background-sync.ts';
+import { backgroundSync, type SyncSummary } from '../../cloud/background-sync.ts';
 import { cloudSync, showConflicts } from '../../cloud/cloud-sync.ts';
+import { glanceOf, reasonsOf } from '../../cloud/reasons.ts';
 import { useStore } from '../../store/store.ts';
 import { keptCopies, whereCopiesLie } from '../../workspace/library-files.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
@@ -57,18 +58,20 @@ function WorkingCopy() {
 
 function LastCheck() {
   useClock();
-  const { obstacle, error, lastSyncedAt, lastSummary } = useStore(backgroundSync, (now) => now);
+  const state = useStore(backgroundSync, (now) => now);
   const copies = useStore(keptCopies, (now) => now.folders);
   const conflicts = useStore(cloudSync, (now) => now.conflicts.length);
-  const news = error === null && lastSummary ? newsOf(lastSummary, conflicts) : null;
+  const { lastSyncedAt, lastSummary } = state;
+  const reason = reasonsOf(state).find(({ kind }) => kind !== 'conflict');
+  const news = !reason && lastSummary && newsOf(lastSummary, conflicts);
   return (
     <Fact name="Last check" value={lastSyncedAt === null ? 'not yet' : timeAgo(lastSyncedAt)}>
-      {error !== null && (
-        <dd className="at-a-glance__warning" title={error}>
-          {obstacle === 'unreachable' ? "couldn't reach the cloud" : error}
+      {reason && (
+        <dd className="at-a-glance__warning" title={reason.message}>
+          {glanceOf(reason)}
         </dd>
       )}
-      {news && <dd className={news.isWarning ? 'at-a-glance__warning' : 'at-a-glance__more'}>{news.text}</dd>}
+      {news && <dd className="at-a-glance__more">{news}</dd>}
       {conflicts > 0 && (
         <dd>
           <button type="button" className="at-a-glance__conflicts" onClick={() => showConflicts()}>
@@ -88,20 +91,16 @@ function LastCheck() {
 
 const parentFolder = (path = '') => path.slice(0, path.lastIndexOf('/'));
 
-function newsOf(summary: SyncSummary, conflicts: number): { text: string; isWarning?: boolean } | null {
-  const { tokens, components } = summary;
-  const { pushed, pulled, leftOut = [], invalidSpecs = [] } = components;
-  if (isHeldBack(summary)) return { text: 'some changes wait for “Start new work”', isWarning: true };
-  const isAllSent = !tokens.failures?.length && leftOut.length + invalidSpecs.length === 0 && !components.skipped;
-  if (!isAllSent) return { text: "some changes couldn't be sent", isWarning: true };
+function newsOf({ tokens, components }: SyncSummary, conflicts: number): string | null {
+  const { pushed, pulled } = components;
   const tokenUpdates = tokens.pushed + tokens.pulled;
   const counts = [
     ...(pushed.length > 0 ? [`${pushed.length} sent`] : []),
     ...(pulled.length > 0 ? [`${pulled.length} received`] : []),
     ...(tokenUpdates > 0 ? [counted(tokenUpdates, 'token update')] : []),
   ];
-  if (counts.length > 0) return { text: counts.join(' · ') };
-  return conflicts > 0 ? null : { text: 'everything already in sync' };
+  if (counts.length > 0) return counts.join(' · ');
+  return conflicts > 0 ? null : 'everything already in sync';
 }
 
 function InReview() {

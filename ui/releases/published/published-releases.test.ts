@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Deployment, DistributionTarget } from '../../../common/releases/releases.ts';
 import { type Answers, standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { reasonsOf } from '../../cloud/reasons.ts';
 import { settings } from '../../workspace/settings.ts';
 import { leftOutOf } from './left-out.ts';
 import {
@@ -23,7 +24,7 @@ const TARGET: DistributionTarget = {
 };
 const NO_CHANGE = { components: [], tokens: [] };
 const RELEASE = { version: '2.0.0', branch: 'main', createdAt: '2026-03-01T10:00:00Z', components: 3 };
-const IN_STEP = async () => ({ branch: 'main', components: { conflicts: [] }, failures: [] });
+const IN_STEP = async () => ({ branch: 'main', reasons: [] });
 
 let answers: Answers;
 let deployment: Deployment;
@@ -209,24 +210,31 @@ test('releases that can’t be had are told apart from none', async () => {
   expect(published.get()).toMatchObject({ loadError: null, targetId: 7 });
 });
 
-test('what stays on this computer is named', () => {
+test('what stays on this computer is named, the most pressing first', () => {
   const unit = { platform: 'react', message: 'It is too large.' };
   const conflict = { base: 1, conflict: { currentVersion: 2, currentManifest: {}, currentSpecSha: null } };
   const components = {
+    pushed: [],
+    pulled: [],
+    unchanged: [],
     conflicts: [{ name: 'recipe:Home', platform: 'react', ...conflict }],
     invalidSpecs: [{ name: 'Card', ...unit, message: 'Line 3 has no value.' }],
     leftOut: [{ name: 'library:@platform.yml', ...unit }],
     heldBack: [{ name: 'Button', platform: 'react' }],
   };
-  expect(leftOutOf({ branch: 'button-fix', components, failures: ['Offline.'] })).toEqual([
+  const tokens = { pushed: 0, pulled: 0, written: [], unrepresentable: [], texts: [] };
+  const lastSummary = { tokens, components, snapshotFailure: 'Too many files.' };
+  const reasons = reasonsOf({ error: 'Offline.', obstacle: 'unreachable', lastSummary });
+  expect(leftOutOf({ branch: 'button-fix', reasons })).toEqual([
     'You are on “button-fix”. What you changed there isn’t part of the version until it is added to the shared copy.',
-    'Home was changed in two places. Settle that first.',
-    'The spec of Card can’t be read: Line 3 has no value.',
-    'platform.yml: It is too large.',
-    'Button was changed here, but not reviewed. “Start new work” takes it along.',
+    'Line 3 has no value.',
     'Offline.',
+    'Button was changed here, but not reviewed. “Start new work” takes it along.',
+    'platform.yml: It is too large.',
+    'New copies of this project don’t start from its latest files. Too many files.',
+    'Home was changed in two places. Settle that first.',
   ]);
-  expect(leftOutOf({ branch: 'main', components: { conflicts: [] }, failures: [] })).toEqual([]);
+  expect(leftOutOf({ branch: 'main', reasons: [] })).toEqual([]);
 });
 
 test('changes are counted by what has happened', () => {

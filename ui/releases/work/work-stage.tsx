@@ -1,7 +1,8 @@
 import './work-stage.css';
 import { useEffect } from 'react';
 import { type Branches, branches, recordOf } from '../../branches/branches.ts';
-import { backgroundSync, isHeldBack } from '../../cloud/background-sync.ts';
+import { backgroundSync } from '../../cloud/background-sync.ts';
+import { isHeldBack } from '../../cloud/reasons.ts';
 import { Alert, Badge, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { changeRequests, reloadCopies, requestFrom } from '../review/change-requests.ts';
@@ -137,7 +138,7 @@ function HeldBack() {
   const { heldBack = [] } = summary.components;
   const names = [
     ...new Set(heldBack.map(({ name }) => unitLabel(name))),
-    ...(summary.tokens.isHeldBack ? ['tokens or settings'] : []),
+    ...(summary.tokens.reasons?.some(({ kind }) => kind === 'held-back') ? ['tokens or settings'] : []),
   ];
   return (
     <Alert variant="warning" announce={false}>

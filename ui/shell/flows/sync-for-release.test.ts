@@ -7,13 +7,13 @@ import { settings } from '../../workspace/settings.ts';
 import { syncForRelease } from './sync-for-release.ts';
 
 const components = { pulled: [], conflicts: [] };
-const failures = ['The settings are in two versions.'];
+const reasons = [{ kind: 'not-sent', message: 'The settings are in two versions.' }];
 
 test('the form hears how the open copy stands after its last change', async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   let saved = 'old';
   const sent: string[] = [];
-  let answer = () => ({ texts: [], written: [], failures });
+  let answer = () => ({ texts: [], written: [], reasons });
   standInDesktop({
     syncTokens: () => answer(),
     syncComponents: async () => {
@@ -31,11 +31,11 @@ test('the form hears how the open copy stands after its last change', async () =
   const outcome = syncForRelease();
   resolve();
   await running;
-  expect(await outcome).toEqual({ branch: 'main', components, failures });
+  expect(await outcome).toEqual({ branch: 'main', reasons });
   expect(sent).toEqual(['old', 'new']);
 
   answer = () => {
     throw new Error('Offline');
   };
-  expect(await syncForRelease()).toEqual({ branch: 'main', components: null, failures: ['Offline'] });
+  expect(await syncForRelease()).toMatchObject({ reasons: [{ kind: 'failed', message: 'Offline' }, ...reasons] });
 });

@@ -1,0 +1,113 @@
+/**
+ * Why something isn't in step with the team: one list, which the chip, "At a glance" and the publish form read. Whoever
+ * finds another reason adds its kind in `common/sync/reasons.ts`, and its words here.
+ */
+import type { Reason, ReasonKind } from '../../common/sync/reasons.ts';
+import { buildFileName, componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
+import type { Standing, SyncSummary } from './standing.ts';
+
+interface ReasonWords {
+  /** On the chip, for so many of them. Left out where something else there tells of it. */
+  chip?: string | ((count: number) => string);
+  /** Takes the place of the branch's name on the chip: until somebody does something about it, nothing is sent. */
+  isHoldingUp?: boolean;
+  /** Nobody has to do anything about it. */
+  isFine?: boolean;
+  /** For a closer look at the chip; left out, it is the messages. */
+  title?(reasons: readonly Reason[], branch: string): string;
+  /** In "At a glance"; left out, it is the message. */
+  glance?: string;
+}
+
+const NOT_SENT = "some changes couldn't be sent";
+const NOT_ALL = 'Not all synced';
+
+/** The most pressing first. */
+const WORDS: Record<ReasonKind, ReasonWords> = {
+  paused: { chip: 'Sync paused', isHoldingUp: true },
+  'other-library': { chip: 'Sync paused', isHoldingUp: true, glance: NOT_SENT },
+  'not-in-cloud': { chip: 'Not in the cloud', isHoldingUp: true, isFine: true },
+  'no-project': { chip: 'Not in this team’s cloud', isHoldingUp: true },
+  'session-ended': { chip: 'Signed out', isHoldingUp: true },
+  'invalid-spec': {
+    chip: (count) => (count === 1 ? '1 invalid spec' : `${count} invalid specs`),
+    isHoldingUp: true,
+    title: (reasons) => {
+      const names = reasons.map(({ name }) => name).join(', ');
+      return [`Not pushed until the spec YAML is fixed: ${names}.`, messagesOf(reasons)].join('\n\n');
+    },
+    glance: NOT_SENT,
+  },
+  unreachable: {
+    chip: 'Offline',
+    title: () => 'Your changes stay on this computer until the cloud can be reached.',
+    glance: "couldn't reach the cloud",
+  },
+  failed: { chip: 'Not synced' },
+  'held-back': {
+    chip: 'Needs a branch',
+    title: (_, branch) =>
+      `“${branch}” doesn’t take changes directly, so yours wait on this computer. Create a branch for them.`,
+    glance: 'some changes wait for “Start new work”',
+  },
+  'not-sent': { chip: NOT_ALL, glance: NOT_SENT },
+  'left-out': { chip: NOT_ALL, glance: NOT_SENT },
+  'not-published': { chip: NOT_ALL, glance: "the project's files couldn't be published" },
+  // They have a number, a button and a dialog of their own.
+  conflict: {},
+};
+const KINDS = Object.keys(WORDS);
+
+/** The most pressing first; none where all is in step. */
+export function reasonsOf({ error, obstacle, lastSummary }: Standing): Reason[] {
+  const reasons: Reason[] = [
+    ...(error === null ? [] : [{ kind: obstacle ?? ('failed' as const), message: error }]),
+    ...(lastSummary ? reasonsIn(lastSummary) : []),
+  ];
+  return reasons.sort((one, other) => KINDS.indexOf(one.kind) - KINDS.indexOf(other.kind));
+}
+
+function reasonsIn({ tokens, components, snapshotFailure }: SyncSummary): Reason[] {
+  const { skipped, conflicts, invalidSpecs = [], leftOut = [], heldBack = [] } = components;
+  const reasons: Reason[] = [...(tokens.reasons ?? [])];
+  const add = (kind: ReasonKind, message: string, name?: string) =>
+    reasons.push({ kind, message, ...(name !== undefined && { name }) });
+  if (skipped) {
+    const { platform, indexedPlatform } = skipped;
+    add(
+      'other-library',
+      `Component sync is paused. This project's synced history belongs to the "${indexedPlatform}" library, but "${platform}" is active, so changes here are not being pushed. Switch back to ${indexedPlatform} to resume.`,
+    );
+  }
+  for (const { name } of conflicts) add('conflict', `${unitLabel(name)} was changed in two places. Settle that first.`);
+  for (const { name, message } of invalidSpecs) add('invalid-spec', message, name);
+  for (const { name, message } of leftOut) add('left-out', `${unitLabel(name)}: ${message}`);
+  for (const { name } of heldBack) {
+    add('held-back', `${unitLabel(name)} was changed here, but not reviewed. “Start new work” takes it along.`);
+  }
+  if (snapshotFailure) {
+    add('not-published', `New copies of this project don’t start from its latest files. ${snapshotFailure}`);
+  }
+  return reasons;
+}
+
+/** What was changed here waits for a branch that takes it. */
+export const isHeldBack = (summary: SyncSummary): boolean =>
+  reasonsIn(summary).some(({ kind }) => kind === 'held-back');
+
+/** What the chip says of the most pressing reason, and of all others that it has the same words for. */
+export function chipOf(reasons: readonly Reason[], branch: string) {
+  const first = reasons.find(({ kind }) => WORDS[kind].chip);
+  if (!first) return null;
+  const { chip = '', title = messagesOf, isHoldingUp = false, isFine = false } = WORDS[first.kind];
+  const alike = reasons.filter(({ kind }) => WORDS[kind].chip === chip);
+  const text = typeof chip === 'string' ? chip : chip(alike.length);
+  return { kind: first.kind, text, title: title(alike, branch), isHoldingUp, isFine };
+}
+
+export const glanceOf = ({ kind, message }: Reason): string => WORDS[kind].glance ?? message;
+
+const unitLabel = (name: string) =>
+  isInfrastructureSyncName(name) ? buildFileName(name) : componentLocation(name).dirName;
+
+const messagesOf = (reasons: readonly Reason[]) => reasons.map(({ message }) => message).join('\n\n');
