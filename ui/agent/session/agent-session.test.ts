@@ -232,6 +232,26 @@ test('the model hears of what was broken off, and knows nothing of the files tha
   expect(runs[3]?.userMessage).toBe('Softer');
 });
 
+test('a limit that holds up the look around the project is told at once, and only for as long', async () => {
+  const told: unknown[] = [];
+  const { session, state } = sessionOn(
+    [
+      ({ tell }) => {
+        tell({ type: 'rate_limit', message: 'Rate limit reached.', retryAfterSeconds: 40, attempt: 1 });
+        told.push(state.get().hindrance);
+        return 'CONTEXT BRIEF';
+      },
+      () => {
+        told.push(state.get().hindrance);
+        return 'Done';
+      },
+    ],
+    { provider: 'corvalen' },
+  );
+  await session.generate('A card');
+  expect(told).toEqual(['Rate limit reached.', null]);
+});
+
 test('images that a provider refused are not sent again with every later request', async () => {
   const image = { media_type: 'image/png', data: 'AAAA' };
   const refuse: Script = ({ tell }) => {

@@ -1,7 +1,7 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
 import { withMissed } from '../prompts/requests.ts';
-import { doingLabel, WRITING_TOOLS } from '../tools/catalogue.ts';
+import { WRITING_TOOLS } from '../tools/catalogue.ts';
 import { toolsOfRun } from '../tools/run-tools.ts';
 import { createActivity } from './activity.ts';
 import type { Heard } from './conversation.ts';
@@ -16,7 +16,7 @@ import type { RunLists } from './run-lists.ts';
 import { progressAfter } from './run-progress.ts';
 import type { RunServices } from './run-services.ts';
 import { buildCompletionMessage, summarizeToolResults, tellOfSilence } from './run-summary.ts';
-import type { AgentRun } from './session-state.ts';
+import { type AgentRun, THINKING } from './session-state.ts';
 
 /** Works until the model is done. Fails with the "AbortError" of a cancelled run. */
 export async function conductRun(run: CurrentRun, lists: RunLists, services: RunServices): Promise<Heard> {
@@ -90,10 +90,17 @@ async function explore(
 ): Promise<string | null> {
   const settings = await services.getSettings().catch(() => null);
   if (settings?.provider !== 'corvalen') return null;
-  run.state.set({ activityLabel: 'Looking around the project…' });
+  const looking = { activityLabel: 'Looking around the project…', hindrance: null, retryAt: null };
+  run.state.set(looking);
+  const activityAfter = createActivity();
   const onEvent = (event: AgentEvent) => {
     run.options.recorder?.onAgentEvent?.(event);
-    show(event, event.type === 'tool_use_start' ? { activityLabel: doingLabel(event.name) } : {});
+    const isNews = ['tool_use_start', 'rate_limit', 'retry'].includes(event.type);
+    show(event, isNews ? activityAfter(event) : event.type === 'tool_result' ? {} : looking);
   };
-  return runExplorationPrepass({ description, tools, signal: run.signal, onEvent }, services);
+  try {
+    return await runExplorationPrepass({ description, tools, signal: run.signal, onEvent }, services);
+  } finally {
+    run.state.set({ activityLabel: THINKING, hindrance: null, retryAt: null });
+  }
 }
