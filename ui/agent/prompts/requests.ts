@@ -36,13 +36,25 @@ export function restatedChange(request: string, artifact: Artifact, platformYaml
   return parts.join('\n\n');
 }
 
-/** `missed` is what was said before, in runs that were broken off. */
+/** In characters. A work order may hold months of talk. */
+const MOST_SAID = 24_000;
+const LONGEST_SAID = 4000;
+
+/** `missed` is what stands in the conversation and the model doesn't know: from runs that were broken off, or long ago. */
 export function withMissed(request: string, missed: readonly ChatMessage[]): string {
   if (missed.length === 0) return request;
-  const said = missed.map(({ role, text }) => `${role === 'user' ? 'User' : 'You'}: ${text}`);
+  let left = MOST_SAID;
+  const said = missed.map(({ role, text }) => {
+    const whole = text.length > LONGEST_SAID ? `${text.slice(0, LONGEST_SAID)}… (cut)` : text;
+    return `${role === 'user' ? 'User' : 'You'}: ${whole}`;
+  });
+  const first = said.findLastIndex((text) => {
+    left -= text.length;
+    return left < 0;
+  });
   return `${request}
 
-This may go on from what was said before. Your work on that was broken off, and may have left changes in the files:
+This may go on from what was said before. Where your work was broken off, it may have left changes in the files:
 
-${said.join('\n\n')}`;
+${[...(first === -1 ? [] : ['(Older messages are left out.)']), ...said.slice(first + 1)].join('\n\n')}`;
 }

@@ -165,7 +165,7 @@ test('the conversation of a run that was replaced is not the next one’s', asyn
   const { session, runs } = sessionOn([() => 'Here is the button.', () => 'Wider.', () => 'Changed.', () => 'Wider.']);
   await session.generate('A button');
   await session.iterate('Make it wide');
-  session.restoreSession(card);
+  session.restoreSession({ ...card, chatMessages: [] });
   await session.iterate('Make it tall');
   await session.iterate('Taller');
   expect(runs.map(({ existingMessages }) => existingMessages?.length)).toEqual([0, 2, 0, 2]);
@@ -186,6 +186,21 @@ stories
 === Current spec ===
 name: Card`);
   expect(runs[3]?.userMessage).toBe('Taller');
+});
+
+test('the model knows the conversation that is taken up again, as far back as there is room', async () => {
+  const { session, runs } = sessionOn([() => 'Wider.', () => 'Softer.']);
+  const old = Array.from({ length: 30 }, (_, index) => ({
+    role: 'user' as const,
+    text: `${index} ${'x'.repeat(2000)}`,
+  }));
+  const last = { role: 'assistant', text: 'It is red now.' } as const;
+  session.restoreSession({ ...card, chatMessages: [...old, last] });
+  await session.iterate('And wider');
+  await session.iterate('Softer');
+  expect(runs[0]?.userMessage).toMatch(/And wider\n.*\n\n\(Older.*User: 29 x+\n\nYou: It is red now\.\n/s);
+  expect(runs[0]?.userMessage?.length).toBeLessThan(26_000);
+  expect(runs[1]?.userMessage).toBe('Softer');
 });
 
 test('a conversation that was broken off before anything was written is taken up as a whole', async () => {

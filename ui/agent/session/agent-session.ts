@@ -101,7 +101,7 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
   }
 
   function open(inHand: Artifact, said: ChatMessage[] | KeptConversation): void {
-    const kept = Array.isArray(said) ? { memory: emptyMemory(said.length), shown: { chatMessages: said } } : said;
+    const kept = Array.isArray(said) ? { memory: emptyMemory(), shown: { chatMessages: said } } : said;
     conversation.restart(kept.memory);
     isNew = !inHand.componentWritten;
     state.set({ ...IDLE, ...kept.shown });

@@ -51,8 +51,9 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
       signal,
       existingMessages: history,
       onEvent(event) {
-        recorder?.onAgentEvent?.(event);
+        // What was said stands before the calls that it announces.
         narrator.hear(event);
+        recorder?.onAgentEvent?.(event);
         if (event.type === 'tool_result' && !event.is_error && WRITING_TOOLS.has(event.name)) run.onWritten();
         show(event, { ...activityAfter(event), ...progressAfter(event) });
         if (event.type !== 'turn_complete' || narrator.hasSpoken() || hasBuilt()) return;

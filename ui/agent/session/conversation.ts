@@ -44,7 +44,7 @@ export interface Memory extends Pick<Turn, 'history' | 'known'> {
   unseenImages: readonly ModelImage[];
 }
 
-/** The memory of a model that has heard nothing. The messages that a conversation begins with are no news to it. */
+/** The memory of a model that has heard nothing. What stands on the screen already, it is told with the next request. */
 export const emptyMemory = (heard = 0): Memory => ({ history: [], known: new Map(), heard, unseenImages: [] });
 
 export type Conversation = ReturnType<typeof createConversation>;

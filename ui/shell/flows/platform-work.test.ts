@@ -40,7 +40,7 @@ beforeEach(async () => {
   };
 });
 
-const order = { title: 'Calmer', componentName: 'Card', platformId: 'vue', messages: [] };
+const order = { id: 'one', title: 'Calmer', componentName: 'Card', platformId: 'vue', messages: [] };
 const flows = {
   port: () => portComponent({ componentName: 'Button', sourcePlatformId: 'react', targetPlatformId: 'vue' }),
   review: () => reviewConformance({ componentName: 'Button', platformId: 'vue' }),

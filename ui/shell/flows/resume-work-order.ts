@@ -5,9 +5,11 @@ import { noticeFailure, showNotice } from '../../workspace/notice.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { openSnapshot, readArtifact } from './documents.ts';
 import { startOnPlatform } from './platform-work.ts';
+import { noteRecorded } from './run-recording.ts';
 
 /** What a work order says of where it was left. */
 export interface ResumableOrder {
+  id: string;
   title: string;
   artifactKind?: OpenDoc['kind'] | null;
   artifactName?: string | null;
@@ -28,6 +30,7 @@ export function resumeWorkOrder(order: ResumableOrder, bind: () => void): void {
       return showNotice('This work order does not have a saved component or recipe to resume yet.');
     }
     const chatMessages = order.messages.map(({ role, text }) => ({ role, text }));
+    noteRecorded(order.id, chatMessages);
     await openSnapshot(async () => ({ ...(await readArtifact({ name, kind })), chatMessages })).catch(fail);
   };
   if (agentRun.get().isRunning) {

@@ -9,6 +9,7 @@ import { followWrittenArtifact, recorderFor } from './run-recording.ts';
 let steps: object[];
 let artifacts: WorkOrderArtifact[];
 const order = {
+  id: 'one',
   recordEvent: ({ at, ...step }: WorkOrderEvent) => void steps.push(step),
   recordMessage: ({ at, ...message }: { at: string }) => void steps.push(message),
   setArtifact: (one: WorkOrderArtifact) => void artifacts.push(one),
@@ -66,8 +67,35 @@ test.each<[AgentEvent, object | null]>([
   ],
   [{ type: 'text_delta', text: 'a' }, null],
 ])('a $0.type in a run', (event, step) => {
-  recorderFor(order).onAgentEvent?.(event);
+  const recorder = recorderFor(order);
+  recorder.onAgentEvent?.(event);
+  recorder.onAgentEvent?.({ type: 'usage_unavailable', durationMs: 1 });
   expect(steps).toEqual(step ? [step] : []);
+});
+
+test('an order has the conversation from its beginning, and what was said before the calls that it announces', () => {
+  const before = [
+    { role: 'user', text: 'A card' },
+    { role: 'assistant', text: 'There it is.' },
+  ] as const;
+  agentRun.set({ chatMessages: [...before, { role: 'user', text: 'Wider' }] });
+  for (const _ of ['first run', 'second run']) {
+    const recorder = recorderFor(order);
+    recorder.onUserTurn?.({ text: 'Wider' });
+    recorder.onAgentEvent?.({ type: 'tool_use_start', id: '0', name: 'list_components' });
+    recorder.onAgentEvent?.({ type: 'retry', message: '', ...wait });
+    recorder.onAgentEvent?.({ type: 'tool_use_start', id: '1', name: 'write_file' });
+    recorder.onChatMessage?.({ role: 'assistant', text: 'I write it.' });
+    recorder.onAgentEvent?.({ type: 'usage_unavailable', durationMs: 1 });
+  }
+  const run = [
+    { kind: 'turn_start', text: 'Wider' },
+    { kind: 'note' },
+    { role: 'assistant', text: 'I write it.' },
+    { kind: 'assistant_text' },
+    { kind: 'tool_use', id: '1' },
+  ];
+  expect(steps).toMatchObject([...before, ...run, ...run]);
 });
 
 test('an order keeps who was asked and what was said, and no usage from whoever doesn’t share it', () => {

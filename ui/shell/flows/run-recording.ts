@@ -1,23 +1,45 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { WorkOrderStep } from '../../../common/project/work-orders.ts';
-import { type AgentRunRecorder, agentRun } from '../../agent/run.ts';
+import { type AgentRun, type AgentRunRecorder, agentRun } from '../../agent/run.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { settings } from '../../workspace/settings.ts';
 import type { OrderOfRun } from './order-of-run.ts';
 
+type ChatMessage = AgentRun['chatMessages'][number];
+
+/** The orders that a message stands in. */
+const ordersOf = new WeakMap<ChatMessage, Set<string>>();
+
+/** For messages that come from the order. */
+export function noteRecorded(orderId: string, messages: readonly ChatMessage[]): void {
+  for (const message of messages) ordersOf.set(message, (ordersOf.get(message) ?? new Set()).add(orderId));
+}
+
 /** Writes one run of the agent down in a work order. */
 export function recorderFor(order: OrderOfRun): AgentRunRecorder {
   const now = () => new Date().toISOString();
   const record = (step: WorkOrderStep) => order.recordEvent({ ...step, at: now() });
+  const keep = (message: ChatMessage) => {
+    if (order.id) noteRecorded(order.id, [message]);
+    order.recordMessage({ role: message.role as 'user' | 'assistant', text: message.text, at: now() });
+  };
+  /** The calls of an answer that still comes. */
+  let begun: WorkOrderStep[] = [];
   return {
     onUserTurn(turn) {
+      // A conversation may have begun without this order, and the agent knows it all.
+      const earlier = agentRun.get().chatMessages.slice(0, -1);
+      for (const message of earlier) {
+        if (order.id && message.role !== 'studio' && !ordersOf.get(message)?.has(order.id)) keep(message);
+      }
       const { provider, model } = settings.get();
       record({ kind: 'turn_start', role: 'user', ...turn, provider, model });
     },
-    onChatMessage({ role, text }) {
+    onChatMessage(message) {
+      const { role, text } = message;
       if (role === 'studio') return;
-      order.recordMessage({ role, text, at: now() });
+      keep(message);
       if (role === 'assistant') record({ kind: 'assistant_text', text });
     },
     onQuestionnaire(step, questionCount = 0) {
@@ -26,10 +48,27 @@ export function recorderFor(order: OrderOfRun): AgentRunRecorder {
     },
     onAgentEvent(event) {
       const step = stepOf(event);
+      if (event.type === 'tool_use_start' && step) begun.push(step);
+      if (!ENDS_OF_ANSWERS.has(event.type)) return;
+      // An answer that is asked for again brings its calls once more.
+      const isAskedAgain = event.type === 'retry' || event.type === 'rate_limit';
+      for (const one of isAskedAgain ? [] : begun) record(one);
+      begun = [];
       if (step) record(step);
     },
   };
 }
+
+/** All that is recorded but for the beginning of a call, which comes while the model still speaks. */
+const ENDS_OF_ANSWERS: ReadonlySet<AgentEvent['type']> = new Set([
+  'usage',
+  'usage_unavailable',
+  'tool_result',
+  'turn_complete',
+  'error',
+  'retry',
+  'rate_limit',
+]);
 
 function stepOf(event: AgentEvent): WorkOrderStep | null {
   switch (event.type) {
