@@ -1,8 +1,4 @@
-import {
-  type BuiltinPlatformId,
-  DEFAULT_PLATFORM_ID,
-  isBuiltinPlatform,
-} from '../../../common/platforms/platform-ids.ts';
+import { type BuiltinPlatformId, isBuiltinPlatform } from '../../../common/platforms/platform-ids.ts';
 import { includesReact18 } from '../../../common/platforms/react-versions.ts';
 import { asksFor, exportsDefault, type Library } from './library.ts';
 import type { AgentPlatformProfile } from './platform-profile.ts';
@@ -11,7 +7,9 @@ import { hasStylesheets } from './styling-rules.ts';
 type Rules = (library: Library) => string;
 
 const stories = ({ storyPackage }: Library) =>
-  `Stories use the types Meta and StoryObj of ${storyPackage}, and their meta object carries tags: ["autodocs"].`;
+  `Stories ${
+    storyPackage ? `use the types Meta and StoryObj of ${storyPackage}` : 'are written as the existing ones are'
+  }, and their meta object carries tags: ["autodocs"].`;
 
 const REACT: Rules = (library) => `Framework rules (React):
 - ${reactForm(library)}
@@ -67,9 +65,21 @@ const VANILLA: Rules = (library) => `Framework rules (HTML + CSS, no framework):
 - Stories render through the create function. ${stories(library)}
 - No imports from React, Vue, Svelte or Lit.`;
 
+/** For a framework that the studio has no rules for: the library is the one that knows. */
+const AS_THE_LIBRARY: Rules = (library) => `Framework rules (${library.framework}):
+- Write every component as the existing ones are written: how it is declared and registered, how it takes its inputs and tells of events, how its template and its styles are joined to it. Before you write, read two or three of them with read_component, whatever is asked for.
+- ${
+  library.packages.length > 0
+    ? `The library is built with ${library.packages.slice(0, MOST_PACKAGES).join(', ')}. Use these, in the versions that its package.json names.`
+    : "Use the packages that the library's package.json lists, in the versions that it names."
+}
+- ${stories(library)}`;
+
+const MOST_PACKAGES = 60;
+
 const RULES: Record<BuiltinPlatformId, Rules> = { react: REACT, vue: VUE, svelte: SVELTE, lit: LIT, vanilla: VANILLA };
 
 export function frameworkRules({ agentRules }: AgentPlatformProfile, library: Library): string {
   if (agentRules) return agentRules;
-  return RULES[isBuiltinPlatform(library.framework) ? library.framework : DEFAULT_PLATFORM_ID](library);
+  return (isBuiltinPlatform(library.framework) ? RULES[library.framework] : AS_THE_LIBRARY)(library);
 }

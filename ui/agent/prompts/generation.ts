@@ -27,7 +27,7 @@ export function buildGenerationPrompt(profile: AgentPlatformProfile): string {
 
     `Your job is to create, from a description in plain language, either one complete reusable component or one recipe that the package does not export. Work through these steps in order:
 
-1. Read what binds the work: read_spec_schema, read_platform_conventions and read_system_guidance. ${PRECEDENCE} A component spec may tighten the system's accessibility baseline, never loosen it.
+1. Read what binds the work: ${whatBinds(profile)}. ${PRECEDENCE} A component spec may tighten the system's accessibility baseline, never loosen it.
 2. Before you design anything, ${readingStyles(library)}
 3. Call list_components_summary. This is mandatory: it decides both what you reuse and how you decompose. For a request that sounds like a recipe call list_recipes too, so that no name collides. Where the library has Badge and Button, you may read them as reference implementations.
 4. Call present_questionnaire, as the only tool call of that turn. Ask 5 to 10 questions made for this very component: variants, sizes, states, behaviour, accessibility needs. Adapt to the answers; after a skip, choose sensible defaults. Keep the reasoning behind every default and every option that you offer: it becomes the spec's decisions in step 6.
@@ -119,6 +119,13 @@ When the request carries a Figma design or the address of a Figma file:
 - Always write both a spec-like YAML record and the artifact's files: component specs through update_spec, recipe YAML through write_recipe.
 - Follow the numbered steps in their order. Dependencies and tokens are set up before component or recipe files are written.`,
   );
+}
+
+/** The conventions stand in the prompt as they are. */
+function whatBinds({ yaml }: AgentPlatformProfile): string {
+  return yaml?.trim()
+    ? 'call read_spec_schema and read_system_guidance; the platform conventions stand below'
+    : 'call read_spec_schema, read_platform_conventions and read_system_guidance';
 }
 
 function installing({ offers }: Library): string {

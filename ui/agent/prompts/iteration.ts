@@ -58,7 +58,7 @@ ${numberChecks(6, CHECKS, checks)}`,
 - Keep changes minimal and focused.
 ${stylingRules(library)}
 - Always update the spec when the change affects the component's API or behaviour.
-- On platforms other than React the source still goes in the "tsx" field of write_component.
+- The source always goes in the "tsx" field of write_component, whatever the framework.
 ${CONFORMANCE_RULES}`,
 
     checks.visual ? CSS_DEBUGGING_SECTION : '',

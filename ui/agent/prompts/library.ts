@@ -4,7 +4,7 @@ import {
   conventionValue,
   type PlatformConventions,
 } from '../../../common/platforms/platform-conventions.ts';
-import { DEFAULT_PLATFORM_ID, isBuiltinPlatform } from '../../../common/platforms/platform-ids.ts';
+import { isBuiltinPlatform } from '../../../common/platforms/platform-ids.ts';
 import { storybookFrameworkFor } from '../../../common/platforms/storybook-framework.ts';
 import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import { type AgentPlatformProfile, DEFAULT_FRAMEWORK } from './platform-profile.ts';
@@ -18,8 +18,10 @@ export interface Library {
   tokenLayers: readonly string[];
   /** Null where there is none that could be told by its name. */
   iconPackage: string | null;
-  /** The package that has the types of stories. */
-  storyPackage: string;
+  /** The package that has the types of stories; null where nobody knows. */
+  storyPackage: string | null;
+  /** All that its `package.json` asks for. */
+  packages: readonly string[];
   /** Whether the run offers the model that tool. */
   offers(tool: string): boolean;
 }
@@ -37,13 +39,16 @@ export function libraryOf(profile: AgentPlatformProfile): Library {
     storyPackage:
       packages.find((name) => STORY_RENDERER.test(name)) ??
       packages.find((name) => STORY_FRAMEWORK.test(name)) ??
-      storybookFrameworkFor(isBuiltinPlatform(framework) ? framework : DEFAULT_PLATFORM_ID, conventions),
+      (isBuiltinPlatform(framework)
+        ? storybookFrameworkFor(framework, conventions)
+        : conventionText(conventions, 'storybook', 'frameworkPackage')),
+    packages,
     offers: (tool) => tools?.has(tool) ?? true,
   };
 }
 
 /** Up to Storybook 8 only a renderer's package has the types; later the framework's package hands them on. */
-const STORY_RENDERER = /^@storybook\/(?:react|preact|vue3|svelte|web-components|html)$/;
+const STORY_RENDERER = /^@storybook\/(?:react|preact|vue3|svelte|web-components|html|angular|ember)$/;
 const STORY_FRAMEWORK =
   /^@storybook\/(?:(?:react|preact|vue3|svelte|web-components|html)-\w+|nextjs(?:-vite)?|sveltekit)$/;
 const ICON_PACKAGE =

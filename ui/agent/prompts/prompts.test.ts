@@ -117,6 +117,20 @@ test('a change is asked for with the platform’s own rules, and without what on
   expect(buildIterationPrompt({ visualTesting: false })).not.toContain('CSS Debugging');
 });
 
+test('a framework without rules of its own is written as its library is, with nothing of another one', () => {
+  const yaml = 'name: Shop\nframework: angular\noutput: { filePattern: "{component-name}.component.ts" }\n';
+  const packages = ['@angular/core', 'rxjs', '@storybook/angular'];
+  const tools = new Set(componentAgentTools.map(({ definition }) => definition.name));
+  for (const build of [buildGenerationPrompt, buildIterationPrompt]) {
+    const prompt = build({ framework: 'angular', name: 'Shop', yaml, packages, tools });
+    expect(prompt).toContain('Framework rules (angular):');
+    expect(prompt).toContain('@angular/core, rxjs, @storybook/angular');
+    expect(prompt).toContain('StoryObj of @storybook/angular,');
+    expect(prompt).not.toMatch(/react|forwardRef|vue|svelte/i);
+    expect(prompt).not.toContain('read_platform_conventions');
+  }
+});
+
 const TAILWIND = 'framework: react\nstyling: { approach: tailwind }\n';
 const PLAIN = `framework: react
 componentPattern: { exportStyle: default, forwardRef: false, displayName: false }

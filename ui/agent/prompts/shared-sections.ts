@@ -17,7 +17,7 @@ export const PLAN_ANSWERS = `   - "approved": do exactly what the plan says.
 
 export const parallelCallsSection = (library: Library) => `## Parallel Tool Calls
 
-Put independent read-only calls that gather context into one response, so that the application can run them at once: ${offeredOf(library, CONTEXT_TOOLS, 'and')}.
+Put independent read-only calls that gather context into one response, so that the application can run them at once: ${offeredOf(library, contextTools(library), 'and')}.
 
 Never batch calls that depend on each other's output, writes, ${ONE_AT_A_TIME.flatMap(([tool, calls]) => (library.offers(tool) ? `${calls}, ` : '')).join('')}audits, Figma calls, present_questionnaire or present_plan.${
   library.offers('write_token')
@@ -26,6 +26,10 @@ Never batch calls that depend on each other's output, writes, ${ONE_AT_A_TIME.fl
 }
 
 update_plan_step is the one state change that may ride in the same response as the calls that start or finish its step.`;
+
+/** Conventions that stand in the prompt needn't be read. */
+const contextTools = ({ conventions }: Library) =>
+  CONTEXT_TOOLS.filter((name) => name !== 'read_platform_conventions' || Object.keys(conventions).length === 0);
 
 const CONTEXT_TOOLS = [
   'read_spec_schema',
