@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { formatAuditResult } from './audit-report.ts';
 
 const a11y = (result: unknown) =>
-  formatAuditResult('check_accessibility', { runnerType: 'vitest-storybook', reportType: 'a11y', result });
+  formatAuditResult('check_accessibility', { runnerType: 'vitest-storybook', reportType: 'a11y', result }, 'Card');
 
 const story = (title: string, violations: unknown[]) => ({
   title,
@@ -24,7 +24,7 @@ test('tells of each story, the failed ones with what to fix', () => {
   ];
   expect(
     a11y({ testResults: [...files, { assertionResults: [crashed] }] }),
-  ).toBe(`Found 3 accessibility violation(s) across 2/3 stories for "check_accessibility":
+  ).toBe(`Found 3 accessibility violation(s) across 2/3 stories for "Card":
 
 Story "Default" — passed (2 checks)
 
@@ -51,7 +51,7 @@ test('names what only a person can judge', () => {
   const seen = story('Default', []);
   Object.assign(seen.meta.reports[0]?.result ?? {}, { incomplete: [gradient] });
   expect(a11y({ testResults: [{ assertionResults: [seen] }] })).toMatch(
-    /^Accessibility audit passed for all 1 stories of .*, but a person has to look at 1 result:\n[\s\S]* a person [\s\S]*a gradient$/,
+    /^Accessibility audit passed for the one story of .*, but a person has to look at 1 result:\n[\s\S]* a person [\s\S]*a gradient$/,
   );
 });
 
@@ -59,7 +59,7 @@ test.for<[report: unknown, expected: string]>([
   [{ testResults: [{ assertionResults: [story('Default', []), { status: 'passed' }] }] }, 'passed for all 2 stories'],
   [
     { testResults: [{ assertionResults: [{ title: 'A', status: 'passed' }] }] },
-    'No accessibility data for any of the 1 stories',
+    'No accessibility data for "Card" (1 story)',
   ],
   [
     {
@@ -68,7 +68,7 @@ test.for<[report: unknown, expected: string]>([
     'Make it darker\n    … and 2 more',
   ],
   [{ error: 'No project', stderr: 'why' }, 'Error: No project\nwhy'],
-  [{ testResults: [] }, 'No test results found for "check_accessibility".'],
+  [{ testResults: [] }, 'No test results found for "Card".'],
   [
     { testResults: [{ assertionResults: [], message: 'Failed to import Card.stories.tsx' }] },
     'addon is configured.\nFailed to import Card.stories.tsx',

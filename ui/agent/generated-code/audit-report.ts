@@ -19,10 +19,10 @@ const LONGEST_OUTPUT = 5000;
 const LONGEST_JSON = 50_000;
 const TERMINAL_CONTROL = new RegExp(`${String.fromCharCode(27)}\\[[0-?]*[ -/]*[@-~]`, 'g');
 
-export function formatAuditResult(auditId: string, audit: AuditResult): string {
+export function formatAuditResult(auditId: string, audit: AuditResult, componentName = 'the library'): string {
   if (audit.runnerType === 'vitest-storybook') {
     const { reportType, result, stderr } = audit;
-    const report = reportType === 'a11y' ? formatA11yReport(result, auditId) : toJson(result);
+    const report = reportType === 'a11y' ? formatA11yReport(result, componentName) : toJson(result);
     return stderr ? `${report}\n${stderr.replace(TERMINAL_CONTROL, '')}` : report;
   }
   const section = (title: string, text: string) => (text.trim() ? [`--- ${title} ---`, text] : []);
@@ -54,7 +54,7 @@ export function formatA11yReport(report: unknown, name: string): string {
   const blocks = stories.map(({ text }) => text);
   if (!stories.some(({ isAudited }) => isAudited)) {
     return [
-      `No accessibility data for any of the ${stories.length} stories of "${name}": nothing was checked. Ensure that Storybook's accessibility addon is configured.`,
+      `No accessibility data for "${name}" (${counted(stories.length, 'story', 'stories')}): nothing was checked. Ensure that Storybook's accessibility addon is configured.`,
       '',
       ...blocks,
     ].join('\n');
@@ -62,9 +62,8 @@ export function formatA11yReport(report: unknown, name: string): string {
   if (failed.length === 0) {
     const open = stories.reduce((sum, { undecided }) => sum + undecided, 0);
     const rest = open > 0 ? `, but a person has to look at ${counted(open, 'result')}:` : '.';
-    return [`Accessibility audit passed for all ${stories.length} stories of "${name}"${rest}`, '', ...blocks].join(
-      '\n',
-    );
+    const which = stories.length === 1 ? 'the one story' : `all ${stories.length} stories`;
+    return [`Accessibility audit passed for ${which} of "${name}"${rest}`, '', ...blocks].join('\n');
   }
   const total = failed.reduce((sum, { violations }) => sum + violations, 0);
   const header = `Found ${total} accessibility violation(s) across ${failed.length}/${stories.length} stories for "${name}":`;

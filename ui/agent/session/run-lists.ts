@@ -22,6 +22,9 @@ function packagesIn(manifest: string): string[] {
   return Object.keys({ ...dependencies, ...peerDependencies, ...devDependencies });
 }
 
+/** For a request right after the start. Nobody shall wait for tools that they may not need. */
+const FIGMA_LIMIT_S = 3;
+
 /** Whatever can't be read stays as it was. */
 export function createRunLists(services: RunServices) {
   const lists: RunLists = {
@@ -30,7 +33,8 @@ export function createRunLists(services: RunServices) {
     skills: [],
     scripts: [],
     packages: [],
-    figmaAccounts: true,
+    // Offered only once that is known: a list of tools that changes costs the provider's cache.
+    figmaAccounts: false,
   };
   const keepOld = () => {};
   const readers = [
@@ -52,16 +56,25 @@ export function createRunLists(services: RunServices) {
       lists.packages = packagesIn((await services.readFile('package.json')).content);
     },
   ];
+  const readFigma = async () => {
+    lists.figmaAccounts = await services.figmaAuthStatus().then(
+      ({ mcp }) => mcp.available,
+      () => true,
+    );
+  };
+  let figma: Promise<void> | null = null;
   return {
     /** When the studio opens: a run whose own reading fails then has something to go by. */
     async readFirst(): Promise<void> {
-      const readFigma = async () => {
-        lists.figmaAccounts = (await services.figmaAuthStatus()).mcp.available;
-      };
-      await Promise.all([...readers, readFigma].map((read) => read().catch(keepOld)));
+      figma ??= readFigma();
+      await Promise.all([figma, ...readers.map((read) => read().catch(keepOld))]);
     },
     async refresh(): Promise<RunLists> {
       for (const read of readers) await read().catch(keepOld);
+      figma ??= readFigma();
+      const over = new AbortController();
+      await Promise.race([figma, services.sleep(FIGMA_LIMIT_S, over.signal).catch(keepOld)]);
+      over.abort();
       return { ...lists };
     },
   };

@@ -48,7 +48,8 @@ async function runAudit(
 ): Promise<ToolOutcome> {
   const componentName = [input.componentName, input.name].find((value) => typeof value === 'string');
   try {
-    return { content: formatAuditResult(id, await services.runAudit(id, { componentName }, signal)) };
+    const result = await services.runAudit(id, { componentName }, signal);
+    return { content: formatAuditResult(id, result, componentName as string | undefined) };
   } catch (reason) {
     return failedOutcome(`Error running audit "${id}": `, reason);
   }
