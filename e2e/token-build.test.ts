@@ -133,8 +133,13 @@ test('edits over the bridge reach the browser in every brand, library and mode',
   color-scheme: light dark;
 }
 
+[data-theme='light'] {
+  color-scheme: light;
+}
+
 /* Mode: dark */
 [data-theme='dark'] {
+  color-scheme: dark;
   ${declaration}
 }
 
@@ -327,11 +332,11 @@ test('what design tools export becomes what CSS knows', async () => {
       none: { $type: 'dimension', $value: 0 },
     },
   });
-  expect(await rebuildTokensAllPlatforms(project.root)).toBe(
+  expect((await rebuildTokensAllPlatforms(project.root)).warning).toBe(
     [
       'Warning: sizes have no unit, such as px or rem. Add it to these tokens:',
       '  gap, written as 16',
-      '  wide, written as 16rem',
+      '  wide, written as 16',
     ].join('\n'),
   );
   const css = await variables(project);
@@ -369,7 +374,9 @@ test('values of several parts are written whole, without a type too, or left out
   });
   const { stderr } = await runStyleDictionaryBuild(project.root);
   expect(stderr.match(/^Left out.*/gm)).toEqual(['Left out, since CSS has no form for its value: odd']);
-  expect(await rebuildTokensAllPlatforms(project.root)).toMatch(/^Warning: tokens are missing [^\n]*\n {2}odd$/);
+  expect((await rebuildTokensAllPlatforms(project.root)).warning).toMatch(
+    /^Warning: tokens are missing [^\n]*\n {2}odd$/,
+  );
   const css = await variables(project);
   for (const declaration of [
     'shadows: 1px 2px 3px #000, inset 1px 2px 3px #000',
@@ -468,6 +475,49 @@ test("a library's own configuration that knows no modes keeps the default values
   await project.lay({ [config]: present.replaceAll('SD_OUTPUT_DIR', 'ELSEWHERE') });
   await runStyleDictionaryBuild(project.root);
   expect(await variables(project)).toContain("[data-theme='dark']");
+});
+
+test("no value changes what stands beside it, nor itself, in a library's own configuration either", async () => {
+  const values: [type: string, value: string, seen?: string][] = [
+    ['color', 'rgb(0 0 0 / 40%)', 'rgba(0, 0, 0, 0.4)'],
+    ['color', 'color-mix(in srgb, rgb(0 0 0), white 50%)', 'color(srgb 0.5 0.5 0.5)'],
+    ['color', 'oklch(0.7 0.1 250 / 0.5)', 'oklch(0.7 0.1 250 / 0.5)'],
+    ['color', 'FF8800', 'rgb(255, 136, 0)'],
+    ['color', 'red; } body { display: none'],
+    ['dimension', 'calc(100% - (2 * 8px)'],
+    ['string', "Don't"],
+  ];
+  const layer = Object.fromEntries(values.map(([$type, $value], index) => [`v${index}`, { $type, $value }]));
+  const modes = 'tokens: { modes: { contexts: [light, dark] } }';
+  const project = await projectWith({
+    'corvalen.yml': modes,
+    'tokens/default/semantic.tokens.json': { ...layer, user: { $value: '{v5}' }, last: { $value: 'rgb(1, 2, 3)' } },
+    'tokens/default/semantic.dark.tokens.json': { ...layer, last: { $value: 'rgb(4, 5, 6)' } },
+    'tokens/default/component.tokens.json': {},
+  });
+  const config = 'platforms/react/ds-lib/style-dictionary.config.js';
+  const own = `const { SD_BRAND_DIR, SD_MODE, SD_MODE_SELECTOR, SD_OUTPUT_DIR } = process.env;
+    export default {
+      source: [SD_BRAND_DIR + '/*.tokens.json'], usesDtcg: true,
+      platforms: { css: { transformGroup: 'css', buildPath: SD_OUTPUT_DIR + '/', files: [{
+        destination: SD_MODE ? \`variables.\${SD_MODE}.css\` : 'variables.css', format: 'css/variables',
+        filter: (token) => !SD_MODE || token.$extensions?.['com.corvalen']?.mode === SD_MODE,
+        options: { outputReferences: true, selector: SD_MODE_SELECTOR },
+      }] } },
+    };`;
+  for (const text of [await project.text(config), own]) {
+    await project.lay({ [config]: text });
+    const { leftOut } = await rebuildTokensAllPlatforms(project.root);
+    expect(leftOut.filter(({ mode }) => !mode).map(({ path }) => path)).toEqual(['v4', 'v5', 'v6', 'user']);
+    const css = await variables(project);
+    for (const [index, [, , seen]] of values.entries()) {
+      if (seen === undefined) expect(css).not.toContain(`--v${index}:`);
+      else expect(Object.values(await computedIn(css, { color: `var(--v${index})` }))).toEqual(Array(4).fill(seen));
+    }
+    const [light, dark] = ['rgb(1, 2, 3)', 'rgb(4, 5, 6)'];
+    const last = await computedIn(css, { color: 'var(--last)' });
+    expect(last).toEqual({ light, dark, darkChosen: dark, lightChosen: light });
+  }
 });
 
 test('a library without Style Dictionary gets nothing installed behind its back', async () => {

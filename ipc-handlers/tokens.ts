@@ -1,4 +1,5 @@
 import { tokens } from '../common/contract/tokens.ts';
+import { findTokenUses } from '../lib/components/token-uses.ts';
 import { getActiveBrandDir } from '../lib/layout/brands-manifest.ts';
 import { requireReadableConfig } from '../lib/layout/corvalen-config.ts';
 import { followTokenModes } from '../lib/platforms/preview-modes.ts';
@@ -18,15 +19,18 @@ export const registerTokenHandlers = () =>
       await writeTokenLayer(projectRoot, request.layer, request.content, request.mode);
       return { ok: true };
     }),
+    findTokenUses: inProject(async (projectRoot, { layer, path }) => ({
+      uses: await findTokenUses(projectRoot, layer, path),
+    })),
     writeFontConfig: inProject(async (projectRoot, { content }) => {
       requireReadableConfig(projectRoot);
       noteSaved(projectRoot);
       return ok(writeBrandFontConfig(await getActiveBrandDir(projectRoot), content));
     }),
     rebuildTokens: inProject(async (projectRoot) => {
-      const warning = await rebuildTokensAllPlatforms(projectRoot);
+      const { warning, leftOut } = await rebuildTokensAllPlatforms(projectRoot);
       noteBuilt(projectRoot);
       await followTokenModes(projectRoot);
-      return { ok: true as const, ...(warning && { warning }) };
+      return { ok: true as const, ...(warning && { warning }), ...(leftOut.length > 0 && { leftOut }) };
     }),
   });

@@ -1,7 +1,9 @@
 import type { FontConfig } from '../tokens/font-config.ts';
+import type { LeftOutToken } from '../tokens/left-out-tokens.ts';
 import type { TokenChange, TokenSave } from '../tokens/token-changes.ts';
 import type { TokenFiles } from '../tokens/token-files.ts';
 import type { TokenDocument } from '../tokens/token-tree.ts';
+import type { TokenUse } from '../tokens/token-uses.ts';
 import { isRecord } from '../values/records.ts';
 import type { SaveReply } from '../values/saved.ts';
 import { family, operation, outside } from './operation.ts';
@@ -38,12 +40,17 @@ export const tokens = family({
   >(outside.post('/api/write-tokens', 'readable', 'Failed to write token layer'), (argument, name) =>
     isRecord(argument) && 'changes' in argument ? tokenSave(argument, name) : wholeLayer(argument, name),
   ),
+  /** Asked before a token is deleted. */
+  findTokenUses: operation<{ layer: string; path: string }, { uses: TokenUse[] }>(
+    outside.answers({ uses: [] }),
+    record({ layer: text, path: text }),
+  ),
   writeFontConfig: operation<{ content: FontConfig }, { ok: true }>(
     outside.post('/api/write-font-config', 'fixed', 'Failed to write font config'),
     record({ content: anyRecord() }),
   ),
-  /** The warning is of the tokens themselves; the stylesheets are built. */
-  rebuildTokens: operation<void, { ok: true; warning?: string }>(
+  /** The warning is of the tokens themselves, also of those that are left out; the stylesheets are built. */
+  rebuildTokens: operation<void, { ok: true; warning?: string; leftOut?: LeftOutToken[] }>(
     outside.post('/api/rebuild-tokens', 'readable', 'Failed to rebuild tokens'),
   ),
 });

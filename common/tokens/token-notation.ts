@@ -1,9 +1,9 @@
 import { isRecord } from '../values/records.ts';
-import { formatTokenValue, isScalarTokenValue, parseColorValue, tokenValueText } from './token-values.ts';
+import { isScalarTokenValue, parseColorValue, tokenValueText } from './token-values.ts';
 
 /** A token's value as one line of text, the way a stylesheet has it. */
 export function valueText(value: unknown): string {
-  if (parseColorValue(value)) return colorText(value);
+  if (isRecord(value) && parseColorValue(value)) return colorText(value);
   if (isMeasure(value)) return `${value.value}${value.unit}`;
   if (isCurve(value)) return `cubic-bezier(${value.join(', ')})`;
   if (Array.isArray(value)) return value.map(valueText).join(', ');
@@ -30,13 +30,20 @@ export function isCurve(value: unknown): value is number[] {
   return Array.isArray(value) && value.length === 4 && value.every((one) => Number.isFinite(one));
 }
 
-function colorText(value: unknown): string {
+/** Spaces that have a notation of their own. */
+const NAMED_SPACE = /^(hsl|hwb|(ok)?(lab|lch))$/;
+
+function colorText(value: Record<string, unknown>): string {
   const { colorSpace, hex, alpha = 1 } = parseColorValue(value) ?? {};
-  // The format keeps the opacity apart from the digits.
-  if (colorSpace === 'srgb' && hex && /^#(?:.{3}|.{6})$/.test(hex) && alpha < 1) {
-    return `#${hexDigits(hex)}${hexByte(alpha * 255)}`;
+  if (colorSpace === 'srgb' && hex) {
+    // The format keeps the opacity apart from the digits.
+    return /^#(?:.{3}|.{6})$/.test(hex) && alpha < 1 ? `#${hexDigits(hex)}${hexByte(alpha * 255)}` : hex;
   }
-  return formatTokenValue(value);
+  // A component may be "none".
+  const components = value.components as unknown[];
+  if (components.length === 0) return hex ?? '';
+  const channels = components.join(' ') + (alpha === 1 ? '' : ` / ${alpha}`);
+  return NAMED_SPACE.test(colorSpace ?? '') ? `${colorSpace}(${channels})` : `color(${colorSpace} ${channels})`;
 }
 
 function compositeText(value: Record<string, unknown>): string {

@@ -25,6 +25,7 @@ export const TEMPLATE_HASHES = [
   '50d4f926d56026664998a8164e87842927e707f023b21bd800b32514fbddc76f',
   '79800035472346cbd6cabc2ae3f623122dbeb0195206938ddc5b0bab63cb86fd',
   'f10997e0ae098b78e7dc8112937f33afa51162d48cebe9dc11abbb282aa6c0bc',
+  '1635a175deda60870a24741e5f7540e5e7e6e301c6f492223ebd4e91f6fdd6b4',
 ];
 
 const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;

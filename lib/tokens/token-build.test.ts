@@ -68,16 +68,16 @@ it('warns of tokens that share a custom property, but not of one that is replace
       Gap: { $value: '{gap}' },
     },
   });
-  const warning = await rebuildTokensAllPlatforms(project.root);
+  const { warning } = await rebuildTokensAllPlatforms(project.root);
   expect(warning?.split('\n').slice(1)).toEqual(['  --entity-tag: entityTag, entity-tag']);
 });
 
 it("tells of a build that wrote nothing, and of shared names beside the project's own build", async () => {
   const tokens = { 'tokens/default/primitive.tokens.json': { aB: { $value: 'red' }, 'a-b': { $value: 'blue' } } };
   const bare = await freshProject({ ...tokens, 'platforms/platforms.json': { active: 'react', platforms: ['react'] } });
-  expect(await rebuildTokensAllPlatforms(bare.root)).toMatch(/^No stylesheet was written, /);
+  expect((await rebuildTokensAllPlatforms(bare.root)).warning).toMatch(/^No stylesheet was written, /);
   const own = await freshProject({ ...tokens, ...ownBuild('') });
-  expect(await rebuildTokensAllPlatforms(own.root)).toContain('\n  --a-b: aB, a-b');
+  expect((await rebuildTokensAllPlatforms(own.root)).warning).toContain('\n  --a-b: aB, a-b');
 });
 
 it('names what a library lacks for a build', async () => {

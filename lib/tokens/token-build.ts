@@ -1,5 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { formatLeftOut, type LeftOutToken, leaveOutFaults } from '../../common/tokens/left-out-tokens.ts';
+import type { TokenLayers } from '../../common/tokens/token-layers.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { tokenPathToCssVar } from '../../common/tokens/token-names.ts';
 import { findNameClashes, formatNameClashes } from '../../common/tokens/token-places.ts';
@@ -23,16 +25,23 @@ import { buildFontArtifacts } from './font-support.ts';
 import { renewFontBuildScript, renewStyleDictionaryConfig, STYLE_DICTIONARY_CONFIG } from './library-configuration.ts';
 import { readTokenDocumentLeniently } from './read-document.ts';
 
+export interface TokenBuildReport {
+  /** What the tokens themselves give reason to warn of, those that are left out among it; null for nothing. */
+  warning: string | null;
+  leftOut: LeftOutToken[];
+}
+
 /**
  * Builds a brand's stylesheets, the active brand's by default, into every library of the project. Tries them all and
- * then fails with what went wrong in each. Answers what the tokens themselves give reason to warn of, or null.
+ * then fails with what went wrong in each.
  */
-export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): Promise<string | null> {
+export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): Promise<TokenBuildReport> {
   return inBuildTurn(projectRoot, brand, async (paths, builtBrand) => {
     const { tokenLayout: layout } = paths;
     if (layout.build) {
       await runConfiguredTokenBuild(projectRoot, layout, builtBrand);
-      return warnOfClashes(layout, builtBrand);
+      const warning = inParagraphs(await warnOfFaults(layout, builtBrand), await warnOfClashes(layout, builtBrand));
+      return { warning, leftOut: [] };
     }
     const { platforms } = await readPlatformsManifest(paths.platformsManifestPath);
     let input: Promise<PreparedInput> | undefined;
@@ -51,9 +60,10 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
     );
     const failures = outcomes.flat().filter((outcome) => 'failure' in outcome);
     if (failures.length > 0) throw new Error(formatFailures(failures));
-    if (!input) return NO_LIBRARY;
+    if (!input) return { warning: NO_LIBRARY, leftOut: [] };
     const built = outcomes.flat().filter((outcome) => 'stderr' in outcome);
-    return inParagraphs((await input).warning, ...warningsIn(built.map(({ stderr }) => stderr)));
+    const { warning, leftOut } = await input;
+    return { warning: inParagraphs(warning, ...warningsIn(built.map(({ stderr }) => stderr))), leftOut };
   });
 }
 
@@ -117,17 +127,34 @@ async function prepareInput(layout: TokenLayout, brand: string): Promise<Prepare
   const input = await composeBuildInput(layout, brand);
   await writeBrandResolver(layout, brand);
   const orphans = input.modes.flatMap((mode) => mode.orphans);
-  const warning = inParagraphs(formatOrphanWarning(layout, brand, orphans), await warnOfClashes(layout, brand));
+  const warning = inParagraphs(
+    formatLeftOut(input.leftOut),
+    formatOrphanWarning(layout, brand, orphans),
+    await warnOfClashes(layout, brand),
+  );
   if (warning) console.warn(`[tokens] ${warning}`);
   return { ...input, warning };
 }
 
-async function warnOfClashes(layout: TokenLayout, brand: string): Promise<string | null> {
-  const documents = await Promise.all(
-    // Whoever reads or builds a broken document tells of it.
-    layerIds(layout).map((id) => readTokenDocumentLeniently(tokenFilePath(layout, brand, id) as string)),
+/** The project's own build reads the documents by itself, so nothing can be kept from it. */
+async function warnOfFaults(layout: TokenLayout, brand: string): Promise<string | null> {
+  const faults = leaveOutFaults(await readLayersLeniently(layout, brand)).leftOut.filter(
+    ({ cause }) => cause === 'value',
   );
-  const tokens = documents.flatMap((document) => flattenTokens(document ?? {}));
+  return formatLeftOut(faults, "Warning: the project's own build was given values that can ruin a stylesheet:");
+}
+
+/** Whoever reads or builds a broken document tells of it. */
+async function readLayersLeniently(layout: TokenLayout, brand: string): Promise<TokenLayers> {
+  const read = async (id: string) =>
+    [id, (await readTokenDocumentLeniently(tokenFilePath(layout, brand, id) as string)) ?? {}] as const;
+  return new Map(await Promise.all(layerIds(layout).map(read)));
+}
+
+async function warnOfClashes(layout: TokenLayout, brand: string): Promise<string | null> {
+  const tokens = [...(await readLayersLeniently(layout, brand)).values()].flatMap((document) =>
+    flattenTokens(document),
+  );
   // Another spelling of the token that it refers to has the same value.
   const own = tokens.filter(({ path, token }) => {
     const target = referenceTarget(token.$value);

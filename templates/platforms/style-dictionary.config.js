@@ -68,6 +68,26 @@ function customProperty(path) {
   return prefix ? `${prefix}-${name}` : name;
 }
 
+/**
+ * The one rule for what may stand in a stylesheet, which Corvalen applies as well: behind a value with a bracket or a quote
+ * too few, browsers lose whatever follows.
+ */
+function isWholeCssValue(text) {
+  const pieces =
+    /\/\*.*?\*\/|"(?:[^"\\\n\r\f]|\\(?:\r\n|.))*"|'(?:[^'\\\n\r\f]|\\(?:\r\n|.))*'|(?<![\w\u0080-\uffff#@-])url\((?:\s*(?:[^\s"'()\\]|\\[^\n\r\f])*\s*\)|(?!\s*["']))|\\[^\n\r\f]/gis;
+  let rest = text.replace(pieces, (piece) => {
+    if (/^["'/]/.test(piece)) return piece.startsWith('/') ? ' ' : '0';
+    // An address without quotes has rules of its own, also where escapes spell its name.
+    return piece.startsWith('\\') ? '`' : piece.length > 4 ? '()' : ';';
+  });
+  if (text.includes('\0') || rest.trim() === '' || /["'\\;!{}]|\/\*|`.*\(|\(.*`/s.test(rest)) return false;
+  for (let before = ''; before !== rest; ) {
+    before = rest;
+    rest = rest.replace(/\([^()[\]]*\)|\[[^()[\]]*\]/g, '');
+  }
+  return !/[()[\]]/.test(rest);
+}
+
 const isObject = (value) => typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Keeps Style Dictionary from mixing the lists and records of two documents that define the same token. */
@@ -102,6 +122,7 @@ function withOwnTypes(tree, inherited, path = '') {
     // The description becomes a comment of the stylesheet and must not end it.
     const $description = tree.$description && String(tree.$description).replaceAll('*/', '* /');
     const { value, type = $type } = inFormat(tree.$value, $type);
+    if (typeof value === 'string') return { ...token, ...asWritten(value, type), ...($description && { $description }) };
     const $value = typeof value === 'object' ? new Whole(value) : value;
     return { ...token, $value, ...(type && { $type: type }), ...($description && { $description }) };
   }
@@ -109,6 +130,20 @@ function withOwnTypes(tree, inherited, path = '') {
   const isGroup = (value) => typeof value === 'object' && value !== null;
   const children = Object.entries(tree).filter(([key, value]) => !key.startsWith('$') && isGroup(value));
   return Object.fromEntries(children.map(([key, value]) => [key, withOwnTypes(value, $type, `${path}.${key}`)]));
+}
+
+/** Three numbers, with commas also a fourth. */
+const PLAIN_COLOR = /^(rgb|hsl)a?\(\s*[\d.]+(\s*[,\s]\s*[\d.]+%?){2}\s*(,\s*[\d.]+\s*)?\)$/i;
+
+/**
+ * Style Dictionary misreads other colours, "rgb(0 0 0 / 40%)" as opaque black, and the commas inside of a function as those
+ * of a list of fonts. Plain text it leaves alone. Corvalen keeps such values from it by empty comments.
+ */
+function asWritten(text, type) {
+  const $value = text.replaceAll('/**/', '');
+  const isMisread =
+    $value.includes('(') && (type === 'fontFamily' || type === 'duration' || (type === 'color' && !PLAIN_COLOR.test($value)));
+  return { $value, ...(type && { $type: isMisread ? 'string' : type }) };
 }
 
 /** How design tools export values of several parts, and how the format has them. */
@@ -234,6 +269,10 @@ function canBeWritten({ $value, $type, path, original }) {
     tell(`Left out, since CSS has no form for its value: ${name}`);
     return false;
   }
+  if (typeof $value === 'string' && !isWholeCssValue($value)) {
+    tell(`Left out, since its value is not one complete CSS value: ${name}`);
+    return false;
+  }
   // "float" is a design tool's word for any number.
   const needsUnit = HAS_UNIT.test($type) || (($type ?? 'float') === 'float' && path.some((key) => HAS_UNIT.test(key)));
   if (needsUnit && isPlainNumber(original.$value)) tell(`Has no unit: ${name}, written as ${$value}`);
@@ -261,7 +300,13 @@ function linkComposites(tokens) {
       Object.entries(tree).map(([key, value]) => {
         if (!isObject(value)) return [key, value];
         if (!Object.hasOwn(value, '$value')) return [key, walk(value)];
-        return [key, value.$value instanceof Whole ? { ...value, $value: inWords(link(value.$value.value), value.$type) } : value];
+        if (!(value.$value instanceof Whole)) return [key, value];
+        const { colorSpace } = value.$value.value;
+        // Style Dictionary would squeeze the colour into the smallest of all spaces.
+        if (colorSpace && !/^(srgb|hsl|hwb)$/.test(colorSpace)) {
+          return [key, { ...value, $value: partInWords(value.$value.value), $type: 'string' }];
+        }
+        return [key, { ...value, $value: inWords(link(value.$value.value), value.$type) }];
       }),
     );
   return walk(tokens);
@@ -276,11 +321,11 @@ export default {
     parsers: { 'token-document': { pattern: /\.tokens\.json$/, parser: readDocument } },
     preprocessors: { 'composite-references': linkComposites },
     transforms: {
-      // Style Dictionary's own fails on words that CSS knows, such as "auto".
+      // Style Dictionary's own fails on words that CSS knows, such as "auto", and makes 12 a length of twelve letters.
       'size/rem': {
         type: 'value',
         filter: ({ $type }) => $type === 'dimension' || $type === 'fontSize',
-        transform: ({ $value }) => (isPlainNumber($value) ? `${$value}rem` : partInWords($value)),
+        transform: ({ $value }) => partInWords($value),
       },
       'name/custom-property': { type: 'name', transform: (token) => customProperty(token.path.join('.')) },
     },

@@ -18,4 +18,9 @@ export const saveTokens = client(
   (reply) => reply as Saved<Pick<TokenFiles, 'layers' | 'overlays'>>,
 );
 export const writeFontConfig = client(tokens.writeFontConfig, (content: FontConfig) => ({ content }));
+export const findTokenUses = client(
+  tokens.findTokenUses,
+  (layer: string, path: string) => ({ layer, path }),
+  ({ uses }) => uses,
+);
 export const rebuildTokens = client(tokens.rebuildTokens);

@@ -56,6 +56,40 @@ describe('the folder that a build reads', () => {
     expect((await inputOf(project, 'default')).dir).toBe('tokens/.build/default');
   });
 
+  it('holds no value that would ruin a stylesheet, nor what refers to it, and a mode keeps the default one instead', async () => {
+    const project = await freshProject({
+      ...DOCUMENTS,
+      'corvalen.yml': 'tokens: { modes: { contexts: [light, dark] } }',
+      'tokens/default/primitive.tokens.json': {
+        ...RED,
+        $type: 'color',
+        gap: { $type: 'dimension', $value: 'calc(1px' },
+      },
+      'tokens/default/semantic.tokens.json': {
+        text: { $value: '{red}' },
+        inset: { $value: '{gap}' },
+        edge: { $value: { width: '{inset}', color: '{red}' } },
+        late: { $value: 'red }' },
+      },
+      'tokens/default/semantic.dark.tokens.json': { text: { $value: '#12345' }, late: { $value: '#000;' } },
+    });
+    const { leftOut, modes } = await inputOf(project, 'default');
+    const edge = { layer: 'semantic', path: 'edge', cause: 'reference', reason: 'It refers to inset' };
+    expect(leftOut).toEqual([
+      expect.objectContaining({ layer: 'primitive', path: 'gap', cause: 'value', meant: 'calc(1px)' }),
+      expect.objectContaining({ path: 'late', cause: 'value' }),
+      { layer: 'semantic', path: 'inset', cause: 'reference', reason: 'It refers to gap' },
+      edge,
+      { layer: 'semantic', mode: 'dark', path: 'text', cause: 'value', reason: '“#12345” is not a CSS value' },
+    ]);
+    expect(await project.json('tokens/.build/default/semantic.tokens.json')).toEqual({ text: { $value: '{red}' } });
+    expect(modes).toMatchObject([{ changes: 1, orphans: [] }]);
+    expect(await project.json('tokens/.build/default/modes/dark/semantic.tokens.json')).toEqual({
+      text: { $value: '{red}' },
+      late: expect.objectContaining({ $value: '#000' }),
+    });
+  });
+
   it('is not made of a broken document, which is named by its own place', async () => {
     const project = await freshProject({ ...DOCUMENTS, 'tokens/acme/semantic.tokens.json': '{' });
     await expect(inputOf(project, 'acme')).rejects.toThrow(

@@ -1,6 +1,9 @@
 import { copyFile, cp, mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { type LeftOutToken, leaveOutFaults, type SoundTokens } from '../../../common/tokens/left-out-tokens.ts';
+import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import type { TokenDocument } from '../../../common/tokens/token-tree.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { rm } from '../../files/held-files.ts';
 import { writeJson } from '../../files/json-file.ts';
@@ -17,6 +20,7 @@ import {
 } from '../../layout/token-paths.ts';
 import { FONT_CONFIG_FILENAME } from '../font-support.ts';
 import { isDtcgDocument, readTokenDocument } from '../read-document.ts';
+import { asRead } from './as-read.ts';
 import { mergeLegacyPrimitivesIntoShared } from './legacy-palette.ts';
 import { applyModeOverlay, type ModeOrphan, type OverlaidTree } from './mode-overlay.ts';
 
@@ -26,6 +30,8 @@ export interface BuildInput {
   brand: string;
   dir: string;
   modes: ModeInput[];
+  /** What the documents hold and no stylesheet gets. */
+  leftOut: LeftOutToken[];
 }
 
 export interface ModeInput {
@@ -37,61 +43,92 @@ export interface ModeInput {
 }
 
 export async function composeBuildInput(layout: TokenLayout, brand: string): Promise<BuildInput> {
-  const dir = await composeBrandBuildDir(layout, brand);
+  if (!layout.requiresStaging) await mergeLegacyPrimitivesIntoShared(layout, brand);
+  const layers = await readLayers(layout, brand);
+  const sound = leaveOutFaults(layers);
+  const dir = await composeBrandBuildDir(layout, brand, layers, sound);
   const modes: ModeInput[] = [];
+  const leftOut = [...sound.leftOut];
   if (layerIds(layout).some((id) => layerHasModes(layout, id))) {
-    for (const mode of overlayModes(layout)) modes.push(await composeModeBuildDir(layout, brand, mode));
+    for (const mode of overlayModes(layout)) {
+      const composed = await composeModeBuildDir(layout, brand, mode, layers, sound);
+      modes.push(composed.input);
+      leftOut.push(...composed.leftOut);
+    }
   }
-  return { layout, brand, dir, modes };
+  return { layout, brand, dir, modes, leftOut };
+}
+
+/** A broken document is told here, since the build would name its copy. Missing ones are left out. */
+async function readLayers(layout: TokenLayout, brand: string): Promise<TokenLayers> {
+  const layers = new Map<string, TokenDocument>();
+  for (const id of layerIds(layout)) {
+    const document = await readTokenDocument(tokenFilePath(layout, brand, id) as string, `Token layer "${id}"`);
+    if (document) layers.set(id, document);
+  }
+  return layers;
 }
 
 /** Answers the brand's own folder when the build can read it as it is, else a staged copy. */
-export async function composeBrandBuildDir(layout: TokenLayout, brand: string): Promise<string> {
+async function composeBrandBuildDir(
+  layout: TokenLayout,
+  brand: string,
+  layers: TokenLayers,
+  sound: SoundTokens,
+): Promise<string> {
   const own = brandDirPath(layout, brand);
-  if (!layout.requiresStaging) {
-    if (!layout.modes && brand === layout.defaultBrand && (await holdsExactlyTheLayers(layout, own))) return own;
-    await mergeLegacyPrimitivesIntoShared(layout, brand);
-  }
+  const toRead = asRead(sound.layers);
+  const isAsItWas = [...layers].every(([id, document]) => toRead.get(id) === document);
+  const isDefault = !layout.requiresStaging && !layout.modes && brand === layout.defaultBrand;
+  if (isDefault && isAsItWas && (await holdsExactlyTheLayers(layout, own))) return own;
 
   const staged = directoryBelow(layout.stagingDir, brand);
   await emptyFolder(layout, staged);
-  for (const id of layerIds(layout)) {
-    const path = tokenFilePath(layout, brand, id) as string;
-    // A broken document is told here, since the build would name its copy.
-    const document = await readTokenDocument(path, `Token layer "${id}"`);
-    if (document) await writeJson(join(staged, stagedFileName(id)), document);
-  }
+  await writeLayers(staged, toRead);
   await copyFile(join(own, FONT_CONFIG_FILENAME), join(staged, FONT_CONFIG_FILENAME)).catch(passOver('ENOENT'));
   await cp(join(own, 'fonts'), join(staged, 'fonts'), { recursive: true }).catch(passOver('ENOENT'));
   return staged;
 }
 
-/** The layers' documents with a mode's overlays applied. */
-async function composeModeBuildDir(layout: TokenLayout, brand: string, mode: string): Promise<ModeInput> {
+async function writeLayers(folder: string, layers: TokenLayers): Promise<void> {
+  for (const [id, document] of layers) await writeJson(join(folder, stagedFileName(id)), document);
+}
+
+/** The layers' documents with a mode's overlays applied. Where one of those is at fault, the default value stays. */
+async function composeModeBuildDir(
+  layout: TokenLayout,
+  brand: string,
+  mode: string,
+  layers: TokenLayers,
+  sound: SoundTokens,
+): Promise<{ input: ModeInput; leftOut: LeftOutToken[] }> {
   const dir = directoryBelow(join(directoryBelow(layout.stagingDir, brand), 'modes'), mode);
   await emptyFolder(layout, dir);
   const overlaid: (OverlaidTree & { layer: string; overlayPath: string | null })[] = [];
-  for (const layer of layerIds(layout)) {
-    const base = await readTokenDocument(tokenFilePath(layout, brand, layer) as string, `Token layer "${layer}"`);
-    if (!base) continue;
+  for (const [layer, base] of layers) {
     const overlayPath = modeFilePath(layout, brand, layer, mode);
     const overlay =
       overlayPath && (await readTokenDocument(overlayPath, `Token overlay "${layer}" for mode "${mode}"`));
-    const merged = applyModeOverlay(base, overlay || {}, mode);
-    overlaid.push({ ...merged, layer, overlayPath });
-    await writeJson(join(dir, stagedFileName(layer)), merged.tree);
+    overlaid.push({ ...applyModeOverlay(base, overlay || {}, mode), layer, overlayPath });
   }
+  const merged = leaveOutFaults(new Map(overlaid.map(({ layer, tree }) => [layer, tree])), sound.layers);
+  await writeLayers(dir, asRead(merged.layers));
+  const isChanged = ({ layer, path }: LeftOutToken) =>
+    overlaid.some((one) => one.layer === layer && one.applied.includes(path));
+  // The others are told of already.
+  const leftOut = merged.leftOut.filter(isChanged).map((token) => ({ ...token, mode }));
   // Layers may have one file for their overrides.
   const isOfAnother = (path: string, file: string | null) =>
     overlaid.some(({ overlayPath, applied }) => overlayPath === file && applied.some((one) => isWithin(one, path)));
-  return {
+  const input = {
     mode,
     dir,
-    changes: overlaid.reduce((sum, { applied }) => sum + applied.length, 0),
+    changes: overlaid.reduce((sum, { applied }) => sum + applied.length, -leftOut.length),
     orphans: overlaid.flatMap(({ layer, overlayPath, orphans }) =>
       orphans.filter((path) => !isOfAnother(path, overlayPath)).map((path) => ({ mode, layer, path })),
     ),
   };
+  return { input, leftOut };
 }
 
 const isWithin = (path: string, group: string) => path === group || path.startsWith(`${group}.`);

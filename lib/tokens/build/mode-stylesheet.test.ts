@@ -16,8 +16,13 @@ it('folds the modes into the default stylesheet', () => {
   color-scheme: light dark;
 }
 
+[data-theme='light'] {
+  color-scheme: light;
+}
+
 /* Mode: dark */
 [data-theme='dark'] {
+  color-scheme: dark;
   --a: 2;
 
   --b: 3;
@@ -33,6 +38,7 @@ it('folds the modes into the default stylesheet', () => {
 
 /* Mode: high-contrast */
 [data-theme='high-contrast'] {
+  color-scheme: light;
  --a: 4;
 }
 `);
@@ -42,7 +48,7 @@ it('folds the modes into the default stylesheet', () => {
 it('leaves the choice to the page where the system is not to be followed', () => {
   const layout = layoutWith({ contexts: ['light', 'dark'], css: { mediaQuery: false } });
   const css = composeModeStylesheet(layout, BASE, [dark]);
-  expect(css).toContain('color-scheme: light dark');
+  expect(css).toContain(':root {\n  color-scheme: light;\n}');
   expect(css).not.toContain('@media');
 });
 

@@ -6,33 +6,62 @@ export interface ModeStylesheet {
   css: string;
 }
 
-/** The default mode's stylesheet with a block for every other mode, so that one import gives them all. */
+/**
+ * The default mode's stylesheet with a block for every other mode, so that one import gives them all. Each mode says its own
+ * `color-scheme`: the browser's fields, scrollbars and bare page would otherwise be those of the desktop, dark behind dark text.
+ */
 export function composeModeStylesheet(layout: TokenLayout, base: string, modes: ModeStylesheet[]): string {
-  const contexts = layout.modes?.contexts ?? [];
   const guard = modeMediaGuard(layout);
-  const blocks = modes.flatMap(({ mode, css }) => {
+  const schemes = colorSchemes(layout);
+  const schemeRule = (selector: string, scheme: string | undefined) =>
+    scheme ? [`${selector} {`, `  color-scheme: ${scheme};`, '}', ''] : [];
+  const built = modes.flatMap(({ mode, css }) => {
     const declarations = cssDeclarationsOf(css);
-    if (declarations === '') return [];
-    const query = modeMediaQuery(layout, mode);
+    return declarations === '' ? [] : [{ mode, declarations, query: guard && modeMediaQuery(layout, mode) }];
+  });
+  if (built.length === 0) return base;
+  const blocks = built.flatMap(({ mode, declarations, query }) => {
+    const scheme = schemes.get(mode);
     return [
       `/* Mode: ${mode.replaceAll('*/', '* /')} */`,
       `${modeSelector(layout, mode)} {`,
+      ...(scheme ? [`  color-scheme: ${scheme};`] : []),
       declarations,
       '}',
       '',
-      ...(query && guard
-        ? [`@media ${query} {`, `  ${guard} {`, declarations.replace(/^(?=.)/gm, '  '), '  }', '}', '']
-        : []),
+      ...(query ? [`@media ${query} {`, `  ${guard} {`, declarations.replace(/^(?=.)/gm, '  '), '  }', '}', ''] : []),
     ];
   });
-  if (blocks.length === 0) return base;
-  const followsSystem = COLOR_SCHEME_MODES.every((mode) => contexts.includes(mode));
+  const defaultScheme = schemes.get(layout.modes?.defaultContext ?? '');
+  const followsSystem = built.some(({ mode, query }) => query && schemes.get(mode) !== defaultScheme);
+  const unchanged = [...schemes.keys()].filter((context) => !built.some(({ mode }) => mode === context));
   return [
     base.trimEnd(),
     '',
-    ...(followsSystem ? [':root {', '  color-scheme: light dark;', '}', ''] : []),
+    ...schemeRule(':root', followsSystem ? 'light dark' : defaultScheme),
+    ...unchanged.flatMap((mode) => schemeRule(modeSelector(layout, mode), schemes.get(mode))),
     ...blocks,
   ].join('\n');
+}
+
+/** By mode, as its name tells. A mode such as "high-contrast" changes the default one, and keeps its scheme. */
+function colorSchemes({ modes }: TokenLayout): Map<string, string> {
+  const { contexts = [], defaultContext = '' } = modes ?? {};
+  const told = (mode: string) =>
+    COLOR_SCHEME_MODES.find((scheme) =>
+      mode
+        .toLowerCase()
+        .split(/[^a-z]+/)
+        .includes(scheme),
+    );
+  const other = contexts.map(told).find(Boolean);
+  const byDefault = told(defaultContext) ?? COLOR_SCHEME_MODES.find((scheme) => other && scheme !== other);
+  return new Map(
+    contexts.flatMap((mode) => {
+      const scheme = told(mode) ?? byDefault;
+      return scheme ? [[mode, scheme]] : [];
+    }),
+  );
 }
 
 /** What stands inside a stylesheet's single rule, its indentation kept. */

@@ -63,7 +63,7 @@ export async function runStyleDictionary(
 /** What libraries' configurations say of single tokens. */
 const REMARKS = [
   {
-    line: /^Left out, since CSS has no form for its value: (.+)$/gm,
+    line: /^Left out, since (?:CSS has no form for its value|its value is not one complete CSS value): (.+)$/gm,
     warning: 'Warning: tokens are missing from the stylesheets, since CSS has no form for their values:',
   },
   {
