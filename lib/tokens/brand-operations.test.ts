@@ -15,12 +15,15 @@ describe('creating', () => {
       ...brands('acme', 'default', 'acme'),
       'tokens/default/primitive.tokens.json': {},
       'tokens/acme/semantic.tokens.json': '{ "a": 1 }',
-      'tokens/acme/semantic.dark.tokens.json': {},
+      'tokens/acme/semantic.dark.tokens.json': '{ "b": 2 }',
+      'corvalen.yml': 'tokens: { modes: { contexts: [light, dark] } }',
       'tokens/acme/fonts.json': { faces: [] },
       'tokens/acme/fonts/a.woff2': '',
     });
     await createBrand(project.root, 'acme-2', 'unknown');
-    expect(await project.files('tokens/acme-2')).toEqual(['fonts.json', 'fonts/a.woff2', 'semantic.tokens.json']);
+    const documents = ['semantic.dark.tokens.json', 'semantic.tokens.json'];
+    expect(await project.files('tokens/acme-2')).toEqual(['fonts.json', 'fonts/a.woff2', ...documents]);
+    expect(await project.text('tokens/acme-2/semantic.dark.tokens.json')).toBe('{ "b": 2 }');
     expect(await project.text('tokens/acme-2/semantic.tokens.json')).toBe('{ "a": 1 }');
     expect(await project.json('tokens/acme-2/fonts.json')).toEqual({ imports: [], faces: [] });
     expect(await listBrands(project.root)).toEqual({

@@ -94,10 +94,13 @@ async function copyBrand(layout: TokenLayout, source: string, name: string): Pro
   };
   try {
     await makeFolder(to);
-    for (const { id } of own) {
-      const text = await readTextFile(tokenFilePath(layout, source, id) as string);
-      const path = tokenFilePath(layout, name, id) as string;
-      if (text === null) continue;
+    const modes = [undefined, ...overlayModes(layout)];
+    const pathOf = (brand: string, id: string, mode?: string) =>
+      mode === undefined ? tokenFilePath(layout, brand, id) : modeFilePath(layout, brand, id, mode);
+    for (const [id, mode] of own.flatMap((layer) => modes.map((one) => [layer.id, one] as const))) {
+      const path = pathOf(name, id, mode);
+      const text = path && (await readTextFile(pathOf(source, id, mode) as string));
+      if (!path || text === null) continue;
       await makeFolder(dirname(path));
       await updateFile(path, (present) => {
         if (present !== null) return null;
