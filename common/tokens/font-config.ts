@@ -5,6 +5,9 @@ export interface FontConfig {
   faces: FontFace[];
 }
 
+/** Whether a build failed for want of a font file. Nothing in the tokens mends that. */
+export const isFontFault = (error: string): boolean => /Missing font source|Font source path escapes/.test(error);
+
 export interface FontFace {
   family: string;
   weight?: string;

@@ -55,7 +55,7 @@ export interface AppliedChanges {
   /** Copies of what was read, with the changes. */
   documents: TokenDocuments;
   /** Each as a change of what was read; null for one whose place is gone, or taken by tokens that it would destroy. */
-  applied: (TokenChange | null)[];
+  applied: ((TokenChange & { isClash: boolean }) | null)[];
   /** The paths of the changes without a place. */
   lost: string[];
   /** Paths where others have changed the same, with their values. In the documents the change wins. */
@@ -68,7 +68,7 @@ export function applyChanges(
   changes: readonly TokenChange[],
 ): AppliedChanges {
   const documents = structuredClone(read);
-  const applied: (TokenChange | null)[] = changes.map(() => null);
+  const applied: AppliedChanges['applied'] = changes.map(() => null);
   const lost: string[] = [];
   const clashes = new Set<string>();
 
@@ -80,7 +80,7 @@ export function applyChanges(
     return documents.overlays[mode][layer];
   }
 
-  function apply({ mode, ...place }: TokenChange): TokenChange | null {
+  function apply({ mode, ...place }: TokenChange): AppliedChanges['applied'][number] {
     // The layer itself holds the default mode's values.
     const change = !mode || mode === modes?.default ? place : { ...place, mode };
     const document = documentFor(change);
@@ -92,11 +92,15 @@ export function applyChanges(
     const theirs = isTokenLeaf(now) ? `${path} (${valueText(now.$value)})` : path;
     const wanted =
       (now === undefined || before === undefined ? withoutGroupsType(document, path, value) : value) ?? undefined;
-    const merged =
-      before === undefined ? wanted : mergeChange(before ?? undefined, wanted, now, () => clashes.add(theirs));
+    let isClash = false;
+    const onClash = () => {
+      isClash = true;
+      clashes.add(theirs);
+    };
+    const merged = before === undefined ? wanted : mergeChange(before ?? undefined, wanted, now, onClash);
     if (merged === undefined) deleteByDotPath(document, path);
     else setByDotPath(document, path, merged);
-    return { ...change, before: now ?? null, value: merged ?? null };
+    return { ...change, before: now ?? null, value: merged ?? null, isClash };
   }
 
   // What is taken away may make room for a token above or below it, wherever the two stand in the list.

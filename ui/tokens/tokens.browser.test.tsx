@@ -27,7 +27,7 @@ let tellOfStorybook: (event: StorybookEvent) => void;
 /** A project's files as the page sees them. Answers whatever it writes, and the brand that it switches to. */
 function serve(
   documents: Record<string, TokenDocument> = DOCUMENTS,
-  { brandsLocked = false, notes = [] as string[] } = {},
+  { brandsLocked = false, notes = [] as string[], isUsed = false } = {},
   more: Answers = {},
 ) {
   // The page keeps there what the test before left unsaved.
@@ -52,6 +52,7 @@ function serve(
       return { ok: true, now: structuredClone({ layers, overlays }) };
     },
     listBrands: () => brands,
+    findTokenUses: () => ({ uses: [{ platform: 'react', name: 'Card' }].slice(0, Number(isUsed)) }),
     getStorybookStatus: () => ({ status: 'running', shownStory: '/story/components-button--sizes' }),
     switchBrand: ({ name }: { name: string }) => {
       written.push(name);
@@ -111,6 +112,45 @@ test('what a build warns of stays in sight', async () => {
     .first()
     .click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Two tokens share --entity-tag.');
+});
+
+test('a press on “Build” out of an open field commits its value and builds', async () => {
+  const rebuildTokens = vi.fn(() => ({ ok: true }));
+  const written = serve(DOCUMENTS, {}, { rebuildTokens });
+  await open();
+  await value('color.white').click();
+  await userEvent.keyboard('#fefefe');
+  await page.getByRole('button', { name: 'Build', exact: true }).click();
+  await expect.poll(() => rebuildTokens.mock.calls.length).toBe(1);
+  expect(written).toMatchObject([{ path: 'color.white', value: { $value: '#fefefe' } }]);
+});
+
+test('a value that does nothing good is marked while it is typed, with what it could mean', async () => {
+  const gap = { $type: 'dimension', sm: token('16px'), auto: token('auto') };
+  serve({ primitive: { gap }, semantic: { inset: token('{gap.sm}') } });
+  await open();
+  const row = page.getByRole('listitem').filter({ has: page.getByText('gap.sm') });
+  await value('gap.sm').click();
+  for (const [typed, fault] of [
+    ['calc(100% - (2 * 8px)', 'is not one complete CSS value. Did you mean calc(100% - (2 * 8px))?'],
+    ['1,5rem', 'is not a size. Did you mean 1.5rem?'],
+  ]) {
+    await userEvent.keyboard(`{Control>}a{/Control}${typed}`);
+    await expect.element(row.getByRole('status')).toHaveTextContent(`“${typed}” ${fault}`);
+    await expect.element(row.getByLabelText(`“${typed}” ${fault}`)).toBeVisible();
+  }
+  await userEvent.keyboard('{Enter}');
+  await layer('semantic').click();
+  await expect.element(page.getByLabelText(/^It refers to gap.sm: “1,5rem” is not a size/)).toBeVisible();
+  await layer('primitive').click();
+  await value('gap.sm').click();
+  await userEvent.keyboard('{Control>}a{/Control}12px{Enter}');
+  await value('gap.sm').click();
+  await userEvent.keyboard('{Control>}a{/Control}20{Enter}');
+  await expect.element(value('gap.sm')).toHaveTextContent('20px');
+  await value('gap.auto').click();
+  await userEvent.keyboard('{Control>}a{/Control}12{Enter}');
+  await expect.element(page.getByLabelText('“12” has no unit. Did you mean 12px?')).toBeVisible();
 });
 
 test('a value refers to the layer directly below, by the keys of a list', async () => {
@@ -211,6 +251,7 @@ test('unsaved changes of every layer can be seen and taken back', async () => {
   serve();
   await open();
   await page.getByRole('button', { name: 'Delete token color.white' }).click();
+  await page.getByRole('button', { name: 'Delete anyway' }).click();
   await layer('semantic').click();
   await value('surface.brand').click();
   await userEvent.keyboard('{{color.blue.400}{Enter}');
@@ -239,15 +280,20 @@ test('the keys take back the change that was made last, and save also what is be
     await give('color.blue.400', '#999999{Enter}');
   }
   await give('color.white', '#333333{Enter}');
-  await userEvent.keyboard('{Control>}z{/Control}');
-  await expect.element(value('color.white')).toHaveTextContent('#ffffff');
-  await expect.element(unsaved).toHaveTextContent('1 unsaved change');
+  const undo = '{Control>}z{/Control}';
+  await userEvent.keyboard(undo);
+  await expect.element(value('color.white')).toHaveTextContent('#222222');
+  await userEvent.keyboard(undo + undo);
+  await expect.element(value('color.blue.400')).toHaveTextContent('#60a5fa');
+  await expect.element(value('color.white')).toHaveTextContent('#111111');
+  await userEvent.keyboard('{Control>}{Shift>}z{/Shift}{/Control}');
+  await expect.element(value('color.blue.400')).toHaveTextContent('#999999');
   await give('color.white', '#444444{Control>}z{/Control}');
-  await expect.element(unsaved).toHaveTextContent('1 unsaved change');
+  await expect.element(unsaved).toHaveTextContent('2 unsaved changes');
   await userEvent.keyboard('{Control>}a{/Control}#555555{Control>}s{/Control}');
   await expect
     .poll(() => written)
-    .toMatchObject([{ path: 'color.blue.400' }, { path: 'color.white', value: { $value: '#555555' } }]);
+    .toMatchObject([{ path: 'color.white', value: { $value: '#555555' } }, { path: 'color.blue.400' }]);
 });
 
 test('brands that the project fixes can only be switched', async () => {
@@ -255,6 +301,17 @@ test('brands that the project fixes can only be switched', async () => {
   await open();
   await expect.element(page.getByLabelText('Brand')).toHaveValue('harbour');
   expect(page.getByRole('button', { name: /^(New Brand|Delete)$/ }).elements()).toHaveLength(0);
+});
+
+test('a token that is used goes only after a question that names its users', async () => {
+  serve(DOCUMENTS, { isUsed: true });
+  await open();
+  await page.getByRole('button', { name: 'Delete token color.white' }).click();
+  const question = page.getByRole('dialog', { name: 'Delete color.white?' });
+  await expect.element(question.getByRole('list')).toHaveTextContent('surface.page (semantic)Card (react)');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect.element(value('color.white')).toBeVisible();
+  expect(unsaved.elements()).toHaveLength(0);
 });
 
 test('the row after a deleted one takes the focus', async () => {

@@ -4,6 +4,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { DEFAULT_STORYBOOK_URL } from '../../common/canvas/storybook-address.ts';
 import { isRefusal } from '../../common/project/project-commands.ts';
 import type { PendingInspiration } from '../../common/project/project-scaffold.ts';
+import { isFontFault } from '../../common/tokens/font-config.ts';
 import { useAgentRunning } from '../agent/run.ts';
 import { requestWork } from '../branches/work-gate.ts';
 import { Button, EmptyState, Spinner } from '../kit/kit.ts';
@@ -80,6 +81,10 @@ export function TokenManager({
     const result = await build();
     // What couldn't be saved isn't in the files that the agent would repair.
     if (result.ok || editor.state.get().isDirty || isRefusal(result.error)) return;
+    if (isFontFault(result.error)) {
+      setDialog('fonts');
+      return;
+    }
     generator.open((agent) => void agent.healBuild(result.error));
   };
   return (

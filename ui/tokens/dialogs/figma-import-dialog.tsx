@@ -3,12 +3,14 @@ import { type FormEvent, useEffect, useState } from 'react';
 import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
 import { Alert, Badge, Button, ModalDialog, Spinner, TextInput } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
+import { openSettings } from '../../workspace/page.ts';
 import { countFigmaVariableKinds, FIGMA_URL_PATTERN, isHexColor } from './figma-variables.ts';
 
 export interface FigmaStatus {
   /** One of the two ways into Figma is open. */
   connected: boolean;
-  plugin: { connected: boolean; fileName: string | null };
+  /** A plugin with a `pendingRequest` waits for the user's permission. */
+  plugin: { connected: boolean; fileName: string | null; pendingRequest?: object | null };
   mcp: { connected: boolean };
 }
 
@@ -26,6 +28,7 @@ interface FigmaImportDialogProps {
 
 const NOT_CONNECTED =
   'Figma is not connected. Run the Corvalen plugin in your Figma file, or connect a Figma account in Settings.';
+const WAITS = 'The Corvalen plugin in Figma waits for your permission. Allow it in the settings, under Figma.';
 const NO_VARIABLES = 'No variables found in this Figma file. The file may not have Figma variables defined.';
 
 export function FigmaImportDialog({ source, onImport, onClose }: FigmaImportDialogProps) {
@@ -43,8 +46,9 @@ export function FigmaImportDialog({ source, onImport, onClose }: FigmaImportDial
   const fetchVariables = (address?: string) =>
     attempt(async () => {
       setVariables(null);
-      const { connected } = await source.figmaAuthStatus();
-      if (!connected) throw new Error(NOT_CONNECTED);
+      const now = await source.figmaAuthStatus();
+      setStatus(now);
+      if (!now.connected) throw new Error(now.plugin.pendingRequest ? WAITS : NOT_CONNECTED);
       const found = await source.extractFigmaVariables(address);
       if (Object.keys(found ?? {}).length === 0) throw new Error(NO_VARIABLES);
       setVariables(found);
@@ -91,6 +95,21 @@ export function FigmaImportDialog({ source, onImport, onClose }: FigmaImportDial
               Fetch
             </Button>
           </form>
+        )}
+        {!hasPlugin && status?.plugin.pendingRequest && !error && (
+          <Alert variant="warning">
+            {WAITS}{' '}
+            <Button
+              variant="secondary"
+              size="small"
+              onClick={() => {
+                onClose();
+                openSettings('figma');
+              }}
+            >
+              Open the settings
+            </Button>
+          </Alert>
         )}
         <p className="dialog-field__hint">
           {hasPlugin

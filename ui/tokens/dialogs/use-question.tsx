@@ -3,7 +3,7 @@ import { Button, ModalDialog } from '../../kit/kit.ts';
 
 interface Question {
   title: string;
-  sentence: string;
+  sentence: ReactNode;
   /** What the button says that goes on. */
   confirm: string;
 }

@@ -18,12 +18,13 @@ export function validateLayerReference(value: unknown, layer: string, layers: To
       : { valid: true, warning: `${layer} tokens should use raw values, not references` };
   }
   if (target === null) return { valid: true, warning: `Consider using a ${nearest} reference` };
-  if (!below.some((id) => hasTokenAt(layers.get(id), target))) {
-    return { valid: false, warning: `Reference not found in ${oneOf(below)} layer: {${target}}` };
+  // It has a value all the same, shown beside it.
+  if (hasTokenAt(layers.get(layer), target)) {
+    return { valid: false, warning: `Reference must not point to another ${layer} token: {${target}}` };
   }
-  return hasTokenAt(layers.get(layer), target)
-    ? { valid: false, warning: `Reference must not point to another ${layer} token: {${target}}` }
-    : { valid: true };
+  return below.some((id) => hasTokenAt(layers.get(id), target))
+    ? { valid: true }
+    : { valid: false, warning: `Reference not found in ${oneOf(below)} layer: {${target}}` };
 }
 
 function oneOf(ids: string[]): string {

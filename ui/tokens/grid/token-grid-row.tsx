@@ -1,11 +1,13 @@
 import './token-grid-row.css';
 import { CircleAlert, RotateCcw, Trash2, TriangleAlert } from 'lucide-react';
-import { type MouseEvent, memo } from 'react';
+import { type MouseEvent, memo, useState } from 'react';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import type { FlatToken, TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { asMeant } from '../../../common/tokens/value-faults.ts';
 import { Badge, Button, Icon } from '../../kit/kit.ts';
-import { type LayerReferenceCheck, validateLayerReference } from '../engine/layer-reference.ts';
+import type { LayerReferenceCheck } from '../engine/layer-reference.ts';
+import { checkToken, typeOf } from '../engine/token-check.ts';
 import { resolveValue } from '../values/resolved-value.ts';
 import { TokenValueEditor } from '../values/token-value-editor.tsx';
 import { groupTitle } from './row-groups.ts';
@@ -35,6 +37,10 @@ export const TokenGridRow = memo(function TokenGridRow({
   const { chain, resolved } = resolveValue(token.$value, layers);
   const isOverridden = view?.overridden.has(path) ?? false;
   const isReadOnly = view?.editable === false;
+  /** What is wrong with the text in the open field. */
+  const [slip, setSlip] = useState<string | null>(null);
+  const type = typeOf(token, path, layer, layers);
+  const checkShown = () => (isReadOnly ? null : checkToken(token, path, layer, layers));
   const state = [isOverridden && 'overridden', view && !isOverridden && 'inherited', isUnsaved && 'unsaved'];
   const modifiers = state.filter(Boolean).map((name) => ` token-row--${name}`);
   return (
@@ -46,7 +52,7 @@ export const TokenGridRow = memo(function TokenGridRow({
       </div>
       {/* biome-ignore lint/a11y: a larger target for the pointer; the keys have the value. */}
       <span className="token-row__preview" onClick={openValue}>
-        <TokenPreview token={token} path={path} resolved={resolved} />
+        <TokenPreview token={token} path={path} resolved={asMeant(resolved, type)} />
       </span>
       {isReadOnly ? (
         <span className="token-row__plain-value" title="This layer does not vary by mode">
@@ -58,12 +64,12 @@ export const TokenGridRow = memo(function TokenGridRow({
           path={path}
           layer={layer}
           layers={layers}
+          type={type}
           onChange={(changed) => onUpdate(layer, path, changed)}
+          onSlip={setSlip}
         />
       )}
-      <RuleMark
-        check={isReadOnly ? null : (checkColor(token) ?? validateLayerReference(token.$value, layer, layers))}
-      />
+      <RuleMark check={slip ? { valid: false, warning: slip } : checkShown()} />
       <span className="token-row__chain" title={chain.join(' → ')}>
         {/* The first step stands in the value already. */}
         {chain.length > 1 && <span className="token-row__target">→ {chain.at(-1)} = </span>}
@@ -100,13 +106,6 @@ function ModeBadge({ mode, isOverridden }: { mode: string; isOverridden: boolean
       Inherited
     </Badge>
   );
-}
-
-/** A stylesheet drops a colour with a slip in it without a word. */
-function checkColor({ $type, $value }: TokenLeaf): LayerReferenceCheck | null {
-  const text = valueText($value);
-  if ($type !== 'color' || text.includes('{') || CSS.supports('color', text)) return null;
-  return { valid: false, warning: `“${text}” is not a color` };
 }
 
 function RuleMark({ check }: { check: LayerReferenceCheck | null }) {

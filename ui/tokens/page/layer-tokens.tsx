@@ -2,11 +2,13 @@ import { useMemo } from 'react';
 import { flattenTokens } from '../../../common/tokens/token-tree.ts';
 import { Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { useQuestion } from '../dialogs/use-question.tsx';
 import { TokenGrid } from '../grid/token-grid.tsx';
 import type { gatedEdits } from '../state/edit-gate.ts';
 import { searchTokens } from '../state/editor-state.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
 import { whyRefused } from '../state/token-edits.ts';
+import { TokenUses, usesOf } from './token-uses.tsx';
 
 /** The grid with what the editor has for the layer and the mode shown. */
 export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: ReturnType<typeof gatedEdits> }) {
@@ -22,24 +24,37 @@ export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: Ret
     const here = [...pending.values()].filter((edit) => edit.layer === activeLayer && edit.mode === mode);
     return new Set(here.map(({ path }) => path));
   }, [pending, activeLayer, activeMode, isOverlayMode]);
+  const { ask, dialog } = useQuestion();
+  const remove = async (layer: string, path: string) => {
+    // Another mode only gives up its own value.
+    const uses = isOverlayMode ? [] : await usesOf(editor.state.get(), layer, path);
+    if (uses.length > 0) {
+      const sentence = <TokenUses uses={uses} activeBrand={editor.state.get().activeBrand} />;
+      if (!(await ask({ title: `Delete ${path}?`, sentence, confirm: 'Delete anyway' }))) return;
+    }
+    edits.deleteToken(layer, path);
+  };
   return (
-    <TokenGrid
-      tokens={now.filteredTokens}
-      layer={activeLayer}
-      layers={now.layers}
-      view={view}
-      searchQuery={now.searchQuery}
-      elsewhere={now.searchQuery && now.filteredTokens.length === 0 && <FoundElsewhere editor={editor} />}
-      unsaved={unsaved}
-      whyRefused={(path) => whyRefused(editor.state.get(), activeLayer, path, 'create')}
-      onUpdate={edits.updateToken}
-      onDelete={edits.deleteToken}
-      onAdd={(...token) => {
-        // It would hide what doesn't match.
-        editor.setSearchQuery('');
-        edits.addToken(...token);
-      }}
-    />
+    <>
+      {dialog}
+      <TokenGrid
+        tokens={now.filteredTokens}
+        layer={activeLayer}
+        layers={now.layers}
+        view={view}
+        searchQuery={now.searchQuery}
+        elsewhere={now.searchQuery && now.filteredTokens.length === 0 && <FoundElsewhere editor={editor} />}
+        unsaved={unsaved}
+        whyRefused={(path) => whyRefused(editor.state.get(), activeLayer, path, 'create')}
+        onUpdate={edits.updateToken}
+        onDelete={remove}
+        onAdd={(...token) => {
+          // It would hide what doesn't match.
+          editor.setSearchQuery('');
+          edits.addToken(...token);
+        }}
+      />
+    </>
   );
 }
 

@@ -3,6 +3,7 @@ import { SunMoon } from 'lucide-react';
 import { Alert, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
+import { ContestedChanges } from './contested-changes.tsx';
 
 export function Notices({ editor }: { editor: TokenEditor }) {
   const error = useStore(editor.state, (now) => now.error);
@@ -16,6 +17,7 @@ export function Notices({ editor }: { editor: TokenEditor }) {
           <Alert variant="error">{error}</Alert>
         </div>
       )}
+      <ContestedChanges editor={editor} />
       {notes.length > 0 && (
         <div className="token-notices__message">
           <Alert variant="warning">{notes.join('\n')}</Alert>

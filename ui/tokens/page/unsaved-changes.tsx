@@ -5,9 +5,9 @@ import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { FONTS } from '../state/edit-history.ts';
 import type { PendingTokenEdit } from '../state/pending-edits.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
-import { FONTS, undoChange } from '../state/undo-change.ts';
 
 interface Change {
   key: string;
@@ -53,7 +53,7 @@ export function UnsavedChanges({ editor }: { editor: TokenEditor }) {
             leadingIcon={<Icon icon={Undo2} size="small" />}
             onClick={() => {
               undone.current = index;
-              void undoChange(editor, key);
+              void editor.dropChange(key);
             }}
           >
             Undo

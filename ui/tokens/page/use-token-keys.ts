@@ -1,12 +1,10 @@
 import { useEffect } from 'react';
 import { hasOwnUndo, isCommand, isStudioCovered } from '../../studio/shortcuts.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
-import { followOrder, undoChange } from '../state/undo-change.ts';
 
-/** The keys that save, and that take back the last unsaved change, while the page is the one shown. */
+/** The keys that save, and that take back the last unsaved change or bring it again, while the page is the one shown. */
 export function useTokenKeys(editor: TokenEditor, visible: boolean): void {
   useEffect(() => {
-    const order = followOrder(editor);
     const onKeyDown = (event: KeyboardEvent) => {
       if (!visible || event.defaultPrevented || isStudioCovered()) return;
       const { isDirty, isSaving, isBuilding } = editor.state.get();
@@ -15,14 +13,16 @@ export function useTokenKeys(editor: TokenEditor, visible: boolean): void {
         if (isDirty && !isSaving && !isBuilding) void editor.save();
       } else if (isCommand(event, 'z') && !hasOwnUndo(event.target)) {
         event.preventDefault();
-        const latest = order.latest();
-        if (latest !== undefined) void undoChange(editor, latest);
+        void editor.undo();
+      } else if (isRedo(event) && !hasOwnUndo(event.target)) {
+        event.preventDefault();
+        void editor.redo();
       }
     };
     window.addEventListener('keydown', onKeyDown);
-    return () => {
-      window.removeEventListener('keydown', onKeyDown);
-      order.end();
-    };
+    return () => window.removeEventListener('keydown', onKeyDown);
   }, [editor, visible]);
 }
+
+const isRedo = ({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) =>
+  (ctrlKey || metaKey) && !altKey && key.toLowerCase() === (shiftKey ? 'z' : 'y');

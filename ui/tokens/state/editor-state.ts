@@ -21,6 +21,8 @@ export interface TokenEditorSource {
   fontsChanged: boolean;
   /** As they were last read. */
   fontsBefore: FontConfig;
+  /** Others have changed the same in them. */
+  fontsContested: boolean;
   /** Something was saved since the last build. */
   isUnbuilt: boolean;
   /** What the last build warned of. */
@@ -56,7 +58,10 @@ export interface TokenEditorState extends TokenEditorSource {
 }
 
 /** What a save would write. */
-export type PendingChanges = Pick<TokenEditorSource, 'edits' | 'fontConfig' | 'fontsChanged' | 'fontsBefore'>;
+export type PendingChanges = Pick<
+  TokenEditorSource,
+  'edits' | 'fontConfig' | 'fontsChanged' | 'fontsBefore' | 'fontsContested'
+>;
 
 /** The state as the editor's own operations use it. */
 export interface EditorStore {
@@ -92,6 +97,7 @@ export const INITIAL_STATE: TokenEditorState = {
   fontConfig: emptyFontConfig,
   fontsChanged: false,
   fontsBefore: emptyFontConfig,
+  fontsContested: false,
   isUnbuilt: false,
   buildWarning: null,
   isLoading: true,
@@ -127,6 +133,7 @@ export function changedState(before: TokenEditorState, change: Partial<TokenEdit
   const shown = now.layers.get(now.activeLayer);
   if (shown !== before.layers.get(before.activeLayer)) now.flatTokens = flattenTokens(shown).map(sameObject);
   if (!isSame('flatTokens', 'searchQuery')) now.filteredTokens = searchTokens(now.flatTokens, now.searchQuery);
+  if (!now.fontsChanged) now.fontsContested = false;
   now.isDirty = now.edits.size > 0 || now.fontsChanged;
   return now;
 }

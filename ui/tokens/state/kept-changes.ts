@@ -45,9 +45,12 @@ function read(storage: Storage, key: string): Partial<PendingChanges> | null {
 }
 
 function write(storage: Storage, now: TokenEditorState): void {
-  const { edits, fontsChanged, fontConfig, fontsBefore, isDirty } = now;
+  const { edits, fontsChanged, fontConfig, fontsBefore, fontsContested, isDirty } = now;
   try {
-    const kept = JSON.stringify({ edits: [...edits], ...(fontsChanged && { fontConfig, fontsBefore }) });
+    const kept = JSON.stringify({
+      edits: [...edits],
+      ...(fontsChanged && { fontConfig, fontsBefore, fontsContested }),
+    });
     if (isDirty) storage.setItem(keyOf(now), kept);
     else storage.removeItem(keyOf(now));
   } catch {

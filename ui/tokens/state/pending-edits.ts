@@ -14,6 +14,7 @@ import {
   type TokenDocument,
   type TokenLeaf,
 } from '../../../common/tokens/token-tree.ts';
+import { isSameValue } from '../../../common/values/records.ts';
 
 /** A change of one token that isn't saved yet. */
 export interface PendingTokenEdit {
@@ -26,6 +27,8 @@ export interface PendingTokenEdit {
   kind: 'create' | 'update' | 'delete';
   /** Set when the change belongs to this mode's overlay and not to the layer itself. */
   mode?: string;
+  /** Others have changed the same since the file was read, to what `before` holds now. Nothing is saved until it is decided. */
+  isContested?: true;
 }
 
 /** By `tokenEditKey`: one entry for each token and place, the last change wins. */
@@ -50,21 +53,23 @@ export function applyEdit(documents: TokenDocuments, edit: PendingTokenEdit): To
     : { base: new Map(base).set(layer, document), overlays };
 }
 
-export interface AppliedEdits extends Omit<AppliedChanges, 'applied'> {
+export interface AppliedEdits extends Pick<AppliedChanges, 'documents' | 'lost'> {
   /** The edits that have a place, as changes of what was read. */
   edits: PendingEdits;
 }
 
 /** Puts edits onto a copy of documents that were read again. */
 export function applyEdits(read: TokenDocuments, layout: TokenLayoutSummary, edits: PendingEdits): AppliedEdits {
-  const { applied, ...result } = applyChanges(read, layout, changesOf(edits));
+  const { applied, documents, lost } = applyChanges(read, layout, changesOf(edits));
   const kept = [...edits].flatMap(([key, { before, ...edit }], index) => {
     const change = applied[index];
-    if (!change) return [];
+    // What the files have already is no change any more.
+    if (!change || isSameValue(change.before, change.value)) return [];
     const [now, token] = [change.before, change.value] as (TokenLeaf | null)[];
-    return [[key, { ...edit, ...(now && { before: now }), token: token ?? edit.token }] as const];
+    const contested = change.isClash && { isContested: true as const };
+    return [[key, { ...edit, ...(now && { before: now }), ...contested, token: token ?? edit.token }] as const];
   });
-  return { ...result, edits: new Map(kept) };
+  return { documents, lost, edits: new Map(kept) };
 }
 
 export function changesOf(edits: PendingEdits): TokenChange[] {

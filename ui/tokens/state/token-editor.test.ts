@@ -225,7 +225,7 @@ describe('saving', () => {
     });
   });
 
-  it('tells once that others have changed the same, and leaves deleted tokens deleted', async () => {
+  it('waits until it is decided whose value stays, and leaves deleted tokens deleted', async () => {
     const editor = await openEditor();
     editor.updateToken('primitive', 'blue', { $value: '#001' });
     editor.updateToken('primitive', 'red', { $value: '#100' });
@@ -234,12 +234,17 @@ describe('saving', () => {
     await lay({ [PRIMITIVE]: theirs, [SEMANTIC]: {} });
     expect(await editor.save()).toEqual({
       ok: false,
-      error:
-        'The token files have changed and have no place for these unsaved changes any more: red. Others have changed the same: blue (#00a), green (#0a0). Save again to put your changes in the place of theirs.',
+      error: 'The token files have changed and have no place for these unsaved changes any more: red.',
     });
+    // Whatever else reads the files again, and however often one tries.
+    await editor.refresh();
+    const refused = { ok: false, error: expect.stringContaining('others have changed the same: blue, green.') };
+    for (const attempt of [editor.save, editor.build]) expect(await attempt()).toEqual(refused);
     expect(await json(PRIMITIVE)).toEqual(theirs);
+    editor.keepMine('primitive:blue');
+    await editor.dropChange('primitive:green');
     expect(await editor.save()).toEqual(OK);
-    expect(await json(PRIMITIVE)).toEqual({ blue: { $value: '#001' }, green: { $value: '#010' } });
+    expect(await json(PRIMITIVE)).toEqual({ blue: { $value: '#001' }, green: { $value: '#0a0' } });
   });
 
   it('leaves the stylesheets behind until the next build', async () => {

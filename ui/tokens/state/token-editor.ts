@@ -2,8 +2,10 @@ import { useEffect, useState } from 'react';
 import type { FontConfig } from '../../../common/tokens/font-config.ts';
 import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { createStore, type Store } from '../../store/store.ts';
+import { editHistory, FONTS } from './edit-history.ts';
 import { changedState, INITIAL_STATE, type PendingChanges, type TokenEditorState } from './editor-state.ts';
 import { keepChanges } from './kept-changes.ts';
+import type { PendingTokenEdit } from './pending-edits.ts';
 import { tokenEdits } from './token-edits.ts';
 import { type SaveResult, type TokenService, tokenStorage } from './token-storage.ts';
 
@@ -25,6 +27,13 @@ export interface TokenEditor {
   updateFontConfig(config: FontConfig): void;
   /** Takes changes back, or takes up others. */
   replacePending(changes: Partial<PendingChanges>): Promise<void>;
+  /** Takes back the unsaved change that was made last. */
+  undo(): Promise<void>;
+  redo(): Promise<void>;
+  /** Takes back all unsaved changes of one entry: a token's key among the edits, or `FONTS`. */
+  dropChange(key: string): Promise<void>;
+  /** Where others have changed the same: the user's own value stays, and the next save puts it in the place of theirs. */
+  keepMine(key: string): void;
   save(): Promise<SaveResult>;
   /** Saves first when there is anything to save. */
   build(): Promise<SaveResult>;
@@ -41,14 +50,26 @@ export function createTokenEditor(service?: TokenService): TokenEditor {
     get: state.get,
     change: (change: Partial<TokenEditorState>) => state.set(changedState(state.get(), change)),
   };
+  const storage = tokenStorage(store, service);
+  const history = editHistory(store, storage.replacePending);
   return {
     state,
     setActiveMode: (activeMode) => store.change({ activeMode }),
     setActiveLayer: (activeLayer) => store.change({ activeLayer }),
     setSearchQuery: (searchQuery) => store.change({ searchQuery }),
-    ...tokenEdits(store),
-    ...tokenStorage(store, service),
+    ...tokenEdits(store, history.follow),
+    ...storage,
+    undo: history.undo,
+    redo: history.redo,
+    dropChange: history.drop,
+    keepMine: (key) => store.change(decidedFor(state.get(), key)),
   };
+}
+
+function decidedFor({ edits }: TokenEditorState, key: string): Partial<TokenEditorState> {
+  if (key === FONTS) return { fontsContested: false };
+  const { isContested: _, ...edit } = edits.get(key) ?? {};
+  return { edits: new Map(edits).set(key, edit as PendingTokenEdit) };
 }
 
 /** The page's own editor; it starts reading at once. It never changes, so handing it on redraws nothing. */

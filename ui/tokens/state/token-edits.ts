@@ -2,13 +2,15 @@ import type { FontConfig } from '../../../common/tokens/font-config.ts';
 import { documentOf } from '../../../common/tokens/token-changes.ts';
 import { tokenPaths, whyNameTaken, whyNoPlace } from '../../../common/tokens/token-places.ts';
 import { hasTokenAt, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { isSameValue } from '../../../common/values/records.ts';
+import { FONTS } from './edit-history.ts';
 import type { EditorStore, TokenEditorState } from './editor-state.ts';
 import { applyEdit, type PendingTokenEdit, tokenAt, tokenEditKey, variesByMode } from './pending-edits.ts';
 
 type EditKind = PendingTokenEdit['kind'];
 
 /** The user's changes. They stay in memory until they are saved; one that is refused leaves its reason in `error`. */
-export function tokenEdits({ get, change }: EditorStore) {
+export function tokenEdits({ get, change }: EditorStore, follow: (key: string, change: () => void) => void) {
   function record(layer: string, path: string, asked: EditKind, token: TokenLeaf): void {
     const error = whyRefused(get(), layer, path, asked);
     if (error !== null) {
@@ -22,15 +24,23 @@ export function tokenEdits({ get, change }: EditorStore) {
     // A token that was never saved is still a new one after it changed.
     const kind = asked === 'update' && earlier?.kind === 'create' ? 'create' : asked;
     const before = earlier ? earlier.before : tokenAt(documentOf(documents, layer, mode), path);
-    const edit = { layer, path, token, kind, ...(before && { before }), ...(mode && { mode }) };
-    change({ documents: applyEdit(documents, edit), edits: new Map(edits).set(key, edit) });
+    const edit: PendingTokenEdit = {
+      ...{ layer, path, token, kind },
+      ...(before && { before }),
+      ...(mode && { mode }),
+      ...(earlier?.isContested && { isContested: true }),
+    };
+    const pending = new Map(edits).set(key, edit);
+    // Back to what the file holds.
+    if (kind === 'update' && isSameValue(before, token)) pending.delete(key);
+    follow(key, () => change({ documents: applyEdit(documents, edit), edits: pending }));
   }
 
   return {
     updateToken: (layer: string, path: string, token: TokenLeaf) => record(layer, path, 'update', token),
     addToken: (layer: string, path: string, token: TokenLeaf) => record(layer, path, 'create', token),
     deleteToken: (layer: string, path: string) => record(layer, path, 'delete', { $value: '' }),
-    updateFontConfig: (fontConfig: FontConfig) => change({ fontConfig, fontsChanged: true }),
+    updateFontConfig: (fontConfig: FontConfig) => follow(FONTS, () => change({ fontConfig, fontsChanged: true })),
   };
 }
 

@@ -59,10 +59,14 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
 
   /** Shows what was just read, with the pending changes on top. Answers what to tell of others' changes. */
   function show(files: TokenFiles): string | null {
-    const { edits: pending, fontsChanged, fontConfig, fontsBefore, activeMode, activeLayer } = get();
+    const { edits: pending, fontsChanged, fontConfig, fontsBefore, fontsContested, activeMode, activeLayer } = get();
     const { layout = DEFAULT_TOKEN_CONFIG, fonts = emptyFontConfig } = files;
-    const { documents, edits, lost, clashes } = applyEdits(documentsOf(files, layout), layout, pending);
-    const mergeFonts = () => mergeChange(fontsBefore, fontConfig, fonts, () => clashes.push('the fonts')) as FontConfig;
+    const { documents, edits, lost } = applyEdits(documentsOf(files, layout), layout, pending);
+    let isContested = fontsContested;
+    const onClash = () => {
+      isContested = true;
+    };
+    const mergeFonts = () => mergeChange(fontsBefore, fontConfig, fonts, onClash) as FontConfig;
     const layerIds = layout.layers.map(({ id }) => id);
     change({
       documents,
@@ -71,18 +75,30 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
       activeLayer: layerIds.includes(activeLayer) ? activeLayer : (layerIds[0] ?? activeLayer),
       fontConfig: fontsChanged ? mergeFonts() : fonts,
       fontsBefore: fonts,
+      fontsContested: isContested,
       edits,
     });
-    return tellOfOthers(lost, clashes);
+    return tellOfLost(lost);
   }
 
   /** Writes what is pending. What is edited while it runs stays pending. */
   function savePending(): Promise<void> {
     return oneAtATime(async () => {
+      requireDecisions();
       const { fontsChanged } = get();
       await saveEdits();
       if (fontsChanged) await saveFonts();
     });
+  }
+
+  function requireDecisions(): void {
+    const { edits, fontsContested } = get();
+    const contested = [...edits.values()].filter(({ isContested }) => isContested).map(({ path }) => path);
+    if (fontsContested) contested.push('the fonts');
+    if (contested.length === 0) return;
+    throw new Error(
+      `Nothing was saved, since others have changed the same: ${contested.join(', ')}. Choose what stays.`,
+    );
   }
 
   /** Runs even without edits: the service refuses to save for another brand than the active one. */
@@ -93,18 +109,19 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
       await refresh();
       throw new Error([...new Set([failureText(reason), get().error])].filter(Boolean).join('\n'));
     });
-    if (!saved.ok) throw new Error(show(await readSavedFiles()) ?? tellOfOthers([], saved.clashes) ?? '');
+    if (!saved.ok) {
+      const told = show(await readSavedFiles());
+      if (told) throw new Error(told);
+      requireDecisions();
+      throw new Error(`The token files have changed meanwhile: ${saved.clashes.join(', ')}. Save again.`);
+    }
     saves += 1;
     const { edits: now, layout, error, isUnbuilt } = get();
-    const { documents, edits, lost, clashes } = applyEdits(
-      documentsOf(saved.now, layout),
-      layout,
-      stillPending(now, sent),
-    );
+    const { documents, edits, lost } = applyEdits(documentsOf(saved.now, layout), layout, stillPending(now, sent));
     change({
       documents,
       edits,
-      error: tellOfOthers(lost, clashes) ?? error,
+      error: tellOfLost(lost) ?? error,
       isUnbuilt: isUnbuilt || sent.size > 0,
     });
   }
@@ -113,6 +130,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
   async function saveFonts(): Promise<void> {
     const told = show(await readSavedFiles());
     if (told) throw new Error(told);
+    requireDecisions();
     const { fontConfig } = get();
     await service.writeFontConfig(fontConfig);
     saves += 1;
@@ -200,13 +218,8 @@ function stillPending(now: PendingEdits, saved: PendingEdits): PendingEdits {
   );
 }
 
-/** Once: the next save then goes through. */
-function tellOfOthers(lost: readonly string[], clashes: readonly string[]): string | null {
-  const sentences = [
-    lost.length > 0 &&
-      `The token files have changed and have no place for these unsaved changes any more: ${lost.join(', ')}.`,
-    clashes.length > 0 &&
-      `Others have changed the same: ${clashes.join(', ')}. Save again to put your changes in the place of theirs.`,
-  ];
-  return sentences.filter(Boolean).join(' ') || null;
+/** Once: the changes are gone. */
+function tellOfLost(lost: readonly string[]): string | null {
+  if (lost.length === 0) return null;
+  return `The token files have changed and have no place for these unsaved changes any more: ${lost.join(', ')}.`;
 }

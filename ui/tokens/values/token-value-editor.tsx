@@ -13,7 +13,11 @@ interface TokenValueEditorProps {
   path: string;
   layer: string;
   layers: TokenLayers;
+  /** What the value has to be. */
+  type: unknown;
   onChange: (token: TokenLeaf) => void;
+  /** What is wrong with the text that is being typed; null once it isn't typed any more. */
+  onSlip?: (fault: string | null) => void;
 }
 
 export function TokenValueEditor({ token, onChange, ...place }: TokenValueEditorProps) {
@@ -29,7 +33,7 @@ interface CompositeProps extends Omit<TokenValueEditorProps, 'token' | 'onChange
 }
 
 /** A value of several parts, such as a shadow: a press opens a field for each of them. */
-function CompositeField({ path, value, ...rest }: CompositeProps) {
+function CompositeField({ path, value, type: _, onSlip: __, ...rest }: CompositeProps) {
   const editor = useRef<HTMLDivElement>(null);
   const button = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
@@ -63,7 +67,7 @@ function Parts({
   onChange,
   opener,
   ...place
-}: Omit<CompositeProps, 'path'> & { opener: React.RefObject<HTMLButtonElement | null> }) {
+}: Omit<CompositeProps, 'path' | 'type' | 'onSlip'> & { opener: React.RefObject<HTMLButtonElement | null> }) {
   const panel = useRef<HTMLDivElement>(null);
   useFocusReturn(panel, opener);
   const items = Array.isArray(value) ? value : [value];
@@ -90,6 +94,7 @@ function Parts({
                     {...place}
                     token={{ $value: part }}
                     path={name}
+                    type={name}
                     onChange={({ $value }) => changeItem(at, { ...item, [name]: $value })}
                   />
                 )}

@@ -2,6 +2,8 @@ import './token-value-editor.css';
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
+import { findValueFault } from '../../../common/tokens/value-faults.ts';
+import { faultText } from '../engine/token-check.ts';
 import { ValueInput } from './value-input.tsx';
 import { valueFromText } from './value-notation.ts';
 
@@ -10,13 +12,16 @@ export interface ValueFieldProps {
   path: string;
   value: unknown;
   isColor: boolean;
+  /** What the value has to be. */
+  type: unknown;
   layer: string;
   layers: TokenLayers;
   onChange: (value: unknown) => void;
+  onSlip?: (fault: string | null) => void;
 }
 
 /** Shows a value, and becomes a text field when it is pressed. */
-export function ValueField({ path, value, isColor, layer, layers, onChange }: ValueFieldProps) {
+export function ValueField({ path, value, isColor, type, layer, layers, onChange, onSlip }: ValueFieldProps) {
   const [isEditing, setIsEditing] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const takesFocus = useRef(false);
@@ -32,7 +37,8 @@ export function ValueField({ path, value, isColor, layer, layers, onChange }: Va
   }, [isEditing]);
 
   const change = (next: string) => {
-    if (next && next !== text) onChange(valueFromText(next, value));
+    const changed = next && next !== text ? valueFromText(next, value, type) : value;
+    if (valueText(changed) !== text) onChange(changed);
   };
   const end = (keepsFocus: boolean) => {
     takesFocus.current = keepsFocus;
@@ -60,6 +66,11 @@ export function ValueField({ path, value, isColor, layer, layers, onChange }: Va
       isColor={isColor}
       layer={layer}
       layers={layers}
+      faultOf={(next) => {
+        const fault = next.trim() === '' ? null : findValueFault(valueFromText(next.trim(), value, type), type);
+        return fault && faultText(fault);
+      }}
+      onSlip={onSlip}
       onPick={change}
       onCommit={(next, keepsFocus) => {
         end(keepsFocus);

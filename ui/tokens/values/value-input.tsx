@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { type FocusEvent, type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { layersBelow, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { TextInput, useOutsidePress } from '../../kit/kit.ts';
 import { useBeforeLeaving } from '../../store/before-leaving.ts';
@@ -20,6 +20,9 @@ interface ValueInputProps {
   isColor: boolean;
   layer: string;
   layers: TokenLayers;
+  /** What is wrong with a text; null for nothing. */
+  faultOf: (text: string) => string | null;
+  onSlip?: ((fault: string | null) => void) | undefined;
   /** A colour from the picker; editing goes on. */
   onPick: (text: string) => void;
   /** `keepsFocus` when nothing else has taken the focus. */
@@ -27,10 +30,12 @@ interface ValueInputProps {
   onCancel: () => void;
 }
 
-export function ValueInput({ name, text, isColor, layer, layers, onPick, ...on }: ValueInputProps) {
+export function ValueInput({ name, text, isColor, layer, layers, faultOf, onSlip, onPick, ...on }: ValueInputProps) {
   const editor = useRef<HTMLDivElement>(null);
   const isOpen = useRef(true);
   const onCommit = (next: string, keepsFocus: boolean) => {
+    // A press beside the field and the focus that goes with it both end the typing.
+    if (!isOpen.current) return;
     isOpen.current = false;
     on.onCommit(next, keepsFocus);
   };
@@ -50,6 +55,13 @@ export function ValueInput({ name, text, isColor, layer, layers, onPick, ...on }
   const [highlight, setHighlight] = useState(() => candidates.findIndex(({ refValue }) => refValue === text));
   const hasOptions = isListOpen && matches.length > 0;
   const curve = refersBelow ? null : curveFromText(draft);
+  // While there are tokens to choose from, the text may be a search for one.
+  const fault = draft === text || hasOptions ? null : faultOf(draft);
+  const tellOfSlip = useEffectEvent((slip: string | null) => onSlip?.(slip));
+  useEffect(() => {
+    tellOfSlip(fault);
+    return () => tellOfSlip(null);
+  }, [fault]);
 
   const leave = () => onCommit(draft, false);
   useBeforeLeaving(() => {
@@ -98,6 +110,7 @@ export function ValueInput({ name, text, isColor, layer, layers, onPick, ...on }
         size="small"
         value={draft}
         aria-label={`Value of ${name}`}
+        invalid={fault !== null}
         spellCheck={false}
         autoFocus
         onFocus={(event) => event.target.select()}
@@ -125,7 +138,14 @@ export function ValueInput({ name, text, isColor, layer, layers, onPick, ...on }
           />
         </ValuePopover>
       )}
-      {curve && (
+      {fault && (
+        <ValuePopover>
+          <p className="token-value-editor__fault" role="status">
+            {fault}
+          </p>
+        </ValuePopover>
+      )}
+      {curve && !fault && (
         <ValuePopover>
           <CurveEditor curve={curve} onChange={setDraft} />
         </ValuePopover>

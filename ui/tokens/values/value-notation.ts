@@ -1,15 +1,30 @@
 import { hexByte, hexDigits, isCurve, isMeasure, type Measure } from '../../../common/tokens/token-notation.ts';
 import { referenceTarget } from '../../../common/tokens/token-tree.ts';
 import { parseColorValue } from '../../../common/tokens/token-values.ts';
+import { asMeant } from '../../../common/tokens/value-faults.ts';
 
-/** What is typed goes back into the form that the token had: a colour object stays one, as does a length with its unit apart. */
-export function valueFromText(text: string, before: unknown): unknown {
+/**
+ * What is typed goes back into the form that the token had: a colour object stays one, as does a length with its unit apart.
+ * A bare number keeps the unit that stood there.
+ */
+export function valueFromText(typed: string, before: unknown, type?: unknown): unknown {
+  const text = asMeant(typed, type) as string;
   if (referenceTarget(text) !== null) return text;
   if (parseColorValue(before)) return colorFromText(text) ?? text;
   if (isMeasure(before)) return measureFromText(text, before.unit) ?? text;
   if (isCurve(before)) return curveFromText(text) ?? text;
   if (isTextList(before)) return text.split(',').map((name) => name.trim().replace(/^(['"])(.*)\1$/, '$2'));
-  return text;
+  return withUnitOf(before, text, type);
+}
+
+/** Line heights and opacities know numbers without a unit, which are small. */
+const LARGEST_RATIO = 4;
+
+function withUnitOf(before: unknown, text: string, type: unknown): string {
+  const [, unit] = /^[+-]?[\d.]+([a-z]+|%)$/i.exec(String(before)) ?? [];
+  if (unit === undefined || !/^[+-]?\d*\.?\d+$/.test(text)) return text;
+  const isRatio = /^(number|opacity|line-?heights?)$/i.test(String(type)) && Number(text) <= LARGEST_RATIO;
+  return isRatio ? text : text + unit;
 }
 
 /** The four numbers of "cubic-bezier(0.4, 0, 0.2, 1)", or of a list of them. */

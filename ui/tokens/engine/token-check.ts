@@ -1,0 +1,39 @@
+import { groupsType } from '../../../common/tokens/token-changes.ts';
+import { resolveReferenceChain, type TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { getByDotPath, isTokenLeaf, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { asMeant, findValueFault, type ValueFault } from '../../../common/tokens/value-faults.ts';
+import { type LayerReferenceCheck, validateLayerReference } from './layer-reference.ts';
+
+/** What the token says it is, or its groups for it. */
+export function typeOf({ $type }: TokenLeaf, path: string, layer: string, layers: TokenLayers): unknown {
+  return $type ?? groupsType(layers.get(layer) ?? {}, path);
+}
+
+/** What is shown beside a value: whether it reaches the stylesheets comes before advice on references. */
+export function checkToken(token: TokenLeaf, path: string, layer: string, layers: TokenLayers): LayerReferenceCheck {
+  const fault = faultOf(token, path, layer, layers);
+  if (fault) return { valid: fault.isKept ?? false, warning: faultText(fault) };
+  const check = validateLayerReference(token.$value, layer, layers);
+  return check.valid ? (checkChain(token, layers) ?? check) : check;
+}
+
+export function faultText({ reason, meant }: ValueFault): string {
+  return meant === undefined ? reason : `${reason}. Did you mean ${meant}?`;
+}
+
+function faultOf(token: TokenLeaf, path: string, layer: string, layers: TokenLayers): ValueFault | null {
+  const type = typeOf(token, path, layer, layers);
+  return findValueFault(asMeant(token.$value, type), type);
+}
+
+/** The build leaves out with a token whatever refers to it. */
+function checkChain({ $value }: TokenLeaf, layers: TokenLayers): LayerReferenceCheck | null {
+  for (const path of resolveReferenceChain($value, layers).chain) {
+    for (const [layer, document] of layers) {
+      const found = getByDotPath(document, path);
+      const fault = isTokenLeaf(found) ? faultOf(found, path, layer, layers) : null;
+      if (fault && !fault.isKept) return { valid: false, warning: `It refers to ${path}: ${faultText(fault)}` };
+    }
+  }
+  return null;
+}
