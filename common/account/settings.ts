@@ -5,6 +5,18 @@ export const CORVALEN_HOSTED_MODELS = ['fast', 'balanced', 'advanced'] as const;
 export type CorvalenHostedModel = (typeof CORVALEN_HOSTED_MODELS)[number];
 export const CORVALEN_HOSTED_MODEL: CorvalenHostedModel = 'advanced';
 
+/** The providers of AI that are built in. Whatever differs between them is kept by this key, as for platforms. */
+export const AI_PROVIDER_IDS = ['corvalen', 'anthropic', 'openai'] as const;
+export type AIProviderId = (typeof AI_PROVIDER_IDS)[number];
+/** Where the settings name none. */
+export const DEFAULT_AI_PROVIDER: AIProviderId = 'anthropic';
+
+export const isBuiltinAIProvider = (id: string): id is AIProviderId =>
+  (AI_PROVIDER_IDS as readonly string[]).includes(id);
+
+/** Runs on the Corvalen account. */
+export const isHostedProvider = (id: string | undefined): boolean => id === 'corvalen';
+
 export const ANTHROPIC_BASE_URL = 'https://api.anthropic.com/v1';
 export const DEFAULT_OPENAI_BASE_URL = 'https://api.openai.com/v1';
 /** Used where neither the environment nor the build names another address. */
@@ -21,7 +33,7 @@ export interface Settings {
   /** Absolute path of the open project. */
   projectRoot?: string;
   recentProjects?: RecentProject[];
-  /** "anthropic", "openai", "corvalen" or "plugin:<plugin id>:<provider id>". */
+  /** One of `AI_PROVIDER_IDS`, or "plugin:<plugin id>:<provider id>". */
   provider?: string;
   model?: string;
   baseUrl?: string;
@@ -151,35 +163,31 @@ export interface AiProvider {
   error?: string;
 }
 
-export const BUILTIN_AI_PROVIDERS: readonly AiProvider[] = [
-  {
-    id: 'anthropic',
+const BUILTIN: Record<AIProviderId, Pick<AiProvider, 'name' | 'description' | 'defaultModel' | 'models'>> = {
+  anthropic: {
     name: 'Anthropic Claude',
-    type: 'anthropic',
     defaultModel: CLAUDE_MODEL,
     description: 'Corvalen is tuned for Claude. Best component output, best at following design tokens.',
-    enabled: true,
-    connected: true,
   },
-  {
-    id: 'openai',
+  openai: {
     name: 'OpenAI Compatible',
-    type: 'openai',
     description: 'Use OpenAI, Azure OpenAI, Ollama, LM Studio, or any other OpenAI-compatible endpoint.',
-    enabled: true,
-    connected: true,
   },
-  {
-    id: 'corvalen',
+  corvalen: {
     name: 'Corvalen hosted',
-    type: 'corvalen',
     defaultModel: CORVALEN_HOSTED_MODEL,
     models: [...CORVALEN_HOSTED_MODELS],
     description: 'Runs on your Corvalen account, with no provider API key to manage.',
-    enabled: true,
-    connected: true,
   },
-];
+};
+
+export const BUILTIN_AI_PROVIDERS: readonly AiProvider[] = Object.entries(BUILTIN).map(([id, provider]) => ({
+  id,
+  type: id,
+  ...provider,
+  enabled: true,
+  connected: true,
+}));
 
 /** The answer of a provider's model listing, as far as the interface reads it. */
 export interface ModelList {

@@ -1,4 +1,5 @@
 import type { Team } from '../../common/account/account.ts';
+import { isHostedProvider } from '../../common/account/settings.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { writeSettings } from '../settings/settings-store.ts';
@@ -33,7 +34,7 @@ export async function switchTeam(wanted: string): Promise<{ team: { name: string
     corvalenUserEmail: filledText(user.email) ?? '',
     corvalenUserAvatar: filledText(user.avatar) ?? '',
     // Older installations kept the session here, and that one has just ended.
-    ...(access.settings.provider === 'corvalen' && { apiKey: '' }),
+    ...(isHostedProvider(access.settings.provider) && { apiKey: '' }),
   });
   return { team: chosen };
 }

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import type { IncomingMessage } from 'node:http';
 import { json } from 'node:stream/consumers';
-import { isPluginProvider } from '../../common/account/settings.ts';
+import { aiServiceOf } from '../settings/ai-services.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { usesResponsesApi } from './openai-form.ts';
 import { ANTHROPIC_VERSION, endpointOf, type HttpRequest, type JsonQuestion, postJson } from './provider-http.ts';
@@ -18,8 +18,9 @@ export async function askSingleShotLLM(system: string, message: string, request?
   try {
     const settings = await getProviderSettings();
     const { provider, model, apiKey } = settings;
-    if (!apiKey || !model || provider === 'corvalen' || isPluginProvider(provider)) return null;
-    const { question, answerIn } = provider === 'openai' ? chatCall : anthropicCall;
+    const service = aiServiceOf(provider);
+    if (!apiKey || !model || service?.pays !== 'key') return null;
+    const { question, answerIn } = service.form === 'openai' ? chatCall : anthropicCall;
     const answer = answerIn(await ask(question(settings, system, message), request));
     return typeof answer === 'string' && answer ? answer : null;
   } catch {

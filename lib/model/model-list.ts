@@ -4,7 +4,8 @@ import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readUpTo } from '../files/limited-body.ts';
 import { getPluginAIProviderModels, resolvePluginAIProvider } from '../plugins/ai-providers.ts';
-import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
+import { type AIService, requireAIService } from '../settings/ai-services.ts';
+import { getProviderSettings } from '../settings/provider-settings.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
 import { formatProviderError } from './provider-errors.ts';
 import { ANTHROPIC_VERSION, USER_AGENT } from './provider-http.ts';
@@ -17,10 +18,11 @@ const MOST_HOPS = 5;
 export async function fetchModels(): Promise<ModelList> {
   const settings = await getProviderSettings();
   if (isPluginProvider(settings.provider)) return pluginModels(settings.provider);
+  const service = requireAIService(settings.provider);
   if (!settings.apiKey) throw new Error('No API key configured');
   // The hosted service routes by tier and lists nothing.
-  if (settings.provider === 'corvalen') return listOf([settings.model]);
-  return requestModels(settings.baseUrl, credentials(settings.provider, settings.apiKey));
+  if (service.pays === 'session') return listOf([settings.model]);
+  return requestModels(settings.baseUrl, credentials(service, settings.apiKey));
 }
 
 async function pluginModels(id: string): Promise<ModelList> {
@@ -34,10 +36,8 @@ async function pluginModels(id: string): Promise<ModelList> {
   return requestModels(baseUrl, headers);
 }
 
-function credentials(provider: ProviderSettings['provider'], apiKey: string): Record<string, string> {
-  return provider === 'anthropic'
-    ? { 'x-api-key': apiKey, ...ANTHROPIC_VERSION }
-    : { authorization: `Bearer ${apiKey}` };
+function credentials({ form }: AIService, apiKey: string): Record<string, string> {
+  return form === 'anthropic' ? { 'x-api-key': apiKey, ...ANTHROPIC_VERSION } : { authorization: `Bearer ${apiKey}` };
 }
 
 async function requestModels(baseUrl: string, headers: Record<string, string>): Promise<ModelList> {

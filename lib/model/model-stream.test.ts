@@ -148,6 +148,7 @@ test.each<[string, Settings, address: string, headers: object, body: object]>([
 
 test.each<[Settings, Partial<AgentStreamRequest>, string]>([
   [{}, {}, 'No API key configured. Open Settings to add your API key.'],
+  [{ ...OPENAI, provider: 'another' }, {}, 'Unknown AI provider "another". Open Settings to choose another one.'],
   [{ ...OPENAI, model: '' }, {}, 'No model selected. Open Settings to choose a model.'],
   [{ provider: 'plugin:lab:own' }, {}, 'No model selected. Open Settings to choose a model.'],
   [OPENAI, { messages: [] }, 'system and messages are required'],

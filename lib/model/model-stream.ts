@@ -4,6 +4,7 @@ import { SESSION_ENDED } from '../../common/agent/session-ended.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { type CommandStreamListener, startPluginAIProviderCommandStream } from '../plugins/command-provider.ts';
 import { closeAtQuit } from '../process/quitting.ts';
+import { requireAIService } from '../settings/ai-services.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { relayAnswer } from './answer-relay.ts';
 import { EventText } from './event-text.ts';
@@ -76,8 +77,8 @@ export function abortAgentStream(streamId: string): void {
 }
 
 function refuseUnlessReady({ provider, model, apiKey }: ProviderSettings, question: AgentStreamRequest): void {
-  if (!apiKey && provider === 'corvalen') throw new Error(SESSION_ENDED);
   if (!apiKey && !isPluginProvider(provider)) {
+    if (requireAIService(provider).pays === 'session') throw new Error(SESSION_ENDED);
     throw new Error('No API key configured. Open Settings to add your API key.');
   }
   if (!model) throw new Error('No model selected. Open Settings to choose a model.');

@@ -1,11 +1,7 @@
-import {
-  ANTHROPIC_BASE_URL,
-  CORVALEN_HOSTED_MODEL,
-  CORVALEN_HOSTED_MODELS,
-  isPluginProvider,
-} from '../../common/account/settings.ts';
+import { CORVALEN_HOSTED_MODEL, CORVALEN_HOSTED_MODELS, isPluginProvider } from '../../common/account/settings.ts';
 import { type AgentStreamRequest, REASONING_EFFORTS } from '../../common/agent/agent-stream.ts';
 import { resolvePluginAIProvider } from '../plugins/ai-providers.ts';
+import { requireAIService } from '../settings/ai-services.ts';
 import type { ProviderSettings } from '../settings/provider-settings.ts';
 import { withPlainCallIds } from './call-ids.ts';
 import { buildOpenAIRequest } from './openai-form.ts';
@@ -28,8 +24,11 @@ const DEFAULT_MAX_TOKENS = 16_384;
 export async function routeOf(question: AgentStreamRequest, settings: ProviderSettings): Promise<StreamRoute> {
   const { provider, model, baseUrl, apiKey } = settings;
   const body = baseBody(question, model);
+  if (isPluginProvider(provider)) return pluginRoute(provider, body);
+  const service = requireAIService(provider);
+  if (service.form === 'openai') return openAIRoute(baseUrl, body, { authorization: `Bearer ${apiKey}` });
   const messages = withPlainCallIds(question.messages);
-  if (provider === 'corvalen') {
+  if (service.pays === 'session') {
     return {
       kind: 'http',
       address: endpointOf(baseUrl, '/v1/messages'),
@@ -38,11 +37,10 @@ export async function routeOf(question: AgentStreamRequest, settings: ProviderSe
       body: { ...body, messages, ...hostedChoices(question) },
     };
   }
-  if (isPluginProvider(provider)) return pluginRoute(provider, body);
-  if (provider === 'openai') return openAIRoute(baseUrl, body, { authorization: `Bearer ${apiKey}` });
   return {
     kind: 'http',
-    address: endpointOf(ANTHROPIC_BASE_URL, '/messages'),
+    // Whatever address another provider has left in the settings.
+    address: endpointOf(service.baseUrl, '/messages'),
     headers: { 'x-api-key': apiKey ?? '', ...ANTHROPIC_VERSION },
     body: { ...body, ...withPromptCaching({ ...question, messages }) },
   };

@@ -1,14 +1,12 @@
 import {
-  ANTHROPIC_BASE_URL,
-  CLAUDE_MODEL,
-  CORVALEN_HOSTED_MODEL,
-  CORVALEN_HOSTED_MODELS,
-  type CorvalenHostedModel,
+  DEFAULT_AI_PROVIDER,
   DEFAULT_OPENAI_BASE_URL,
+  isHostedProvider,
+  isPluginProvider,
   type Settings,
 } from '../../common/account/settings.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { CORVALEN_HOSTED_BASE_URL } from './service-addresses.ts';
+import { aiServiceOf } from './ai-services.ts';
 import { readSettings } from './settings-store.ts';
 
 /** The AI model provider in effect, defaults applied. */
@@ -24,32 +22,22 @@ export interface ProviderSettings {
 /** Reads the settings afresh unless they are given, as does `getCorvalenSessionToken`. */
 export async function getProviderSettings(stored?: Settings): Promise<ProviderSettings> {
   const settings = stored ?? (await readSettings());
-  const provider = filledText(settings.provider) ?? 'anthropic';
+  const provider = filledText(settings.provider) ?? DEFAULT_AI_PROVIDER;
   const model = filledText(settings.model);
   const baseUrl = filledText(settings.baseUrl);
-  switch (provider) {
-    case 'anthropic':
-      return {
-        provider,
-        model: model ?? CLAUDE_MODEL,
-        baseUrl: baseUrl ?? ANTHROPIC_BASE_URL,
-        apiKey: keyIn(settings.apiKey),
-      };
-    case 'corvalen':
-      return {
-        provider,
-        model: normalizeCorvalenHostedModel(model),
-        baseUrl: baseUrl ?? CORVALEN_HOSTED_BASE_URL,
-        apiKey: await getCorvalenSessionToken(settings),
-      };
-    default:
-      return {
-        provider,
-        model: model ?? '',
-        baseUrl: baseUrl ?? DEFAULT_OPENAI_BASE_URL,
-        apiKey: keyIn(settings.apiKey),
-      };
+  const service = aiServiceOf(provider);
+  if (!service) {
+    // Nobody knows whose key it is that an unknown provider has.
+    const apiKey = isPluginProvider(provider) ? keyIn(settings.apiKey) : null;
+    return { provider, model: model ?? '', baseUrl: baseUrl ?? DEFAULT_OPENAI_BASE_URL, apiKey };
   }
+  const paysBySession = service.pays === 'session';
+  return {
+    provider,
+    model: service.model(model),
+    baseUrl: baseUrl ?? service.baseUrl,
+    apiKey: paysBySession ? await getCorvalenSessionToken(settings) : keyIn(settings.apiKey),
+  };
 }
 
 /** An editor may have added the end of a line. */
@@ -59,9 +47,5 @@ const keyIn = (value: unknown) => filledText(value)?.trim() ?? null;
 export async function getCorvalenSessionToken(settings?: Settings): Promise<string | null> {
   const { corvalenSessionToken, provider, apiKey } = settings ?? (await readSettings());
   // Older installations kept the session in place of the model key.
-  return filledText(corvalenSessionToken) ?? (provider === 'corvalen' ? filledText(apiKey) : null);
-}
-
-export function normalizeCorvalenHostedModel(model: unknown): CorvalenHostedModel {
-  return CORVALEN_HOSTED_MODELS.find((known) => known === model) ?? CORVALEN_HOSTED_MODEL;
+  return filledText(corvalenSessionToken) ?? (isHostedProvider(provider) ? filledText(apiKey) : null);
 }

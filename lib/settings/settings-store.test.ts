@@ -139,6 +139,7 @@ test.each<[object, unknown[]]>([
   [{ provider: 'corvalen', model: 'turbo', apiKey: 'old' }, ['corvalen', 'advanced', hosted, 'old']],
   [{ provider: 'corvalen', model: 'fast', apiKey: 'k', corvalenSessionToken: 't' }, ['corvalen', 'fast', hosted, 't']],
   [{ provider: 'openai', corvalenSessionToken: 't', baseUrl: 'http://x' }, ['openai', '', 'http://x', null]],
+  [{ provider: 'another', apiKey: 'theirs', model: 'm' }, ['another', 'm', openai, null]],
   [{ provider: 'plugin:a:b', model: 'm' }, ['plugin:a:b', 'm', openai, null]],
 ])('%j gives the provider settings %j', async (stored, expected) => {
   await store(JSON.stringify(stored));

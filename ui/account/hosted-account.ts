@@ -2,7 +2,9 @@ import type { AccountSession } from '../../common/account/account.ts';
 import {
   BUILT_IN_CONTROL_PLANE_URL,
   CORVALEN_HOSTED_MODEL,
+  DEFAULT_AI_PROVIDER,
   isAiSetUp,
+  isHostedProvider,
   type Settings,
   type SettingsView,
 } from '../../common/account/settings.ts';
@@ -22,8 +24,8 @@ type StoredProvider = Pick<SettingsView, 'provider' | 'hasApiKey'>;
 
 /** Whether a sign-in also moves generation to the hosted AI: unless the user has a model of their own. */
 export function shouldUseHostedAi(settings?: StoredProvider | null): boolean {
-  const provider = settings?.provider || 'anthropic';
-  if (provider === 'corvalen') return true;
+  const provider = settings?.provider || DEFAULT_AI_PROVIDER;
+  if (isHostedProvider(provider)) return true;
   return !isAiSetUp({ provider, hasApiKey: settings?.hasApiKey === true });
 }
 
@@ -44,7 +46,7 @@ export function hostedAccountSettings(
     corvalenUserAvatar: user?.avatar ?? '',
     ...(usesHostedAi && { provider: 'corvalen', model: HOSTED_DEFAULT_TIER, baseUrl: '' }),
     // For the hosted provider this is where older installations keep a session: another provider's key may not stay.
-    ...((usesHostedAi || settings?.provider === 'corvalen') && { apiKey: '' }),
+    ...((usesHostedAi || isHostedProvider(settings?.provider)) && { apiKey: '' }),
   };
   return { fields, usesHostedAi };
 }

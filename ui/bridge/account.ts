@@ -1,5 +1,5 @@
 import type { AccountSession } from '../../common/account/account.ts';
-import type { Settings } from '../../common/account/settings.ts';
+import { isHostedProvider, type Settings } from '../../common/account/settings.ts';
 import { settings } from '../../common/contract/settings.ts';
 import { client } from './client.ts';
 import { runDeviceSignIn } from './device-sign-in.ts';
@@ -25,7 +25,7 @@ export function corvalenSignOutFields(provider: string | undefined): Partial<Set
     corvalenUserEmail: '',
     corvalenUserAvatar: '',
     // Older installations kept the session of the hosted provider here.
-    ...(provider === 'corvalen' && { apiKey: '' }),
+    ...(isHostedProvider(provider) && { apiKey: '' }),
   };
 }
 

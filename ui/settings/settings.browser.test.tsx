@@ -249,6 +249,18 @@ test('on the first run, a key of another provider neither counts nor stays', asy
   expect(stored).toMatchObject({ provider: 'openai', apiKey: 'sk-new' });
 });
 
+test('a key stays with the address that it was given for', async () => {
+  const stored: Settings = { provider: 'openai', apiKey: 'sk-one', model: 'model-a', baseUrl: 'https://one.test/v1' };
+  serve(stored);
+  mount(<AiSetupScreen onDone={() => {}} />);
+  await page.getByLabelText('Base URL').fill('https://one.test/v2');
+  expect(page.getByText(/^Enter the key for this address/).query()).toBeNull();
+  await page.getByLabelText('Base URL').fill('https://two.test/v1');
+  await expect.element(page.getByText(/^Enter the key for this address/)).toBeVisible();
+  await button('Saved').click();
+  await vi.waitFor(() => expect(stored).toMatchObject({ baseUrl: 'https://two.test/v1', apiKey: '' }));
+});
+
 test('on the first run, an approval that comes late leaves generation to the key chosen meanwhile', async () => {
   let approve = (_session: typeof session) => {};
   const stored: Settings = { provider: 'anthropic', model: 'model-a' };

@@ -1,4 +1,4 @@
-import type { SettingsView } from '../../common/account/settings.ts';
+import { DEFAULT_AI_PROVIDER, type SettingsView } from '../../common/account/settings.ts';
 import { getSettings } from '../bridge/settings.ts';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { createStore, createTurns } from '../store/store.ts';
@@ -8,7 +8,7 @@ export const settings = createStore<SettingsView>({
   hasApiKey: false,
   corvalenSignedIn: false,
   corvalenSessionEnded: false,
-  provider: 'anthropic',
+  provider: DEFAULT_AI_PROVIDER,
   model: '',
   baseUrl: '',
   aiProviders: [],

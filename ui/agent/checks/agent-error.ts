@@ -91,7 +91,7 @@ export function classifyAgentError(raw: string): ClassifiedError {
     const hint = 'Check your connection and try again.';
     return { headline: "Couldn't reach the AI service.", hint, isAboutProvider: true };
   }
-  return { headline: cut(text) };
+  return { headline: cut(text), ...(/\bOpen Settings\b/.test(text) && { isAboutProvider: true }) };
 }
 
 /** The provider's own words, where it isn't the key that it refuses but the region, the organisation or the model. */

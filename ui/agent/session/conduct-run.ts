@@ -1,3 +1,4 @@
+import { isHostedProvider } from '../../../common/account/settings.ts';
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
 import { withMissed } from '../prompts/requests.ts';
@@ -90,7 +91,7 @@ async function explore(
   services: RunServices,
 ): Promise<string | null> {
   const settings = await services.getSettings().catch(() => null);
-  if (settings?.provider !== 'corvalen') return null;
+  if (!isHostedProvider(settings?.provider)) return null;
   const looking = { activityLabel: 'Looking around the project…', hindrance: null, retryAt: null };
   run.state.set(looking);
   const activityAfter = createActivity();

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { CLAUDE_MODEL } from '../../../common/account/settings.ts';
 import { Button, Icon, Select, TextInput } from '../../kit/kit.ts';
 import { Field, Hint } from '../fields/field.tsx';
+import { ownKeyOf } from './provider-forms.ts';
 import type { AiProviderForm } from './use-ai-provider.ts';
 
 const CUSTOM_MODEL_OPTION = '__custom__';
@@ -19,7 +20,7 @@ export interface ModelFieldProps {
 export function ModelField({ form, unchosen, unready }: ModelFieldProps) {
   const { choice, entry, isReady, isKeyRefused, models, canListModels, change } = form;
   const offered = canListModels ? models.ids : (entry.models ?? []);
-  const example = entry.type === 'openai' ? 'gpt-4o' : CLAUDE_MODEL;
+  const example = ownKeyOf(entry.type)?.modelExample ?? CLAUDE_MODEL;
   return (
     <Field
       label="Model"

@@ -2,9 +2,10 @@ import type { ReactNode } from 'react';
 import { DEFAULT_OPENAI_BASE_URL } from '../../../common/account/settings.ts';
 import { TextInput } from '../../kit/kit.ts';
 import { Field, Hint } from '../fields/field.tsx';
+import { ownKeyOf } from './provider-forms.ts';
 import type { AiProviderForm } from './use-ai-provider.ts';
 
-export function BaseUrlField({ form: { choice, change } }: { form: AiProviderForm }) {
+export function BaseUrlField({ form: { choice, needsOtherKey, change } }: { form: AiProviderForm }) {
   return (
     <Field label="Base URL" controlId="settings-base-url">
       <TextInput
@@ -18,6 +19,7 @@ export function BaseUrlField({ form: { choice, change } }: { form: AiProviderFor
       <Hint>
         Ollama: <code>http://127.0.0.1:11434/v1</code> · LM Studio: <code>http://127.0.0.1:1234/v1</code>
       </Hint>
+      {needsOtherKey && <Hint>Enter the key for this address below: the saved one was given for another.</Hint>}
     </Field>
   );
 }
@@ -35,10 +37,10 @@ export interface ApiKeyFieldProps {
 
 export function ApiKeyField({ form, onEnter, children }: ApiKeyFieldProps) {
   const { choice, isReady, isKeyRefused, change } = form;
-  const isAnthropic = choice.provider === 'anthropic';
+  const { keyLabel = 'API Key', keyExample } = ownKeyOf(choice.provider) ?? {};
   return (
     <Field
-      label={isAnthropic ? 'Anthropic API Key' : 'API Key'}
+      label={keyLabel}
       controlId="settings-api-key"
       state={isKeyRefused ? REFUSED : isReady ? CONFIGURED : NOT_SET}
     >
@@ -51,7 +53,7 @@ export function ApiKeyField({ form, onEnter, children }: ApiKeyFieldProps) {
           invalid={isKeyRefused}
           aria-describedby={isKeyRefused ? 'settings-api-key-refused' : undefined}
           value={choice.apiKey}
-          placeholder={isReady ? 'Enter new key to replace existing' : isAnthropic ? 'sk-ant-...' : 'sk-...'}
+          placeholder={isReady ? 'Enter new key to replace existing' : keyExample}
           onChange={(event) => change({ apiKey: event.currentTarget.value })}
           onKeyDown={(event) => {
             if (event.key === 'Enter') onEnter();

@@ -2,11 +2,13 @@ import {
   type AiProvider,
   BUILTIN_AI_PROVIDERS,
   DEFAULT_OPENAI_BASE_URL,
+  isHostedProvider,
   isPluginProvider,
   type Settings,
   type SettingsView,
 } from '../../../common/account/settings.ts';
 import { normalizeHostedTier } from '../../account/hosted-account.ts';
+import { ownKeyOf } from './provider-forms.ts';
 
 /** What the settings tell about the AI provider and the account that may serve it. */
 export type AiSettings = Pick<
@@ -30,8 +32,8 @@ export interface ProviderChoice {
   apiKey: string;
 }
 
-export const isHosted = (provider: string) => provider === 'corvalen';
-export const usesOwnKey = (provider: string) => !isHosted(provider) && !isPluginProvider(provider);
+export const isHosted = (provider: string) => isHostedProvider(provider);
+export const usesOwnKey = (provider: string) => ownKeyOf(provider) !== null;
 
 /** The saved options when the provider is the saved one, else those that it starts with. */
 export function choiceOf(provider: string, saved: AiSettings): ProviderChoice {
@@ -48,13 +50,22 @@ export function choiceOf(provider: string, saved: AiSettings): ProviderChoice {
 export const isSameChoice = (one: ProviderChoice, other: ProviderChoice) =>
   (Object.keys(one) as (keyof ProviderChoice)[]).every((part) => one[part] === other[part]);
 
-/** What to save for a choice. A key that belongs to another provider never stays behind for this one. */
-export function settingsFor(
-  { provider, model, baseUrl, apiKey }: ProviderChoice,
-  stored: AiSettings,
-): Partial<Settings> {
+const addressOf = ({ provider, baseUrl }: Pick<ProviderChoice, 'provider' | 'baseUrl'>) =>
+  ownKeyOf(provider)?.hasAddress ? baseUrl.trim() || DEFAULT_OPENAI_BASE_URL : '';
+
+/** Whether the stored key was given for another provider, or for another maker behind the same form. */
+export function isKeyForAnother(choice: ProviderChoice, stored: AiSettings): boolean {
+  const address = addressOf(choice);
+  const isElsewhere =
+    address !== '' && URL.parse(address)?.origin !== URL.parse(stored.baseUrl || DEFAULT_OPENAI_BASE_URL)?.origin;
+  return choice.provider !== stored.provider || isElsewhere;
+}
+
+/** What to save for a choice. A key that was given for another provider, or another address, never stays behind for it. */
+export function settingsFor(choice: ProviderChoice, stored: AiSettings): Partial<Settings> {
+  const { provider, model, apiKey } = choice;
   const newKey = apiKey.trim();
-  const dropsKey = provider !== stored.provider && { apiKey: '' };
+  const dropsKey = isKeyForAnother(choice, stored) && { apiKey: '' };
   if (isPluginProvider(provider)) return { provider, model, baseUrl: '' };
   if (isHosted(provider)) {
     return { provider, model: normalizeHostedTier(model), baseUrl: '', ...dropsKey };
@@ -62,7 +73,7 @@ export function settingsFor(
   return {
     provider,
     model,
-    baseUrl: provider === 'openai' ? baseUrl.trim() || DEFAULT_OPENAI_BASE_URL : '',
+    baseUrl: addressOf(choice),
     ...(newKey ? { apiKey: newKey } : dropsKey),
   };
 }
@@ -86,10 +97,10 @@ export function providerEntry(provider: string, { aiProviders }: Pick<AiSettings
       id: provider,
       name: provider,
       description: '',
-      type: 'anthropic',
+      type: '',
       enabled: false,
       connected: false,
-      error: 'This provider is no longer available. Select a different provider.',
+      error: 'This provider is not available here. Select a different one.',
     }
   );
 }

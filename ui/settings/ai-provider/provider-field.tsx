@@ -3,13 +3,8 @@ import { isPluginProvider } from '../../../common/account/settings.ts';
 import { Logo, Select, ToggleButton, ToggleButtonGroup } from '../../kit/kit.ts';
 import { Field, Hint } from '../fields/field.tsx';
 import { type AiSettings, isHosted } from './provider-choice.ts';
+import { PROVIDER_FORMS } from './provider-forms.ts';
 import type { AiProviderForm } from './use-ai-provider.ts';
-
-const BUILT_IN = [
-  { id: 'corvalen', name: 'Corvalen hosted' },
-  { id: 'anthropic', name: 'Anthropic' },
-  { id: 'openai', name: 'OpenAI Compatible' },
-];
 
 export function ProviderField({ settings, ai }: { settings: AiSettings; ai: AiProviderForm }) {
   const { choice, entry, choose } = ai;
@@ -23,7 +18,7 @@ export function ProviderField({ settings, ai }: { settings: AiSettings; ai: AiPr
         onValueChange={choose}
         collapseInactiveLabels={false}
       >
-        {BUILT_IN.map(({ id, name }) => (
+        {Object.entries(PROVIDER_FORMS).map(([id, { name }]) => (
           <ToggleButton key={id} value={id} className={toggleClass(id, choice.provider)}>
             {isHosted(id) && <Logo mark="icon" surface="dark" aria-hidden="true" />}
             {name}

@@ -9,6 +9,7 @@ import {
   type AiSettings,
   choiceOf,
   isHosted,
+  isKeyForAnother,
   isReady,
   isSameChoice,
   type ProviderChoice,
@@ -62,6 +63,8 @@ export function useAiProvider(
     /** The provider has refused the key that is saved. One that can't be reached, or has no list, says nothing about it. */
     isKeyRefused: usesOwnKey(provider) && models.error !== null && isKeyRefused(models.error),
     canListModels,
+    /** The saved key was given for the address before, and doesn't go along to this one. */
+    needsOtherKey: canListModels && usesOwnKey(provider) && !choice.apiKey.trim() && isKeyForAnother(choice, settings),
     /** There is something to save. */
     isChanged: edited !== null && !isSameChoice(edited, choiceOf(settings.provider, settings)),
     isSaving: saving.isBusy,

@@ -4,21 +4,13 @@ import { Button, Radio, RadioGroup } from '../../kit/kit.ts';
 import { ModelField } from '../ai-provider/model-field.tsx';
 import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
 import type { AiSettings } from '../ai-provider/provider-choice.ts';
+import { ownKeyOf, PROVIDER_FORMS } from '../ai-provider/provider-forms.ts';
 import type { AiProviderForm } from '../ai-provider/use-ai-provider.ts';
 import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
 
-const OWN_KEY_PROVIDERS = [
-  {
-    value: 'anthropic',
-    label: 'Anthropic Claude',
-    description: 'Bring your own Claude key. Good for local BYOK setup.',
-  },
-  {
-    value: 'openai',
-    label: 'OpenAI Compatible',
-    description: 'Use OpenAI, Azure OpenAI, Ollama, LM Studio, or any other OpenAI-compatible endpoint.',
-  },
-];
+const OWN_KEY_PROVIDERS = Object.entries(PROVIDER_FORMS).flatMap(([value, { ownKey }]) =>
+  ownKey ? [{ value, ...ownKey }] : [],
+);
 
 interface OwnKeyOptionProps {
   settings: AiSettings;
@@ -53,7 +45,7 @@ export function OwnKeyOption({ settings, form }: OwnKeyOptionProps) {
           </Radio>
         ))}
       </RadioGroup>
-      {choice.provider === 'openai' && <BaseUrlField form={form} />}
+      {ownKeyOf(choice.provider)?.hasAddress && <BaseUrlField form={form} />}
       <ApiKeyField form={form} onEnter={save}>
         <Button
           variant="secondary"

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { DEFAULT_AI_PROVIDER } from '../../../common/account/settings.ts';
 import { HOSTED_DEFAULT_TIER } from '../../account/hosted-account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
 import { useAttempt } from '../../store/attempt.ts';
@@ -53,7 +54,7 @@ export function useAiSetup(onDone: () => unknown) {
     canContinue: form.isReady && (form.isKeyRefused || form.choice.model.trim() !== ''),
     useOwnKey: () => {
       turn();
-      form.choose(hasOwnProvider ? settings.provider : 'anthropic');
+      form.choose(hasOwnProvider ? settings.provider : DEFAULT_AI_PROVIDER);
     },
     useHosted: () => form.choose('corvalen'),
     /** An approval that comes after the user turned to a key of their own only signs in. */

@@ -8,6 +8,7 @@ import { ModelField } from '../ai-provider/model-field.tsx';
 import { ApiKeyField, BaseUrlField } from '../ai-provider/own-key-fields.tsx';
 import { type AiSettings, hasSession, isHosted, usesOwnKey } from '../ai-provider/provider-choice.ts';
 import { ProviderField } from '../ai-provider/provider-field.tsx';
+import { ownKeyOf } from '../ai-provider/provider-forms.ts';
 import { FailureLine, Field, Hint, SuccessLine } from '../fields/field.tsx';
 import type { SectionProps, SettingsSection } from './settings-section.ts';
 
@@ -28,7 +29,7 @@ function ProviderSection({ ai }: SectionProps) {
   return (
     <Card surface="inverted" padding="compact">
       <ProviderField settings={stored} ai={ai} />
-      {provider === 'openai' && <BaseUrlField form={ai} />}
+      {ownKeyOf(provider)?.hasAddress && <BaseUrlField form={ai} />}
       {isHosted(provider) && <HostedField settings={stored} ai={ai} />}
       {usesOwnKey(provider) && <ApiKeyField form={ai} onEnter={save} />}
       {!isHosted(provider) && (

@@ -1,0 +1,54 @@
+/** What the services know of each provider of AI. The screens' part of it is `ui/settings/ai-provider/provider-forms.ts`. */
+import {
+  type AIProviderId,
+  ANTHROPIC_BASE_URL,
+  CLAUDE_MODEL,
+  CORVALEN_HOSTED_MODEL,
+  CORVALEN_HOSTED_MODELS,
+  DEFAULT_OPENAI_BASE_URL,
+  isBuiltinAIProvider,
+} from '../../common/account/settings.ts';
+import { CORVALEN_HOSTED_BASE_URL } from './service-addresses.ts';
+
+export interface AIService {
+  /** Where the settings name no address. */
+  baseUrl: string;
+  /** What it is asked for where the settings name `stored`. Empty for none. */
+  model(stored: string | null): string;
+  /** Whether it is asked in Anthropic's form or in one of OpenAI's. */
+  form: 'anthropic' | 'openai';
+  /** A session of the Corvalen account, which has tiers in place of models, or a key of the user's own. */
+  pays: 'session' | 'key';
+}
+
+const SERVICES: Record<AIProviderId, AIService> = {
+  corvalen: {
+    baseUrl: CORVALEN_HOSTED_BASE_URL,
+    model: (stored) => CORVALEN_HOSTED_MODELS.find((tier) => tier === stored) ?? CORVALEN_HOSTED_MODEL,
+    form: 'anthropic',
+    pays: 'session',
+  },
+  anthropic: {
+    baseUrl: ANTHROPIC_BASE_URL,
+    model: (stored) => stored ?? CLAUDE_MODEL,
+    form: 'anthropic',
+    pays: 'key',
+  },
+  openai: {
+    baseUrl: DEFAULT_OPENAI_BASE_URL,
+    model: (stored) => stored ?? '',
+    form: 'openai',
+    pays: 'key',
+  },
+};
+
+/** Null for a plugin's provider, and for one that only another release knows. */
+export const aiServiceOf = (provider: string): AIService | null =>
+  isBuiltinAIProvider(provider) ? SERVICES[provider] : null;
+
+/** Fails for a provider that nobody knows: its key must not go to another one. */
+export function requireAIService(provider: string): AIService {
+  const service = aiServiceOf(provider);
+  if (!service) throw new Error(`Unknown AI provider "${provider}". Open Settings to choose another one.`);
+  return service;
+}
