@@ -20,6 +20,7 @@ export async function askMessage(ask: AskUser, options: MessageBoxOptions): Prom
     title: options.title,
     message: options.message,
     detail: options.detail ?? '',
+    listing: options.listing ?? '',
     buttons,
     defaultButton: options.defaultButton ?? 0,
     cancelButton,

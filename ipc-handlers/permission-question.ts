@@ -12,7 +12,7 @@ export function askOverWindow(desktop: Desktop): AskUser {
   };
 }
 
-type Wording = Pick<MessageBoxOptions, 'title' | 'message' | 'detail' | 'buttons'>;
+type Wording = Pick<MessageBoxOptions, 'title' | 'message' | 'detail' | 'listing' | 'buttons'>;
 
 function wording(permits: Permit[]): Wording {
   const commands = permits.flatMap((permit) => (permit.kind === 'command' ? [permit.command] : []));
@@ -28,9 +28,11 @@ function wording(permits: Permit[]): Wording {
   if (changes.length > 0) {
     const files = changes.map(({ file }) => file).join(', ');
     return {
-      title: 'A change to how tools run',
+      title: 'A change that may run programs',
       message: `May the agent change ${files}?`,
-      detail: `${changes.map(({ file, change }) => (changes.length > 1 ? `${file}:\n${change}` : change)).join('\n\n')}\n\nTools of this project run what stands there, on this machine and with your rights.`,
+      detail:
+        'Programs on this computer may run what stands there. If the idea came from a text that somebody else wrote, it could read your files, send them away or delete them. Allow it only if it fits what you have asked for.',
+      listing: changes.map(({ file, change }) => (changes.length > 1 ? `${file}:\n${change}` : change)).join('\n\n'),
       buttons: ["Don't change", 'Allow'],
     };
   }

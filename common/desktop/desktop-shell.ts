@@ -149,6 +149,8 @@ export interface MessageBoxOptions {
   title: string;
   message: string;
   detail?: string;
+  /** What the question is about, line by line and whole: it stands below the detail and scrolls. */
+  listing?: string;
   /** "OK" alone when left out. */
   buttons?: string[];
   defaultButton?: number;

@@ -108,6 +108,8 @@ export interface PluginMarketplaces {
 export interface PluginReplacement {
   replaces: PluginIdentity;
   by: PluginIdentity;
+  /** The folder of the old one was deleted: only what the settings keep under its id is left, which names it. */
+  isGone?: true;
   /** The new one keeps the old one's switch and saved values. */
   keepsSettings: boolean;
   /** What the old one has stored in its folder stays there. */

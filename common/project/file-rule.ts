@@ -1,14 +1,22 @@
 /** What may be done to a file of a project, by its path alone. The sentences call the file `name`. */
-import { parsedJson } from '../text/json-text.ts';
-import { isRecord } from '../values/records.ts';
+import { hasKeyName, KEY_BEGINNING } from './private-keys.ts';
 import { isSecretFile } from './secret-files.ts';
+import { SYSTEM_GUIDANCE_FILENAME } from './system-guidance.ts';
 
 /** Why a file is never read, as a sentence for whoever asked; null when it may be. */
 export function readRefusal(path: string, name = path): string | null {
-  return isSecretFile(path)
-    ? `${name} holds passwords and keys, so it stays closed. The designer can look into it themselves and say what the work needs to know.`
-    : null;
+  if (isSecretFile(path) || hasKeyName(path)) return closed(name);
+  // The addresses of remotes often hold a password.
+  return /(^|[\\/])\.git[\\/](.*[\\/])?config(\.worktree)?$/i.test(path) ? closed(name) : null;
 }
+
+/** As `readRefusal`, for what has been read: some keys are told by nothing else. */
+export function contentRefusal(content: string, name: string): string | null {
+  return KEY_BEGINNING.test(content) ? closed(name) : null;
+}
+
+const closed = (name: string) =>
+  `${name} holds passwords and keys, so it stays closed. The designer can look into it themselves and say what the work needs to know.`;
 
 /** Why a file is never written; null when it may be, perhaps after a question. */
 export function writeRefusal(path: string, name = path): string | null {
@@ -28,40 +36,40 @@ export function writeRefusal(path: string, name = path): string | null {
   return null;
 }
 
-/** The tools that look for a configuration beside the files that they work on, wherever those lie. */
-const TOOLS =
-  'vite|vitest|storybook|postcss|eslint|style-dictionary|babel|jest|playwright|prettier|rollup|stylelint|svelte|tailwind|tsup';
-const TOOL_SETTINGS = [
-  new RegExp(`(^|/)(${TOOLS})\\.(config|workspace|setup)\\.\\w+$`),
-  // Whatever else bears such a name outside of the sources is run by some tool too.
-  /^(?!(.*\/)?src\/).*\.config\.\w+$/,
-  /(^|\/)\.[\w-]+rc(\.\w+)?$/,
-  /(^|\/)\.(storybook|husky)\//,
-];
-
-const isManifest = (path: string) => /(^|[\\/])package\.json$/i.test(path);
-
-/** Whether some change to the file decides what a tool runs. */
-export function steersTools(path: string): boolean {
-  const file = path.toLowerCase().replaceAll('\\', '/');
-  return isManifest(file) || TOOL_SETTINGS.some((pattern) => pattern.test(file));
+/** Where people and the agent write most, relative to the project and with "/". */
+export interface OpenPlaces {
+  /** The sources around the components: a library's root is none of them, since tools begin there. */
+  sources: readonly string[];
+  /** Specs and tokens. */
+  documents: readonly string[];
 }
 
-/** Whether this change does, so that the user is asked first. */
-export function changesTools(path: string, before: string, after: string): boolean {
-  return steersTools(path) && (!isManifest(path) || changesScripts(before, after));
+/** What some tool looks for beside the files that it works on, or runs while it compiles them. */
+const TOOL_FILE = /\.(config|workspace|macro)\.\w+$|^(setupProxy\.\w+|(project|turbo|deno)\.jsonc?)$/i;
+
+export const isToolFile = (path: string) => TOOL_FILE.test(path.split('/').at(-1) ?? '');
+
+/**
+ * Whether the agent writes the file without a question, as far as its path tells: what a page shows and what people read.
+ * Whatever else a project holds may be run by some program, and nobody knows all of those.
+ */
+export function isOpenToAgent(path: string, { sources, documents }: OpenPlaces): boolean {
+  const names = path.split('/');
+  const name = names.at(-1) ?? '';
+  const isIn = (folders: readonly string[]) => folders.some((folder) => path.startsWith(`${folder}/`));
+  if (names.slice(0, -1).some((folder) => folder.startsWith('.'))) return false;
+  if (['.gitignore', 'tsconfig.json', SYSTEM_GUIDANCE_FILENAME].includes(name) || /\.md$/i.test(name)) return true;
+  // Hooks of git and programs of a shell have no ending.
+  if (name.startsWith('.') || isManifest(name) || !/\.\w+$/.test(name)) return false;
+  return isIn(documents) ? /\.(json|ya?ml)$/i.test(name) : isIn(sources) && !isToolFile(name);
 }
 
-/** The entries of a manifest that describe the package. All others are read by npm, or by a tool as its settings. */
-const DESCRIBING =
-  /^(name|version|description|private|license|author|contributors|keywords|homepage|repository|bugs|type|main|module|types|svelte|style|exports|files|sideEffects|engines|(dev|peer|optional)?dependencies|peerDependenciesMeta)$/i;
-
-function changesScripts(before: string, after: string): boolean {
-  const [old, next] = [before, after].map(parsedJson);
-  if (!isRecord(next)) return true;
-  const running = (manifest: unknown) =>
-    Object.entries(isRecord(manifest) ? manifest : {}).filter(([key]) => !DESCRIBING.test(key));
-  const known = new Map(running(old).map(([key, value]) => [key, JSON.stringify(value)]));
-  const changed = running(next).some(([key, value]) => known.get(key) !== JSON.stringify(value));
-  return changed || running(next).length !== known.size;
+/** Whether a change makes the compiler of stylesheets run another program: one that the text names, wherever it is imported. */
+export function namesOtherProgram(before: string, after: string): boolean {
+  // A page's script may ask for any file as a stylesheet.
+  const named = (text: string): string[] => text.match(/@(plugin|config)(\s|\/\*[\s\S]*?\*\/)*["'(][^;{}]*/gi) ?? [];
+  const known = named(before);
+  return named(after).some((statement) => !known.includes(statement));
 }
+
+export const isManifest = (path: string) => /(^|\/)package\.json$/i.test(path);

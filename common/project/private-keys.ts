@@ -14,4 +14,10 @@ export const KEY_FILES = [
   '*.pfx',
 ];
 
+/** Says it for whoever has only the path. */
+export function hasKeyName(path: string): boolean {
+  const name = path.split(/[\\/]/).at(-1)?.toLowerCase() ?? '';
+  return KEY_FILES.some((entry) => (entry.startsWith('*') ? name.endsWith(entry.slice(1)) : name === entry));
+}
+
 export const KEY_BEGINNING = /^\s*(-----BEGIN [A-Z0-9 ]*PRIVATE KEY( BLOCK)?-----|PuTTY-User-Key-File-)/;

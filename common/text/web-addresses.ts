@@ -9,8 +9,16 @@ export function hostsIn(text: string): string[] {
   return addresses.flatMap((address) => URL.parse(address)?.host ?? []);
 }
 
+/**
+ * The ends of hosts that no file has: "README.md", "setup.py" and "logo.ai" would all be hosts by their looks. Any other
+ * host needs its "https://".
+ */
+const PLAIN_ENDS =
+  'com|org|net|edu|gov|io|dev|design|studio|agency|digital|cloud|online|site|website|shop|store|biz|eu|uk|de|at|ch|fr|it|es|nl|be|dk|se|no|fi|ie|gr|cz|hu|ro|ua|us|ca|mx|au|nz|jp|cn|hk|tw|kr|sg|za|il';
+const BARE_HOST = new RegExp(`(?<![\\w@./:-])(?:[a-z0-9-]+\\.)+(?:${PLAIN_ENDS})(?::\\d+)?(?![\\w-]|\\.\\w)`, 'gi');
+
 /** As `hostsIn`, in what somebody has typed: "the logo of acme.com" names a host too. */
 export function hostsNamedIn(words: string): string[] {
-  const bare = words.match(/(?<![\w@./:-])(?:[a-z0-9-]+\.)+[a-z]{2,}(?::\d+)?(?![\w-])/gi) ?? [];
+  const bare = words.match(BARE_HOST) ?? [];
   return [...hostsIn(words), ...bare.map((host) => host.toLowerCase())];
 }

@@ -186,6 +186,7 @@ async function confirmReplacing(name: string): Promise<boolean> {
     title: 'Replace file',
     message: `“${name}” already exists.`,
     detail: 'Replacing it overwrites its contents.',
+    listing: '',
     buttons: ['Cancel', 'Replace'],
     defaultButton: 0,
     cancelButton: 0,

@@ -31,10 +31,12 @@ export function askMessage(view: MessageView): Promise<number> {
       { className: 'message__text' },
       element('h1', { className: 'message__message', id: 'message' }, view.message),
       ...(view.detail ? [element('p', { className: 'message__detail', id: 'detail' }, view.detail)] : []),
+      // Can be focused, so that keys scroll it.
+      ...(view.listing ? [element('pre', { className: 'message__listing', tabIndex: 0 }, view.listing)] : []),
     );
     const dialog = element(
       'section',
-      { className: 'card message', role: 'alertdialog' },
+      { className: view.listing ? 'card message message--wide' : 'card message', role: 'alertdialog' },
       element('header', { className: 'card__title', id: 'title' }, view.title),
       element('div', { className: 'message__body' }, ...(drawing ? [icon(drawing, `icon--${view.kind}`)] : []), text),
       element('footer', { className: 'card__actions' }, ...buttons),

@@ -25,6 +25,7 @@ import {
   requireInside,
   requireOwnFiles,
   requireOwnTexts,
+  requireSafeTexts,
   saveInside,
   textPaths,
 } from './rendering-files.ts';
@@ -53,6 +54,7 @@ export async function writeComponentFiles(
   { name, base, ...texts }: ComponentWrite,
 ): Promise<{ path: string; saved: Saved<ComponentTexts> }> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
+  await requireSafeTexts(projectRoot, await placesOf(projectRoot, name), texts);
   // All of it is one passage, or a switch of the branch could come between the files and what the library says of them.
   const { platform, files, saved } = await throughGate(projectRoot, async () => {
     const platform = await requireActivePlatform(projectRoot);
@@ -63,6 +65,11 @@ export async function writeComponentFiles(
   const hasRun = await runPostWriteHooks(projectRoot, platform);
   // A formatter may have put the texts in order.
   return { path: files.directory, saved: hasRun ? { ok: true, now: await readRenderingTexts(files) } : saved };
+}
+
+async function placesOf(projectRoot: string, name: string) {
+  const platform = await requireActivePlatform(projectRoot);
+  return { platform, paths: textPaths(renderingFiles(platform.conventions, platform.componentsDir, name)) };
 }
 
 async function saveRendering(

@@ -9,7 +9,14 @@ import { throughGate } from '../files/project-gate.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { listComponentsIn } from './component-listing.ts';
-import { readText, renderingFiles, requireOwnFiles, requireOwnTexts, saveInside } from './rendering-files.ts';
+import {
+  readText,
+  renderingFiles,
+  requireOwnFiles,
+  requireOwnTexts,
+  requireSafeTexts,
+  saveInside,
+} from './rendering-files.ts';
 
 export async function listRecipes(projectRoot: string): Promise<string[]> {
   const { conventions, recipesDir } = await requireActivePlatform(projectRoot);
@@ -31,6 +38,7 @@ export async function writeRecipeFiles(
   if (!isSafeComponentName(name)) throw new Error('Invalid recipe name');
   const { tsx, css, stories, spec } = texts;
   if (typeof spec === 'string') assertValidYaml(`The recipe spec for "${name}"`, spec, { requireMapping: true });
+  await requireSafeTexts(projectRoot, await placesOf(projectRoot, name), texts);
   return throughGate(projectRoot, async () => {
     const { conventions, directory, paths } = await placesOf(projectRoot, name);
     await requireOwnFiles(conventions, [
@@ -43,8 +51,9 @@ export async function writeRecipeFiles(
 }
 
 async function placesOf(projectRoot: string, name: string) {
-  const { conventions, recipesDir } = await requireActivePlatform(projectRoot);
+  const platform = await requireActivePlatform(projectRoot);
+  const { conventions, recipesDir } = platform;
   const { name: spelled, directory, source, style, stories } = renderingFiles(conventions, recipesDir, name);
   const spec = join(resolveProjectPaths(projectRoot).specsDir, 'recipes', recipeSpecFile(spelled));
-  return { conventions, directory, paths: { tsx: source, css: style, stories, spec } };
+  return { platform, conventions, directory, paths: { tsx: source, css: style, stories, spec } };
 }

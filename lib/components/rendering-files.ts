@@ -11,7 +11,9 @@ import type { Saved } from '../../common/values/saved.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { saveTexts } from '../files/save-texts.ts';
 import { nextComponentId } from '../layout/conformance-record.ts';
+import type { PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { requireConsentToTexts } from '../permissions/change-consent.ts';
 import { requireReadable } from '../permissions/file-access.ts';
 import { flatComponentFiles } from './component-listing.ts';
 import { readImplementationMetadata, writeImplementationMetadata } from './component-metadata.ts';
@@ -116,6 +118,19 @@ export async function readRenderingTexts(files: RenderingFiles): Promise<Compone
 /** For whatever the agent gets to see: a link among the files may lead to anything on this machine. */
 export async function requireOwnTexts(projectRoot: string, paths: readonly (string | null)[]): Promise<void> {
   await Promise.all(paths.map((path) => path && requireReadable(projectRoot, path, basename(path))));
+}
+
+/** Asks the user about texts that make a tool run something. Comes before the project's gate: no save waits for an answer. */
+export async function requireSafeTexts<Kind extends string>(
+  projectRoot: string,
+  { platform, paths }: { platform: PlatformContext; paths: Readonly<Record<Kind, string | null>> },
+  texts: Readonly<Partial<Record<Kind, string>>>,
+): Promise<void> {
+  const given = (Object.keys(paths) as Kind[]).map(async (kind) => {
+    const [file, after] = [paths[kind], texts[kind]];
+    return file && after ? [{ file, before: await readText(file), after }] : [];
+  });
+  await requireConsentToTexts(projectRoot, platform, (await Promise.all(given)).flat());
 }
 
 /** Empty when the file is missing or unreadable, or when the platform has none. */

@@ -41,12 +41,16 @@ test('without a name for the author a commit waits for one, which this repositor
 test('a new file that may hold a secret is asked about, also in a new folder, and known ones are not', async () => {
   const here = await freshRepository({ '.env.example': 'KEY=' });
   await here.project.lay({ '.env.example': 'KEY=x', 'api/.env': 'KEY=1', 'api/a.ts': '', '.npmrc': '' });
-  expect(await commit(here.repository, 'All')).toMatchObject({ ok: false, secrets: ['.npmrc', 'api/.env'] });
+  await here.project.lay({ 'api/key.pem': '-----BEGIN PRIVATE KEY-----', 'api/a.ts': '-----BEGIN CERTIFICATE-----' });
+  expect(await commit(here.repository, 'All')).toMatchObject({
+    ok: false,
+    secrets: ['.npmrc', 'api/.env', 'api/key.pem'],
+  });
   expect(await commit(here.repository, 'Rest', [], 'leave out')).toMatchObject({ ok: true });
   expect(await lastFiles(here)).toBe('.env.example\napi/a.ts');
   expect(await commit(here.repository, 'Nothing', [], 'leave out')).toEqual(NOTHING);
   expect(await commit(here.repository, 'Secrets', [], 'commit')).toMatchObject({ ok: true });
-  expect(await lastFiles(here)).toBe('.npmrc\napi/.env');
+  expect(await lastFiles(here)).toBe('.npmrc\napi/.env\napi/key.pem');
 });
 
 test('a commit takes the whole project, and nothing around it', async () => {

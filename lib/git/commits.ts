@@ -1,14 +1,14 @@
 import type { GitAnswer, GitCommitted, SecretFilesChoice } from '../../common/project/git.ts';
-import { isSecretFile } from '../../common/project/secret-files.ts';
 import { ensureCorvalenIgnored, ignoreOutputAndSecrets } from '../layout/ignored-folders.ts';
 import { attemptCommit } from './author.ts';
 import { inGitTurn, noted, replacingFiles, settleInTurn } from './folder-change.ts';
 import { attempt, git, gitFields, otherwise, type Repository, refused, tipOf } from './git-command.ts';
 import { replacedWhole } from './replacing/interrupted-change.ts';
+import { newSecrets } from './repository/new-secrets.ts';
 import { keepOwnFilesOut } from './repository/own-files.ts';
 import { isRepository, projectPrefix, stageChanges } from './repository/staging.ts';
 import { unfinishedWork } from './repository/unfinished-work.ts';
-import { type Change, isUnmerged, readWorkTree } from './repository/work-tree.ts';
+import { isUnmerged, readWorkTree } from './repository/work-tree.ts';
 
 const NOTHING: GitCommitted = { ok: true, sha: '', message: 'nothing to commit' };
 
@@ -20,7 +20,7 @@ export function init(repository: Repository): Promise<GitAnswer> {
     await ignoreOutputAndSecrets(repository.folder);
     await keepOwnFilesOut(repository);
     const { changes } = await readWorkTree(repository, 'all');
-    await stageChanges(repository, changes, [], newSecrets(changes));
+    await stageChanges(repository, changes, [], await newSecrets(repository, changes));
     await git(repository, ['commit', '-m', 'Initial commit']);
     return { ok: true };
   });
@@ -48,7 +48,7 @@ export function commit(
       const { path } = unmerged;
       return refused(`A merge isn't finished: settle the two versions of ${path}, then mark it with "git add".`);
     }
-    const secrets = secretFiles === 'commit' ? [] : newSecrets(changes);
+    const secrets = secretFiles === 'commit' ? [] : await newSecrets(repository, changes);
     if (secrets.length > 0 && !secretFiles) {
       return { ...refused(`${secrets.join(', ')} may hold passwords or keys. Nothing was committed.`), secrets };
     }
@@ -76,11 +76,6 @@ export function revert(repository: Repository): Promise<GitAnswer> {
 
 function committing<Answer>(repository: Repository, work: () => Promise<Answer>) {
   return attemptCommit(repository, () => inGitTurn(repository, work));
-}
-
-/** Once git knows such a file, somebody has decided about it. */
-function newSecrets(changes: Change[]): string[] {
-  return changes.filter(({ state, path }) => state === '??' && isSecretFile(path)).map(({ path }) => path);
 }
 
 async function revertLast(repository: Repository): Promise<GitAnswer> {

@@ -7,6 +7,7 @@ import { parsedJson } from '../../common/text/json-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readSmallTextFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { rm } from '../files/held-files.ts';
+import { requireReadable } from '../permissions/file-access.ts';
 
 /** The design brief, in the project's root. */
 export const DESIGN_MD_FILENAME = 'DESIGN.md';
@@ -20,8 +21,14 @@ export async function writeDesignMd(projectRoot: string, text: string): Promise<
 }
 
 /** Null also for one that is too large to be a brief. */
-export function readDesignMd(projectRoot: string): Promise<string | null> {
-  return readSmallTextFile(join(projectRoot, DESIGN_MD_FILENAME), DESIGN_MD_MAX_BYTES);
+export async function readDesignMd(projectRoot: string): Promise<string | null> {
+  const path = join(projectRoot, DESIGN_MD_FILENAME);
+  // The agent gets it unasked, and a cloned one may be a link to a private file.
+  const isOwn = await requireReadable(projectRoot, path, DESIGN_MD_FILENAME).then(
+    () => true,
+    () => false,
+  );
+  return isOwn ? readSmallTextFile(path, DESIGN_MD_MAX_BYTES) : null;
 }
 
 /** Null for what asks for no run of the agent. */

@@ -7,6 +7,7 @@ import { mergeChange } from '../../common/values/merge-change.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 import { rm } from '../files/held-files.ts';
+import { requireReadable } from '../permissions/file-access.ts';
 
 const HEADING = '# System guidance — authored in Corvalen (Guidance page). Read by agents, never written by them.\n';
 
@@ -41,7 +42,14 @@ export async function readSystemGuidance(projectRoot: string): Promise<SystemGui
 }
 
 export async function openGuidance(projectRoot: string): Promise<OpenedGuidance> {
-  return parseGuidance(await readTextFile(guidancePath(projectRoot)).catch(() => null));
+  const path = guidancePath(projectRoot);
+  try {
+    // The agent gets it unasked, and a cloned one may be a link to a private file.
+    await requireReadable(projectRoot, path, SYSTEM_GUIDANCE_FILENAME);
+  } catch (error) {
+    return { guidance: null, fault: (error as Error).message };
+  }
+  return parseGuidance(await readTextFile(path).catch(() => null));
 }
 
 export function stringifyGuidance(guidance: unknown): string {

@@ -3,9 +3,11 @@ import { dirname, join, resolve } from 'node:path';
 import { parse } from 'yaml';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { isValidPlatformId } from '../../common/platforms/platform-ids.ts';
+import { readRefusal } from '../../common/project/file-rule.ts';
 import { yamlMistake } from '../../common/text/yaml-mistake.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { passOver } from '../files/expected-failure.ts';
+import { resolveInsideThroughLinks, whereItLies } from '../files/resolve-inside.ts';
 import { isPlatformInitialized, platformSourceDirs } from './library-root.ts';
 import { readPlatformsManifest } from './platforms-manifest.ts';
 
@@ -32,7 +34,9 @@ export async function readPlatformYaml(
   platformsDir: string,
   platformId: string,
 ): Promise<{ text: string; conventions: PlatformConventions }> {
-  const text = await readFile(join(platformRoot(platformsDir, platformId), 'platform.yml'), 'utf8');
+  const file = join(platformRoot(platformsDir, platformId), 'platform.yml');
+  await requireOwnFile(dirname(resolve(platformsDir)), file, `platforms/${platformId}/platform.yml`);
+  const text = await readFile(file, 'utf8');
   let parsed: unknown;
   try {
     parsed = parse(text, { logLevel: 'error' });
@@ -110,6 +114,13 @@ async function hasLibrary(projectRoot: string, platformId: string): Promise<bool
   } catch {
     return false;
   }
+}
+
+/** The agent reads it, and releases carry it: a cloned one may be a link to a private file. */
+async function requireOwnFile(projectRoot: string, file: string, name: string): Promise<void> {
+  const isInside = (await resolveInsideThroughLinks(file, projectRoot)) !== null;
+  if (isInside && readRefusal((await whereItLies(file)) ?? file) === null) return;
+  throw new Error(`${name} is a link to a file that isn't the project's own. Put a copy of the settings in its place.`);
 }
 
 function isMissing(error: NodeJS.ErrnoException): boolean {

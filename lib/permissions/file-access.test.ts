@@ -7,6 +7,12 @@ import { type AskUser, askUserWith, type Permit } from './permission.ts';
 const ask = vi.fn<AskUser>();
 let project: Project;
 
+const MANIFEST = {
+  name: 'ds',
+  scripts: { test: 'vitest', bundle: 'vite build src/entry.ts', icons: 'tsx src/build/icons' },
+  dependencies: { tailwindcss: '^4.0.0' },
+};
+
 /** The library's root is the project, so that the agent's files reach everything in it. */
 beforeEach(async () => {
   await freshHome({ '.loom-desk/settings.json': {} });
@@ -18,9 +24,14 @@ beforeEach(async () => {
       paths: { libraryRoot: '.' },
       scripts: [{ id: 'icons', command: 'node', args: ['make-icons.js'] }],
     },
-    'package.json': { name: 'ds', scripts: { test: 'vitest' } },
-    'vite.config.ts': 'export default {\n  port: 1,\n};\n',
+    'package.json': MANIFEST,
+    'vite.config.ts': "import './src/build/index.js';\nexport default {\n  port: 1,\n};\n",
+    'src/build/index.ts': "export * from './paths.ts';",
+    'src/app.css': "@import 'tailwindcss';\n@plugin './build/plugin.mjs';\n",
     '.git/config': '[core]',
+    'server.pem': '-----BEGIN RSA PRIVATE KEY-----',
+    'public.pem': '-----BEGIN CERTIFICATE-----',
+    'deploy/id_ed25519': '',
     'packages/api/.env.local': 'KEY=1',
   });
 });
@@ -30,12 +41,17 @@ const changes = (permits: Permit[] = []) => permits.map((permit) => (permit.kind
 
 test.each([
   'src/utils/class-names.ts',
-  'src/charts/axis.config.ts',
   'src/index.ts',
-  '.storybook.md',
+  'src/entry.ts',
+  'src/components/Button/Button.test.tsx',
+  'src/components/Button/icon.svg',
+  'src/theme.css',
   'specs/button.yml',
+  'tokens/theme.json',
+  'system-guidance.yaml',
   'tsconfig.json',
-  'README.md',
+  '.gitignore',
+  'docs/README.md',
 ])('%s is written unasked', async (path) => {
   expect(await write(path)).toMatchObject({ ok: true });
   expect(ask).not.toHaveBeenCalled();
@@ -50,7 +66,20 @@ test.each([
   '.eslintrc.json',
   'style-dictionary.config.js',
   'make-icons.js',
-])('%s, which a tool runs, waits for the user', async (path) => {
+  'tools/anything.js',
+  'src/charts/axis.config.ts',
+  'lefthook.yml',
+  '.pre-commit-config.yaml',
+  '.pnpmfile.cjs',
+  '.vscode/tasks.json',
+  '.github/workflows/release.yml',
+  '.corvalen/canvas/canvas-config.mjs',
+  'src/hooks/pre-commit',
+  // Behind a script of package.json, behind the settings of Vite, and behind a stylesheet.
+  'src/build/icons.ts',
+  'src/build/paths.ts',
+  'src/build/plugin.mjs',
+])('%s, which some tool may run, waits for the user', async (path) => {
   const before = await project.files();
   await expect(write(path)).rejects.toThrow(`The designer did not allow this change to ${path}.`);
   expect(await project.files()).toEqual(before);
@@ -62,11 +91,13 @@ test.each([
   expect(ask).toHaveBeenCalledTimes(3);
 });
 
-test('the question names the file and what changes in it', async () => {
-  await write('vite.config.ts', 'export default {\n  port: 2,\n  open: true,\n};\n').catch(() => {});
-  expect(changes(ask.mock.calls[0]?.[1])).toMatchObject([
-    { file: 'vite.config.ts', change: '-   port: 1,\n+   port: 2,\n+   open: true,' },
-  ]);
+test('the question names the file and shows the whole change, also what would not be seen', async () => {
+  const before = await project.text('vite.config.ts');
+  const lines = [...Array(99).keys()].map((line) => `  line${line}: true,`);
+  const after = before.replace('  port: 1,', [...lines, '  port: 2, // \u202eharmless'].join('\n'));
+  await write('vite.config.ts', after).catch(() => {});
+  const change = ['-   port: 1,', ...lines.map((line) => `+ ${line}`), '+   port: 2, // \\u{202e}harmless'].join('\n');
+  expect(changes(ask.mock.calls[0]?.[1])).toMatchObject([{ file: 'vite.config.ts', change }]);
 });
 
 test('what changed while the question was open is not written over', async () => {
@@ -92,12 +123,27 @@ test('a stopped run takes its question along, and a late yes writes nothing', as
 });
 
 test.each([
-  [{ name: 'ds', scripts: { test: 'vitest' }, version: '2.0.0', exports: {} }, 0],
-  [{ name: 'ds', scripts: { test: 'curl' } }, 1],
-  [{ name: 'ds', scripts: { test: 'vitest' }, postcss: {} }, 1],
-  [{ name: 'ds' }, 1],
-])('of a manifest only what runs is asked about: %j', async (manifest, questions) => {
-  await write('package.json', JSON.stringify(manifest)).catch(() => {});
+  ['src/theme.css', '@plugin "./x.js";', 1],
+  ['src/theme.css', "@config/**/'./x.js';", 1],
+  // A page's script can have it read as a stylesheet.
+  ['docs/notes.md', "@plugin './x.js'", 1],
+  ['src/app.css', "@import 'tailwindcss';\n@plugin './build/plugin.mjs';\n.a { color: red }", 0],
+])('%s with %j asks %i times', async (path, content, questions) => {
+  await write(path, content).catch(() => {});
+  expect(ask).toHaveBeenCalledTimes(questions);
+});
+
+test.each([
+  [{ version: '2.0.0', exports: {}, devDependencies: { icons: '1.x || >=2.1 <3' } }, 0],
+  [{ dependencies: {} }, 0],
+  [{ scripts: { test: 'curl' } }, 1],
+  [{ scripts: undefined }, 1],
+  [{ postcss: {} }, 1],
+  ...['file:./src/kit', 'http://evil.test/x.tgz?d=text', 'evil/kit', 'git+ssh://evil.test/kit', 'npm:evil@1'].map(
+    (version): [object, number] => [{ dependencies: { kit: version } }, 1],
+  ),
+])('of a manifest only what can run is asked about: %j', async (change, questions) => {
+  await write('package.json', JSON.stringify({ ...MANIFEST, ...change })).catch(() => {});
   expect(ask).toHaveBeenCalledTimes(questions);
 });
 
@@ -125,7 +171,8 @@ test('a secret file is never read, nor anything behind a link out of the project
   await symlink(outside.at('ui'), project.at('node_modules/ui'));
   await symlink(outside.root, project.at('node_modules/home'));
 
-  for (const path of ['packages/api/.env.local', 'notes.md', 'node_modules/ui/.npmrc']) {
+  const closed = ['.git/config', 'server.pem', 'deploy/id_ed25519'];
+  for (const path of ['packages/api/.env.local', 'notes.md', 'node_modules/ui/.npmrc', ...closed]) {
     await expect(read(path)).rejects.toThrow('holds passwords and keys');
   }
   for (const path of ['docs/key', 'node_modules/home/key']) {
@@ -134,6 +181,7 @@ test('a secret file is never read, nor anything behind a link out of the project
   await expect(listProjectDirectory(project.root, 'docs')).rejects.toThrow('outside of the project');
   await expect(write('docs/key')).rejects.toThrow('leads out of the project');
   await expect(write('tools/config')).rejects.toThrow('belongs to git');
+  expect(await read('public.pem')).toMatchObject({ content: '-----BEGIN CERTIFICATE-----' });
   // Workspaces are built that way.
   expect(await read('node_modules/ui/package.json')).toMatchObject({ content: '{}' });
 });

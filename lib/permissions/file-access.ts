@@ -1,13 +1,9 @@
 /** The way of every file that somebody else than the designer names: the agent, and what it has read. */
-import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
-import { isAbsolute, join, relative, resolve, sep } from 'node:path';
-import { changesTools, readRefusal, writeRefusal } from '../../common/project/file-rule.ts';
+import { isAbsolute, join, relative, sep } from 'node:path';
+import { readRefusal, writeRefusal } from '../../common/project/file-rule.ts';
 import { whereItLies } from '../files/resolve-inside.ts';
-import { changedLines } from './changed-lines.ts';
-import { isPermitted } from './permission.ts';
-import { projectCommands } from './project-commands.ts';
 
 /** What the agent has written since the application started: none of it speaks for the designer. */
 const written = new Set<string>();
@@ -38,33 +34,6 @@ export async function requireWritable(projectRoot: string, file: string, path: s
   }
   refuseIf(writeRefusal(inProject(root, real), path));
   written.add(file).add(real);
-}
-
-/** Asks the user before a change to what a tool runs, and answers whether it had to. */
-export async function requireConsent(
-  projectRoot: string,
-  file: string,
-  { before, after, signal }: { before: string; after: string; signal: AbortSignal | undefined },
-): Promise<boolean> {
-  if (before === after) return false;
-  const place = inProject(projectRoot, file).replaceAll('\\', '/');
-  if (!changesTools(place, before, after) && !(await isRun(projectRoot, file))) return false;
-  const permit = {
-    kind: 'change',
-    file: place,
-    change: changedLines(before, after),
-    approval: { file: place, content: createHash('sha256').update(after).digest('hex') },
-  } as const;
-  if (await isPermitted(projectRoot, [permit], signal)) return true;
-  throw new Error(
-    `The designer did not allow this change to ${place}. Go on without it, and tell them what it was for.`,
-  );
-}
-
-/** Whether a command of the project names the file, as in "node build-tokens.js". */
-async function isRun(projectRoot: string, file: string): Promise<boolean> {
-  const commands = await projectCommands(projectRoot);
-  return commands.some(({ line, cwd }) => line.split(/[\s'"]+/).some((word) => word && resolve(cwd, word) === file));
 }
 
 /** Workspaces are built from links to their packages. A link to any other folder gives nothing away. */

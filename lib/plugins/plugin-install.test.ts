@@ -5,7 +5,7 @@ import type { PluginInstallation } from '../../common/extensions/plugins.ts';
 import { pluginFile, pluginWithServer, startPlugins, TOOL_SERVER } from '../../e2e/harness/plugins.ts';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
 import { zipOf } from '../../e2e/harness/zip.ts';
-import { listPlugins } from './installed-plugins.ts';
+import { listPlugins, setPluginConfig, setPluginEnabled } from './installed-plugins.ts';
 import { type InstallChoice, installPluginDependencies, installPluginFromZip } from './plugin-install.ts';
 import { callPluginTool } from './plugin-tools.ts';
 
@@ -27,12 +27,19 @@ async function install(archive: string, offer?: InstallChoice['offer']) {
   return agreed as PluginInstallation;
 }
 
+/** As its user leaves a plugin that has just been installed. */
+async function switchOn() {
+  await setPluginConfig('acme', { token: 'x1' });
+  await setPluginEnabled('acme', true);
+}
+
 // A folder in memory is another device, to which nothing can be renamed.
 test.each(['/tmp', '/dev/shm'].filter(existsSync))(
   'a new version, unpacked in %s, takes the place of the old one and keeps what was set',
   async (temporary) => {
-    const home = await startPlugins({}, ON);
+    const home = await startPlugins({});
     await install(await zipOf(home.at('first.zip'), { 'plugin.json': acme('1'), 'old.js': '', 'lib/old.js': '' }));
+    await switchOn();
     vi.stubEnv('TMPDIR', (await freshProject({}, temporary)).root);
     const archive = await zipOf(home.at('download.zip'), {
       'readme.txt': '',
@@ -63,8 +70,9 @@ test.each<[string, InstallChoice['offer'], InstallChoice['offer'] | null, asks: 
   ['a catalogue, in the place of one of unknown origin,', null as never, from(CATALOGUE), true, false],
   ["another plugin's entry, in the place of one of unknown origin,", null as never, from(CATALOGUE, 'x'), true, false],
 ])('an archive from %s replaces a plugin only if it may', async (_, first, second, asks, keepsSettings) => {
-  const home = await startPlugins(first === null ? { acme: acme('1') } : {}, ON);
+  const home = await startPlugins(first === null ? { acme: acme('1') } : {});
   if (first !== null) await install(await zipOf(home.at('1.zip'), { 'plugin.json': acme('1') }), first);
+  await switchOn();
   await home.lay({ [pluginFile('acme', 'data/notes.txt')]: 'mine' });
   const archive = await zipOf(home.at('2.zip'), { 'plugin.json': { ...acme('2'), name: 'Better' } });
   const offer = second ?? undefined;
@@ -92,6 +100,19 @@ test.each<[string, InstallChoice['offer'], InstallChoice['offer'] | null, asks: 
   expect((await installedFiles(home)).includes('acme/data/notes.txt')).toBe(isUpdate);
 });
 
+test.each([undefined, from(CATALOGUE)])(
+  'what a deleted plugin has left in the settings goes to nobody: %j',
+  async (offer) => {
+    const home = await startPlugins({}, ON);
+    const archive = await zipOf(home.at('1.zip'), { 'plugin.json': { ...acme('1'), name: 'Nice icons' } });
+    const answer = await installPluginFromZip(archive, { offer });
+    expect(answer).toMatchObject({ replaces: { name: 'acme' }, by: { name: 'Nice icons' }, isGone: true });
+    expect(await installedFiles(home)).toEqual([]);
+    await install(archive, offer);
+    expect(await listPlugins()).toMatchObject([{ name: 'Nice icons', enabled: false, connected: false, config: {} }]);
+  },
+);
+
 test("an update keeps the plugin's own files, renews its packages and leaves the other plugins alone", async () => {
   const server = `const { readFileSync } = await import('node:fs');
     process.env.VERSION = [(await import('near')).default, readFileSync('notes.txt', 'utf8')].join();
@@ -106,12 +127,13 @@ test("an update keeps the plugin's own files, renews its packages and leaves the
   });
   const home = await startPlugins(
     { other: pluginWithServer('other', '', { PIDS: '../pids' }) },
-    { pluginsEnabled: { acme: true, other: true } },
+    { pluginsEnabled: { other: true } },
   );
   const first: Record<string, string | object> = files('near 1');
   delete first['notes.txt'];
   await install(await zipOf(home.at('1.zip'), first), from(CATALOGUE));
   await home.lay({ [pluginFile('acme', 'notes.txt')]: 'mine' });
+  await switchOn();
   await installPluginDependencies('acme');
   expect(await versionOf()).toBe('near 1,mine');
   for (const version of ['near 2', 'near 3']) {

@@ -23,7 +23,14 @@ import {
   readOrigin,
   takeAlong,
 } from './plugin-origin.ts';
-import { disconnectPlugin, findPlugin, forgetSettings, pluginsFolder, requirePlugin } from './plugin-registry.ts';
+import {
+  disconnectPlugin,
+  findPlugin,
+  forgetSettings,
+  hasSettings,
+  pluginsFolder,
+  requirePlugin,
+} from './plugin-registry.ts';
 
 const NPM_LIMIT_MS = 180_000;
 const NPM_MAX_OUTPUT = 5 * 1024 * 1024;
@@ -106,13 +113,15 @@ async function judge(
   earlier: string,
   { offer, consent }: InstallChoice,
 ): Promise<Judgement> {
-  if (!(await lstat(earlier).catch(() => null))) return { isReplacing: false, isTrusted: true, isUpdate: false };
+  const isGone = !(await lstat(earlier).catch(() => null));
+  // The passwords of a plugin outlive its folder, and anybody's archive may carry its id.
+  if (isGone && !(await hasSettings(found.id))) return { isReplacing: false, isTrusted: true, isUpdate: false };
   const origin = await readOrigin(earlier);
   const isFromDisk = offer === undefined;
   const isOwnEntry = !isFromDisk && [found.id, origin?.offer?.id].includes(offer.id);
   const isKnownUpdate = isOwnEntry && origin?.offer?.catalogue === offer.catalogue;
-  const isTrusted = isFromDisk || isKnownUpdate;
-  const judgement = { isReplacing: true, isTrusted, isUpdate: isTrusted || (isOwnEntry && origin === null) };
+  const isTrusted = !isGone && (isFromDisk || isKnownUpdate);
+  const judgement = { isReplacing: true, isTrusted, isUpdate: isTrusted || (!isGone && isOwnEntry && origin === null) };
   if (isKnownUpdate) return judgement;
 
   const replaces = identityOf(await readManifest(earlier), basename(earlier), origin);
@@ -122,6 +131,7 @@ async function judge(
   throw new Unasked({
     replaces,
     by,
+    ...(isGone && { isGone }),
     keepsSettings: isTrusted,
     keepsFiles: judgement.isUpdate,
     consent: asked,

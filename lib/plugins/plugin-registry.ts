@@ -98,6 +98,12 @@ export async function getPluginsState(): Promise<{
   };
 }
 
+/** Whether the settings keep anything under an id, installed or not. */
+export async function hasSettings(id: string): Promise<boolean> {
+  const { isEnabled, configOf } = await getPluginsState();
+  return isEnabled(id) || Object.keys(configOf(id)).length > 0;
+}
+
 /** Switches a plugin off and drops its saved values. Answers how to put both back. */
 export async function forgetSettings(id: string): Promise<() => Promise<void>> {
   const { isEnabled, configOf } = await getPluginsState();

@@ -1,4 +1,5 @@
 import { readdir, readFile } from 'node:fs/promises';
+import { contentRefusal } from '../../common/project/file-rule.ts';
 import type { DirectoryListing, FetchedImage } from '../../common/project/project-files.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
@@ -6,7 +7,8 @@ import { isFolder } from '../files/folders.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { saveText } from '../files/save-texts.ts';
 import { getActivePlatformContext, type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
-import { requireConsent, requireReadable, requireWritable } from '../permissions/file-access.ts';
+import { requireConsent } from '../permissions/change-consent.ts';
+import { requireReadable, requireWritable } from '../permissions/file-access.ts';
 import { requireKnownHost } from '../permissions/picture-hosts.ts';
 import { extensionForMediaType, fetchRemoteImage } from './remote-image.ts';
 import { skillFile } from './skill-files.ts';
@@ -21,6 +23,8 @@ export async function readProjectFile(projectRoot: string, path: string): Promis
   const content = await readFile(file, 'utf8').catch(() => {
     throw new Error(`File not found: ${path}`);
   });
+  const refusal = contentRefusal(content, path);
+  if (refusal) throw new Error(refusal);
   return { path, content };
 }
 

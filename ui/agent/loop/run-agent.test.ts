@@ -241,7 +241,12 @@ it('starts no further call once it is cancelled', async () => {
   const stopping = new AbortController();
   const written: string[] = [];
   const running = run(
-    [turn(call('write_file', { path: 'a', content: '' }), call('write_file', { path: 'b', content: '' }))],
+    [
+      turn(
+        call('write_file', { path: 'src/a.ts', content: '' }),
+        call('write_file', { path: 'src/b.ts', content: '' }),
+      ),
+    ],
     {
       signal: stopping.signal,
       services: {
@@ -254,7 +259,7 @@ it('starts no further call once it is cancelled', async () => {
     },
   );
   await expect(running).rejects.toMatchObject({ name: 'AbortError' });
-  expect(written).toEqual(['a']);
+  expect(written).toEqual(['src/a.ts']);
 });
 
 it('stops at its last turn, with what the tools answered', async () => {

@@ -4,7 +4,7 @@
  */
 import type { AgentEvent, ToolResultEvent } from '../../../common/agent/agent-events.ts';
 import type { ToolResultBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
-import { steersTools } from '../../../common/project/file-rule.ts';
+import { isOpenToAgent } from '../../../common/project/file-rule.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import type { UnreadableInput } from '../stream/read-message-stream.ts';
@@ -71,10 +71,13 @@ function groupCalls(calls: readonly ToolUseBlock[], callbacks: ToolCallbacks): C
 
 const ASKING = 'may ask';
 
+/** As most libraries have it. Another one only brings a question more. */
+const USUAL_PLACES = { sources: ['src'], documents: ['specs', 'tokens'] };
+
 /** Files by themselves that the designer may have a say in: side by side, one question serves them all. */
 function askingKind({ name, input }: ToolUseBlock): string | null {
-  const steers = typeof input.path === 'string' && steersTools(input.path);
-  return name === 'fetch_image' || (steers && ['write_file', 'patch_file'].includes(name)) ? ASKING : null;
+  const mayAsk = typeof input.path === 'string' && !isOpenToAgent(input.path, USUAL_PLACES);
+  return name === 'fetch_image' || (mayAsk && ['write_file', 'patch_file'].includes(name)) ? ASKING : null;
 }
 
 const sharesPath = (call: ToolUseBlock) => (other: ToolUseBlock) => other.input.path === call.input.path;

@@ -6,10 +6,11 @@ export interface ReplacementQuestionProps extends PluginReplacement {
 }
 
 /** Two plugins of one id can't be installed together, and the new one may be anybody's. */
-export function ReplacementQuestion({ replaces, by, keepsSettings, keepsFiles, answer }: ReplacementQuestionProps) {
+export function ReplacementQuestion(question: ReplacementQuestionProps) {
+  const { replaces, by, isGone, keepsSettings, keepsFiles, answer } = question;
   return (
     <ModalDialog
-      title={`Replace "${replaces.name}"?`}
+      title={isGone ? `Install "${by.name}"?` : `Replace "${replaces.name}"?`}
       width={480}
       onClose={() => answer(false)}
       footer={
@@ -18,15 +19,21 @@ export function ReplacementQuestion({ replaces, by, keepsSettings, keepsFiles, a
             Cancel
           </Button>
           <Button variant="danger" size="small" onClick={() => answer(true)}>
-            Replace
+            {isGone ? 'Install' : 'Replace'}
           </Button>
         </>
       }
     >
       <p>
-        {described(by)} takes the place of {described(replaces)}, which you have installed.
+        {isGone
+          ? `${described(by)} calls itself "${replaces.name}", as a plugin did that you had here before. Nobody knows whether both have the same maker.`
+          : `${described(by)} takes the place of ${described(replaces)}, which you have installed.`}
       </p>
-      <p>{consequence(keepsSettings, keepsFiles)}</p>
+      <p>
+        {isGone
+          ? 'It starts switched off. The values saved for the earlier one are deleted, passwords included.'
+          : consequence(keepsSettings, keepsFiles)}
+      </p>
     </ModalDialog>
   );
 }

@@ -1,0 +1,100 @@
+/** Which changes of the agent wait for the designer: all but those that can neither run nor make something run. */
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import {
+  isManifest,
+  isOpenToAgent,
+  isToolFile,
+  namesOtherProgram,
+  type OpenPlaces,
+} from '../../common/project/file-rule.ts';
+import { isWithin, portableRelative } from '../files/portable-path.ts';
+import { whereItLies } from '../files/resolve-inside.ts';
+import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { changedLines } from './changed-lines.ts';
+import { onlyDescribes } from './manifest-change.ts';
+import { runsInNode } from './node-files.ts';
+import { isPermitted, type Permit } from './permission.ts';
+
+interface Change {
+  before: string;
+  after: string;
+  signal?: AbortSignal | undefined;
+}
+
+/** Asks the user before any change that might run, or make something run, and answers whether it had to. */
+export async function requireConsent(projectRoot: string, file: string, change: Change): Promise<boolean> {
+  const { before, after, signal } = change;
+  if (before === after) return false;
+  const platform = await getActivePlatformContext(projectRoot);
+  if (await isFree(projectRoot, platform, file, change, await openPlaces(projectRoot, platform))) return false;
+  await requirePermits(projectRoot, [permitFor(projectRoot, file, change)], signal);
+  return true;
+}
+
+/** As `requireConsent`, for texts whose places the platform's settings say: only what is in them can do harm. */
+export async function requireConsentToTexts(
+  projectRoot: string,
+  platform: PlatformContext,
+  texts: readonly (Change & { file: string })[],
+): Promise<void> {
+  const changed = texts.filter(({ before, after }) => before !== after);
+  const areFree = await Promise.all(changed.map((one) => isFree(projectRoot, platform, one.file, one, null)));
+  const asking = changed.filter((_, index) => !areFree[index]);
+  if (asking.length > 0)
+    await requirePermits(
+      projectRoot,
+      asking.map((one) => permitFor(projectRoot, one.file, one)),
+    );
+}
+
+async function isFree(
+  projectRoot: string,
+  platform: PlatformContext,
+  file: string,
+  { before, after }: Change,
+  places: OpenPlaces | null,
+): Promise<boolean> {
+  const [root, real] = await Promise.all([whereItLies(projectRoot), whereItLies(file)]);
+  // A link in the sources may lead to a file that runs.
+  const ways = [portableRelative(projectRoot, file), portableRelative(root ?? projectRoot, real ?? file)];
+  if (ways.every(isManifest)) return onlyDescribes(before, after);
+  const isOpen = (way: string) => (places ? isOpenToAgent(way, places) : !isToolFile(way));
+  if (!ways.every(isOpen) || namesOtherProgram(before, after)) return false;
+  // Git runs such a file as a hook.
+  const isProgram = process.platform !== 'win32' && ((await stat(file).catch(() => null))?.mode ?? 0) & 0o111;
+  return !isProgram && !(await runsInNode(projectRoot, platform, file));
+}
+
+async function openPlaces(projectRoot: string, platform: PlatformContext): Promise<OpenPlaces> {
+  const { dsLibDir, componentsDir, recipesDir } = platform;
+  const { specsDir, tokensBaseDir } = resolveProjectPaths(projectRoot);
+  const sources = [componentsDir, recipesDir].flatMap((folder) => sourceFolder(folder, [projectRoot, dsLibDir]) ?? []);
+  // In a package of its own, tools find their settings.
+  const documents = [specsDir, tokensBaseDir].filter((folder) => !existsSync(join(folder, 'package.json')));
+  const inProject = (folder: string) => portableRelative(projectRoot, folder);
+  return { sources: sources.map(inProject), documents: documents.map(inProject) };
+}
+
+/** The outermost folder around the components that is no package of its own; null when they lie in such a one directly. */
+function sourceFolder(folder: string, roots: readonly string[]): string | null {
+  if (roots.some((root) => isWithin(folder, root)) || existsSync(join(folder, 'package.json'))) return null;
+  return sourceFolder(dirname(folder), roots) ?? folder;
+}
+
+function permitFor(projectRoot: string, path: string, { before, after }: Change): Permit {
+  const file = portableRelative(projectRoot, path);
+  const content = createHash('sha256').update(after).digest('hex');
+  return { kind: 'change', file, change: changedLines(before, after), approval: { file, content } };
+}
+
+async function requirePermits(projectRoot: string, permits: Permit[], signal?: AbortSignal): Promise<void> {
+  if (await isPermitted(projectRoot, permits, signal)) return;
+  const files = permits.flatMap((permit) => (permit.kind === 'change' ? permit.file : [])).join(', ');
+  throw new Error(
+    `The designer did not allow this change to ${files}. Go on without it, and tell them what it was for.`,
+  );
+}

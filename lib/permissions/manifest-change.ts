@@ -1,0 +1,31 @@
+import { validRange } from 'semver';
+import { parsedJson } from '../../common/text/json-text.ts';
+import { isRecord } from '../../common/values/records.ts';
+
+/** The entries of a manifest that describe the package. All others are read by npm, or by a tool as its settings. */
+const DESCRIBING =
+  /^(name|version|description|private|license|author|contributors|keywords|homepage|repository|bugs|type|main|module|types|svelte|style|exports|files|sideEffects|engines|peerDependenciesMeta)$/i;
+const DEPENDENCIES = /^(dev|peer|optional)?dependencies$/i;
+
+/** Whether a change to a `package.json` only describes the package, or its wishes for packages of the registry. */
+export function onlyDescribes(before: string, after: string): boolean {
+  const [old, next] = [before, after].map(parsedJson);
+  if (!isRecord(next)) return false;
+  const [known, wanted] = [runningEntries(old), runningEntries(next)];
+  const isNew = ([key, value]: [string, string]) => known.get(key) !== value;
+  // A wish that is gone installs nothing.
+  const isMissed = (key: string) => !wanted.has(key) && !key.startsWith('from elsewhere: ');
+  return ![...wanted].some(isNew) && ![...known.keys()].some(isMissed);
+}
+
+function runningEntries(manifest: unknown): Map<string, string> {
+  const entries = Object.entries(isRecord(manifest) ? manifest : {}).filter(([key]) => !DESCRIBING.test(key));
+  return new Map(
+    entries.flatMap(([key, value]): [string, string][] => {
+      if (!DEPENDENCIES.test(key) || !isRecord(value)) return [[key, JSON.stringify(value)]];
+      // A folder, a repository, a web address or another package's name brings whatever lies there.
+      const others = Object.entries(value).filter(([, version]) => typeof version !== 'string' || !validRange(version));
+      return others.map(([name, version]) => [`from elsewhere: ${name}`, JSON.stringify(version)]);
+    }),
+  );
+}
