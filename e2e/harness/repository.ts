@@ -71,8 +71,9 @@ export async function withRemote({ run }: TestRepository): Promise<Project> {
 export async function behindRemote(
   files: Record<string, string>,
   theirs: Record<string, string>,
+  config = AUTHOR,
 ): Promise<TestRepository> {
-  const here = await freshRepository(files);
+  const here = await freshRepository(files, config);
   await withRemote(here);
   await here.project.lay(theirs);
   // Also what git ignores.

@@ -1,7 +1,7 @@
 import type { GitRefusal } from '../../common/project/git.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { ProcessFailure, runProcess } from '../process/run-process.ts';
-import { PLAIN_ANSWERS } from './repository/plain-answers.ts';
+import { OVERRULED_SETTINGS } from './repository/overruled-settings.ts';
 import { onlyLooking, withSettings } from './repository/project-commands.ts';
 
 const LOCAL_TIMEOUT = 15_000;
@@ -38,7 +38,7 @@ export function openRepository(folder: string): Repository {
   // Nobody could answer on a terminal.
   const env = { ...getBundledEnv(), GIT_TERMINAL_PROMPT: '0', GH_PROMPT_DISABLED: '1' };
   // A folder that only looks like a repository could bring settings of its own.
-  return { folder, env: withSettings(env, [['safe.bareRepository', 'explicit'], ...PLAIN_ANSWERS]) };
+  return { folder, env: withSettings(env, [['safe.bareRepository', 'explicit'], ...OVERRULED_SETTINGS]) };
 }
 
 /** Answers what git prints, without the white space around it. */

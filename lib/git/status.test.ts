@@ -71,6 +71,14 @@ test('a branch is compared with its upstream, or with all that remotes hold', as
   expect(await told(here)).toMatchObject({ branch: 'HEAD', upstream: null });
 });
 
+test('a repository that only lives here may begin with a branch of any name', async () => {
+  const here = await freshRepository({ 'a.txt': '' });
+  await here.run('branch', '--move', 'trunk');
+  expect(await told(here)).toMatchObject({ defaultBranch: null });
+  await here.run('config', 'init.defaultBranch', 'trunk');
+  expect(await told(here)).toMatchObject({ defaultBranch: 'trunk' });
+});
+
 test('a project below the top folder counts only its own files, in a further work tree too', async () => {
   const here = await freshRepository({ 'design/a.json': '', 'app/b.ts': '' });
   await here.run('worktree', 'add', '-b', 'side', 'elsewhere');

@@ -1,6 +1,6 @@
 import { DEFAULT_GIT_STATE, type GitStatus } from '../../common/project/git.ts';
 import { interruptedChange } from './folder-change.ts';
-import { git, otherwise, type Repository } from './git-command.ts';
+import { git, otherwise, type Repository, tipOf } from './git-command.ts';
 import { waitingChanges } from './replacing/stash.ts';
 import { mainRemote } from './repository/remotes.ts';
 import { projectPrefix } from './repository/staging.ts';
@@ -39,7 +39,7 @@ export async function status(repository: Repository): Promise<GitStatus> {
   };
 }
 
-/** The remote's own choice, else the usual name that there is a branch of. */
+/** The remote's own choice, else the usual name that there is a branch of, else the one that this person's git gives. */
 export async function defaultGitBranch(repository: Repository): Promise<string | null> {
   const candidates = ['refs/remotes/origin/HEAD', 'refs/heads/main', 'refs/heads/master'];
   const refs = await git(repository, ['for-each-ref', '--format=%(refname) %(symref)', ...candidates]).catch(
@@ -48,8 +48,13 @@ export async function defaultGitBranch(repository: Repository): Promise<string |
   return (
     /^refs\/remotes\/origin\/HEAD refs\/remotes\/origin\/(.+)$/m.exec(refs)?.[1] ??
     /^refs\/heads\/(main|master) *$/m.exec(refs)?.[1] ??
-    null
+    firstGitBranch(repository)
   );
+}
+
+async function firstGitBranch(repository: Repository): Promise<string | null> {
+  const name = await git(repository, ['config', '--get', 'init.defaultBranch']).catch(otherwise(''));
+  return name !== '' && (await tipOf(repository, `refs/heads/${name}`)) !== '' ? name : null;
 }
 
 /** Commits of this branch that no remote holds. */

@@ -1,8 +1,8 @@
 /**
- * What people set for their own terminal changes what git prints, and which files it means. The studio reads git's answers,
- * so these go before every setting of the user's and the repository's. What decides how files are stored isn't among them.
+ * What people set for their own terminal changes what git prints, which files it means, and what a command does. The studio
+ * goes by all three, so these go before the settings of the user and the repository. How files are stored stays theirs.
  */
-export const PLAIN_ANSWERS: [name: string, value: string][] = [
+export const OVERRULED_SETTINGS: [name: string, value: string][] = [
   // Would also run the program that the repository names for it.
   ['log.showSignature', 'false'],
   ['log.follow', 'false'],
@@ -20,4 +20,8 @@ export const PLAIN_ANSWERS: [name: string, value: string][] = [
   ['diff.orderFile', '/dev/null'],
   // Files that were only touched would count as changed.
   ['diff.autoRefreshIndex', 'true'],
+  // Leaves conflict markers in files whose changes don't fit.
+  ['merge.autoStash', 'false'],
+  // Others push nothing, or branches that nobody has asked for.
+  ['push.default', 'simple'],
 ];
