@@ -12,15 +12,16 @@ beforeEach(async () => {
 afterEach(() => server.stop());
 
 /** Runs a program that has the reporter at hand and waits for its end. */
-async function run(program: string): Promise<void> {
-  const module = JSON.stringify(join(import.meta.dirname, 'crash-reporting.ts'));
+async function run(program: string, env: NodeJS.ProcessEnv = {}): Promise<void> {
+  const module = (path: string) => JSON.stringify(join(import.meta.dirname, path));
   const source = `
-    const reporter = await import(${module});
+    const reporter = await import(${module('crash-reporting.ts')});
+    (await import(${module('../process/network.ts')})).followProxyOf(process.env);
     const release = { version: '1.2.3', isPackaged: true };
     process.on('unhandledRejection', () => {});
     ${program}`;
   const child = spawn(process.execPath, ['--input-type=module', '--eval', source], {
-    env: { ...process.env, CORVALEN_SENTRY_DSN: crashReportAddress(server) },
+    env: { ...process.env, CORVALEN_SENTRY_DSN: crashReportAddress(server), ...env },
     stdio: 'ignore',
   });
   await once(child, 'exit');
@@ -54,4 +55,16 @@ test('nothing is sent while the user does not allow it, not even that something 
     setTimeout(() => { throw new Error('y'); }, 50);
   `);
   expect(server.received).toEqual([]);
+});
+
+test('reports go over the company’s proxy, as everything else does', async () => {
+  const address = new URL(crashReportAddress(server));
+  const HTTP_PROXY = address.host;
+  address.host = 'reports.test:80';
+  await run(
+    `await reporter.configureCrashReporting(true, release);
+    await reporter.captureRendererCrash('oom');`,
+    { HTTP_PROXY, CORVALEN_SENTRY_DSN: address.href },
+  );
+  expect(crashReportItems(server)).toHaveLength(1);
 });

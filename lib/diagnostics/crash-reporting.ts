@@ -1,3 +1,5 @@
+import http, { type IncomingMessage, type RequestOptions } from 'node:http';
+import https from 'node:https';
 import { join, resolve } from 'node:path';
 import type { Event, NodeOptions } from '@sentry/node';
 import { filledText } from '../../common/text/filled-text.ts';
@@ -83,7 +85,7 @@ async function startClient(dsn: string, { version, isPackaged }: RunningRelease)
         // The application reports them on its console, with and without this client.
         sentry.onUnhandledRejectionIntegration({ mode: 'none' }),
       ],
-      transport: (options) => onlyScrubbedEvents(sentry.makeNodeTransport(options)),
+      transport: (options) => onlyScrubbedEvents(sentry.makeNodeTransport({ ...options, httpModule: asOthersGoOut })),
     });
     return sentry;
   } catch (error) {
@@ -91,6 +93,12 @@ async function startClient(dsn: string, { version, isPackaged }: RunningRelease)
     return null;
   }
 }
+
+/** The client's own agent knows some spellings of a proxy's variables only. Without it, the whole process's is taken. */
+const asOthersGoOut = {
+  request: (options: RequestOptions, onResponse: (response: IncomingMessage) => void) =>
+    (options.protocol === 'https:' ? https : http).request({ ...options, agent: undefined }, onResponse),
+};
 
 /**
  * The one way out. The client's own hook before sending is passed by its reports about itself, and doesn't see
