@@ -96,7 +96,7 @@ async function startClient(dsn: string, { version, isPackaged }: RunningRelease)
 
 /** The client's own agent knows some spellings of a proxy's variables only. Without it, the whole process's is taken. */
 const asOthersGoOut = {
-  request: (options: RequestOptions, onResponse: (response: IncomingMessage) => void) =>
+  request: (options: RequestOptions, onResponse?: (response: IncomingMessage) => void) =>
     (options.protocol === 'https:' ? https : http).request({ ...options, agent: undefined }, onResponse),
 };
 

@@ -11,7 +11,7 @@ const GitPanel = lazily(async () => (await import('./panel/git-panel.tsx')).GitP
 
 export interface GitChipProps {
   isAgentRunning: boolean;
-  /** The cloud's own chip stands beside this one. */
+  /** The cloud's own chip stands beside this one, so that a branch's name alone wouldn't tell whose it is. */
   cloudActive?: boolean;
 }
 
@@ -47,7 +47,7 @@ function ShownChip({ isAgentRunning, cloudActive = false }: GitChipProps) {
         onClick={() => setPanelOpen(!panelOpen)}
       >
         <Icon icon={GitBranch} size="small" />
-        {cloudActive && <strong>Git</strong>}
+        {cloudActive && mode !== null && branch && <strong>Git</strong>}
         {mode === null ? <span>Git repository found</span> : <Standing {...state} />}
       </button>
       {panelOpen && <GitPanel isAgentRunning={isAgentRunning} onClose={() => setPanelOpen(false)} />}

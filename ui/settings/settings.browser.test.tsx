@@ -8,6 +8,7 @@ import {
 } from '../../common/account/settings.ts';
 import { DEFAULT_GIT_STATE } from '../../common/project/git.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
+import { gitState } from '../git/git-state.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { project } from '../workspace/project.ts';
@@ -207,7 +208,7 @@ test('a project is put under git, and what is in the way is told', async () => {
       gitBranches: () => ({ branches: [], current: '' }),
       gitInit: () => {
         initialized = true;
-        return { ok: false, error: '*** Please tell me who you are.' };
+        return { ok: false, error: '*** Please tell me who you are.', needsAuthor: true };
       },
     },
   );
@@ -215,8 +216,10 @@ test('a project is put under git, and what is in the way is told', async () => {
   await expect.element(button('Initialize repository')).toBeVisible();
   await button('Check again').click();
   await button('Initialize repository').click();
-  await expect.element(page.getByRole('alert')).toMatchTextContent(/^Git signs every commit with a name/);
   await expect.element(button('Initialize repository')).not.toBeInTheDocument();
+  // The Git panel asks for the name, and then makes the first commit.
+  await vi.waitFor(() => expect(gitState.get().panelOpen).toBe(true));
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
   await expect.element(page.getByRole('switch', { name: 'Use git for this project' })).toBeChecked();
   expect(await faults()).toEqual([]);
 });

@@ -6,6 +6,7 @@ export const OVERRULED_SETTINGS: [name: string, value: string][] = [
   // Would also run the program that the repository names for it.
   ['log.showSignature', 'false'],
   ['log.follow', 'false'],
+  ['i18n.commitEncoding', 'UTF-8'],
   ['i18n.logOutputEncoding', 'UTF-8'],
   ['core.quotePath', 'false'],
   ['column.ui', 'never'],

@@ -2,7 +2,16 @@ import './version-control.css';
 import { GitBranch } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { GitHubStatus } from '../../../common/project/git.ts';
-import { type GitState, gitState, initRepo, refresh, refreshGitHub, setMode } from '../../git/git-state.ts';
+import {
+  commitChanges,
+  GitRefused,
+  type GitState,
+  gitState,
+  initRepo,
+  refresh,
+  refreshGitHub,
+  setMode,
+} from '../../git/git-state.ts';
 import { inPlainWords } from '../../git/plain-words.ts';
 import { Button, bringIntoView, Card } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
@@ -148,6 +157,11 @@ async function initialize(): Promise<void> {
   try {
     await initRepo();
   } catch (reason) {
+    if (reason instanceof GitRefused && reason.refusal.needsAuthor && gitState.get().initialized) {
+      const { askForAuthor } = await import('../../git/ask-for-author.ts');
+      // As the first commit would have been.
+      return askForAuthor(() => commitChanges('Initial commit', 'leave out'));
+    }
     const failure = inPlainWords((reason as Error).message);
     // There is nothing left to initialize, and the button is gone.
     const rest = 'The repository is there now. Make its first commit from the Git panel, at the bottom of the window.';

@@ -16,7 +16,7 @@ beforeEach(() => {
   project.set({ root: '/project' });
   settings.set({ gitAutoCommit: true });
   standInDesktop({
-    gitStatus: () => ({ available: true, initialized: true, branch }),
+    gitStatus: () => ({ available: true, initialized: true, branch, defaultBranch: 'trunk' }),
     gitProjectModeGet: () => ({ mode }),
     gitBranches: () => ({ branches: [] }),
     gitCreateBranch: ({ branch: name }: { branch: string }) => {
@@ -33,6 +33,7 @@ beforeEach(() => {
 test.each([
   ['main', 'Create recipe Login Form', ['branch component/recipe-login-form', 'Create recipe Login Form']],
   ['master', 'Create Button', ['branch component/button', 'Create Button']],
+  ['trunk', 'Create Button', ['branch component/button', 'Create Button']],
   ['main', 'Create Taken', ['branch component/taken', 'Create Taken']],
   ['x', 'Create Button', ['Create Button']],
   ['main', 'Update Button: Create a border', ['Update Button: Create a border']],

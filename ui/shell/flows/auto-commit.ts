@@ -11,9 +11,9 @@ export async function commitRun(summary: string): Promise<void> {
   if (!settings.get().gitAutoCommit) return;
   // The branch may have been changed in a terminal since the studio last looked.
   await refresh();
-  const { active, branch } = gitState.get();
+  const { active, branch, defaultBranch } = gitState.get();
   if (!active) return;
-  if (summary.startsWith(NEW_WORK) && (branch === 'main' || branch === 'master')) {
+  if (summary.startsWith(NEW_WORK) && ['main', 'master', defaultBranch].includes(branch)) {
     // Refused, the work stays where it is.
     await createGitBranch(branchFor(summary.slice(NEW_WORK.length)));
   }
