@@ -37,7 +37,8 @@ export async function checkedInstall<Output extends { stderr: string }>(
   });
   await rm(mark, { force: true });
   // A workspace has its packages elsewhere.
-  if (isNew && (await readdir(packages)).every((name) => name === dirname(relative(packages, mark)))) await remove();
+  if (isNew && (await readdir(packages).catch(() => [])).every((name) => name === dirname(relative(packages, mark))))
+    await remove();
   const fault = UNWRITTEN.exec(output.stderr)?.[1] ?? (await firstMissing(folder));
   if (fault === null) return output;
   await remove();
