@@ -7,6 +7,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { BridgeObject } from '../common/desktop/bridge-object.ts';
 import type { DesktopShell, ShellWindow } from '../common/desktop/desktop-shell.ts';
+import { onPlatform } from '../e2e/harness/on-platform.ts';
 import { deskOf, openDesktopShell, pageOf, type ShellOptions } from './shell.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'desktop-shell-'));
@@ -262,11 +263,7 @@ describe('menu', () => {
   });
 
   test('leaves a Mac’s own keys to its texts and its system', async () => {
-    const { platform } = process;
-    Object.defineProperty(process, 'platform', { value: 'darwin' });
-    const onMac = await shell.createWindow({ title: 'Mac', width: 1200, height: 700 }).finally(() => {
-      Object.defineProperty(process, 'platform', { value: platform });
-    });
+    const onMac = await onPlatform('darwin', () => shell.createWindow({ title: 'Mac', width: 1200, height: 700 }));
     await onMac.load(`${shell.origin}/index.html`);
     const text = pageOf(onMac);
     await text.evaluate(`addEventListener('keydown', (event) => setTimeout(() => {

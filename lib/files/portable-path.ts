@@ -1,4 +1,5 @@
 import { isAbsolute, relative, sep } from 'node:path';
+import { fitsWindows } from '../../common/project/file-names.ts';
 
 /** The way from a folder to a path with "/" on every system: for people, and for files that other machines read. */
 export function portableRelative(folder: string, path: string): string {
@@ -14,4 +15,9 @@ export function isBelow(folder: string, path: string): boolean {
 /** Whether a path lies in a folder or is that folder. */
 export function isWithin(folder: string, path: string): boolean {
   return relative(folder, path) === '' || isBelow(folder, path);
+}
+
+/** Whether this system can have a file at a path that is written with "/". */
+export function fitsHere(path: string, platform = process.platform): boolean {
+  return platform !== 'win32' || fitsWindows(path);
 }

@@ -1,6 +1,7 @@
 import { chmod } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { onPlatform } from '../../e2e/harness/on-platform.ts';
 import { freshHome, freshProject } from '../../e2e/harness/project.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
@@ -55,6 +56,26 @@ test('publishes what belongs to the project, once', async () => {
   cloud.plane.received.length = 0;
   expect(await publish(copy)).toEqual({ published: false, reason: 'unchanged', files: 7 });
   expect(cloud.plane.received).toEqual([]);
+});
+
+test('a copy on Windows takes neither a script its right to run nor a Mac its file', async () => {
+  const onMac = await freshCopy(cloud, project, {
+    'build.sh': 'echo',
+    'old.sh': '',
+    'docs/What is a token?.md': 'one',
+  });
+  await chmod(onMac.folder.at('build.sh'), 0o755);
+  await publish(onMac);
+  const { 'docs/What is a token?.md': question } = project.snapshot ?? {};
+
+  const onWindows = await freshCopy(cloud, project, { 'build.sh': 'echo two', 'new.sh': '' });
+  expect(await onPlatform('win32', () => publish(onWindows))).toMatchObject({ published: true });
+  expect(project.snapshot).toMatchObject({
+    'build.sh': { size: 8, executable: true },
+    'new.sh': { executable: false },
+    'docs/What is a token?.md': question,
+  });
+  expect(project.snapshot).not.toHaveProperty(['old.sh']);
 });
 
 test('what “main” has refused is not published either', async () => {

@@ -23,6 +23,7 @@ import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
 import type { Copy, LocalCopy } from './copy.ts';
 import { hasUnsentWork, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { isExcluded, snapshotLimits } from './snapshot/snapshot-rules.ts';
+import { withUnknownHere } from './snapshot/unknown-here.ts';
 import { copyNotes } from './state/sync-notes.ts';
 import { FolderRules, type IgnoreChain } from './units/ignored-files.ts';
 
@@ -90,8 +91,9 @@ export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch()
 
 export async function publishScanned(
   { projectRoot, config, http }: Copy,
-  { manifest, places, fingerprint, gitHead }: ScannedSnapshot,
+  { manifest: found, places, fingerprint, gitHead }: ScannedSnapshot,
 ): Promise<SnapshotPublication> {
+  const manifest = await withUnknownHere(found, config, http);
   const sizes = new Map(Object.values(manifest).map(({ sha, size }) => [sha, size]));
   const blobs = [...sizes].map(([sha, size]) => ({ sha, size }));
   for (const { sha, url } of await prepareBlobs(config, blobs, http)) {

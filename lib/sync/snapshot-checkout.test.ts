@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { onPlatform } from '../../e2e/harness/on-platform.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { blobSha } from '../cloud/blobs.ts';
 import { materializeProjectSnapshot } from './snapshot-checkout.ts';
@@ -45,4 +46,14 @@ test('names the file for which some disks have no place beside another one', asy
     './src/button.ts was left out: its name differs from src/Button.ts only in upper and lower case.',
   ]);
   expect(await folder.files()).toEqual(['.DS_Store', 'Dist/a.ts', 'src/Button.ts']);
+});
+
+test('on Windows a file whose name it can’t have is left out and named, and all others come', async () => {
+  const folder = await freshProject();
+  const manifest = { './src/a.ts': entry, 'docs/What is a token?.md': entry };
+  const checkout = () => materializeProjectSnapshot(folder.at('ui'), manifest, async () => bytes);
+  expect(await onPlatform('win32', checkout)).toEqual([
+    "docs/What is a token?.md was left out: Windows can't have a file of that name.",
+  ]);
+  expect(await folder.files('ui')).toEqual(['src/a.ts']);
 });

@@ -6,7 +6,7 @@ import { inParallel } from '../../common/values/in-parallel.ts';
 import { fieldsOf } from '../../common/values/records.ts';
 import { blobSha, isBlobSha } from '../cloud/blobs.ts';
 import { passOver } from '../files/expected-failure.ts';
-import { isBelow } from '../files/portable-path.ts';
+import { fitsHere, isBelow, portableRelative } from '../files/portable-path.ts';
 import { isExcluded, snapshotLimits } from './snapshot/snapshot-rules.ts';
 
 const DOWNLOADS_AT_ONCE = 8;
@@ -70,6 +70,10 @@ function placesOf(destination: string, manifest: SnapshotManifest): { files: Pla
     }
     const target = safeTarget(destination, path);
     take(path, entry.size);
+    if (!fitsHere(portableRelative(destination, target))) {
+      warnings.push(`${path} was left out: Windows can't have a file of that name.`);
+      continue;
+    }
     // Disks of macOS and Windows have one place for both.
     const place = relative(destination, target).normalize().toLowerCase();
     const first = taken.get(place);

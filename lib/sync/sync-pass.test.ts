@@ -2,6 +2,7 @@ import { readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { onPlatform } from '../../e2e/harness/on-platform.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import {
   type CloudProject,
@@ -323,4 +324,25 @@ test('files that are no text stay on their machine, untouched', async () => {
   await mira.sync();
   expect(await readFile(mira.folder.at(`${BUTTON}/button.png`))).toEqual(picture);
   expect(await mira.sync()).toMatchObject({ unchanged: ['Button'], pushed: [] });
+});
+
+test('a copy on Windows goes without the files that it can’t have, names them, and takes them from nobody', async () => {
+  const onMac = await copyWith({
+    [`${BUTTON}/Button.tsx`]: 'one',
+    [`${BUTTON}/What is it?.md`]: 'a button',
+    [`${BUTTON}/aux/a.ts`]: 'a',
+    [`${LIBRARY}/Why?.md`]: 'because',
+  });
+  await onMac.sync();
+  const onWindows = await copyWith();
+  const sync = () => onPlatform('win32', () => onWindows.sync());
+  expect(names((await sync()).leftOut)).toEqual(['Button', 'library:Why?.md']);
+  expect(await onWindows.folder.files(BUTTON)).toEqual(['Button.tsx']);
+  await onWindows.folder.lay({ [`${BUTTON}/Button.tsx`]: 'two' });
+  expect(names((await sync()).pushed)).toEqual(['Button']);
+  expect((await sync()).pushed).toEqual([]);
+
+  await onMac.sync();
+  expect(readUnit(project, 'Button')).toEqual({ 'Button.tsx': 'two', 'What is it?.md': 'a button', 'aux/a.ts': 'a' });
+  expect(await onMac.folder.text(`${LIBRARY}/Why?.md`)).toBe('because');
 });

@@ -1,17 +1,13 @@
 /** The platforms whose libraries a copy of a project has, each with its history in the cloud. */
 import { isValidPlatformId } from '../../../common/platforms/platform-ids.ts';
 import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
-import {
-  type ComponentListing,
-  type ComponentTransport,
-  listComponentsWithProject,
-  makeComponentTransport,
-} from '../../cloud/components.ts';
+import { type ComponentListing, listComponentsWithProject, makeComponentTransport } from '../../cloud/components.ts';
 import { adoptPlatformAxis, describeRemotePlatforms } from '../../cloud/platforms.ts';
 import { getActivePlatformContext, getPlatformContext, listSyncablePlatforms } from '../../layout/platform-context.ts';
 import { declareDefaultPlatform, readDeclaredDefaultPlatform } from '../../platforms/platform-choices.ts';
 import type { Copy } from '../copy.ts';
 import { type Library, openLibrary, projectDocsPlatform } from '../library.ts';
+import { type FittingTransport, fittingHere } from './files-elsewhere.ts';
 import { followMovedFolders } from './moved-folders.ts';
 
 /** One platform's library. The index is its own. */
@@ -22,7 +18,7 @@ export interface PlatformCopy extends Copy {
   library: Library;
   /** Says where the library's files lie once its `platform.yml` has changed. */
   reopen(): Promise<Library>;
-  transport: ComponentTransport;
+  transport: FittingTransport;
   /** Said of every version that is sent. */
   summary?: string | undefined;
 }
@@ -73,7 +69,7 @@ export async function openPlatform(
       await followMovedFolders(projectRoot, places);
       return open();
     },
-    transport: { ...transport, list: async () => listings?.get(platform) ?? transport.list() },
+    transport: fittingHere({ ...transport, list: async () => listings?.get(platform) ?? transport.list() }),
     platform,
     isNamed: areNamed,
   };

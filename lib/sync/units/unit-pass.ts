@@ -5,10 +5,10 @@
 import type { ComponentSyncResult } from '../../../common/sync/components.ts';
 import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
-import type { ComponentListing } from '../../cloud/components.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
+import type { FittingListing } from './files-elsewhere.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { contentHere, type Decision, decide, type Head, isVersion, makeBase, type UnitState } from './unit-decision.ts';
 import { landingOf, UnitExchange } from './unit-exchange.ts';
@@ -80,7 +80,7 @@ class UnitPass {
     this.#exchange = new UnitExchange(this.#copy, this.#result, this.#memory);
   }
 
-  async run({ components, unreadable }: Pick<ComponentListing, 'components' | 'unreadable'>): Promise<UnitPassEnd> {
+  async run({ components, unreadable, elsewhere = new Map() }: FittingListing): Promise<UnitPassEnd> {
     const heads = new Map(components.map((head) => [head.name, head]));
     const left = new Set(unreadable);
     try {
@@ -93,6 +93,13 @@ class UnitPass {
       this.#memory.save();
       for (const name of unreadable) {
         this.#leaveOut(name, `The cloud's version of ${name} can't be read, so it is left as it is here.`);
+      }
+      for (const [name, files] of elsewhere) {
+        const names = Object.keys(files).join(', ');
+        this.#leaveOut(
+          name,
+          `Windows can't have a file of this name, so it stays in the cloud: ${names}. Rename it on a Mac.`,
+        );
       }
       // It says where all others belong.
       if (!left.has(PLATFORM_FILE_UNIT)) {
