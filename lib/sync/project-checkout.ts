@@ -1,5 +1,4 @@
 /** Puts a project of the team onto a machine that doesn't have it: all of its files, as "main" has them by now. */
-import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { CheckedOutProject } from '../../common/project/cloud-projects.ts';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
@@ -7,6 +6,7 @@ import type { ControlPlaneAccess, HttpClient } from '../account/control-plane.ts
 import { joinCloudProject } from '../cloud/folder-project.ts';
 import { projectUuid } from '../cloud/project-link.ts';
 import { downloadSnapshotBlob, fetchProjectSnapshot } from '../cloud/snapshots.ts';
+import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
 import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';

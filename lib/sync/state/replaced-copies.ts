@@ -1,7 +1,8 @@
 /** Copies of the files that a sync replaces or removes here while no version in the cloud holds them. */
-import { cp, lstat, mkdir, readdir, rm } from 'node:fs/promises';
+import { cp, lstat, mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { passOver } from '../../files/expected-failure.ts';
+import { rm } from '../../files/held-files.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 
 const KEPT_MS = 30 * 24 * 60 * 60_000;

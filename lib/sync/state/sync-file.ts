@@ -1,5 +1,5 @@
 /** The form of `.corvalen/sync.json`, and how older ones are read. */
-import { mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
 import { type Manifest, UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
@@ -8,6 +8,7 @@ import { filledText } from '../../../common/text/filled-text.ts';
 import { jsonRecord } from '../../../common/text/json-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { stampOf } from '../../files/file-stamp.ts';
+import { renameSync } from '../../files/held-files.ts';
 
 export const SCHEMA_VERSION = 3;
 

@@ -1,10 +1,10 @@
 /** Keeps a document that travels as a whole in step with the cloud. */
 import { createHash } from 'node:crypto';
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
 import { type CloudText, pullText, pushText, type TextKind } from '../../cloud/texts.ts';
 import { inTurn, readTextFile, updateFile } from '../../files/atomic-file.ts';
+import { rm } from '../../files/held-files.ts';
 import type { Copy, LocalCopy } from '../copy.ts';
 import { branchNotes, noteOnBranch } from '../state/sync-notes.ts';
 import type { SyncIndex } from '../sync-state.ts';

@@ -3,11 +3,12 @@
  * through the turns of its files, and without touching what no version can hold.
  */
 import { lstatSync } from 'node:fs';
-import { rm, rmdir } from 'node:fs/promises';
+import { rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
 import { requireInside } from '../../components/rendering-files.ts';
 import { inTurn, updateFiles } from '../../files/atomic-file.ts';
+import { rm } from '../../files/held-files.ts';
 import { isBelow } from '../../files/portable-path.ts';
 import { throughGate } from '../../files/project-gate.ts';
 import type { WrittenFolder } from '../copy.ts';

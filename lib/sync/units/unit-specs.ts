@@ -1,5 +1,4 @@
 /** The specs that travel beside the versions of components and recipes. The libraries of all platforms share them. */
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { componentSpecFile, recipeSpecFile } from '../../../common/components/component-spec.ts';
 import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
@@ -15,6 +14,7 @@ import { requireInside } from '../../components/rendering-files.ts';
 import { findSpecFile, readSpecIndex, type SpecIndex } from '../../components/spec-files.ts';
 import { replaceSpec } from '../../components/spec-store.ts';
 import { inTurn } from '../../files/atomic-file.ts';
+import { rm } from '../../files/held-files.ts';
 import { componentIdOf } from '../../layout/conformance-record.ts';
 import type { WrittenFolder } from '../copy.ts';
 import { contentOf, type FileReading, readingOf, readingOfText } from './unit-content.ts';
