@@ -99,6 +99,13 @@ test('a repository that was found is asked about once, and a project can do with
   await expect.element(chip).not.toBeInTheDocument();
 });
 
+test('beside the cloud’s chip, that of a repository without a commit says “Git” once', async () => {
+  repository = { ...repository, branch: '' };
+  onTestFinished(followRepository());
+  mount(<GitChip isAgentRunning={false} cloudActive />);
+  await expect.element(chip).toMatchTextContent(/^Git$/);
+});
+
 test('the chip tells how the branch stands', async () => {
   repository = { ...repository, dirty: true, changedFiles: ['a', 'b'], upstream: 'origin/x', ahead: 1, behind: 3 };
   github = { ...SIGNED_IN, pr: { ...PR, state: 'MERGED' } };
