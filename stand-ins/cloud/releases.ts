@@ -167,14 +167,22 @@ function listed({ version, name, branch, changelog, author, createdAt, units }: 
 
 function diffOf(now: Content, before: Content | undefined) {
   const versions = (content: Content | undefined) =>
-    new Map([...(content?.units.values() ?? [])].flatMap((own) => [...own]).filter(([name]) => isComponent(name)));
+    new Map(
+      [...(content?.units ?? [])].flatMap(([platform, own]) =>
+        [...own].flatMap(([name, { version }]) =>
+          isComponent(name) ? [[`${platform}/${name}`, version] as const] : [],
+        ),
+      ),
+    );
   const [present, former] = [versions(now), versions(before)];
-  const components = [...new Set([...present.keys(), ...former.keys()])].flatMap((name) => {
-    const [to, from] = [present.get(name)?.version, former.get(name)?.version];
+  const changes = [...new Set([...present.keys(), ...former.keys()])].flatMap((key) => {
+    const [to, from] = [present.get(key), former.get(key)];
     if (to === from) return [];
     const kind = from === undefined ? 'added' : to === undefined ? 'removed' : 'changed';
-    return [{ name, kind, ...(from !== undefined && { from }), ...(to !== undefined && { to }) }];
+    return [{ name: key.slice(key.indexOf('/') + 1), kind, ...(from && { from }), ...(to && { to }) }];
   });
+  // A component counts once, on however many platforms it has changed.
+  const components = [...new Map(changes.map((change) => [change.name, change])).values()];
   const flat = ({ tokens }: Partial<Content> = {}) =>
     new Map(
       Object.entries(tokens ?? {}).flatMap(([brand, layers]) =>
