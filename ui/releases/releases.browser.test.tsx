@@ -85,6 +85,21 @@ test('a first version is published, and built on this machine', async () => {
   ]);
 });
 
+test('the log of a build that has failed opens at its end, and can be handed on', async () => {
+  const log = [...Array(200).keys()].map((line) => `line ${line}`).join('\n');
+  answers.distributeRelease = () => ({ ok: false, distributionId: 1, log });
+  const releases = [{ version: '2.0.0', branch: '', createdAt: '', components: 1 }];
+  answers.listReleases = () => ({ releases, targets: [target(1, null)] });
+  show();
+  await button('Build on this machine').click();
+  await page.getByText('Build log', { exact: true }).click();
+  const lines = document.querySelector('pre') as HTMLElement;
+  await vi.waitFor(() => expect(lines.scrollTop + lines.clientHeight).toBeGreaterThan(lines.scrollHeight - 2));
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  await button('Copy').click();
+  expect(write).toHaveBeenCalledWith(log);
+});
+
 test('a build goes on while another page is shown', async () => {
   answers.distributeRelease = () => new Promise(() => {});
   published.set({ releases: [{ version: '2.0.0', branch: '', createdAt: '', components: 1 }] });

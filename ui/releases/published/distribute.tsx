@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { Alert, Button, bringIntoView, Spinner } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
@@ -48,7 +48,11 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
 
 function BuildOutcome({ outcome: { ok, message, command, note, log, lacksPackages } }: { outcome: Outcome }) {
   return (
-    <Alert ref={bringIntoView} variant={ok ? 'success' : 'error'} className="published__outcome">
+    <Alert
+      ref={bringIntoView}
+      variant={ok ? 'success' : lacksPackages ? 'warning' : 'error'}
+      className="published__outcome"
+    >
       <p className="published__message">{message}</p>
       {command && (
         <div className="published__command">
@@ -90,7 +94,10 @@ function InstallPackages({ platformId }: { platformId: string }) {
 /** The reason of a failure stands at its end. */
 function BuildLog({ text }: { text: string }) {
   const lines = useRef<HTMLPreElement>(null);
-  const showEnd = () => lines.current?.scrollTo({ top: lines.current.scrollHeight });
+  const showEnd = ({ currentTarget }: SyntheticEvent) => {
+    lines.current?.scrollTo({ top: lines.current.scrollHeight });
+    currentTarget.scrollIntoView({ block: 'nearest' });
+  };
   return (
     <details className="published__details" onToggle={showEnd}>
       <summary>Build log</summary>
