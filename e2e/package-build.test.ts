@@ -83,7 +83,14 @@ test('a released package works in an application that has never heard of Corvale
   await writeFile(tarball, cloudProject.blobs.get(distribution?.artifact_blobs['northwind-ui-2.1.0.tgz'] ?? '') ?? '');
   const browser = await chromium.launch({ executablePath: browserOrExplain() });
   onTestFinished(() => browser.close());
-  expect(await showInApplication(folder.root, 'react', { tarball, packageName: '@northwind/ui' }, browser)).toEqual({
+  expect(
+    await showInApplication(
+      folder.root,
+      'react',
+      { install: `npm install ${tarball}`, packageName: '@northwind/ui' },
+      browser,
+    ),
+  ).toEqual({
     typeErrors: [],
     light: 'rgb(183, 65, 14)',
     dark: 'rgb(194, 178, 128)',
@@ -91,8 +98,15 @@ test('a released package works in an application that has never heard of Corvale
   const installed = 'app/node_modules/@northwind/ui';
   // The library's own tools need a newer Node.js than whoever installs it may have.
   expect(await folder.json(`${installed}/package.json`)).not.toHaveProperty('engines');
-  // Where React also runs on the server, nothing else could import the package.
-  expect(await folder.text(`${installed}/dist/index.js`)).toMatch(/^["']use client["'];/);
+  // Where React also runs on the server, nothing else could import the component. The list of exports stays without it,
+  // or every page would load all of them.
+  const [list, component] = ['index.js', 'components/Sample/Sample.js'].map((name) => `${installed}/dist/${name}`);
+  expect(await folder.text(component ?? '')).toMatch(/^["']use client["'];/);
+  expect(await folder.text(list ?? '')).not.toContain('use client');
+  const readme = await folder.text(`${installed}/README.md`);
+  expect(readme).toContain('npm install @northwind/ui\n');
+  expect(readme).toContain("import { Sample } from '@northwind/ui';");
+  expect(readme).toContain('<html data-theme="dark">');
 });
 
 test('a release that can’t be built is told of once, and leaves nothing behind', async () => {

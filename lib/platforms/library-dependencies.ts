@@ -16,10 +16,10 @@ import {
   declarationTsconfig,
   globalNameFor,
   libraryManifest,
-  libraryViteConfig,
   manifestSection,
   type PackageManifest,
 } from './library-package.ts';
+import { libraryViteConfig, writeBuildScripts } from './package-build-config.ts';
 import { PACKAGING_PROFILES, type PackagingProfile, packagingProfileFor, profileNamed } from './packaging-profile.ts';
 
 /** Storybook's Vite builder and the package build are made for this one. */
@@ -76,6 +76,7 @@ export async function ensurePackageScriptsAndDeps(
   const entry = portableRelative(libraryDir, barrel);
   const globalName = typeof name === 'string' && name ? globalNameFor(name) : 'DesignSystem';
   await writeFileAtomic(join(libraryDir, 'vite.lib.config.ts'), libraryViteConfig({ entry, globalName, profile }));
+  await writeBuildScripts(libraryDir, profile);
   if (!existsSync(barrel)) await writeFileAtomic(barrel, barrelSource([]));
 
   if (declarations !== 'none') await writeTypesBuild(libraryDir, entry, profile);

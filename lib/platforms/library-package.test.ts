@@ -34,6 +34,20 @@ test("a framework range that only the library's own tools had becomes a peer as 
   expect(libraryManifest({ dependencies: { a: '1' } }, { version: '1.0.0' })).not.toHaveProperty('peerDependencies');
 });
 
+test.each([
+  ['^19.1.1', '^18.0.0 || ^19.0.0'],
+  // Somebody's own choice, though it is as narrow.
+  ['^19.0.0', '^19.0.0'],
+  ['^17.0.0 || ^18.0.0', '^17.0.0 || ^18.0.0'],
+])('a library with React %s takes %s', (range, expected) => {
+  const peers = { react: range, 'react-dom': range, 'date-fns': '^4.0.0' };
+  expect(libraryManifest({ peerDependencies: peers }, { version: '1.0.0' }).peerDependencies).toEqual({
+    react: expected,
+    'react-dom': expected,
+    'date-fns': '^4.0.0',
+  });
+});
+
 test('the barrel exports modules, loads lone stylesheets and leaves out what no module path can be', () => {
   const entry = (name: string, stylesheets?: string[]) => ({ name, importPath: `./components/${name}`, stylesheets });
   const head = '// The public surface of this design system.\n';

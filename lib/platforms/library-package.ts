@@ -1,6 +1,7 @@
 import { isSafeComponentName } from '../../common/components/component-names.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
 import { isRecord } from '../../common/values/records.ts';
+import { EFFECT_ENDING } from './package-build-config.ts';
 import { PACKAGING_PROFILES, type PackagingProfile } from './packaging-profile.ts';
 
 export type PackageManifest = Record<string, unknown>;
@@ -13,8 +14,6 @@ export interface BarrelEntry {
   /** Set for a component that consists of stylesheets only. */
   stylesheets?: readonly string[] | null;
 }
-
-const CONFIG_HEADER = '// Builds the library as a package. Corvalen rewrites this file.';
 
 /** Such as its scripts or its dependencies; empty when it has none. */
 export function manifestSection(manifest: PackageManifest, name: string): Record<string, unknown> {
@@ -38,7 +37,12 @@ export function libraryManifest(
     module: './dist/index.js',
     ...types,
     exports: {
-      '.': { ...types, import: './dist/index.js' },
+      '.': {
+        ...types,
+        // Tells an application's tools that they have components to compile.
+        ...(profile.framework === 'svelte' && { svelte: './dist/index.js' }),
+        import: './dist/index.js',
+      },
       './style.css': './dist/style.css',
       './tokens.css': './dist/tokens/tokens.css',
       './variables.css': './dist/tokens/variables.css',
@@ -46,10 +50,15 @@ export function libraryManifest(
       './package.json': './package.json',
     },
     files: ['dist', 'README.md'],
-    sideEffects: profile.sideEffectfulModules || ['**/*.css', '**/*.scss'],
+    sideEffects: profile.sideEffectfulModules || ['**/*.css', '**/*.scss', `**/*${EFFECT_ENDING}`],
     ...frameworkAsPeer(manifest, profile.peers),
   };
 }
+
+/** For a library whose components run on both. */
+export const REACT_RANGE = '^18.0.0 || ^19.0.0';
+/** What Vite's scaffolder has written for React, and an application on React 18 can't take. Nobody chose it. */
+const SCAFFOLDED_REACT = ['^19.1.0', '^19.1.1'];
 
 /** A range that only the development dependencies hold stays there as well: the library's own tools need it. */
 function frameworkAsPeer(manifest: PackageManifest, peers: readonly string[]): PackageManifest {
@@ -58,7 +67,9 @@ function frameworkAsPeer(manifest: PackageManifest, peers: readonly string[]): P
   const development = manifestSection(manifest, 'devDependencies');
   const ranges = peers.flatMap((name) => {
     const range = declared[name] ?? regular[name] ?? development[name];
-    return range === undefined ? [] : [[name, range]];
+    if (range === undefined) return [];
+    const isScaffolded = /^react(-dom)?$/.test(name) && SCAFFOLDED_REACT.includes(String(range));
+    return [[name, isScaffolded ? REACT_RANGE : range]];
   });
   if (ranges.length === 0) return {};
   const found = Object.fromEntries(ranges);
@@ -136,71 +147,4 @@ export function declarationTsconfig(options: { include: readonly string[]; profi
 export function globalNameFor(packageName: string): string {
   const name = packageName.replace(/^@/, '').replace(/[^A-Za-z0-9]+(.?)/gs, (_, next: string) => next.toUpperCase());
   return /^[A-Za-z_$]/.test(name) ? name : `DS${name}`;
-}
-
-/** The Vite configuration that builds a library into `dist/`, with its token stylesheets and fonts beside the code. */
-export function libraryViteConfig(options: { entry: string; globalName: string; profile?: PackagingProfile }): string {
-  const { entry, globalName, profile = PACKAGING_PROFILES.react } = options;
-  const plugin = profile.vitePlugin;
-  // Without it only a file that runs in the browser could import the package where React also runs on the server.
-  const banner = profile.framework === 'react' ? `      output: { banner: "'use client';" },\n` : '';
-  return `${CONFIG_HEADER}
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
-${plugin ? `import ${plugin.importName} from ${JSON.stringify(plugin.package)};\n` : ''}import { defineConfig, type Plugin } from 'vite';
-
-/** What the application that uses the package provides. */
-const peers: string[] = ${JSON.stringify(profile.peers)};
-
-function emitTokens(): Plugin {
-  return {
-    name: 'corvalen-emit-tokens',
-    generateBundle: {
-      order: 'post',
-      handler(_, bundle) {
-        const emit = (fileName: string, source: string | Uint8Array) =>
-          this.emitFile({ type: 'asset', fileName, source });
-        const read = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8') : null);
-
-        const variables = read('src/tokens/variables.css');
-        if (variables !== null) emit('tokens/variables.css', variables);
-        emit('tokens/fonts.css', read('src/tokens/fonts.css') ?? '/* No fonts declared. */\\n');
-        emit(
-          'tokens/tokens.css',
-          (variables === null ? '' : "@import './variables.css';\\n") + "@import './fonts.css';\\n",
-        );
-        if (existsSync('src/tokens/fonts')) {
-          const fonts = readdirSync('src/tokens/fonts', { recursive: true, withFileTypes: true });
-          for (const font of fonts.filter((entry) => entry.isFile())) {
-            const path = join(font.parentPath, font.name);
-            emit(path.replaceAll('\\\\', '/').replace(/^src\\//, ''), readFileSync(path));
-          }
-        }
-        // The package offers its stylesheet also while no component has styles.
-        if (!bundle['style.css']) emit('style.css', '');
-      },
-    },
-  };
-}
-
-export default defineConfig({
-  plugins: [${plugin ? `${plugin.call}, ` : ''}emitTokens()],
-  publicDir: false,
-  build: {
-    lib: {
-      entry: ${JSON.stringify(entry)},
-      name: ${JSON.stringify(globalName)},
-      formats: ['es'],
-      fileName: () => 'index.js',
-      cssFileName: 'style',
-    },
-    outDir: 'dist',
-    emptyOutDir: true,
-    cssCodeSplit: false,
-    rollupOptions: {
-      external: (id) => peers.some((peer) => id === peer || id.startsWith(\`\${peer}/\`)),
-${banner}    },
-  },
-});
-`;
 }

@@ -91,8 +91,7 @@ export async function distributionSteps(
     },
     async build() {
       const { platform, layout } = requireCopy();
-      const packageName = target.kind === 'npm' ? target.packageName : null;
-      const built = await buildPackage({ platform, released, layout, brand, profile, version, packageName, signal });
+      const built = await buildPackage({ platform, released, layout, brand, profile, version, target, signal });
       signal.throwIfAborted();
       if (built.ok) packed = built;
       return built;

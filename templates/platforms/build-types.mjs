@@ -50,6 +50,55 @@ function finish(path, finished) {
   writeFileSync(path, text);
 }
 
+/**
+ * Adds the type of each component's properties ("ButtonProps" for "Button") where the library exports none: components
+ * of Vue, Svelte and Lit hold it within.
+ */
+function addProperties(index) {
+  const ts = library('typescript');
+  // TypeScript 7 tells programs nothing.
+  if (!ts.createProgram) return [];
+  const { options } = ts.convertCompilerOptionsFromJson(compilerOptions, resolve('.'));
+  const program = ts.createProgram([index], options);
+  const checker = program.getTypeChecker();
+  const exported = checker.getExportsOfModule(checker.getSymbolAtLocation(program.getSourceFile(index)));
+  const names = exported.map(({ name }) => name);
+  const types = exported.flatMap((symbol) => {
+    const { name } = symbol;
+    const origin = symbol.flags & ts.SymbolFlags.Alias ? checker.getAliasedSymbol(symbol) : symbol;
+    if (!(origin.flags & ts.SymbolFlags.Value) || names.includes(`${name}Props`)) return [];
+    const type = propertiesOf(name, checker.getTypeOfSymbol(origin), ts, checker);
+    return type ? [{ name, type }] : [];
+  });
+  if (types.length === 0) return [];
+  const path = join(outDir, 'component-properties.d.ts');
+  const lines = types.map(({ name, type }) => `export type ${name}Props = ${type};\n`);
+  const imports = types.map(({ name }) => name).join(', ');
+  writeFileSync(path, `import type { ${imports} } from './index.js';\n${lines.join('')}`);
+  writeFileSync(index, `${readFileSync(index, 'utf8')}export * from './component-properties.js';\n`);
+  return [path];
+}
+
+/** Null for what is no component. */
+function propertiesOf(name, type, ts, checker) {
+  const [instance] = type.getConstructSignatures().map((signature) => signature.getReturnType());
+  if (instance?.getProperty('$props')) return `InstanceType<typeof ${name}>['$props']`;
+  if (instance?.getProperty('updateComplete')) {
+    const isOwn = ({ parent, flags }) => parent === instance.symbol && !(flags & ts.SymbolFlags.Method);
+    const own = checker.getPropertiesOfType(instance).filter((property) => isOwn(property) && isPublic(property, ts));
+    return `Partial<Pick<${name}, ${own.map((property) => `'${property.name}'`).join(' | ') || 'never'}>>`;
+  }
+  if (type.aliasSymbol?.name === 'Component' || type.symbol?.name === 'Component') {
+    return `import('svelte').ComponentProps<typeof ${name}>`;
+  }
+  // Vue's form of a component with a type parameter.
+  const [call] = type.getCallSignatures();
+  return call?.getReturnType().getProperty('__ctx') ? `Parameters<typeof ${name}>[0]` : null;
+}
+
+const isPublic = ({ valueDeclaration }, ts) =>
+  !(ts.getCombinedModifierFlags(valueDeclaration) & (ts.ModifierFlags.Private | ts.ModifierFlags.Protected));
+
 function isInstalled(name) {
   try {
     return Boolean(library.resolve(name));
@@ -66,6 +115,7 @@ try {
   if (entry !== 'index') writeFileSync(index, `export * from './${entry}';\n`);
   const offered = new Set();
   finish(index, offered);
+  for (const path of addProperties(index)) offered.add(path);
   // Svelte's tool declares the demo page and the stories as well.
   for (const name of readdirSync(outDir, { recursive: true })) {
     const path = join(outDir, name);

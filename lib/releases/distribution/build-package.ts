@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { componentCodeName, componentFileNames } from '../../../common/components/component-file-names.ts';
 import { namesMatch } from '../../../common/components/component-names.ts';
 import { managesTokens, type PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
+import type { DistributionTarget } from '../../../common/releases/releases.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import { type ComponentEntry, listComponentNames, readComponentEntries } from '../../components/component-listing.ts';
@@ -23,16 +24,18 @@ import {
   globalNameFor,
   isSupersededComponentBarrel,
   libraryManifest,
-  libraryViteConfig,
   type PackageManifest,
   stylesheetOnlyComponent,
 } from '../../platforms/library-package.ts';
+import { libraryViteConfig, writeBuildScripts } from '../../platforms/package-build-config.ts';
 import type { PackagingProfile } from '../../platforms/packaging-profile.ts';
 import { ProcessFailure, type ProcessOutput } from '../../process/run-process.ts';
 import { type ExecOptions, execNode, execNpm, execNpx, INSTALLED_ONLY } from '../../process/spawn-utils.ts';
 import { resolveTemplatePath } from '../../settings/template-path.ts';
 import { buildCopiedTokens } from '../../tokens/token-build.ts';
 import { clampLog } from '../distribution-build.ts';
+import { withNeededPackages } from './needed-packages.ts';
+import { writePackageReadme } from './package-readme.ts';
 
 const BUILD_MS = 600_000;
 const MOST_OUTPUT = 16 * 1024 * 1024;
@@ -49,8 +52,7 @@ interface PackageRequest {
   brand: string;
   profile: PackagingProfile;
   version: string;
-  /** Null for the library's own. */
-  packageName: string | null;
+  target: DistributionTarget;
   signal: AbortSignal;
 }
 
@@ -58,7 +60,7 @@ export type PackageOutcome =
   { ok: true; log: string; tarball: string; packageName: string | null } | { ok: false; log: string };
 
 export async function buildPackage(request: PackageRequest): Promise<PackageOutcome> {
-  const { platform, released, layout, brand, profile, version, packageName, signal } = request;
+  const { platform, released, layout, brand, profile, version, target, signal } = request;
   const { id, dsLibDir: cwd, conventions } = platform;
   let log = `Packaging the ${id} library (${profile.framework}).\n`;
   const add = ({ stdout, stderr }: ProcessOutput) => {
@@ -77,15 +79,18 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
   if (!isRecord(manifest)) throw new Error(`platforms/${id}/ds-lib/package.json holds no package. Restore it.`);
   // What the library's own tools need is nothing to those who use the package.
   const { engines: _, ...published } = manifest;
-  const shaped = libraryManifest(published, { version, profile, ...(packageName && { packageName }) });
+  const packageName = target.kind === 'npm' && target.packageName;
+  let shaped = libraryManifest(published, { version, profile, ...(packageName && { packageName }) });
   const name = typeof shaped.name === 'string' ? shaped.name : null;
   await writeJson(manifestPath, shaped);
-  const repaired = await writeEntry(platform, released);
+  const { repaired, components } = await writeEntry(platform, released);
   if (repaired.length > 0) {
     log += `Updated the exports of ${repaired.length} component barrel(s) so every export they declare is importable: ${repaired.join(', ')}\n`;
   }
+  if (name) await writePackageReadme({ name, target, framework: profile.framework, platform, components, layout });
   const globalName = name ? globalNameFor(name) : 'DesignSystem';
   await writeFileAtomic(join(cwd, VITE_CONFIG), libraryViteConfig({ entry: ENTRY, globalName, profile }));
+  await writeBuildScripts(cwd, profile);
   // Vite's own types are those of its imports, such as "./Button.css?inline".
   const include = [
     ENTRY,
@@ -104,8 +109,9 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
       const isEmitted = existsSync(join(cwd, 'dist', 'index.d.ts'));
       if (!isEmitted) log += '\nType declarations were not emitted:';
       add(types);
-      if (!isEmitted) await writeJson(manifestPath, withoutTypes(shaped));
+      if (!isEmitted) shaped = withoutTypes(shaped);
     }
+    await writeJson(manifestPath, await withNeededPackages(cwd, shaped));
     // The library's own scripts would prepare what they know of, such as git's hooks.
     const { stdout, stderr } = await execNpm(['pack', '--ignore-scripts'], options);
     const tarball = stdout.trim().split('\n').at(-1)?.trim() ?? '';
@@ -120,18 +126,19 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
 
 /** Types that aren't there would hide those that an application declares for itself. */
 function withoutTypes({ types: _, ...manifest }: PackageManifest): PackageManifest {
-  const { exports } = manifest;
-  return { ...manifest, exports: { ...fieldsOf(exports), '.': { import: manifest.main } } };
+  const exports = fieldsOf(manifest.exports);
+  const { types: __, ...main } = fieldsOf(exports['.']);
+  return { ...manifest, exports: { ...exports, '.': main } };
 }
 
 /**
  * The module that exports what the release holds. Components that came later lie in the copy as well, and may not even
- * compile yet. Answers the components whose own barrels had to be renewed.
+ * compile yet. Answers the names that it exports, and the components whose own barrels had to be renewed.
  */
 async function writeEntry(
   { dsLibDir, componentsDir, conventions }: PlatformContext,
   released: ReadonlySet<string>,
-): Promise<string[]> {
+): Promise<{ components: string[]; repaired: string[] }> {
   const folder = portableRelative(join(dsLibDir, 'src'), componentsDir);
   const entries = (await readComponentEntries(componentsDir).catch(passOver('ENOENT'))) ?? [];
   const repaired: string[] = [];
@@ -159,7 +166,8 @@ async function writeEntry(
     });
   }
   await writeFileAtomic(join(dsLibDir, ENTRY), barrelSource(exported));
-  return repaired;
+  const modules = exported.filter(({ stylesheets }) => !stylesheets);
+  return { components: modules.map(({ name }) => componentCodeName(conventions, name)), repaired };
 }
 
 /** For a platform whose components go without one. */

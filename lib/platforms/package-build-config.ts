@@ -1,0 +1,117 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { writeFileAtomic } from '../files/atomic-file.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
+import { PACKAGING_PROFILES, type PackagingProfile } from './packaging-profile.ts';
+
+const SVELTE_SOURCES = 'svelte-sources.mjs';
+
+/** The folder of modules that come from other packages. npm never packs one that is named "node_modules". */
+export const BUNDLED_PACKAGES = 'packages';
+
+/** Ends the name of a module that is imported for its effect alone. Nobody may take it for unused. */
+export const EFFECT_ENDING = '.effect.js';
+
+/**
+ * The Vite configuration that builds a library into `dist/`, with its token stylesheets and fonts beside the code. Each
+ * module stays a file: an application that shows one component then loads nothing of the others.
+ */
+export function libraryViteConfig(options: { entry: string; globalName: string; profile?: PackagingProfile }): string {
+  const { entry, globalName, profile = PACKAGING_PROFILES.react } = options;
+  const { imports, call } = frameworkPlugin(profile);
+  const banner =
+    profile.framework === 'react'
+      ? `
+        // Where React also runs on the server, only a file that runs in the browser could import the module without it. On
+        // the list of exports it would make every component part of each page.
+        banner: ({ modules }) =>
+          Object.values(modules).some(({ renderedLength }) => renderedLength > 0) ? "'use client';" : '',`
+      : '';
+  return `// Builds the library as a package. Corvalen rewrites this file.
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+${imports}import { defineConfig, type Plugin } from 'vite';
+
+/** What the application that uses the package provides. */
+const peers: string[] = ${JSON.stringify(profile.peers)};
+
+function emitTokens(): Plugin {
+  return {
+    name: 'corvalen-emit-tokens',
+    generateBundle: {
+      order: 'post',
+      handler(_, bundle) {
+        const emit = (fileName: string, source: string | Uint8Array) =>
+          this.emitFile({ type: 'asset', fileName, source });
+        const read = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8') : null);
+
+        const variables = read('src/tokens/variables.css');
+        if (variables !== null) emit('tokens/variables.css', variables);
+        emit('tokens/fonts.css', read('src/tokens/fonts.css') ?? '/* No fonts declared. */\\n');
+        emit(
+          'tokens/tokens.css',
+          (variables === null ? '' : "@import './variables.css';\\n") + "@import './fonts.css';\\n",
+        );
+        if (existsSync('src/tokens/fonts')) {
+          const fonts = readdirSync('src/tokens/fonts', { recursive: true, withFileTypes: true });
+          for (const font of fonts.filter((entry) => entry.isFile())) {
+            const path = join(font.parentPath, font.name);
+            emit(path.replaceAll('\\\\', '/').replace(/^src\\//, ''), readFileSync(path));
+          }
+        }
+        // The package offers its stylesheet also while no component has styles.
+        if (!bundle['style.css']) emit('style.css', '');
+      },
+    },
+  };
+}
+
+export default defineConfig({
+  plugins: [${call}emitTokens()],
+  publicDir: false,
+  build: {
+    lib: {
+      entry: ${JSON.stringify(entry)},
+      name: ${JSON.stringify(globalName)},
+      formats: ['es'],
+      cssFileName: 'style',
+    },
+    outDir: 'dist',
+    emptyOutDir: true,
+    cssCodeSplit: false,
+    rollupOptions: {
+      external: (id) => peers.some((peer) => id === peer || id.startsWith(\`\${peer}/\`)),
+      output: {${banner}
+        // An application that shows one component loads nothing of the others.
+        preserveModules: true,
+        preserveModulesRoot: 'src',
+        entryFileNames: ({ name, isEntry, exports }) => {
+          if (isEntry) return 'index.js';
+          // Another package's lies wherever the machine has it, and npm never packs a folder named "node_modules".
+          const path = name.replace(/^.*node_modules\\//, '${BUNDLED_PACKAGES}/');
+          return path + (exports.length > 0 ? '.js' : '${EFFECT_ENDING}');
+        },
+      },
+    },
+  },
+});
+`;
+}
+
+/** What the configuration imports. */
+export async function writeBuildScripts(libraryDir: string, { framework }: PackagingProfile): Promise<void> {
+  if (framework !== 'svelte') return;
+  const script = await readFile(resolveTemplatePath('platforms', SVELTE_SOURCES), 'utf8');
+  await writeFileAtomic(join(libraryDir, 'scripts', SVELTE_SOURCES), script);
+}
+
+function frameworkPlugin({ framework, vitePlugin }: PackagingProfile): { imports: string; call: string } {
+  // Compiled, a component of Svelte fits neither the server nor the next version of Svelte.
+  if (framework === 'svelte') {
+    const imports = `import { svelteSources } from './scripts/${SVELTE_SOURCES}';\n`;
+    return { imports, call: 'svelteSources(), ' };
+  }
+  if (!vitePlugin) return { imports: '', call: '' };
+  const { importName, package: name, call } = vitePlugin;
+  return { imports: `import ${importName} from ${JSON.stringify(name)};\n`, call: `${call}, ` };
+}

@@ -1,0 +1,58 @@
+/** What a built package needs of others, as its manifest has to say it. */
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { newerThanReact18 } from '../../../common/platforms/react-versions.ts';
+import { fieldsOf } from '../../../common/values/records.ts';
+import { findPackageDir } from '../../canvas/canvas-conventions.ts';
+import { readJson } from '../../files/json-file.ts';
+import { portableRelative } from '../../files/portable-path.ts';
+import { manifestSection, type PackageManifest, REACT_RANGE } from '../../platforms/library-package.ts';
+import { BUNDLED_PACKAGES } from '../../platforms/package-build-config.ts';
+
+/**
+ * Leaves out the dependencies that the package has nothing of. What it still imports is added where the library had it
+ * for its development only: there it was installed, elsewhere nobody would.
+ */
+export async function withNeededPackages(libraryDir: string, manifest: PackageManifest): Promise<PackageManifest> {
+  const { named, contained, newerReact } = await lookThrough(join(libraryDir, 'dist'));
+  const declared = manifestSection(manifest, 'dependencies');
+  const offered = { ...manifestSection(manifest, 'devDependencies'), ...declared };
+  const peers = manifestSection(manifest, 'peerDependencies');
+
+  const needed = new Set<string>();
+  const need = async (name: string, from: Record<string, unknown>) => {
+    if (!Object.hasOwn(from, name) || Object.hasOwn(peers, name) || needed.has(name)) return;
+    needed.add(name);
+    const folder = findPackageDir(libraryDir, name);
+    const installed = folder && (await readJson(join(folder, 'package.json')));
+    for (const peer of Object.keys(fieldsOf(fieldsOf(installed).peerDependencies))) await need(peer, declared);
+  };
+  for (const name of named) {
+    await need(name, offered);
+    await need(`@types/${name.replace(/^@/, '').replace('/', '__')}`, declared);
+  }
+  for (const name of Object.keys(declared)) if (contained(name)) await need(name, declared);
+
+  const kept = Object.entries(offered).filter(([name]) => needed.has(name));
+  const dependencies = Object.fromEntries(kept.sort(([one], [other]) => (one < other ? -1 : 1)));
+  if (newerReact.length === 0) return { ...manifest, dependencies };
+  const ranges = Object.entries(peers).map(([name, range]) => [name, range === REACT_RANGE ? '^19.0.0' : range]);
+  return { ...manifest, dependencies, peerDependencies: Object.fromEntries(ranges) };
+}
+
+async function lookThrough(folder: string) {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const paths = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  const codes = await Promise.all(
+    paths.filter((path) => /\.(?:js|ts|svelte)$/.test(path)).map((path) => readFile(path, 'utf8')),
+  );
+  const imported = /\b(?:from|import)\s*\(?\s*['"]((?:@[\w.~-]+\/)?[\w~-][\w.~-]*)/g;
+  const places = paths.map((path) => `/${portableRelative(folder, path)}`);
+  return {
+    /** The packages that it imports. */
+    named: new Set(codes.flatMap((code) => [...code.matchAll(imported)].map(([, name = '']) => name))),
+    /** Whether modules of another package were built into it. */
+    contained: (name: string) => places.some((place) => place.includes(`/${BUNDLED_PACKAGES}/${name}/`)),
+    newerReact: codes.flatMap(newerThanReact18),
+  };
+}

@@ -1,0 +1,94 @@
+/** What those read who install a package. */
+import { createHash } from 'node:crypto';
+import { join } from 'node:path';
+import { installCommand, installNote, registrySetting } from '../../../common/releases/package-installing.ts';
+import type { DistributionTarget } from '../../../common/releases/releases.ts';
+import { withLineFeeds } from '../../../common/text/line-ends.ts';
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
+import type { PlatformContext } from '../../layout/platform-context.ts';
+import { modeMediaQuery, modeSelector } from '../../layout/token-paths.ts';
+import { resolveTemplatePath } from '../../settings/template-path.ts';
+import { block, componentExample } from './package-example.ts';
+
+interface Package {
+  name: string;
+  target: DistributionTarget;
+  framework: string;
+  platform: PlatformContext;
+  /** The components that it exports. */
+  components: readonly string[];
+  layout: TokenLayout;
+}
+
+/** Explains the package in the README, unless the team has written one itself. */
+export async function writePackageReadme(about: Package): Promise<void> {
+  const path = join(about.platform.dsLibDir, 'README.md');
+  const text = await readTextFile(path);
+  if (text === null || (await isGenerated(text))) await writeFileAtomic(path, await packageReadme(about));
+}
+
+/** The digests of READMEs that earlier versions gave to libraries, for those who work on them. */
+const EARLIER = ['b6a8e8424e23', '00948c3405d3', 'c1603954d38a', '5140da4ca67a', '11c198abbb5c', 'df775d6a8527'];
+
+async function isGenerated(text: string): Promise<boolean> {
+  const plain = withLineFeeds(text);
+  const name = /^import '(.+)\/tokens\.css';$/m.exec(plain)?.[1];
+  if (name === undefined) return false;
+  const template = await readTextFile(resolveTemplatePath('platforms', 'library-readme.md'));
+  if (plain === template?.replaceAll('{{packageName}}', () => name)) return true;
+  return [plain, plain.replaceAll(name, '{{packageName}}')].some((one) => EARLIER.includes(digestOf(one)));
+}
+
+const digestOf = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 12);
+
+async function packageReadme(about: Package): Promise<string> {
+  const { name, target, framework, platform, components, layout } = about;
+  const example = await componentExample(name, framework, platform, components);
+  const paragraphs = [
+    `# ${name}`,
+    'The components and design tokens of a design system.',
+    '## Install',
+    ...installing(name, target),
+    '## Use',
+    'Load the tokens and the styles once, where the application begins:',
+    block('js', `import '${name}/tokens.css';`, `import '${name}/style.css';`),
+    ...(example ? ['Then show a component:', example] : []),
+    ...(components.length > 0 ? [`The package has ${components.map((one) => `\`${one}\``).join(', ')}.`] : []),
+    ...darkMode(layout),
+  ];
+  return `${paragraphs.join('\n\n')}\n`;
+}
+
+function installing(name: string, target: DistributionTarget): string[] {
+  const place = { ...target, packageName: name };
+  const command = installCommand(place);
+  if (command === null) {
+    return ['Install the packed file that you were given:', block('sh', `npm install ./${packedName(name)}`)];
+  }
+  const setting = registrySetting(place);
+  const note = installNote(place);
+  return [
+    block('sh', command),
+    ...(setting
+      ? ['With this line in the application’s `.npmrc`, later installs find it as well:', block('ini', setting)]
+      : []),
+    ...(note ? [note] : []),
+  ];
+}
+
+/** As npm calls it, for any version. */
+const packedName = (name: string) => `${name.replace(/^@/, '').replace('/', '-')}-<version>.tgz`;
+
+function darkMode(layout: TokenLayout): string[] {
+  if (!layout.modes?.contexts.includes('dark')) return [];
+  const selector = modeSelector(layout, 'dark');
+  const attribute = /^\[\s*([\w-]+)\s*=\s*["']?dark["']?\s*\]$/.exec(selector)?.[1];
+  const root = attribute ? `\`<html ${attribute}="dark">\`` : `a root element that matches \`${selector}\``;
+  return [
+    '## Dark mode',
+    modeMediaQuery(layout, 'dark') === null
+      ? `It is on with ${root}.`
+      : `The colours follow the reader’s system. With ${root} they are always dark.`,
+  ];
+}
