@@ -1,6 +1,6 @@
 /**
- * Sets up the library of every platform with the packages that the registry offers today, builds its package and
- * looks at a story; then creates whole projects with every starter and runs their commands. Takes a few minutes:
+ * Sets up the library of every platform with the packages that the registry offers today, looks at a story, and installs
+ * its package into applications; then creates whole projects with every starter and runs their commands. Takes a while:
  * `npm run check:platforms [-- react lit projects]`. Screenshots go to test-results/.
  */
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
@@ -11,12 +11,16 @@ import { chromium } from 'playwright-core';
 import { BUILTIN_PLATFORM_IDS, type BuiltinPlatformId, isBuiltinPlatform } from '../common/platforms/platform-ids.ts';
 import type { PlatformJobEvent } from '../common/platforms/platform-job.ts';
 import { STARTER_COMPONENT_PACKS, type StarterComponentPack } from '../common/project/project-scaffold.ts';
+import { installCommand } from '../common/releases/package-installing.ts';
 import { browserOrExplain } from '../desktop/find-browser.ts';
+import { startCompanyRegistry } from '../e2e/harness/company-registry.ts';
 import { showInApplication } from '../e2e/harness/consumer-application.ts';
+import { loadedBytes, renderOnServer } from '../e2e/harness/consumer-builds.ts';
 import { buildLocalRelease } from '../e2e/harness/local-release.ts';
 import { createProject, undefinedProperties } from '../e2e/harness/new-project.ts';
 import { inspectLibrary, PROJECT_FILES, SOUND_LIBRARY, setUpPlatform } from '../e2e/harness/platform-project.ts';
 import { Project } from '../e2e/harness/project.ts';
+import { SAMPLE_COMPONENTS } from '../e2e/harness/sample-component.ts';
 import { writeFileAtomic } from '../lib/files/atomic-file.ts';
 import { setResourcesFolder } from '../lib/process/node-paths.ts';
 import { execNpm } from '../lib/process/spawn-utils.ts';
@@ -27,6 +31,9 @@ setResourcesFolder(join(root, 'resources'));
 const results = join(root, 'test-results');
 mkdirSync(results, { recursive: true });
 const project = mkdtempSync(join(tmpdir(), "corvalen-platforms (d'Été) "));
+/** How much larger the second component of a package is. */
+const OTHER_BYTES = 30_000;
+let registry: Awaited<ReturnType<typeof startCompanyRegistry>> | undefined;
 const browser = await chromium.launch({ executablePath: browserOrExplain() });
 
 const asked = process.argv.slice(2);
@@ -41,6 +48,7 @@ for (const id of asked.length > 0 ? asked : [...BUILTIN_PLATFORM_IDS, 'projects'
   }
 }
 await browser.close();
+await registry?.close();
 rmSync(project, { recursive: true, force: true });
 process.exit();
 
@@ -63,8 +71,16 @@ async function check(id: BuiltinPlatformId): Promise<void> {
   await checkPackage(id);
 }
 
-/** A released package, in an application of its framework. */
+/** A released package, from a company's own registry, in an application of its framework. */
 async function checkPackage(id: BuiltinPlatformId): Promise<void> {
+  // Makes the package large. An application that shows the sample alone must not notice.
+  const other = Object.entries(SAMPLE_COMPONENTS[id]).map(([name, text]) => {
+    const large = text.replace(/(class(?:Name)?="sample")/, `$1 title="${'x'.repeat(OTHER_BYTES)}"`);
+    return [name.replace('Sample', 'Other'), large.replaceAll('Sample', 'Other').replace('ds-sample', 'ds-other')];
+  });
+  for (const [name = '', text = ''] of other) {
+    await writeFileAtomic(join(project, 'platforms', id, 'ds-lib/src/components/Other', name), text);
+  }
   const packageName = `@northwind/${id}`;
   const { result, tarball } = await buildLocalRelease(project, id, packageName);
   if (!result.ok || !tarball) throw new Error(`the package was not built: ${JSON.stringify(result)}`);
@@ -72,11 +88,43 @@ async function checkPackage(id: BuiltinPlatformId): Promise<void> {
   const path = join(folder, 'package.tgz');
   mkdirSync(folder, { recursive: true });
   writeFileSync(path, tarball);
-  const shown = await showInApplication(folder, id, { tarball: path, packageName }, browser);
-  console.log(`         in an application: ${shown.light}, in dark mode ${shown.dark}`);
-  const expected = { typeErrors: [], light: 'rgb(37, 99, 235)', dark: 'rgb(191, 219, 254)' };
-  if (!isDeepStrictEqual(shown, expected))
-    throw new Error(`expected ${JSON.stringify(expected)}, not ${shown.typeErrors}`);
+  registry ??= await startCompanyRegistry(join(project, 'registry'));
+  await registry.publish(path);
+
+  const target = { kind: 'npm', packageName, registryUrl: registry.address } as const;
+  const install = installCommand(target, '1.0.0') ?? '';
+  const shown = await showInApplication(folder, id, { install, packageName }, browser);
+  const app = new Project(join(folder, 'app'));
+  const server = await renderOnServer(app, id, packageName);
+  const { one, all } = await loadedBytes(app, packageName);
+  console.log(`         ${install}`);
+  console.log(`         in an application: ${shown.light}, in dark mode ${shown.dark}; on a server: ${server}`);
+  console.log(`         a page with one component loads ${one} bytes, one with all ${all}`);
+  const found = { ...shown, server, loadsOthers: all - one < OTHER_BYTES };
+  const expected = {
+    typeErrors: [],
+    light: 'rgb(37, 99, 235)',
+    dark: 'rgb(191, 219, 254)',
+    server: ['react', 'vue', 'svelte'].includes(id) ? 'Save changes' : null,
+    // Elements register themselves.
+    loadsOthers: id === 'lit',
+  };
+  if (!isDeepStrictEqual(found, expected))
+    throw new Error(`expected ${JSON.stringify(expected)}, not ${JSON.stringify(found)}`);
+  if (id === 'react') await checkOnReact18(install, packageName);
+}
+
+async function checkOnReact18(install: string, packageName: string): Promise<void> {
+  const former = ['react', 'react-dom', '@types/react', '@types/react-dom'].map((name) => `${name}@18`).join(' ');
+  const both = `npm install ${former} && ${install}`;
+  const { typeErrors, light } = await showInApplication(
+    join(project, 'applications', 'react-18'),
+    'react',
+    { install: both, packageName },
+    browser,
+  );
+  console.log(`         with React 18: ${light}`);
+  if (typeErrors.length > 0 || light !== 'rgb(37, 99, 235)') throw new Error(`React 18 fails: ${typeErrors}`);
 }
 
 async function checkNewProjects(): Promise<void> {

@@ -10,6 +10,16 @@ import { Project } from './project.ts';
 
 const run = promisify(execFile);
 
+/** In which an application is made, built and run. */
+export const applicationEnvironment = () => ({
+  ...process.env,
+  // Vite's preview says "production", and npm would leave out what the application is built with.
+  NODE_ENV: 'development',
+  PATH: `${dirname(process.execPath)}:${process.env.PATH}`,
+  npm_config_cache: process.env.npm_config_cache ?? join(homedir(), '.npm'),
+  npm_config_prefer_offline: 'true',
+});
+
 /** How an application shows the sample component, by its framework. */
 const MAIN: Record<BuiltinPlatformId, string> = {
   react: `import { createRoot } from 'react-dom/client';
@@ -23,6 +33,19 @@ document.querySelector('#app')!.append(element);`,
   vanilla: "document.querySelector('#app')!.innerHTML = Sample({ label: 'Save changes' });",
 };
 
+/** Whoever wraps a component needs the type of its properties. */
+const propertiesProbe = (packageName: string) => `import type { SampleProps } from '${packageName}';
+export const properties: SampleProps = { label: 'Save changes' };
+// @ts-expect-error
+export const wrong: SampleProps = { label: 1 };
+`;
+
+export interface InstalledPackage {
+  /** The command line that brings it into an application. */
+  install: string;
+  packageName: string;
+}
+
 /**
  * Installs a package with the sample component in an application that Vite's own scaffolder makes in the folder. Answers
  * what TypeScript says of it, also where it finds modules as Node.js does, and the component's background in each mode.
@@ -30,29 +53,22 @@ document.querySelector('#app')!.append(element);`,
 export async function showInApplication(
   folder: string,
   platformId: BuiltinPlatformId,
-  { tarball, packageName }: { tarball: string; packageName: string },
+  { install, packageName }: InstalledPackage,
   browser: Browser,
 ) {
-  const env = {
-    ...process.env,
-    // Vite's preview says "production", and npm would leave out what the application is built with.
-    NODE_ENV: 'development',
-    PATH: `${dirname(process.execPath)}:${process.env.PATH}`,
-    npm_config_cache: process.env.npm_config_cache ?? join(homedir(), '.npm'),
-    npm_config_prefer_offline: 'true',
-  };
+  const env = applicationEnvironment();
   await mkdir(folder, { recursive: true });
   const template = `${platformId}-ts`;
   const create = ['create', '-y', 'vite@latest', 'app', '--', '--template', template, '--no-interactive'];
   await run('npm', create, { cwd: folder, env });
   const app = new Project(join(folder, 'app'));
-  await run('npm', ['install', tarball], { cwd: app.root, env });
+  await run('bash', ['-ec', install], { cwd: app.root, env });
   for (const name of await readdir(app.at('src'))) await rm(app.at(`src/${name}`), { recursive: true });
   const main = platformId === 'react' ? 'src/main.tsx' : 'src/main.ts';
   const probe = `import { Sample } from '${packageName}';
 type IsUnknown<Type> = 0 extends 1 & Type ? true : false;
 export const isUnknown: IsUnknown<typeof Sample> = false;
-`;
+${platformId === 'vanilla' ? '' : propertiesProbe(packageName)}`;
   const compilerOptions = { noEmit: true, strict: true, target: 'es2022', lib: ['es2022', 'dom', 'dom.iterable'] };
   await app.lay({
     [main]: `import { Sample } from '${packageName}';

@@ -85,9 +85,13 @@ async function buildPackage(libraryDir: string, platformId: BuiltinPlatformId): 
   await execNpm(['run', 'build:lib'], { cwd: libraryDir });
   const { name } = JSON.parse(await readFile(join(libraryDir, 'package.json'), 'utf8'));
   const probe = `
-    import * as library from '${name}';
     import { statSync } from 'node:fs';
+    import { registerHooks } from 'node:module';
     import { fileURLToPath } from 'node:url';
+    // An application's own tools compile the components of Svelte.
+    const compiled = { format: 'module', source: 'export default 0;', shortCircuit: true };
+    registerHooks({ load: (url, about, next) => (url.endsWith('.svelte') ? compiled : next(url, about)) });
+    const library = await import('${name}');
     const files = ['style.css', 'tokens.css', 'variables.css', 'fonts.css'];
     for (const name of files) statSync(fileURLToPath(import.meta.resolve('${name}/' + name)));
     console.log(JSON.stringify([...Object.keys(library), ...files]));`;
