@@ -64,6 +64,8 @@ export interface ConformanceSummary {
   name: string;
   componentId: string;
   status: ConformanceStatus;
+  /** Where it lies among the components; empty where they all lie together. Several may share one. */
+  folder: string;
   /** The current spec's, in the project's `specs` folder; null when there is none. */
   specFile: string | null;
   /** The hash of the current spec; null when there is none. */

@@ -1,20 +1,21 @@
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { componentCodeName, isFlatComponentLayout } from '../../common/components/component-file-names.ts';
-import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
+import { isSafeComponentName, namesMatch, pascalComponentName } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { rm } from '../files/held-files.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { getPlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { flatComponentFiles, listComponentsIn } from './component-listing.ts';
+import { flatComponentFiles, listComponentsIn, listEachComponent } from './component-listing.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
 import { canonicalComponentName, componentDirFor, componentMetadataPath, sharesFolder } from './component-paths.ts';
 import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
-import { requireInside } from './rendering-files.ts';
+import { renderingFiles, requireInside } from './rendering-files.ts';
 import { findSpecFile, readSpecIndex, specPathForWriting } from './spec-files.ts';
 
 /**
@@ -35,16 +36,35 @@ async function deleteWhole(projectRoot: string, name: string, platform: string |
   const barrels = [indexFileIn(componentsDir), publicBarrelPath(dsLibDir)];
   await Promise.all([componentsDir, specsDir, ...barrels].map((path) => requireInside(projectRoot, path)));
 
-  const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, name));
-  const spec = await specPathForWriting(specsDir, name, componentIdOf(record, name));
-  const removed = await deleteComponentFiles(conventions, componentsDir, name);
-  const listedName = canonicalComponentName(conventions, name);
-  const codeName = pascalComponentName(componentCodeName(conventions, listedName));
-  await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, name, listedName, codeName)));
+  const { directory } = renderingFiles(conventions, componentsDir, name);
+  const folder = portableRelative(componentsDir, directory);
+  const companions = sharesFolder(conventions) ? [] : await companionsIn(conventions, directory, name);
+  const specs = [name, ...companions].map(async (one) => {
+    const record = await readImplementationMetadata(renderingFiles(conventions, componentsDir, one).record);
+    return specPathForWriting(specsDir, one, componentIdOf(record, one));
+  });
+  const specPaths = new Set(await Promise.all(specs));
+  const isGrouped = directory !== componentDirFor(conventions, componentsDir, name);
+  const removed = await deleteComponentFiles(conventions, componentsDir, isGrouped ? folder : name);
+  const spellings = [name, ...companions, ...(isGrouped ? [folder] : [])].flatMap((one) => {
+    const listedName = canonicalComponentName(conventions, one);
+    return [one, listedName, pascalComponentName(componentCodeName(conventions, listedName))];
+  });
+  await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, ...new Set(spellings))));
 
-  if (await isSpecInUse(projectRoot, specsDir, basename(spec))) return removed;
-  await rm(spec, { force: true });
-  return [...removed, spec];
+  for (const spec of specPaths) {
+    if (await isSpecInUse(projectRoot, specsDir, basename(spec))) continue;
+    await rm(spec, { force: true });
+    removed.push(spec);
+  }
+  return removed;
+}
+
+/** The other components that lie in the same folder, and go with it. */
+async function companionsIn(conventions: PlatformConventions, directory: string, name: string): Promise<string[]> {
+  const files = await readdir(directory).catch(() => []);
+  const listed = listEachComponent(conventions, [{ name: basename(directory), isDirectory: true, files }]);
+  return listed.filter((other) => !namesMatch(other, name));
 }
 
 /** Removes a component's own files and its conformance record; answers their paths. */
@@ -93,7 +113,7 @@ export async function isSpecInUse(projectRoot: string, specsDir: string, spec: s
       const names = await listComponentsIn(conventions, componentsDir);
       const followed = await Promise.all(
         names.map(async (name) => {
-          const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, name));
+          const record = await readImplementationMetadata(renderingFiles(conventions, componentsDir, name).record);
           // Some disks take "Button" and "button" for one file.
           return findSpecFile(specIndex, name, componentIdOf(record, name))?.toLowerCase() === spec.toLowerCase();
         }),

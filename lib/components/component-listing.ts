@@ -6,7 +6,8 @@ import { namesMatch } from '../../common/components/component-names.ts';
 import type { ExtraComponentFile } from '../../common/components/components.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { readSmallTextFile } from '../files/atomic-file.ts';
-import { isComponentDirectory, matchComponentFile } from './component-paths.ts';
+import { isComponentDirectory, matchComponentFile, sharesFolder } from './component-paths.ts';
+import { groupedComponents, holdsStories } from './grouped-components.ts';
 
 export interface ComponentEntry {
   name: string;
@@ -36,12 +37,16 @@ export async function readComponentEntries(directory: string): Promise<Component
   );
 }
 
-/** The components' names as they stand on disk. */
+/**
+ * The components' names as they stand on disk. A folder counts as one, whatever it holds: what lies in it belongs
+ * together, and travels together.
+ */
 export function listComponentNames(conventions: PlatformConventions, entries: readonly ComponentEntry[]): string[] {
   const visible = entries.filter(({ name }) => !name.startsWith('.'));
   if (!isFlatComponentLayout(conventions)) {
     return visible
-      .filter(({ name, isDirectory, files }) => isDirectory && isComponentDirectory(conventions, name, files))
+      .filter(({ isDirectory }) => isDirectory)
+      .filter(({ name, files }) => isComponentDirectory(conventions, name, files) || holdsStories(files))
       .map(({ name }) => name);
   }
   const matches = visible.map(({ name, isDirectory }) => (isDirectory ? null : matchComponentFile(conventions, name)));
@@ -49,10 +54,22 @@ export function listComponentNames(conventions: PlatformConventions, entries: re
   return [...new Set(names)];
 }
 
+/** As users know them: those that lie in one folder are named one by one. */
+export function listEachComponent(conventions: PlatformConventions, entries: readonly ComponentEntry[]): string[] {
+  const listed = listComponentNames(conventions, entries);
+  if (sharesFolder(conventions)) return listed;
+  const names = listed.flatMap((folder) => {
+    const files = entries.find(({ name }) => name === folder)?.files ?? [];
+    const grouped = [...groupedComponents(folder, files).keys()];
+    return grouped.length === 0 || isComponentDirectory(conventions, folder, files) ? [folder, ...grouped] : grouped;
+  });
+  return [...new Set(names)];
+}
+
 /** A folder that isn't there yet holds no components. */
 export async function listComponentsIn(conventions: PlatformConventions, directory: string): Promise<string[]> {
   try {
-    return listComponentNames(conventions, await readComponentEntries(directory));
+    return listEachComponent(conventions, await readComponentEntries(directory));
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
     throw error;

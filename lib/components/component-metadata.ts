@@ -60,7 +60,7 @@ export function summarizeConformance(
   name: string,
   metadata: ImplementationMetadata | null,
   specText: string,
-): Omit<ConformanceSummary, 'specFile'> {
+): Omit<ConformanceSummary, 'specFile' | 'folder'> {
   const specHash = specText ? hashSpec(specText) : null;
   const implementedSpecHash = filledText(metadata?.specHash);
   const implementation = metadata?.implementation;

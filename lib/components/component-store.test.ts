@@ -78,6 +78,35 @@ describe('writing', () => {
     expect(await readdir(project.at(COMPONENTS))).toEqual(['Card']);
   });
 
+  test('components that lie together in a folder are listed, written and deleted as their stories name them', async () => {
+    const list = `${COMPONENTS}/list`;
+    await project.lay({
+      [`${list}/OrderedList.tsx`]: 'ordered',
+      [`${list}/OrderedList.module.css`]: 'styles',
+      [`${list}/OrderedList.stories.tsx`]: 'stories',
+      [`${list}/UnorderedList.jsx`]: 'unordered',
+      [`${list}/UnorderedList.stories.jsx`]: '',
+      [`${list}/ListItem.tsx`]: 'a part of both',
+      [`${COMPONENTS}/hooks/useList.ts`]: '',
+      [`${REACT}/src/index.ts`]: "export * from './components/Card';\nexport * from './components/list';\n",
+      'specs/unorderedlist.spec.yaml': 'name: UnorderedList\n',
+    });
+    await write('Card');
+    expect((await listComponents(project.root)).sort()).toEqual(['Card', 'OrderedList', 'UnorderedList']);
+    const ordered = await readComponent(project.root, 'OrderedList');
+    expect(ordered).toMatchObject({ tsx: 'ordered', css: 'styles', stories: 'stories' });
+    expect(await write('UnorderedList', { tsx: 'new' })).toBe(project.at(list));
+    expect(await project.text(`${list}/UnorderedList.jsx`)).toBe('new');
+
+    expect(await deleteComponent(project.root, 'OrderedList')).toEqual([
+      project.at(list),
+      project.at('specs/orderedlist.spec.yaml'),
+      project.at('specs/unorderedlist.spec.yaml'),
+    ]);
+    expect(await listComponents(project.root)).toEqual(['Card']);
+    expect(await project.text(`${REACT}/src/index.ts`)).toBe("export * from './components/Card';\n");
+  });
+
   test('the library exports what was written', async () => {
     await lay({ output: { indexExport: true } }, { [`${REACT}/src/index.ts`]: '// Ours\nexport {};\n' });
     await write('Button');

@@ -4,6 +4,7 @@ import { join, relative } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import type { PlatformComponentListing, RenderingSource } from '../../common/components/components.ts';
 import { isValidPlatformId, requirePlatformId } from '../../common/platforms/platform-ids.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
 import { readConventionsLeniently, readPlatformYaml } from '../layout/platform-context.ts';
@@ -12,7 +13,6 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { platformLabel, sourceDirsOrNull } from '../platforms/platform-summary.ts';
 import { collectExtraComponentFiles, listComponentsIn } from './component-listing.ts';
 import { readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
-import { componentMetadataPath } from './component-paths.ts';
 import {
   readRenderingTexts,
   readText,
@@ -101,9 +101,11 @@ async function listPlatform(
     listComponentsIn(conventions, componentsDir).catch(() => []),
   ]);
   const summaries = components.map(async (name) => {
-    const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, name));
+    const files = renderingFiles(conventions, componentsDir, name);
+    const record = await readImplementationMetadata(files.record);
     const spec = await specOf(name, componentIdOf(record, name));
-    const summary = { ...summarizeConformance(name, record, spec?.text ?? ''), specFile: spec?.file ?? null };
+    const folder = portableRelative(componentsDir, files.directory);
+    const summary = { ...summarizeConformance(name, record, spec?.text ?? ''), specFile: spec?.file ?? null, folder };
     return [name, summary] as const;
   });
   return {

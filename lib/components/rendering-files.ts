@@ -1,5 +1,5 @@
 /** The files of one component or recipe in a platform's library, and the record that follows from them. */
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { componentFileNames } from '../../common/components/component-file-names.ts';
@@ -24,6 +24,7 @@ import {
   matchComponentFile,
   sharesFolder,
 } from './component-paths.ts';
+import { findGrouped } from './grouped-components.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
 /** All paths are absolute; null stands for a kind of file that the platform doesn't have. */
@@ -42,6 +43,8 @@ export interface RenderingFiles {
 
 /** Fails for a name or a pattern that leads out of the component's folder: `platform.yml` arrives by sync too. */
 export function renderingFiles(conventions: PlatformConventions, baseDir: string, askedName: string): RenderingFiles {
+  const grouped = groupedFiles(conventions, baseDir, askedName);
+  if (grouped) return grouped;
   const directory = componentDirFor(conventions, baseDir, askedName);
   const isAsAsked = directory === join(baseDir, askedName);
   const name = isAsAsked ? askedName : canonicalComponentName(conventions, askedName);
@@ -65,6 +68,25 @@ export function renderingFiles(conventions: PlatformConventions, baseDir: string
   };
 }
 
+/** Of a component that lies in another one's folder; null for all others. */
+function groupedFiles(conventions: PlatformConventions, baseDir: string, name: string): RenderingFiles | null {
+  if (sharesFolder(conventions) || existsSync(componentDirFor(conventions, baseDir, name))) return null;
+  const found = findGrouped(baseDir, name);
+  if (!found) return null;
+  const directory = join(baseDir, found.folder);
+  const { source, style, story } = found.files;
+  return {
+    name,
+    directory,
+    source: join(directory, source),
+    style: join(directory, style ?? `${name}.css`),
+    stories: join(directory, story),
+    template: null,
+    schema: null,
+    record: join(directory, '.corvalen', `${name}.json`),
+  };
+}
+
 /**
  * In a folder that all components share, "styles.css" may hold the styles of all: those of one component would replace
  * them.
@@ -85,13 +107,21 @@ export async function requireOwnFiles(
   }
 }
 
-/** "IoButton.tsx" is the source of IOButton as well, as long as there is no "IOButton.tsx". */
+/**
+ * "IoButton.tsx" is the source of IOButton as well, as long as there is no "IOButton.tsx"; so is "IOButton.jsx" in a
+ * library that has moved on to "tsx".
+ */
 function spelledAsOnDisk(conventions: PlatformConventions, directory: string, name: string) {
   const files = componentFileNames(conventions, name);
   const present = namesIn(directory);
   for (const file of flatComponentFiles(conventions, present, name)) {
     const role = matchComponentFile(conventions, file)?.role;
     if (role && role !== 'test' && !present.includes(files[role])) files[role] = file;
+  }
+  if (!present.includes(files.source)) {
+    const stem = files.source.replace(/\.[^.]*$/, '');
+    files.source =
+      ['tsx', 'jsx', 'ts', 'js'].map((end) => `${stem}.${end}`).find((file) => present.includes(file)) ?? files.source;
   }
   return files;
 }

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { listComponentNames, readComponentEntries } from '../components/component-listing.ts';
+import { listComponentsIn } from '../components/component-listing.ts';
 import { readImplementationMetadata } from '../components/component-metadata.ts';
 import { publicComponentExports } from '../components/public-component-exports.ts';
 import { renderingFiles } from '../components/rendering-files.ts';
@@ -92,7 +92,7 @@ async function indexComponents(
   entry: string | null,
   specs: SpecIndex,
 ): Promise<IndexedComponent[]> {
-  const names = listComponentNames(conventions, await readComponentEntries(componentsDir).catch(() => []));
+  const names = await listComponentsIn(conventions, componentsDir).catch(() => []);
   const exported = entry === null ? [] : await publicComponentExports(entry);
   const components = await Promise.all(
     names.sort().map(async (name) => {

@@ -132,12 +132,16 @@ export function LibrarySidebar({
         <DeleteComponentDialog
           name={toDelete}
           platformId={platformId}
-          paths={componentDeletionPaths(platformId, toDelete, componentsRel, flatLayout, libraryRoot)}
+          pathsIn={(folder) =>
+            componentDeletionPaths(platformId, toDelete, componentsRel, flatLayout, libraryRoot, folder)
+          }
           onClose={() => setToDelete(null)}
-          onDeleted={(name) => {
-            dropComponent(name);
+          onDeleted={(names) => {
             setToDelete(null);
-            onDelete?.(name);
+            for (const name of names) {
+              dropComponent(name);
+              onDelete?.(name);
+            }
           }}
         />
       )}

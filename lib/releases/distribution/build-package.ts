@@ -7,8 +7,9 @@ import { managesTokens, type PlatformConventions } from '../../../common/platfor
 import type { DistributionTarget } from '../../../common/releases/releases.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { fieldsOf, isRecord } from '../../../common/values/records.ts';
-import { type ComponentEntry, listComponentNames, readComponentEntries } from '../../components/component-listing.ts';
-import { buildIndexExport } from '../../components/component-paths.ts';
+import { type ComponentEntry, readComponentEntries } from '../../components/component-listing.ts';
+import { buildIndexExport, isComponentDirectory } from '../../components/component-paths.ts';
+import { groupedComponents } from '../../components/grouped-components.ts';
 import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { readJson, writeJson } from '../../files/json-file.ts';
@@ -156,7 +157,7 @@ async function writeEntry(
     }
     if (text === null && !stylesheets) {
       // What several components share has nothing to export by itself.
-      if (listComponentNames(conventions, [entry]).length === 0) continue;
+      if (!isComponentDirectory(conventions, name, files) && groupedComponents(name, files).size === 0) continue;
       await writeFileAtomic(barrel, missingBarrel(conventions, entry));
     }
     exported.push({
@@ -172,9 +173,13 @@ async function writeEntry(
 
 /** For a platform whose components go without one. */
 function missingBarrel(conventions: PlatformConventions, { name, files }: ComponentEntry): string {
+  const output = { ...fieldsOf(conventions.output), indexExport: true };
+  const grouped = [...groupedComponents(name, files)];
+  if (grouped.length > 0 && !isComponentDirectory(conventions, name, files)) {
+    return grouped.map(([one, { source }]) => buildIndexExport({ ...conventions, output }, one, source)).join('');
+  }
   const expected = componentFileNames(conventions, name).source;
   const source = files.find((file) => namesMatch(file, expected)) ?? expected;
-  const output = { ...fieldsOf(conventions.output), indexExport: true };
   return buildIndexExport({ ...conventions, output }, componentCodeName(conventions, name), source) ?? '';
 }
 

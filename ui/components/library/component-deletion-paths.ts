@@ -1,19 +1,23 @@
 import { componentSpecFile } from '../../../common/components/component-spec.ts';
 import type { PlatformComponentListing } from '../../../common/components/components.ts';
 
-/** What goes with a component, relative to the project. `libraryRoot` is where the platform keeps its library, if not in the usual place. */
+/**
+ * What goes with a component, relative to the project. `libraryRoot` is where the platform keeps its library, if not in
+ * the usual place, `folder` the component's own among the components.
+ */
 export function componentDeletionPaths(
   platformId: string,
   name: string,
   componentsRel: string,
   flatLayout: boolean,
-  libraryRoot: string | null = null,
+  libraryRoot: string | null,
+  folder: string,
 ): string[] {
   const library = plainPath(libraryRoot ?? `platforms/${platformId}/ds-lib`);
   const base = plainPath(`${library}/${componentsRel}`);
   const files = flatLayout
     ? [`${base}/${name}.* (this component's files only)`, `${base}/.corvalen/${name}.json`]
-    : [`${base}/${name}/`];
+    : [`${base}/${folder}/`];
   return [
     ...files,
     specPath(name),
@@ -46,6 +50,15 @@ export function followedSpec(
     return isHere ? followers : followers.map(() => platformName);
   });
   return { path: `specs/${file}`, sharedWith: [...new Set(sharing)] };
+}
+
+/** Where the component lies, and the others that lie there too, and go with it. */
+export function sharedFolder(listing: PlatformComponentListing | undefined, name: string) {
+  const statuses = listing?.componentStatus ?? {};
+  const folder = statuses[name]?.folder;
+  if (!folder) return { folder: name, companions: [] };
+  const companions = Object.keys(statuses).filter((other) => other !== name && statuses[other]?.folder === folder);
+  return { folder, companions };
 }
 
 /** Without the "." and ".." that a declared folder may hold. */

@@ -6,31 +6,40 @@ import { useAnswer } from '../../store/answer.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { dropUnsaved } from '../spec-saving.ts';
-import { type FollowedSpec, followedSpec, specPath } from './component-deletion-paths.ts';
+import { followedSpec, sharedFolder, specPath } from './component-deletion-paths.ts';
 import { componentImporters } from './component-importers.ts';
 
 interface DeleteComponentDialogProps {
   name: string;
   platformId: string;
-  /** What the deletion removes. */
-  paths: string[];
+  /** What the deletion removes, by the component's folder. */
+  pathsIn: (folder: string) => string[];
   onClose: () => void;
-  onDeleted: (name: string) => void;
+  /** Gets the names of all that went. */
+  onDeleted: (names: string[]) => void;
 }
 
-export function DeleteComponentDialog({ name, platformId, paths, onClose, onDeleted }: DeleteComponentDialogProps) {
+export function DeleteComponentDialog({ name, platformId, pathsIn, onClose, onDeleted }: DeleteComponentDialogProps) {
   const { error, isBusy: isDeleting, attempt } = useAttempt();
   const importers = useAnswer(() => componentImporters(name), [], name);
   const isInCloud = useStore(backgroundSync, (now) => now.lastSummary !== null);
-  const { path: spec, sharedWith } = useFollowedSpec(platformId, name);
-  const removed = paths.flatMap((path) => (path !== specPath(name) ? path : sharedWith.length > 0 ? [] : (spec ?? [])));
+  const listings = useAnswer(async () => (await listAllPlatformComponents()).platforms, null, platformId, name);
+  const { folder, companions } = sharedFolder(listings?.[platformId], name);
+  const names = [name, ...companions];
+  // Until the answer comes, as if the spec were the component's own: too long a list is better than too short a one.
+  const specs = names.map((one) =>
+    listings ? followedSpec(listings, platformId, one) : { path: specPath(one), sharedWith: [] },
+  );
+  const [{ sharedWith } = { sharedWith: [] }] = specs;
+  const dropped = specs.flatMap(({ path, sharedWith }) => (path === null || sharedWith.length > 0 ? [] : path));
+  const removed = pathsIn(folder).flatMap((path) => (path === specPath(name) ? dropped : path));
 
   const remove = () =>
     attempt(async () => {
       const { removed: gone } = await deleteComponent(name, platformId);
       // A new component of this name would get what was once typed for the old one.
-      if (gone.some((path) => path.endsWith(COMPONENT_SPEC_ENDING))) dropUnsaved(name);
-      onDeleted(name);
+      if (gone.some((path) => path.endsWith(COMPONENT_SPEC_ENDING))) names.forEach(dropUnsaved);
+      onDeleted(names);
     });
   return (
     <Modal
@@ -45,11 +54,20 @@ export function DeleteComponentDialog({ name, platformId, paths, onClose, onDele
             Cancel
           </Button>
           <Button variant="danger" size="small" disabled={isDeleting} onClick={remove}>
-            {isDeleting ? 'Deleting...' : 'Delete component'}
+            {isDeleting
+              ? 'Deleting...'
+              : companions.length > 0
+                ? `Delete ${names.length} components`
+                : 'Delete component'}
           </Button>
         </>
       }
     >
+      {companions.length > 0 && (
+        <Alert variant="warning" inverted className="library-deletion__error">
+          {listOf(companions)} {companions.length === 1 ? 'lies' : 'lie'} in the same folder and will be deleted too.
+        </Alert>
+      )}
       <p className="library-deletion__text">This will permanently remove:</p>
       <ul className="library-deletion__paths">
         {removed.map((path) => (
@@ -82,9 +100,3 @@ export function DeleteComponentDialog({ name, platformId, paths, onClose, onDele
 DeleteComponentDialog.displayName = 'DeleteComponentDialog';
 
 const listOf = (names: string[]) => new Intl.ListFormat('en', { type: 'conjunction' }).format(names);
-
-/** Until the answer comes, as if it were the component's own: the dialog then lists too much rather than too little. */
-function useFollowedSpec(platformId: string, name: string): FollowedSpec {
-  const ask = async () => followedSpec((await listAllPlatformComponents()).platforms, platformId, name);
-  return useAnswer(ask, { path: specPath(name), sharedWith: [] }, platformId, name);
-}

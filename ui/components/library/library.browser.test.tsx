@@ -209,3 +209,17 @@ test('a deletion lists what it removes, and says when it fails', async () => {
   await userEvent.click(page.getByRole('button', { name: 'Delete Card' }), { force: true });
   await expect.element(page.getByText('specs/date-card.spec.yaml')).toBeVisible();
 });
+
+test('the question before a deletion names what lies in the same folder, and all of it leaves the list', async () => {
+  const status = (folder: string) => ({ folder, specFile: null });
+  answers.listAllPlatformComponents = () => ({
+    platforms: { react: { componentStatus: { Button: status('actions'), Card: status('actions') } } },
+  });
+  answers.deleteComponent = () => ({ ok: true, removed: [] });
+  mount(<Library />);
+  await userEvent.click(page.getByRole('button', { name: 'Delete Button' }), { force: true });
+  await expect.element(page.getByText('Card lies in the same folder and will be deleted too.')).toBeVisible();
+  await expect.element(page.getByText('platforms/react/ds-lib/src/components/actions/')).toBeVisible();
+  await userEvent.click(page.getByRole('button', { name: 'Delete 2 components' }));
+  await expect.poll(rows).toEqual(['LoginForm']);
+});

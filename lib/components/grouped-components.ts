@@ -1,0 +1,53 @@
+/**
+ * Components without a folder of their own: "list" may hold OrderedList and UnorderedList. Their stories say what is a
+ * component there, and what only a part of one.
+ */
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
+
+const STORIES = /^(.+)\.(?:stories|story)\.[jt]sx?$/;
+const SOURCE = /^\.(tsx|jsx|ts|js|vue|svelte)$/;
+const STYLE = /^(\.module|\.styles?)?\.(css|scss|sass|less)$/;
+
+/** The files of one of them, as far as they are there. */
+export interface GroupedFiles {
+  source: string;
+  style: string | null;
+  story: string;
+}
+
+/** What a folder holds beside the component that it is named after, by the names of its files. */
+export function groupedComponents(folder: string, files: readonly string[]): Map<string, GroupedFiles> {
+  const found = new Map<string, GroupedFiles>();
+  for (const story of files) {
+    const name = STORIES.exec(story)?.[1];
+    if (name === undefined || !isSafeComponentName(name) || namesMatch(name, folder) || name === 'index') continue;
+    const own = (kind: RegExp) => files.find((file) => file.startsWith(name) && kind.test(file.slice(name.length)));
+    const source = own(SOURCE);
+    if (source) found.set(name, { source, style: own(STYLE) ?? null, story });
+  }
+  return found;
+}
+
+/** A folder that tells by its stories alone that it holds a component: its source may bear any name. */
+export function holdsStories(files: readonly string[]): boolean {
+  return files.some((file) => STORIES.test(file) || /^_*stor(ies|y)_*$/i.test(file));
+}
+
+/** The folder among the components that one of them lies in, and its files. */
+export function findGrouped(componentsDir: string, name: string): { folder: string; files: GroupedFiles } | null {
+  for (const entry of namesIn(componentsDir)) {
+    const files = groupedComponents(entry, namesIn(join(componentsDir, entry))).get(name);
+    if (files) return { folder: entry, files };
+  }
+  return null;
+}
+
+function namesIn(directory: string): string[] {
+  try {
+    return readdirSync(directory);
+  } catch {
+    return [];
+  }
+}
