@@ -13,9 +13,16 @@ export interface Behaviour {
   ignoresSignals?: boolean;
   /** Before it is ready. */
   delay?: number;
+  /** As when its port is taken right after it has looked. */
+  endsWithoutPort?: boolean;
 }
 
-const { exitCode, ignoresSignals, delay = 0 }: Behaviour = JSON.parse(readFileSync('.storybook/main.js', 'utf8'));
+const {
+  exitCode,
+  ignoresSignals,
+  delay = 0,
+  endsWithoutPort,
+}: Behaviour = JSON.parse(readFileSync('.storybook/main.js', 'utf8'));
 let port = Number(process.argv[process.argv.indexOf('-p') + 1]);
 const story = { title: 'Components/Button', importPath: './src/components/Button/Button.stories.tsx' };
 const entries = {
@@ -49,7 +56,8 @@ const server = createServer(({ url }, response) => {
     ? response.end('<body class="sb-show-main"><div id="storybook-root"><button>Save</button></div>')
     : response.end('<title>Storybook</title><iframe src="/iframe.html"></iframe>');
 });
-server.on('error', () => {
+server.on('error', (error) => {
+  if (endsWithoutPort) throw error;
   port += 1;
   server.listen(port, '127.0.0.1');
 });

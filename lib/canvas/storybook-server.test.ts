@@ -149,6 +149,24 @@ test('takes the next free port where a stranger has the usual one', async () => 
   expect(getStorybookState().address).toBeUndefined();
 });
 
+test.each(['ends', 'moves'])(
+  'a port that is taken while Storybook starts, which then %s, costs no more than another one',
+  async (reaction) => {
+    const behaviour = { port: 6006, delay: 1500, endsWithoutPort: reaction === 'ends' };
+    const project = await projectWithStorybook({ react: behaviour });
+    await startStorybook(project.at('platforms'), 'react');
+    const port = Number(URL.parse(getStorybookState().address ?? '')?.port ?? 6006);
+    const stranger = createServer();
+    await new Promise((resolve) => stranger.listen(port, '127.0.0.1', () => resolve(null)));
+    onTestFinished(() => void stranger.close());
+    await becomes('running');
+    const { address = '' } = getStorybookState();
+    expect(Number(new URL(address).port)).toBeGreaterThan(port);
+    expect(await isListening(Number(new URL(address).port))).toBe(true);
+    expect(statuses()).not.toContain('error');
+  },
+);
+
 test("names the library's own Storybook that runs in a terminal", async () => {
   const { project, port, start } = await projectOf();
   const script = `require("http").createServer().listen(${port}, "127.0.0.1")`;

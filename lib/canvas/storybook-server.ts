@@ -20,7 +20,7 @@ import { hasStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
-import { freePortAfter } from './canvas-port.ts';
+import { freePortAfter, isPortFree } from './canvas-port.ts';
 import { LastRequest } from './last-request.ts';
 import { killPort, runsIn } from './port-reaping.ts';
 import { watchBanner } from './storybook-banner.ts';
@@ -34,6 +34,14 @@ interface Served {
   /** The project's folder of platforms. */
   platformsDir: string;
   platformId: string;
+}
+
+interface StartOptions {
+  declaredCommand: string | null;
+  /** Where the project says how it starts. */
+  settings: string;
+  /** The project names no port. */
+  mayMove: boolean;
 }
 
 /**
@@ -147,7 +155,7 @@ class StorybookServer {
         `"${declaredCommand}" was not started, since it is not approved on this machine (\`storybook.startCommand\` in ${settings}). Press Restart to be asked about it.`,
       );
     }
-    await this.#spawn(cwd, port, declaredCommand, settings);
+    await this.#spawn(cwd, port, { declaredCommand, settings, mayMove: mayMoveStorybook(conventions) });
   }
 
   async #buildTokens(projectRoot: string, libraryDir: string, signal: AbortSignal): Promise<void> {
@@ -161,14 +169,24 @@ class StorybookServer {
     this.#startLine();
   }
 
-  async #spawn(cwd: string, port: number, declaredCommand: string | null, settings: string): Promise<void> {
+  async #spawn(cwd: string, port: number, start: StartOptions): Promise<void> {
+    const { declaredCommand, settings, mayMove } = start;
     try {
       const child = spawnStorybook(cwd, port, declaredCommand);
       this.#child = child;
-      this.#followOutput(child, port, settings);
+      this.#followOutput(child, port, start);
       child.once('close', async (code) => {
         // Ended from here: nobody asks why.
         if (this.#child !== child) return;
+        const isTaken = mayMove && this.#state.status === 'starting' && !(await isPortFree(port));
+        const next = isTaken ? await freePortAfter(port) : null;
+        if (this.#child !== child) return;
+        if (next !== null) {
+          // Someone came first in the seconds that it takes to start.
+          this.#say(`Port ${port} was taken in the meantime. Storybook starts on port ${next}.`);
+          this.#moveTo(next);
+          return this.#spawn(cwd, next, start);
+        }
         const isMissing = declaredCommand === null && !isInstalled(cwd);
         const unfit = declaredCommand === null && !isMissing ? await nodeProblem(cwd) : null;
         if (this.#child !== child) return;
@@ -187,11 +205,17 @@ class StorybookServer {
     }
   }
 
-  #followOutput(child: ChildProcess, port: number, settings: string): void {
+  #moveTo(port: number): void {
+    this.#port = port;
+    this.#state.address = `http://localhost:${port}`;
+  }
+
+  #followOutput(child: ChildProcess, port: number, { settings, mayMove }: StartOptions): void {
     const readBanner = watchBanner((ownPort) => {
       if (this.#child !== child) return;
-      if (ownPort === null || ownPort === port) return this.#setStatus('running');
       // Storybook takes another port without asking when its own was taken in the meantime.
+      if (ownPort !== null && ownPort !== port && mayMove) this.#moveTo(ownPort);
+      if (ownPort === null || ownPort === port || mayMove) return this.#setStatus('running');
       const reason = `Storybook came up on port ${ownPort} instead of ${port}. Free port ${port}, or name another one in \`storybook.baseUrl\` in ${settings}. Then press Restart.`;
       void this.#take(null, () => this.#dismiss(child, reason));
     });
