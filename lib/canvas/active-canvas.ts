@@ -11,6 +11,13 @@ import { getProjectRoot } from '../settings/settings-store.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { CanvasServer } from './canvas-server.ts';
 
+let opened: CanvasServer | null = null;
+
+/** For whoever has opened a project: the canvas of the one before has no use any more. */
+export async function leaveOtherCanvases(platformsDir: string): Promise<void> {
+  await opened?.leaveOthers(platformsDir);
+}
+
 /** The canvas of the studio's window. */
 export function openCanvasServer(window: EventWindow): CanvasServer {
   const server = new CanvasServer({
@@ -25,6 +32,7 @@ export function openCanvasServer(window: EventWindow): CanvasServer {
     onChange: (state) => window.send('canvas', state),
   });
   closeAtQuit(() => server.close());
+  opened = server;
   return server;
 }
 

@@ -5,6 +5,7 @@ import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { followTokenModes } from '../platforms/preview-modes.ts';
 import { getProjectRoot, readSettings } from '../settings/settings-store.ts';
+import { leaveOtherCanvases } from './active-canvas.ts';
 import { getServedPlatformsDir, startStorybook, stopStorybook } from './storybook-server.ts';
 
 /** Counts the calls below, so that one which read an older state gives way. */
@@ -35,6 +36,7 @@ export async function startStorybookForActiveProject(): Promise<void> {
     await isFolder(projectRoot);
     if (own !== newest) return;
     const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
+    void leaveOtherCanvases(platformsDir);
     if (existsSync(platformsManifestPath)) await startActiveStorybook();
     // Another project's components would stand in this one's studio.
     else if (![null, platformsDir].includes(getServedPlatformsDir())) await stopStorybook();

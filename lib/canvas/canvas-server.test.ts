@@ -61,8 +61,12 @@ test('serves a platform until it is stopped, and leaves nothing behind', async (
   expect(await start('react')).toEqual(running);
   expect([states.length, children.length]).toEqual([2, 1]);
   const stopped = { status: 'stopped', platformId: null, url: null, reason: null, logs: [] };
+  await server.leaveOthers(project.at('platforms'));
+  expect(server.getState()).toEqual(running);
+  await server.leaveOthers('/another/platforms');
+  expect(server.getState()).toEqual(stopped);
   expect(await server.stop()).toEqual(stopped);
-  expect(states.map(({ status }) => status)).toEqual(['starting', 'running', 'stopped']);
+  expect(states.map(({ status }) => status)).toEqual(['starting', 'running', 'stopped', 'stopped']);
   expect(await isListening(ports.react ?? 0)).toBe(false);
 });
 

@@ -6,6 +6,7 @@ import type { Readable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { failureText } from '../../common/text/failure-text.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { endChild } from '../process/children.ts';
 import { canvasUnsupportedReason } from './canvas-conventions.ts';
@@ -72,6 +73,11 @@ export class CanvasServer {
     return this.getState();
   }
 
+  /** Ends what is served for another project: a large library takes hundreds of megabytes. */
+  async leaveOthers(platformsDir: string): Promise<void> {
+    if (this.#wanted?.startsWith(`${resolve(platformsDir)}\0`) === false) await this.stop();
+  }
+
   /** For quitting: nothing starts any more. */
   async close(): Promise<void> {
     this.#isClosed = true;
@@ -100,7 +106,7 @@ export class CanvasServer {
       if (url) this.#change({ status: 'running', url });
     } catch (error) {
       await this.#end();
-      this.#change({ status: 'error', reason: (error as Error).message });
+      this.#change({ status: 'error', reason: failureText(error) });
     }
   }
 
