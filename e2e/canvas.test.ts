@@ -519,6 +519,14 @@ test('what is zoomed stays in sight, also once the page has loaded anew and for 
   await canvas.page.mouse.wheel(5000, 5000);
   await canvas.select('lab-tag--zebra');
   await expect.poll(isInSight).toBe(true);
+
+  // An edge of it is left. The designer has put it there; another story begins whole.
+  await canvas.page.mouse.wheel(60, 0);
+  await expect.poll(isInSight).toBe(false);
+  await canvas.select('lab-tag--zebra');
+  expect(await isInSight()).toBe(false);
+  await canvas.select('lab-tag--with-icon');
+  await expect.poll(isInSight).toBe(true);
 });
 
 test('speaks only with the page that frames it, and only where the studio can be', async () => {

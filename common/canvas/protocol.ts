@@ -298,7 +298,8 @@ const hostMessages = {
   highlight: { selector: nullable(text) },
   inspect: { selector: text },
   a11y: { storyIds: listOf(text) },
-  backdrop: { backdrop },
+  /** `isDark`: the project's theme is, so a page without a colour of its own has to be. */
+  backdrop: { backdrop, isDark: optional(flag) },
   /** Null ends the board. */
   board: { board: nullable(board) },
   zoom: { zoom: either(number, oneOf('fit')) },

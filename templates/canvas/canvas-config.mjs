@@ -60,6 +60,8 @@ export async function createCanvasConfig(env, options) {
     describingOnlyLibrary(plugin, ownFolder),
   );
   const { envPrefix = 'VITE_' } = kept;
+  // Before version 8 Vite's compiler calls a component Button2 whose constant is called Button too.
+  const keepsNames = Number.parseInt(vite.version, 10) >= 8 || kept.esbuild === false;
   return vite.mergeConfig(kept, {
     // As for the library's own Vite and Storybook: plugins look for their settings there, and imports may begin with "/".
     root: dsLibDir,
@@ -116,6 +118,7 @@ export async function createCanvasConfig(env, options) {
       // knows by another name, and the checker, which only the first accessibility check asks for.
       include: [frameworkPackage, ...(descriptions ? [descriptions] : []), ...(hasAxe ? ['axe-core'] : [])],
     },
+    ...(!keepsNames && { esbuild: { keepNames: true } }),
     clearScreen: false,
   });
 }
@@ -187,15 +190,13 @@ function describingOnlyLibrary(plugin, ownFolder) {
 }
 
 /**
+ * Libraries that other tools build may have none. Vite then compiles JSX by itself, as for their Storybook.
  * @param {import('vite').Plugin[]} plugins
  * @param {CanvasOptions} options
  */
-async function withFrameworkPlugin(plugins, { framework }) {
-  if (framework !== 'react' || plugins.some(({ name }) => name?.startsWith('vite:react'))) return plugins;
-  try {
-    const { default: react } = await import('@vitejs/plugin-react');
-    return [...plugins, ...(await flatten(react()))];
-  } catch {
-    throw new Error('The canvas needs @vitejs/plugin-react installed in the component library.');
-  }
+async function withFrameworkPlugin(plugins, { framework, dsLibDir }) {
+  const isServed = framework !== 'react' || plugins.some(({ name }) => name?.startsWith('vite:react'));
+  if (isServed || !hasPackage(dsLibDir, '@vitejs/plugin-react')) return plugins;
+  const { default: react } = await import('@vitejs/plugin-react');
+  return [...plugins, ...(await flatten(react()))];
 }

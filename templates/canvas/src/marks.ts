@@ -7,8 +7,9 @@ const HIGHLIGHT = 'corvalen-highlight';
 /** What the story is drawn on, and the outline around one element. */
 export const marks: StartTool = () => ({
   messages: {
-    backdrop: ({ backdrop }) => {
+    backdrop: ({ backdrop, isDark = false }) => {
       document.documentElement.dataset.corvalenBackdrop = backdrop;
+      document.documentElement.toggleAttribute('data-corvalen-dark', isDark);
     },
     highlight: ({ selector }) => {
       for (const marked of document.querySelectorAll(`.${HIGHLIGHT}`)) marked.classList.remove(HIGHLIGHT);

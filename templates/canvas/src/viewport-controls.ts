@@ -9,6 +9,7 @@ import {
   panBy,
   reset,
   scale,
+  settle,
   setViewportHandlers,
   step,
   zoomTo,
@@ -115,8 +116,13 @@ export const viewport: StartTool = (canvas) => {
   installViewportControls(() => find(canvas.inspected));
   /** Asked for before there was a story to zoom. */
   let awaited: (() => void) | null = null;
+  let selected: string | null = null;
+  let shown: string | null = null;
   return {
     messages: {
+      select: ({ storyId }) => {
+        selected = storyId;
+      },
       zoom: ({ zoom: level }) => {
         const act = level === 'fit' ? () => fit() : () => zoomTo(level);
         // Not by what can be seen: the studio may hide the frame meanwhile.
@@ -128,7 +134,10 @@ export const viewport: StartTool = (canvas) => {
       awaited?.();
       awaited = null;
       fitBoard();
-      keepInSight();
+      // Where the designer has moved a story to, another one may have only an edge.
+      if (selected === shown) keepInSight();
+      else settle();
+      shown = selected;
     },
   };
 };

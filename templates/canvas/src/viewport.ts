@@ -47,8 +47,11 @@ export function zoomTo(level: number, point?: { x: number; y: number }): void {
   onChanged(zoom);
 }
 
-/** A small component lies in a corner: about the middle it would leave the window with the second step. */
-function settle(): void {
+/**
+ * Brings all of the story into the window, as far as it goes. A small component lies in a corner: about the middle it
+ * would leave the window with the second step.
+ */
+export function settle(): void {
   const box = isZoomed() && around(inkBoxes());
   if (!box) return;
   const fits = box.right - box.left <= window.innerWidth && box.bottom - box.top <= window.innerHeight;
@@ -175,7 +178,7 @@ function contentBox(elements: Element[]) {
   return { left: x(box.left), top: y(box.top), right: x(box.right), bottom: y(box.bottom) };
 }
 
-/** Another story may lie where nobody looks any more. */
+/** An edit may move the story to where nobody looks. */
 export function keepInSight(): void {
   const box = around(inkBoxes());
   const { innerWidth, innerHeight } = window;

@@ -61,7 +61,7 @@ test('a canvas that loads anew is told all that the designer had set', async () 
   await hears('pointer-mode');
 
   const told = [
-    { type: 'backdrop', backdrop: 'checker' },
+    { type: 'backdrop', backdrop: 'checker', isDark: false },
     { type: 'pointer-mode', mode: 'inspect' },
     { type: 'spacing-tokens', tokens: [] },
     { type: 'board', board: null },

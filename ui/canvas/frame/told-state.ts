@@ -1,4 +1,5 @@
 import type { CanvasHostMessage } from '../../../common/canvas/protocol.ts';
+import { themeGlobal, themeScheme } from '../stage/theme-global.ts';
 import type { CanvasBridgeState } from './bridge-state.ts';
 import { pinsOf } from './notes.ts';
 
@@ -11,7 +12,11 @@ type Told = (now: CanvasBridgeState) => {
 
 /** What the canvas knows of the studio's state, in the order in which a new one hears it. */
 const TOLD: Told[] = [
-  ({ backdrop }) => ({ when: [backdrop], message: { type: 'backdrop', backdrop } }),
+  ({ backdrop, toolbar, globals }) => {
+    const theme = themeGlobal(toolbar);
+    const isDark = theme !== null && themeScheme(theme, globals) === 'dark';
+    return { when: [backdrop, isDark], message: { type: 'backdrop', backdrop, isDark } };
+  },
   ({ pointerMode }) => ({ when: [pointerMode], message: { type: 'pointer-mode', mode: pointerMode } }),
   ({ spacingTokens }) => ({ when: [spacingTokens], message: { type: 'spacing-tokens', tokens: spacingTokens } }),
   // Before the story, which a board would only push aside again.

@@ -8,7 +8,7 @@ import { spread } from './labels.ts';
 import { measuringKeys } from './measuring-keys.ts';
 import { type Box, type Piece, sizeLabel } from './pieces.ts';
 import { Pins, place } from './pins.ts';
-import { redlines } from './redlines.ts';
+import { isFilled, redlines } from './redlines.ts';
 import { invalidateSpacing, setSpacingTokens } from './spacing-scale.ts';
 
 /** With the space between it and its element. */
@@ -73,7 +73,8 @@ export const overlays: StartTool = (canvas) => {
     // What lies inside an element begins behind its border.
     const edgesOf = (element: Element, other: Element) =>
       element.contains(other) ? insideOf(element) : element.getBoundingClientRect();
-    const distances = (from: Element, to: Element) => redlines(edgesOf(from, to), edgesOf(to, from));
+    const distances = (from: Element, to: Element) =>
+      redlines(edgesOf(from, to), edgesOf(to, from), (line) => isFilled(line, from, to));
     const measured = keys.measures();
     if (hover && measured === 'spacing') return [...boxModel(hover), sizeOf(hover)];
     if (hover && measured === 'distance') return [...(reference ? distances(reference, hover) : []), sizeOf(hover)];

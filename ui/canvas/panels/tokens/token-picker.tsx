@@ -41,6 +41,11 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
       event.preventDefault();
       onCancel();
     }
+    const [found] = listed;
+    if (event.key === 'Enter' && event.target instanceof HTMLInputElement && !event.nativeEvent.isComposing) {
+      event.preventDefault();
+      if (found && needle !== '' && !saving) onPick(found.id);
+    }
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step) return;
     event.preventDefault();
