@@ -5,6 +5,7 @@ import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
 import { startPlatformJob } from '../lib/platforms/platform-job.ts';
 import { listPlatforms, setEnabledPlatforms, switchPlatform } from '../lib/platforms/platform-operations.ts';
 import { scaffoldPlatform } from '../lib/platforms/scaffold-platform.ts';
+import { adoptLibrary, findLibrary } from '../lib/projects/found-library.ts';
 import { changingProject, type Desktop, inProject, ok, serve } from './serve.ts';
 
 export const registerPlatformHandlers = ({ window }: Desktop) =>
@@ -22,6 +23,14 @@ export const registerPlatformHandlers = ({ window }: Desktop) =>
         return `Platform ${id} created`;
       });
       return { ok: true, jobId: job.id };
+    }),
+    findLibrary: inProject(async (projectRoot, { id, componentsFolder }) => ({
+      library: await findLibrary(projectRoot, id, componentsFolder),
+    })),
+    adoptLibrary: changingProject((projectRoot, { id, componentsFolder }) => {
+      const adopted = adoptLibrary(projectRoot, id, componentsFolder);
+      void adopted.then(startStorybookForActiveProject, () => {});
+      return ok(adopted);
     }),
     getPlatformConventions: inProject(async (projectRoot) => {
       const { id, conventionsRaw, conventionsProblem } = await getActivePlatformContext(projectRoot);

@@ -1,7 +1,8 @@
 import { requireCustomElementPrefix } from '../platforms/custom-element-prefix.ts';
+import type { FoundLibrary } from '../platforms/found-library.ts';
 import type { PlatformList } from '../platforms/platforms.ts';
 import { family, operation, outside } from './operation.ts';
-import { listOf, platformId, record, type Shape, saying, text } from './shapes.ts';
+import { filled, listOf, optional, platformId, record, type Shape, saying, text } from './shapes.ts';
 
 /** An empty one is none. */
 const customElementPrefix: Shape<string | undefined> = (typed) => {
@@ -22,6 +23,16 @@ export const platforms = family({
   createPlatform: operation<{ id: string; customElementPrefix?: string }, { ok: true; jobId: string }>(
     outside.post('/api/platforms/create', 'error', 'Failed to create platform'),
     record({ id: platformId, customElementPrefix }),
+  ),
+  /** Looks for a library that the project brings along; with a folder, for the one whose components lie there. */
+  findLibrary: operation<{ id: string; componentsFolder?: string }, { library: FoundLibrary | null }>(
+    outside.answers({ library: null }),
+    record({ id: platformId, componentsFolder: optional(text) }),
+  ),
+  /** Has the platform use it. Writes `platform.yml`, which no other operation lets a screen write. */
+  adoptLibrary: operation<{ id: string; componentsFolder: string }, { ok: true }>(
+    outside.fails('Using a library is only available in the desktop app.'),
+    record({ id: platformId, componentsFolder: filled }),
   ),
   /**
    * Reads the active platform: the text of its `platform.yml`, empty when it can't be read or parsed, and why it can't.

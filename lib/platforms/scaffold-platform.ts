@@ -17,6 +17,7 @@ import { platformTemplateFor } from './builtin-defaults.ts';
 import { createLibrary } from './create-library.ts';
 import { applyCustomElementPrefix } from './custom-element-prefix.ts';
 import { ensurePackageScriptsAndDeps, ensureStorybookDependencies } from './library-dependencies.ts';
+import { installPackages, lacksPackages } from './library-packages.ts';
 import { ensurePreviewTokenImport, hasStorybookConfig, writeStorybookConfig } from './library-storybook.ts';
 import { copyStyleDictionaryConfig, ensureAppTokenImports, ensureTokensFile } from './library-tokens.ts';
 import { pushJobEvent, type RunningJob, runCommand, setJobStatus } from './platform-job.ts';
@@ -46,6 +47,9 @@ export async function scaffoldPlatform(
   const wasSetUp = await inTurn(join(platformsDir, platformId), async () => {
     const conventions = await preparePlatformYml(job, platformsDir, platformId, customElementPrefix);
     const { dsLibDir } = platformSourceDirs(platformsDir, platformId, conventions);
+    if (declaredLibraryRoot(conventions) !== null && lacksPackages(dsLibDir)) {
+      return installPackages(job, projectRoot, dsLibDir);
+    }
     await refuseExistingLibrary(platformId, dsLibDir, conventions);
     const wasSetUp = platforms.includes(platformId) && (await isPlatformInitialized(dsLibDir, conventions));
 

@@ -11,6 +11,15 @@ export const createPlatform = client(platforms.createPlatform, (id: string, cust
   id,
   customElementPrefix,
 }));
+export const findLibrary = client(
+  platforms.findLibrary,
+  (id: string, componentsFolder?: string) => ({ id, ...(componentsFolder !== undefined && { componentsFolder }) }),
+  ({ library }) => library,
+);
+export const adoptLibrary = client(platforms.adoptLibrary, (id: string, componentsFolder: string) => ({
+  id,
+  componentsFolder,
+}));
 export const getPlatformConventions = client(platforms.getPlatformConventions);
 
 /**

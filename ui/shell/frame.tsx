@@ -7,6 +7,7 @@ import { cloudSync } from '../cloud/cloud-sync.ts';
 import { lazily } from '../store/lazily.tsx';
 import { useStore } from '../store/store.ts';
 import { followWorkOrders } from '../work-orders/work-orders.ts';
+import { libraryOffer } from '../workspace/library-offer.ts';
 import { watchNode } from '../workspace/node-check.ts';
 import { followStorybookStarts } from '../workspace/platforms.ts';
 import { followAgent } from './flows/follow-agent.ts';
@@ -20,6 +21,7 @@ import { ShownPages } from './pages/shown-pages.tsx';
 const ConflictsDialog = lazily(async () => (await import('../cloud/conflicts-dialog.tsx')).ConflictsDialog);
 const BranchQuestionDialog = lazily(async () => (await import('../branches/branch-question.tsx')).BranchQuestionDialog);
 const PlanDialogs = lazily(async () => (await import('../agent/plan-review.tsx')).PlanDialogs);
+const LibraryOfferDialog = lazily(async () => (await import('./pickers/library-offer-dialog.tsx')).LibraryOfferDialog);
 const StatusChips = lazily(async () => (await import('./status-chips.tsx')).StatusChips);
 const Tour = lazily(async () => (await import('./tour/tour.tsx')).Tour);
 const UpdateBanner = lazily(async () => (await import('./updates/update-banner.tsx')).UpdateBanner);
@@ -27,6 +29,7 @@ const UpdateBanner = lazily(async () => (await import('./updates/update-banner.t
 /** What stands around the pages once there is a project. */
 export function Frame() {
   const hasConflictsOpen = useStore(cloudSync, (now) => now.isDialogOpen);
+  const hasOffer = useStore(libraryOffer, (now) => now.library !== null);
   useEffect(watchNode, []);
   useEffect(followStorybookStarts, []);
   useEffect(followReplacedFiles, []);
@@ -45,6 +48,7 @@ export function Frame() {
       <PlanDialogs />
       <BranchQuestionDialog />
       {hasConflictsOpen && <ConflictsDialog />}
+      {hasOffer && <LibraryOfferDialog />}
       <NoticeDialog />
       <Tour />
     </>

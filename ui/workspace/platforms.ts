@@ -1,9 +1,10 @@
 import { storybookBaseUrl } from '../../common/canvas/storybook-address.ts';
 import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
+import type { FoundLibrary } from '../../common/platforms/found-library.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import type { PlatformList, PlatformSummary } from '../../common/platforms/platforms.ts';
 import type { RemotePlatforms } from '../../common/sync/components.ts';
-import { getPlatformConventions, listPlatforms, switchPlatform } from '../bridge/platforms.ts';
+import { findLibrary, getPlatformConventions, listPlatforms, switchPlatform } from '../bridge/platforms.ts';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { getStorybookStatus, onStorybookEvent } from '../bridge/storybook.ts';
 import { listRemotePlatforms } from '../bridge/sync.ts';
@@ -19,6 +20,8 @@ interface Platforms {
   conventions: PlatformConventions;
   /** Why the file can't be read now. What it said before still holds. */
   conventionsProblem: string | null;
+  /** What the project brings along, where the active platform has no library yet. */
+  foundLibrary: FoundLibrary | null;
   remote: RemotePlatforms | null;
   /** Where Storybook serves now, when it isn't where the file says. */
   storybookAddress: string | null;
@@ -31,6 +34,7 @@ export const platforms = createStore<Platforms>({
   conventionsText: '',
   conventions: {},
   conventionsProblem: null,
+  foundLibrary: null,
   remote: null,
   storybookAddress: null,
 });
@@ -58,7 +62,12 @@ async function readPlatforms(): Promise<void> {
     import('../../common/text/yaml-record.ts'),
   ]);
   if (!list) return;
-  const read = await getPlatformConventions().catch(() => null);
+  const active = list.platforms.find(({ id }) => id === list.active);
+  const isNew = active !== undefined && !active.initialized && !active.awaitingSetup;
+  const [read, foundLibrary] = await Promise.all([
+    getPlatformConventions().catch(() => null),
+    isNew ? findLibrary(list.active).catch(() => null) : null,
+  ]);
   if (!isNewest()) return;
   const problem = read?.problem ?? null;
   const earlier = list.active === platforms.get().active ? platforms.get().conventionsText : '';
@@ -68,6 +77,7 @@ async function readPlatforms(): Promise<void> {
     conventionsText: text,
     conventions: text === platforms.get().conventionsText ? platforms.get().conventions : readYamlRecord(text),
     conventionsProblem: problem,
+    foundLibrary,
   });
 }
 

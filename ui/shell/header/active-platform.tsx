@@ -2,14 +2,14 @@ import { useAgentRunning } from '../../agent/run.ts';
 import { retirePlatform } from '../../bridge/sync.ts';
 import { useStore } from '../../store/store.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
-import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
+import { setUpOrOffer } from '../../workspace/library-offer.ts';
+import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
 import { changePlatform, cloudOnlyPlatforms, loadRemotePlatforms, platforms } from '../../workspace/platforms.ts';
 import { PlatformPicker } from '../pickers/platform-picker.tsx';
 
 const createPlatform = async (id: string, customElementPrefix?: string) => {
-  await setUpPlatform(id, customElementPrefix);
   // The job's log is all that shows of the work.
-  requestPanel('agent');
+  if (await setUpOrOffer(id, customElementPrefix)) requestPanel('agent');
 };
 
 const takeOffCloud = async (id: string) => {

@@ -1,0 +1,45 @@
+/** Installs the packages of a library that its project brings along, as the project itself does. */
+import { existsSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { isRecord } from '../../common/values/records.ts';
+import { readJsonLeniently } from '../files/json-file.ts';
+import { isWithin } from '../files/portable-path.ts';
+import { type RunningJob, runCommand } from './platform-job.ts';
+
+type Install = ['npm' | 'npx', ...string[]];
+
+/** Whether Node would find none of them from there, neither the library's own nor those of its repository. */
+export function lacksPackages(libraryDir: string): boolean {
+  if (!existsSync(join(libraryDir, 'package.json'))) return false;
+  for (let folder = libraryDir; ; folder = dirname(folder)) {
+    if (existsSync(join(folder, 'node_modules'))) return false;
+    if (folder === dirname(folder)) return true;
+  }
+}
+
+/** Leaves the project's lock file as it is, and makes none. */
+export async function installPackages(job: RunningJob, projectRoot: string, libraryDir: string): Promise<void> {
+  let folder = libraryDir;
+  while (!lockedInstall(folder, '') && folder !== projectRoot && isWithin(projectRoot, dirname(folder))) {
+    folder = dirname(folder);
+  }
+  const manifest = await readJsonLeniently(join(folder, 'package.json'));
+  const manager = isRecord(manifest) && typeof manifest.packageManager === 'string' ? manifest.packageManager : '';
+  const install = lockedInstall(folder, manager.replace(/\+.*/, ''));
+  const [command, ...args]: Install = install ?? ['npm', 'install', '--include=optional', '--no-package-lock'];
+  await runCommand(job, 'install_packages', command, args, { cwd: install ? folder : libraryDir });
+}
+
+/** By the lock file in that folder. `manager` is what the project names, such as "pnpm@9.1.0": others read other files. */
+function lockedInstall(folder: string, manager: string): Install | null {
+  const has = (file: string) => existsSync(join(folder, file));
+  if (has('pnpm-lock.yaml')) {
+    return ['npx', '--yes', manager.startsWith('pnpm@') ? manager : 'pnpm', 'install', '--frozen-lockfile'];
+  }
+  if (has('yarn.lock')) {
+    const [, version] = /^yarn@(.+)/.exec(manager) ?? [];
+    if (!version || version.startsWith('1.')) return ['npx', '--yes', 'yarn@1', 'install', '--frozen-lockfile'];
+    return ['npx', '--yes', `--package=@yarnpkg/cli-dist@${version}`, 'yarn', 'install', '--immutable'];
+  }
+  return has('package-lock.json') || has('npm-shrinkwrap.json') ? ['npm', 'ci', '--include=optional'] : null;
+}

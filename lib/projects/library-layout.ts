@@ -1,0 +1,94 @@
+/** Reads from a folder of components how a library lays out and names its files. */
+import { NAME_TOKENS, renderNameTemplate } from '../../common/components/component-names.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { type ComponentEntry, listEachComponent } from '../components/component-listing.ts';
+
+/** The keys of `platform.yml` that say so. */
+export interface LibraryLayout {
+  /** Undefined where a component's folder has its name, empty where all share one. */
+  componentDir?: string;
+  filePattern: string;
+  stylePattern?: string;
+  storyPattern?: string;
+}
+
+const TOKENS = ['{ComponentName}', '{component-name}', '{componentName}', '{component_name}'];
+const SOURCE = /^(?!.*\.(test|spec|stories|story|config|styles?|types|d)\.)[^.].*\.(tsx|jsx|js)$/;
+const STORY = /\.(stories|story)\.[jt]sx?$/;
+const STYLE = /\.(css|scss|sass|less)$/;
+
+export const conventionsOf = ({ componentDir, ...output }: LibraryLayout): PlatformConventions => ({
+  paths: { componentDir },
+  output,
+});
+
+/** How the folder could hold components: each in a folder of its own, or all side by side. */
+export function layoutsIn(entries: readonly ComponentEntry[]): LibraryLayout[] {
+  return [nestedLayout(entries), flatLayout(entries)].filter((layout) => layout !== null);
+}
+
+export function componentsIn(entries: readonly ComponentEntry[], layout: LibraryLayout): string[] {
+  return listEachComponent(conventionsOf(layout), entries);
+}
+
+/** What has stories is a component for sure. */
+export function hasStories(entries: readonly ComponentEntry[], { componentDir }: LibraryLayout, name: string): boolean {
+  if (componentDir === '') return entries.some((entry) => entry.name.startsWith(`${name}.`) && STORY.test(entry.name));
+  const files = entries.find((entry) => entry.name === name)?.files ?? [];
+  return files.some((file) => STORY.test(file) || /^_*(stories|story)_*$/i.test(file));
+}
+
+function nestedLayout(entries: readonly ComponentEntry[]): LibraryLayout | null {
+  const folders = entries.filter(({ isDirectory }) => isDirectory);
+  const pick = (fits: RegExp) => mostUsed(folders.flatMap(({ name, files }) => patternsOf(name, files, fits)));
+  const filePattern = pick(SOURCE);
+  if (filePattern === null) return null;
+  const own = componentsIn(entries, { filePattern });
+  // New ones are spelled like those that are there.
+  const isKebab = own.every((name) => name === name.toLowerCase()) && own.some((name) => name.includes('-'));
+  return {
+    ...(isKebab && { componentDir: '{component-name}' }),
+    filePattern,
+    ...given('stylePattern', pick(STYLE)),
+    ...given('storyPattern', pick(STORY)),
+  };
+}
+
+function flatLayout(entries: readonly ComponentEntry[]): LibraryLayout | null {
+  const files = entries.filter(({ isDirectory }) => !isDirectory).map(({ name }) => name);
+  const sources = files.filter((file) => SOURCE.test(file) && /^[A-Z]/.test(file));
+  const pick = (fits: RegExp) =>
+    mostUsed(sources.flatMap((source) => patternsOf(source.replace(/\..*/, ''), files, fits).filter(isNamed)));
+  const filePattern = pick(SOURCE);
+  if (filePattern === null) return null;
+  return {
+    componentDir: '',
+    filePattern,
+    ...given('stylePattern', pick(STYLE)),
+    ...given('storyPattern', pick(STORY)),
+  };
+}
+
+const given = (key: string, pattern: string | null) => (pattern === null ? {} : { [key]: pattern });
+const isNamed = (pattern: string) => NAME_TOKENS.test(pattern);
+
+/** The component's files of one kind as patterns. */
+function patternsOf(name: string, files: readonly string[], fits: RegExp): string[] {
+  const codeName = name.includes('-') ? name : name.charAt(0).toUpperCase() + name.slice(1);
+  return files
+    .filter((file) => fits.test(file))
+    .flatMap((path) => {
+      const [, folder = '', file = ''] = /^(.*\/)?([^/]+)$/.exec(path) ?? [];
+      const token = TOKENS.find((one) => file.startsWith(`${renderNameTemplate(one, codeName)}.`));
+      if (token) return folder + token + file.slice(renderNameTemplate(token, codeName).length);
+      return /^(index|stories|styles?)\./.test(file) || STORY.test(path) ? path : [];
+    });
+}
+
+/** A file that bears the component's name tells more than an index beside it. */
+function mostUsed(patterns: string[]): string | null {
+  const counted = [...Map.groupBy(patterns, (pattern) => pattern)].map(([pattern, { length }]) => {
+    return { pattern, weight: isNamed(pattern) ? 2 * length : length };
+  });
+  return counted.sort((one, other) => other.weight - one.weight)[0]?.pattern ?? null;
+}
