@@ -214,7 +214,8 @@ test('names every distance by the token that sets it or has its value, at every 
   }
   await canvas.send({ type: 'zoom', zoom: 1 }, { type: 'hover', selector: `${TILE} > :last-child` });
   await canvas.send({ type: 'modifiers', alt: true, shift: false });
-  const distances = ['136 · off-scale', '11 · off-scale', '24 ≈ space.lg', '24 ≈ space.lg', '60 × 40'];
+  // Most of the first is as long as the part before, which is on no scale.
+  const distances = ['136', '11 · off-scale', '24 ≈ space.lg', '24 ≈ space.lg', '60 × 40'];
   await expect.poll(labels).toEqual(distances);
   // A border is no part of a distance.
   await canvas.canvas.locator('.tile').evaluate((tile) => Object.assign(tile.style, { border: '3px solid' }));
