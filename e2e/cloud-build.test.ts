@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { cutRelease } from '../lib/cloud/releases.ts';
 import { openCopy } from '../lib/sync/copy.ts';
-import { publishScanned, scanProjectSnapshot } from '../lib/sync/project-snapshot.ts';
+import { publishFolder, readyForPublication } from '../lib/sync/project-snapshot.ts';
 import { type CloudBuildJob, openBuildJob } from '../stand-ins/cloud/build-jobs.ts';
 import { branchOf, type CloudProject, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../stand-ins/cloud/cloud-server.ts';
@@ -34,7 +34,10 @@ beforeEach(async () => {
   project = cloud.addProject({ slug: 'northwind-ui', defaultPlatform: 'react' });
   const token = cloud.openStudio('Mira Okafor');
   const config = { controlPlaneUrl: cloud.address, token, projectKey: 'northwind-ui' };
-  await publishScanned(await openCopy(source.root, config), await scanProjectSnapshot(source.root));
+  const copy = await openCopy(source.root, config);
+  const ready = await readyForPublication(copy);
+  if ('published' in ready) throw new Error(ready.reason);
+  await publishFolder(copy, ready);
   writeUnit(project, 'Sample', SAMPLE_COMPONENTS.react);
   const colors = { blue: '#b7410e', sky: '#c2b280', white: '#ffffff', ink: '#111827' };
   branchOf(project, 'main').tokenOps = Object.entries(colors).map(([name, $value], number) => {

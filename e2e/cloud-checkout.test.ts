@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { deskOf } from '../desktop/shell.ts';
 import { openCopy } from '../lib/sync/copy.ts';
-import { publishScanned, readyForPublication } from '../lib/sync/project-snapshot.ts';
+import { publishFolder, readyForPublication } from '../lib/sync/project-snapshot.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
 import { startForTest } from './harness/application.ts';
@@ -37,7 +37,7 @@ test('a project of the team opens on a new machine, with its first component on 
   await syncComponents(await openCopy(mira.root, config));
   const ready = await readyForPublication(await openCopy(mira.root));
   if ('published' in ready) throw new Error(ready.reason);
-  await publishScanned(await openCopy(mira.root, config), ready);
+  await publishFolder(await openCopy(mira.root, config), ready);
   const { publishedAt } = project;
 
   const elsewhere = await freshProject();

@@ -23,7 +23,8 @@ export async function runCloudBuild(job: BuildJob, workdir: string): Promise<boo
   const log = new Transcript();
   try {
     const projectRoot = join(workdir, 'project');
-    for (const warning of await materializeProjectSnapshot(projectRoot, inputs.checkout, job.blob)) log.add(warning);
+    const { warnings } = await materializeProjectSnapshot(projectRoot, inputs.checkout, job.blob);
+    for (const warning of warnings) log.add(warning);
     if (inputs.isDistribution) return await buildDistribution(job, inputs, projectRoot, log);
     await buildStorybook(job, inputs, projectRoot, log);
     return true;

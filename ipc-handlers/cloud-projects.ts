@@ -10,21 +10,21 @@ import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
 import { openCopy } from '../lib/sync/copy.ts';
 import { checkOutProject } from '../lib/sync/project-checkout.ts';
-import { isOnMain, publishScanned, readyForPublication } from '../lib/sync/project-snapshot.ts';
+import { isOnMain, publishFolder, readyForPublication } from '../lib/sync/project-snapshot.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { type Desktop, ok, serve } from './serve.ts';
 
 export const registerCloudProjectHandlers = ({ window }: Desktop, startPreview = startStorybookForActiveProject) =>
   serve(cloudProjects, {
     getCloudProjects: async () => ({ projects: await listCloudProjects(await access()) }),
-    syncProjectSnapshot: async () => {
+    syncProjectSnapshot: async (options) => {
       const projectRoot = filledText((await readSettings()).projectRoot);
       if (!projectRoot) return { published: false, reason: 'no_project' };
       // Before anybody is asked to sign in. The turn then looks again.
       if (!isOnMain(await openCopy(projectRoot))) return { published: false, reason: 'not_main' };
       const team = await access();
       const config = { ...team, projectKey: await resolveCloudProjectKey(projectRoot, team) };
-      return publishProject(projectRoot, config);
+      return publishProject(projectRoot, config, options?.isAfresh);
     },
     checkoutCloudProject: async ({ project, slug, directory }) => {
       const team = await access();
@@ -41,13 +41,17 @@ export const registerCloudProjectHandlers = ({ window }: Desktop, startPreview =
     },
   });
 
-async function publishProject(projectRoot: string, config: TransportConfig): Promise<SnapshotPublication> {
+async function publishProject(
+  projectRoot: string,
+  config: TransportConfig,
+  isAfresh = false,
+): Promise<SnapshotPublication> {
   const look = async () => {
     const copy = await openCopy(projectRoot, config);
-    return { copy, ready: await readyForPublication(copy) };
+    return { copy, ready: await readyForPublication(copy, { isAfresh }) };
   };
   const { copy, ready } = await inSyncTurn(look)();
-  return 'published' in ready ? ready : publishScanned(copy, ready);
+  return 'published' in ready ? ready : publishFolder(copy, ready);
 }
 
 async function access() {

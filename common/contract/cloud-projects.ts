@@ -1,14 +1,15 @@
 import type { CheckedOutProject, CloudProject } from '../project/cloud-projects.ts';
 import type { SnapshotPublication } from '../sync/snapshots.ts';
 import { family, operation, outside } from './operation.ts';
-import { optional, record, text } from './shapes.ts';
+import { flag, optional, record, text } from './shapes.ts';
 
 const desktopOnly = outside.fails('Cloud project checkout is only available in the desktop app.');
 
 export const cloudProjects = family({
   getCloudProjects: operation<void, { projects: CloudProject[] }>(desktopOnly),
-  syncProjectSnapshot: operation<void, SnapshotPublication>(
+  syncProjectSnapshot: operation<{ isAfresh?: boolean } | undefined, SnapshotPublication>(
     outside.answers({ published: false, reason: 'no_project' }),
+    optional(record({ isAfresh: optional(flag) })),
   ),
   checkoutCloudProject: operation<
     { project?: string; slug?: string; directory: string },

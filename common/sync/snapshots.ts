@@ -14,5 +14,10 @@ export type SnapshotManifest = Record<string, SnapshotEntry>;
 export type SnapshotPublication =
   /** "unsettled" while the copy holds what "main" doesn't have: nobody has looked at it yet. */
   | { published: false; reason: 'no_project' | 'not_main' | 'unsettled' }
-  | { published: false; reason: 'unchanged'; files: number }
-  | { published: true; files: number; updatedAt: string | null };
+  | ({ published: false; reason: 'unchanged'; files: number } & LeftOutFiles)
+  | ({ published: true; files: number; updatedAt: string | null } & LeftOutFiles);
+
+interface LeftOutFiles {
+  /** Their paths. Others go on with the versions that were published last. */
+  tooLarge?: string[];
+}

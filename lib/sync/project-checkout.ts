@@ -19,7 +19,7 @@ import { recordRecentProject } from '../settings/recent-projects.ts';
 import { updateSettings } from '../settings/settings-store.ts';
 import { checkOutBranch } from './checkout.ts';
 import { openCopy } from './copy.ts';
-import { snapshotFingerprint, writeFingerprint } from './project-snapshot.ts';
+import { snapshotFingerprint, writePublicationNote } from './snapshot/last-published.ts';
 import { materializeProjectSnapshot, NOT_EMPTY, PASSED_OVER } from './snapshot-checkout.ts';
 import { rebuildStylesheets } from './undertaking.ts';
 
@@ -82,7 +82,7 @@ async function checkOutInto(root: string, access: ControlPlaneAccess, key: strin
   const config = { ...access, projectKey: key };
   const { manifest, project } = await fetchProjectSnapshot(config, http);
   const download = (sha: string) => downloadSnapshotBlob(config, sha, http);
-  const warnings = await materializeProjectSnapshot(root, manifest, download);
+  const { written, warnings } = await materializeProjectSnapshot(root, manifest, download);
   const uuid = projectUuid(project.uuid) ?? projectUuid(key);
   await joinCloudProject(root, access, uuid ?? key);
   await ensureCorvalenIgnored(root);
@@ -90,7 +90,8 @@ async function checkOutInto(root: string, access: ControlPlaneAccess, key: strin
   // The snapshot was the cloud's, and nobody has worked on it here.
   await rm(join(root, '.corvalen', 'replaced'), { recursive: true, force: true });
   // Of what the cloud has. The link and the ignored folders are new, and so go up with the next publication.
-  await writeFingerprint(root, snapshotFingerprint(manifest));
+  const fingerprint = snapshotFingerprint(written);
+  await writePublicationNote(root, { files: written, changes: {}, fingerprint, gitHead: null });
   return { project: { ...project, uuid }, files: Object.keys(manifest).length, warnings };
 }
 

@@ -1,12 +1,13 @@
-import { chmod } from 'node:fs/promises';
+import { chmod, rm } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { onPlatform } from '../../e2e/harness/on-platform.ts';
-import { freshHome, freshProject } from '../../e2e/harness/project.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { openCopy } from './copy.ts';
-import { publishScanned, readyForPublication, scanProjectSnapshot } from './project-snapshot.ts';
+import { publishFolder, readyForPublication } from './project-snapshot.ts';
+import { snapshotLimits } from './snapshot/snapshot-rules.ts';
 
 let cloud: CloudServer;
 let project: CloudProject;
@@ -17,9 +18,9 @@ beforeEach(async () => {
   project = cloud.addProject({ slug: 'northwind-ui' });
 });
 
-async function publish({ folder, config }: Awaited<ReturnType<typeof freshCopy>>) {
+async function publish({ folder, config }: Pick<Awaited<ReturnType<typeof freshCopy>>, 'folder' | 'config'>) {
   const ready = await readyForPublication(await openCopy(folder.root));
-  return 'published' in ready ? ready : publishScanned(await openCopy(folder.root, config), ready);
+  return 'published' in ready ? ready : publishFolder(await openCopy(folder.root, config), ready);
 }
 
 const IGNORED = '.corvalen/\ntokens/.build/\ncustomers.json\n/notes/*\n!/notes/read-me.md\n';
@@ -59,23 +60,20 @@ test('publishes what belongs to the project, once', async () => {
 });
 
 test('a copy on Windows takes neither a script its right to run nor a Mac its file', async () => {
-  const onMac = await freshCopy(cloud, project, {
-    'build.sh': 'echo',
-    'old.sh': '',
-    'docs/What is a token?.md': 'one',
-  });
+  const onMac = await freshCopy(cloud, project, { 'build.sh': 'echo', 'docs/What is a token?.md': 'one' });
   await chmod(onMac.folder.at('build.sh'), 0o755);
   await publish(onMac);
   const { 'docs/What is a token?.md': question } = project.snapshot ?? {};
 
-  const onWindows = await freshCopy(cloud, project, { 'build.sh': 'echo two', 'new.sh': '' });
+  const onWindows = await freshCopy(cloud, project, { 'build.sh': 'echo', 'new.sh': '' });
+  await onPlatform('win32', () => publish(onWindows));
+  await onWindows.folder.lay({ 'build.sh': 'echo two' });
   expect(await onPlatform('win32', () => publish(onWindows))).toMatchObject({ published: true });
   expect(project.snapshot).toMatchObject({
     'build.sh': { size: 8, executable: true },
     'new.sh': { executable: false },
     'docs/What is a token?.md': question,
   });
-  expect(project.snapshot).not.toHaveProperty(['old.sh']);
 });
 
 test('what “main” has refused is not published either', async () => {
@@ -97,7 +95,7 @@ test('a file that changes between the look at it and its upload leaves the last 
   const ready = await readyForPublication(await openCopy(copy.folder.root));
   await copy.folder.lay({ 'vite.config.ts': 'two' });
   if ('published' in ready) throw new Error(ready.reason);
-  expect(await publishScanned(await openCopy(copy.folder.root, copy.config), ready)).toEqual({
+  expect(await publishFolder(await openCopy(copy.folder.root, copy.config), ready)).toEqual({
     published: false,
     reason: 'unsettled',
   });
@@ -105,14 +103,62 @@ test('a file that changes between the look at it and its upload leaves the last 
   expect(await publish(copy)).toMatchObject({ published: true });
 });
 
-test('5,000 files are the most', async () => {
-  const paths = Array.from({ length: 4999 }, (_, index) => `src/${index % 50}/${index}.ts`);
-  const folder = await freshProject(Object.fromEntries(paths.map((path) => [path, path])));
-  expect(Object.keys((await scanProjectSnapshot(folder.root)).manifest)).toHaveLength(5000);
-  await folder.lay({ 'one-more.ts': '' });
-  await expect(scanProjectSnapshot(folder.root)).rejects.toThrow(
-    'The project exceeds the 5,000-file cloud checkout limit.',
-  );
+test('each copy adds its own changes to what the others have published', async () => {
+  const mira = await freshCopy(cloud, project, { 'docs/a.md': 'one', 'docs/old.md': '', 'logo.svg': 'mira' });
+  const noor = await freshCopy(cloud, project, { 'docs/a.md': 'older', 'fonts/brand.woff2': 'font' }, 'Noor Haddad');
+  await publish(mira);
+  await publish(noor);
+  const textOf = (path: string) => String(project.blobs.get(project.snapshot?.[path]?.sha ?? '') ?? 'none');
+  // Nobody knows yet what was changed in which folder.
+  expect(['docs/a.md', 'docs/old.md', 'fonts/brand.woff2'].map(textOf)).toEqual(['one', '', 'font']);
+
+  await mira.folder.lay({ 'docs/a.md': 'two' });
+  await rm(mira.folder.at('docs/old.md'));
+  await publish(mira);
+  await noor.folder.lay({ 'docs/new.md': 'new' });
+  await publish(noor);
+  expect(['docs/a.md', 'docs/old.md', 'docs/new.md', 'logo.svg'].map(textOf)).toEqual(['two', 'none', 'new', 'mira']);
+});
+
+test('what another copy has written over at the same moment is published again', async () => {
+  const mira = await freshCopy(cloud, project, { 'docs/a.md': 'one' });
+  const before = project.snapshot;
+  expect(await publish(mira)).toMatchObject({ published: true });
+  project.snapshot = before;
+  const ready = await readyForPublication(await openCopy(mira.folder.root), { isAfresh: true });
+  if ('published' in ready) throw new Error(ready.reason);
+  await publishFolder(await openCopy(mira.folder.root, mira.config), ready);
+  expect(project.snapshot).toHaveProperty(['docs/a.md']);
+});
+
+test('what the team has comes back, and goes only when it is deleted for everybody', async () => {
+  const button = 'platforms/react/ds-lib/src/components/Button/Button.tsx';
+  const helper = 'platforms/react/ds-lib/src/format.ts';
+  const mira = await freshCopy(cloud, project, { [button]: 'one', [helper]: '' });
+  await mira.sync();
+  await publish(mira);
+  // Local deletions of components stay local; one of a library's own file is everybody's.
+  await rm(mira.folder.at('platforms/react/ds-lib/src'), { recursive: true });
+  await mira.folder.lay({ 'platforms/react/ds-lib/src/index.ts': '' });
+  await mira.sync();
+  await publish(mira);
+  expect(project.snapshot).toHaveProperty([button]);
+  expect(project.snapshot).not.toHaveProperty([helper]);
+
+  const noor = await freshCopy(cloud, project, {}, 'Noor Haddad');
+  await noor.sync();
+  await publish(noor);
+  // As a studio leaves it that publishes its own folder as it is.
+  project.snapshot = {};
+  await noor.folder.lay({ 'notes.md': '' });
+  await publish(noor);
+  expect(project.snapshot).toHaveProperty([button]);
+});
+
+test('5,000 files are the most', () => {
+  const take = snapshotLimits();
+  for (let file = 0; file < 5000; file += 1) take(`${file}.ts`, 1);
+  expect(() => take('one-more.ts', 1)).toThrow('The project exceeds the 5,000-file cloud checkout limit.');
 });
 
 const MEGABYTE = 1024 * 1024;
@@ -121,18 +167,20 @@ const large = (count: number) =>
     Array.from({ length: count }, (_, index) => [`${index}.bin`, String(index).repeat(10 * MEGABYTE)]),
   );
 
-test.each<[what: string, files: Record<string, string>, refusal: string | null]>([
-  ['10 MiB', large(1), null],
-  [
-    'a byte more',
-    { 'pictures/hero.png': 'a'.repeat(10 * MEGABYTE + 1) },
-    'pictures/hero.png exceeds the 10 MB cloud checkout file limit.',
-  ],
+test('a file that is too large is named, and the list keeps its last version', async () => {
+  const copy = await freshCopy(cloud, project, large(1));
+  expect(await publish(copy)).toMatchObject({ published: true });
+  const { '0.bin': before } = project.snapshot ?? {};
+  await copy.folder.lay({ '0.bin': 'a'.repeat(10 * MEGABYTE + 1), 'notes.md': '' });
+  expect(await publish(copy)).toMatchObject({ published: true, tooLarge: ['0.bin'] });
+  expect(project.snapshot).toMatchObject({ '0.bin': before, 'notes.md': {} });
+});
+
+test.each<[what: string, files: Record<string, string>, refusal: string]>([
   ['more than 100 MiB', large(10), 'The project exceeds the 100 MB cloud checkout source limit.'],
   ['nothing of its own', { '.env': 'KEY=1', 'dist/index.js': '' }, 'The project has no source files to publish.'],
 ])('a project with %s', async (_, files, refusal) => {
-  const folder = await freshProject(files);
-  const scan = scanProjectSnapshot(folder.root);
-  if (refusal === null) await scan;
-  else await expect(scan).rejects.toThrow(refusal);
+  const { folder, config } = await freshCopy(cloud, project, files);
+  await rm(folder.at('platforms'), { recursive: true });
+  await expect(publish({ folder, config })).rejects.toThrow(refusal);
 });

@@ -1,51 +1,45 @@
 /**
- * Publishes all files of a project, from which a teammate on another machine or a build in the cloud starts. Nothing ever
+ * Publishes the files of a project, from which a teammate on another machine or a build in the cloud starts. Nothing ever
  * comes back this way: what teammates change arrives by the sync.
  */
-import { createHash } from 'node:crypto';
-import type { Dirent, Stats } from 'node:fs';
-import { lstat, readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readFile } from 'node:fs/promises';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
-import type { SnapshotEntry, SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
-import { inParallel } from '../../common/values/in-parallel.ts';
-import { fieldsOf } from '../../common/values/records.ts';
+import type { SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
+import { isSameValue, ownMember } from '../../common/values/records.ts';
+import { TransportError } from '../account/control-plane.ts';
 import { blobSha, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
-import { publishProjectSnapshot } from '../cloud/snapshots.ts';
-import { writeFileAtomic } from '../files/atomic-file.ts';
-import { passOver } from '../files/expected-failure.ts';
-import { isSettled, stampOf } from '../files/file-stamp.ts';
-import { readJsonLeniently } from '../files/json-file.ts';
-import { takingPauses } from '../files/pauses.ts';
+import { fetchProjectSnapshot, publishProjectSnapshot } from '../cloud/snapshots.ts';
 import { filesPutBack, isOnBranch } from '../git/committed-files.ts';
 import { openRepository } from '../git/git-command.ts';
-import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
 import type { Copy, LocalCopy } from './copy.ts';
 import { hasUnsentWork, requireOwnFiles, SyncPausedError } from './restored-files.ts';
-import { isExcluded, snapshotLimits } from './snapshot/snapshot-rules.ts';
-import { withUnknownHere } from './snapshot/unknown-here.ts';
+import { type FolderFiles, isGone, readFolder } from './snapshot/folder-files.ts';
+import {
+  type PublicationNote,
+  readPublicationNote,
+  snapshotFingerprint,
+  writePublicationNote,
+} from './snapshot/last-published.ts';
+import { joinLists } from './snapshot/published-list.ts';
+import { snapshotLimits } from './snapshot/snapshot-rules.ts';
+import { teamFiles } from './snapshot/team-files.ts';
 import { copyNotes } from './state/sync-notes.ts';
-import { FolderRules, type IgnoreChain } from './units/ignored-files.ts';
 
-export interface ScannedSnapshot {
-  manifest: SnapshotManifest;
-  /** A file for each content, by its digest. */
-  places: ReadonlyMap<string, string>;
+export interface ReadyFolder extends FolderFiles {
   fingerprint: string;
-  /** The commit that was checked out, if there is one. */
-  gitHead?: string;
+  gitHead: string | null;
+  last: PublicationNote;
+  isTeams: (path: string) => boolean;
 }
 
-/** So few that what others read and write meanwhile doesn't have to queue. */
-const LOOKS_AT_ONCE = 4;
+/** The list is long, and rarely changes behind this copy's back. */
+const READ_AGAIN_MS = 5 * 60_000;
+/** Longer than anybody takes to publish. */
+const CONTESTED_MS = 15 * 60_000;
+const MAX_ATTEMPTS = 4;
 
-/** The digests of this application's run, so that a file is only read again once it has changed. */
-const digests = new Map<string, Pick<SnapshotEntry, 'sha' | 'size'> & { stamp: string }>();
-
-/** Editors write files that last no longer than a look at them. */
-const isGone = passOver('ENOENT', 'ENOTDIR');
-
-const inOrder = new Intl.Collator().compare;
+/** When each project's list was last read. */
+const readAt = new Map<string, number>();
 
 /**
  * What there is to publish, or why nothing is. Belongs in the sync's turn, unlike the upload: a folder that is half on
@@ -53,26 +47,30 @@ const inOrder = new Intl.Collator().compare;
  */
 export async function readyForPublication(
   copy: LocalCopy,
-): Promise<ScannedSnapshot | Exclude<SnapshotPublication, { published: true }>> {
-  const { projectRoot } = copy;
+  { isAfresh = false } = {},
+): Promise<ReadyFolder | Exclude<SnapshotPublication, { published: true }>> {
+  const { projectRoot, now = Date.now } = copy;
   if (!isOnMain(copy)) return { published: false, reason: 'not_main' };
   if (!(await isSettledCopy(copy))) return { published: false, reason: 'unsettled' };
-  const last = fieldsOf(await readJsonLeniently(fingerprintFile(projectRoot)));
+  const last = await readPublicationNote(projectRoot);
   // As the check before has just seen it.
-  const { gitHead } = copyNotes(copy.index);
-  if (gitHead !== last.gitHead && (await isOlderThan(projectRoot, last.gitHead)))
+  const { gitHead = null } = copyNotes(copy.index);
+  if (gitHead !== last.gitHead && (await isOlderThan(projectRoot, last.gitHead))) {
     return { published: false, reason: 'unsettled' };
-  const scanned = await scanProjectSnapshot(projectRoot);
-  if (scanned.fingerprint !== last.fingerprint) return { ...scanned, ...(gitHead && { gitHead }) };
-  return { published: false, reason: 'unchanged', files: Object.keys(scanned.manifest).length };
+  }
+  const folder = await readFolder(projectRoot);
+  const fingerprint = snapshotFingerprint(folder.files);
+  const isDue = isAfresh || now() - (readAt.get(projectRoot) ?? 0) > READ_AGAIN_MS;
+  if (fingerprint === last.fingerprint && last.files && !isDue) return unchanged(folder.files, folder);
+  return { ...folder, fingerprint, gitHead, last, isTeams: await teamFiles(copy) };
 }
 
 /**
  * Whether git has put back files that were published from another commit. The sync doesn't know them all, and the team's
  * versions may have come for those that it does. A commit that was dropped for good has no say.
  */
-async function isOlderThan(projectRoot: string, commit: unknown): Promise<boolean> {
-  if (typeof commit !== 'string') return false;
+async function isOlderThan(projectRoot: string, commit: string | null): Promise<boolean> {
+  if (commit === null) return false;
   const repository = openRepository(projectRoot);
   return (await filesPutBack(repository, commit)).length > 0 && (await isOnBranch(repository, commit));
 }
@@ -89,102 +87,89 @@ async function isSettledCopy(copy: LocalCopy): Promise<boolean> {
 
 export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch() === DEFAULT_BRANCH;
 
-export async function publishScanned(
-  { projectRoot, config, http }: Copy,
-  { manifest: found, places, fingerprint, gitHead }: ScannedSnapshot,
-): Promise<SnapshotPublication> {
-  const manifest = await withUnknownHere(found, config, http);
-  const sizes = new Map(Object.values(manifest).map(({ sha, size }) => [sha, size]));
-  const blobs = [...sizes].map(([sha, size]) => ({ sha, size }));
-  for (const { sha, url } of await prepareBlobs(config, blobs, http)) {
+/** Reads the list again afterwards, since another copy may have published its own at the same moment. */
+export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<SnapshotPublication> {
+  const { projectRoot, now = Date.now } = copy;
+  const { places, tooLarge: leftOut, isTeams, fingerprint, gitHead, last } = folder;
+  let before: SnapshotManifest | null = null;
+  let published: Awaited<ReturnType<typeof publishProjectSnapshot>> | null = null;
+  for (let attempt = 1; ; attempt += 1) {
+    const list = await fetchList(copy);
+    before ??= list;
+    const files = asKnownHere(folder.files, list, last);
+    const joined = joinLists(list, last, { files, leftOut, isTeams });
+    // The ignore file may just have been made.
+    if (Object.keys(joined).every((path) => path === '.gitignore')) {
+      throw new Error('The project has no source files to publish.');
+    }
+    if (isSameValue(joined, list) || attempt === MAX_ATTEMPTS) {
+      readAt.set(projectRoot, now());
+      const changes = changesSince(before, joined, last, now());
+      const kept = leftOut.flatMap((path) => [[path, ownMember(last.files ?? {}, path)] as const]);
+      const known = Object.fromEntries([...Object.entries(files), ...kept.filter(([, entry]) => entry)]);
+      await writePublicationNote(projectRoot, { fingerprint, gitHead, files: known as SnapshotManifest, changes });
+      return published ? { published: true, ...published, ...named(folder) } : unchanged(joined, folder);
+    }
+    const take = snapshotLimits();
+    for (const [path, { size }] of Object.entries(joined)) take(path, size);
+    if (!(await upload(copy, joined, places))) return { published: false, reason: 'unsettled' };
+    published = await publishProjectSnapshot(copy.config, { manifest: joined, blobs: blobsOf(joined) }, copy.http);
+  }
+}
+
+/** Windows tells of no file whether it may be run. */
+function asKnownHere(files: SnapshotManifest, list: SnapshotManifest, { files: known }: PublicationNote) {
+  if (process.platform !== 'win32') return files;
+  const executable = (path: string) => (ownMember(list, path) ?? ownMember(known ?? {}, path))?.executable ?? false;
+  return Object.fromEntries(
+    Object.entries(files).map(([path, entry]) => [path, { ...entry, executable: executable(path) }]),
+  );
+}
+
+async function fetchList({ config, http }: Copy): Promise<SnapshotManifest> {
+  try {
+    return (await fetchProjectSnapshot(config, http)).manifest;
+  } catch (error) {
+    if (error instanceof TransportError && error.status === 404) return {};
+    throw error;
+  }
+}
+
+/** Answers whether all that this folder has is there. A file that has changed meanwhile is left to the next pass. */
+async function upload({ config, http }: Copy, manifest: SnapshotManifest, places: ReadonlyMap<string, string>) {
+  for (const { sha, url } of await prepareBlobs(config, blobsOf(manifest), http)) {
     const place = places.get(sha);
     if (place === undefined) continue;
     const bytes = await readFile(place).catch(isGone);
-    // Changed since the scan. The next pass publishes it.
-    if (!bytes || blobSha(bytes) !== sha) return { published: false, reason: 'unsettled' };
+    if (!bytes || blobSha(bytes) !== sha) return false;
     await uploadBlob(url, bytes, http);
   }
-  const published = await publishProjectSnapshot(config, { manifest, blobs }, http);
-  await writeFingerprint(projectRoot, fingerprint, gitHead);
-  return { published: true, ...published };
+  return true;
 }
 
-/** Leaves out what git ignores, secret files, links, and what is made anew on each machine. */
-export async function scanProjectSnapshot(projectRoot: string): Promise<ScannedSnapshot> {
-  await ensureCorvalenIgnored(projectRoot);
-  const entries: [string, SnapshotEntry][] = [];
-  const places = new Map<string, string>();
-  const take = snapshotLimits();
-  for await (const { path, place, stats } of filesOf(projectRoot, new FolderRules(projectRoot))) {
-    take(path, stats.size);
-    const digest = await digestOf(place, stats);
-    if (!digest) continue;
-    entries.push([path, { sha: digest.sha, size: digest.size, executable: (stats.mode & 0o111) !== 0 }]);
-    places.set(digest.sha, place);
-  }
-  // The ignore file may just have been made.
-  if (entries.every(([path]) => path === '.gitignore')) throw new Error('The project has no source files to publish.');
-  const manifest = Object.fromEntries(entries);
-  return { manifest, places, fingerprint: snapshotFingerprint(manifest) };
+function blobsOf(manifest: SnapshotManifest) {
+  const sizes = new Map(Object.values(manifest).map(({ sha, size }) => [sha, size]));
+  return [...sizes].map(([sha, size]) => ({ sha, size }));
 }
 
-/** The same for two projects with the same files. */
-export function snapshotFingerprint(manifest: SnapshotManifest): string {
-  const lines = Object.entries(manifest)
-    .sort(([one], [other]) => inOrder(one, other))
-    .map(([path, { sha, size, executable }]) => [path, sha, size, executable ? 1 : 0].join('\0'));
-  return createHash('sha256').update(lines.join('\n')).digest('hex');
+/** With those of the last times that another copy may still write over. */
+function changesSince(before: SnapshotManifest, now: SnapshotManifest, { changes }: PublicationNote, at: number) {
+  const paths = [...new Set([...Object.keys(before), ...Object.keys(now)])];
+  const made = paths.filter((path) => !isSameValue(ownMember(before, path), ownMember(now, path)));
+  const fresh = Object.entries(changes).filter(([, change]) => at - change.at < CONTESTED_MS);
+  return Object.fromEntries([
+    ...fresh,
+    ...made.map((path) => [path, { from: ownMember(before, path) ?? null, at }] as const),
+  ]);
 }
 
-const fingerprintFile = (projectRoot: string) => join(projectRoot, '.corvalen', 'checkout-snapshot.json');
+const named = ({ tooLarge }: Pick<FolderFiles, 'tooLarge'>) => (tooLarge.length > 0 ? { tooLarge } : {});
 
-/** Of what this copy has last published, or was made from. */
-export function writeFingerprint(projectRoot: string, fingerprint: string, gitHead?: string): Promise<void> {
-  return writeFileAtomic(fingerprintFile(projectRoot), JSON.stringify({ fingerprint, gitHead }), { mode: 0o600 });
-}
-
-interface FoundFile {
-  path: string;
-  place: string;
-  stats: Stats;
-}
-
-/** Folder by folder, each with all that lies in it where its name stands. */
-async function* filesOf(projectRoot: string, ignored: FolderRules): AsyncGenerator<FoundFile> {
-  const pause = takingPauses();
-  async function* walk(folder: string, below: string, chain: IgnoreChain): AsyncGenerator<FoundFile> {
-    const found = await readdir(folder, { withFileTypes: true });
-    const entries: Dirent[] = [];
-    for (const entry of found.sort((one, other) => inOrder(one.name, other.name))) {
-      const isFolder = entry.isDirectory();
-      if (!isFolder && !entry.isFile()) continue;
-      if (isExcluded(entry.name, isFolder) || ignored.ignores(chain, join(folder, entry.name), isFolder)) continue;
-      entries.push(entry);
-      await pause();
-    }
-    const files = entries.filter((entry) => entry.isFile());
-    const look = async ({ name }: Dirent) => [name, await lstat(join(folder, name)).catch(isGone)] as const;
-    const stats = new Map(await inParallel(LOOKS_AT_ONCE, files, look));
-    for (const { name } of entries) {
-      const place = join(folder, name);
-      const own = stats.get(name);
-      if (own) yield { path: below + name, place, stats: own };
-      else if (!stats.has(name)) yield* walk(place, `${below}${name}/`, ignored.withNested(chain, place));
-      await pause();
-    }
-  }
-  yield* walk(projectRoot, '', ignored.chainFor(projectRoot));
-}
-
-async function digestOf(place: string, stats: Stats): Promise<Pick<SnapshotEntry, 'sha' | 'size'> | undefined> {
-  const stamp = stampOf(stats);
-  const known = digests.get(place);
-  if (known?.stamp === stamp) return known;
-  const now = Date.now();
-  const bytes = await readFile(place).catch(isGone);
-  if (!bytes) return undefined;
-  const digest = { sha: blobSha(bytes), size: bytes.length };
-  if (isSettled(stats, now)) digests.set(place, { ...digest, stamp });
-  else digests.delete(place);
-  return digest;
+function unchanged(files: SnapshotManifest, folder: FolderFiles) {
+  return {
+    published: false as const,
+    reason: 'unchanged' as const,
+    files: Object.keys(files).length,
+    ...named(folder),
+  };
 }

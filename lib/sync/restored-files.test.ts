@@ -6,7 +6,7 @@ import { commitAll, putUnderGit, signCommits, type TestRepository } from '../../
 import { type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
 import { openCopy } from './copy.ts';
-import { publishScanned, readyForPublication } from './project-snapshot.ts';
+import { publishFolder, readyForPublication } from './project-snapshot.ts';
 import { letTeamWin, SyncPausedError } from './restored-files.ts';
 import { syncTokens } from './token-sync.ts';
 
@@ -111,7 +111,7 @@ test('what a switch puts back outside the library isn’t published, whoever win
   const publish = async () => {
     const opened = await openCopy(copy.folder.root, copy.config);
     const ready = await readyForPublication(opened);
-    return 'published' in ready ? ready : publishScanned(opened, ready);
+    return 'published' in ready ? ready : publishFolder(opened, ready);
   };
   await copy.folder.lay({ 'vite.config.ts': 'second' });
   await commitAll(repository, 'Second');

@@ -42,7 +42,8 @@ test.each<[path: string, change: object, refusal: string]>([
 test('names the file for which some disks have no place beside another one', async () => {
   const folder = await freshProject({ '.DS_Store': '' });
   const manifest = { 'src/Button.ts': entry, './src/button.ts': entry, 'Dist/a.ts': entry };
-  expect(await materializeProjectSnapshot(folder.root, manifest, async () => bytes)).toEqual([
+  const { warnings } = await materializeProjectSnapshot(folder.root, manifest, async () => bytes);
+  expect(warnings).toEqual([
     './src/button.ts was left out: its name differs from src/Button.ts only in upper and lower case.',
   ]);
   expect(await folder.files()).toEqual(['.DS_Store', 'Dist/a.ts', 'src/Button.ts']);
@@ -52,8 +53,9 @@ test('on Windows a file whose name it can’t have is left out and named, and al
   const folder = await freshProject();
   const manifest = { './src/a.ts': entry, 'docs/What is a token?.md': entry };
   const checkout = () => materializeProjectSnapshot(folder.at('ui'), manifest, async () => bytes);
-  expect(await onPlatform('win32', checkout)).toEqual([
-    "docs/What is a token?.md was left out: Windows can't have a file of that name.",
-  ]);
+  expect(await onPlatform('win32', checkout)).toEqual({
+    written: { 'src/a.ts': entry },
+    warnings: ["docs/What is a token?.md was left out: Windows can't have a file of that name."],
+  });
   expect(await folder.files('ui')).toEqual(['src/a.ts']);
 });

@@ -21,12 +21,15 @@ export async function assertEmptyCheckoutDestination(destination: string): Promi
   if (names.some((name) => !PASSED_OVER.includes(name))) throw new Error(NOT_EMPTY);
 }
 
-/** Answers a sentence for each file that was left out. `download` gets a digest, and may answer any bytes. */
+/**
+ * Answers what was written, and a sentence for each file that was left out. `download` gets a digest, and may answer any
+ * bytes.
+ */
 export async function materializeProjectSnapshot(
   destination: string,
   manifest: SnapshotManifest,
   download: (sha: string) => Promise<Uint8Array>,
-): Promise<string[]> {
+): Promise<{ written: SnapshotManifest; warnings: string[] }> {
   await assertEmptyCheckoutDestination(destination);
   const { files, warnings } = placesOf(destination, manifest);
   await mkdir(destination, { recursive: true });
@@ -36,7 +39,8 @@ export async function materializeProjectSnapshot(
     if (failures.length === 0) await writeChecked(file, download).catch((error) => failures.push(error));
   });
   if (failures.length > 0) throw failures[0];
-  return warnings;
+  const written = files.map(({ target, entry }) => [portableRelative(destination, target), entry] as const);
+  return { written: Object.fromEntries(written), warnings };
 }
 
 interface PlacedFile {

@@ -3,6 +3,7 @@ import type { ComponentSyncResult } from '../../common/sync/components.ts';
 import type { SyncObstacle } from '../../common/sync/obstacles.ts';
 import type { RealtimeStatus } from '../../common/sync/realtime.ts';
 import type { Reason } from '../../common/sync/reasons.ts';
+import type { SnapshotPublication } from '../../common/sync/snapshots.ts';
 import { agentRun } from '../agent/run.ts';
 import { branchesNow, loadAnew, recordOf } from '../branches/branches.ts';
 import { cloudFailureText } from '../bridge/cloud-failure.ts';
@@ -40,7 +41,7 @@ export const backgroundSync = createStore<BackgroundSync>({
 /** What other areas add to a pass. */
 export interface SyncSteps {
   /** Only once nothing is left to settle. */
-  publishSnapshot?: () => Promise<unknown>;
+  publishSnapshot?: (isAfresh: boolean) => Promise<SnapshotPublication>;
 }
 
 let steps: SyncSteps = {};
@@ -62,7 +63,7 @@ export async function sync({ background = false, isAfresh = false } = {}): Promi
     await decisionsCarriedOut();
     // The pass that is under way may have read a file before its last change.
     if (isAfresh) await running;
-    return await (running ?? startPass());
+    return await (running ?? startPass(isAfresh));
   } finally {
     waiting -= 1;
     if (waiting === 0) backgroundSync.set({ status: 'idle' });
@@ -78,8 +79,8 @@ export async function checkNow(): Promise<SyncSummary | null> {
   return sync();
 }
 
-function startPass(): Promise<SyncSummary | null> {
-  const pass = runPass().finally(() => {
+function startPass(isAfresh = false): Promise<SyncSummary | null> {
+  const pass = runPass(isAfresh).finally(() => {
     running = null;
   });
   running = pass;
@@ -87,9 +88,9 @@ function startPass(): Promise<SyncSummary | null> {
   return pass;
 }
 
-async function runPass(): Promise<SyncSummary | null> {
+async function runPass(isAfresh: boolean): Promise<SyncSummary | null> {
   try {
-    const summary = await syncWorkspace();
+    const summary = await syncWorkspace(isAfresh);
     reportConflicts(summary.components.conflicts);
     const wasHeldUp = backgroundSync.get().error !== null;
     backgroundSync.set({ error: null, obstacle: null, lastSummary: summary, lastSyncedAt: Date.now() });
@@ -109,7 +110,7 @@ function takesChanges(): boolean {
   return record?.status === 'open' && record.acceptsDirectPushes;
 }
 
-async function syncWorkspace(): Promise<SyncSummary> {
+async function syncWorkspace(isAfresh: boolean): Promise<SyncSummary> {
   const { reasons, ...tokenReply } = await syncTokens();
   const inWords = (reason: Reason) => ({ ...reason, message: cloudFailureText(reason.message) });
   const tokens = { ...tokenReply, ...(reasons && { reasons: reasons.map(inWords) }) };
@@ -129,7 +130,7 @@ async function syncWorkspace(): Promise<SyncSummary> {
   const isSettled = components.conflicts.length === 0 && !components.invalidSpecs && !tokens.reasons;
   if (!isSettled || !steps.publishSnapshot) return { tokens, components };
   try {
-    return { tokens, components, snapshot: await steps.publishSnapshot() };
+    return { tokens, components, snapshot: await steps.publishSnapshot(isAfresh) };
   } catch (error) {
     return { tokens, components, snapshotFailure: cloudFailureText(error) };
   }

@@ -67,7 +67,7 @@ export function reasonsOf({ error, obstacle, lastSummary }: Standing): Reason[] 
   return reasons.sort((one, other) => KINDS.indexOf(one.kind) - KINDS.indexOf(other.kind));
 }
 
-function reasonsIn({ tokens, components, snapshotFailure }: SyncSummary): Reason[] {
+function reasonsIn({ tokens, components, snapshot, snapshotFailure }: SyncSummary): Reason[] {
   const { skipped, conflicts, invalidSpecs = [], leftOut = [], heldBack = [] } = components;
   const reasons: Reason[] = [...(tokens.reasons ?? [])];
   const add = (kind: ReasonKind, message: string, name?: string) =>
@@ -84,6 +84,13 @@ function reasonsIn({ tokens, components, snapshotFailure }: SyncSummary): Reason
   for (const { name, message } of leftOut) add('left-out', `${unitLabel(name)}: ${message}`);
   for (const { name } of heldBack) {
     add('held-back', `${unitLabel(name)} was changed here, but not reviewed. “Start new work” takes it along.`);
+  }
+  const { tooLarge = [] } = snapshot && 'files' in snapshot ? snapshot : {};
+  for (const path of tooLarge) {
+    add(
+      'left-out',
+      `${path} is larger than 10 MB, so new copies and builds don’t get it. Make it smaller, or name it in a .gitignore.`,
+    );
   }
   if (snapshotFailure) {
     add('not-published', `New copies of this project don’t start from its latest files. ${snapshotFailure}`);

@@ -1,12 +1,13 @@
 import type { ComponentSyncResult } from '../../common/sync/components.ts';
 import type { SyncObstacle } from '../../common/sync/obstacles.ts';
+import type { SnapshotPublication } from '../../common/sync/snapshots.ts';
 import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
 
 export interface SyncSummary {
   tokens: TokenSyncReply;
   components: ComponentSyncResult;
   /** Left out when there was something to settle first. */
-  snapshot?: unknown;
+  snapshot?: SnapshotPublication;
   /** Why the project's snapshot couldn't be published, which holds up nothing else. */
   snapshotFailure?: string;
 }

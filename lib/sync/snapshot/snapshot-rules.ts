@@ -12,7 +12,7 @@ const EXCLUDED_DIRECTORIES = [
   'storybook-static',
 ];
 const MAX_FILES = 5000;
-const MAX_FILE_SIZE = 10 * 1024 * 1024;
+export const MAX_FILE_SIZE = 10 * 1024 * 1024;
 const MAX_TOTAL_SIZE = 100 * 1024 * 1024;
 
 /** Secret files and what git ignores are left out besides. */

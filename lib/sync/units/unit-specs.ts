@@ -25,6 +25,8 @@ export interface FoundSpec extends FileReading {
 }
 
 export interface SpecFiles {
+  /** Where a unit's spec belongs, whether it is there or not; null for one that has none. */
+  pathOf(name: string): Promise<string | null>;
   /** Null for a unit that has no spec here. */
   look(name: string): Promise<FoundSpec | null>;
   /** The text as it travels. */
@@ -69,6 +71,10 @@ export function fileSpecs(
   };
 
   return {
+    pathOf: async (name) => {
+      const file = await fileOf(name);
+      return file && join(specsDir, file);
+    },
     look: async (name) => {
       const file = await fileOf(name);
       const reading = file && readingOf(join(specsDir, file));

@@ -1,0 +1,64 @@
+/**
+ * The list of a project's files in the cloud belongs to all of its copies. Each adds what was changed in its own folder, and
+ * that shows by what lay there when it last published: a file that never came here was neither deleted nor is it older.
+ */
+import type { SnapshotEntry, SnapshotManifest } from '../../../common/sync/snapshots.ts';
+import { mergeChange } from '../../../common/values/merge-change.ts';
+import { isSameValue, ownMember } from '../../../common/values/records.ts';
+
+/** What a copy remembers of its last publication. */
+export interface LastPublished {
+  /** Null where an older version of the studio has noted none. */
+  files: SnapshotManifest | null;
+  /**
+   * What was changed then, by what the list said before; null for nothing. A copy that publishes at the same moment writes
+   * over it, and then the list says so again.
+   */
+  changes: Record<string, { from: SnapshotEntry | null; at: number }>;
+}
+
+export interface Folder {
+  files: SnapshotManifest;
+  /** Here, but nothing that could be published. */
+  leftOut: readonly string[];
+  /** What the sync brings to everybody, also files that were deleted in this folder alone. */
+  isTeams(path: string): boolean;
+}
+
+export function joinLists(list: SnapshotManifest, last: LastPublished, folder: Folder): SnapshotManifest {
+  const paths = new Set([...Object.keys(last.files ?? {}), ...Object.keys(last.changes), ...Object.keys(folder.files)]);
+  const known = Object.fromEntries(
+    [...paths].flatMap((path) => {
+      const entry = startOf(path, list, last, folder);
+      return entry ? [[path, entry] as const] : [];
+    }),
+  );
+  const clashes: string[] = [];
+  const joined = mergeChange(whole(known), whole(folder.files), whole(list), (path) => clashes.push(path));
+  // What was deleted here, and changed by somebody else, stays.
+  const kept = clashes.filter((path) => !Object.hasOwn(folder.files, path));
+  const all = { ...(joined as ReturnType<typeof whole>), ...whole(pick(list, kept)) };
+  return Object.fromEntries(Object.entries(all).map(([path, [entry]]) => [path, entry]));
+}
+
+/** What a file's change here has to be told by: the entry that it began from, or nothing where there was none. */
+function startOf(path: string, list: SnapshotManifest, last: LastPublished, folder: Folder): SnapshotEntry | undefined {
+  const [here, listed] = [ownMember(folder.files, path), ownMember(list, path)];
+  const change = ownMember(last.changes, path);
+  if (change && isSameValue(change.from, listed ?? null)) return listed;
+  if (!last.files) return listed && here && (folder.isTeams(path) ? listed : here);
+  const known = ownMember(last.files, path);
+  // Deleted here alone, too large by now, or dropped from the list by a studio that publishes its own folder as it is.
+  const isNoDeletion = !here && (folder.isTeams(path) || folder.leftOut.includes(path));
+  const isLost = !listed && folder.isTeams(path) && isSameValue(here, known);
+  return isNoDeletion || isLost ? undefined : known;
+}
+
+/** In lists of one, since no part of an entry goes with the rest of another. */
+function whole(manifest: SnapshotManifest): Record<string, [SnapshotEntry]> {
+  return Object.fromEntries(Object.entries(manifest).map(([path, entry]) => [path, [entry]]));
+}
+
+function pick(manifest: SnapshotManifest, paths: readonly string[]): SnapshotManifest {
+  return Object.fromEntries(Object.entries(manifest).filter(([path]) => paths.includes(path)));
+}

@@ -1,0 +1,53 @@
+import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
+import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
+import { ownMember } from '../../../common/values/records.ts';
+import { portableRelative } from '../../files/portable-path.ts';
+import { getActivePlatformContext } from '../../layout/platform-context.ts';
+import { resolveProjectPaths } from '../../layout/project-paths.ts';
+import { isFile } from '../../process/search-path.ts';
+import type { LocalCopy } from '../copy.ts';
+import { openLibrary, projectDocsPlatform } from '../library.ts';
+import { configText, guidanceText } from '../texts/project-texts.ts';
+import { findTokenPlaces } from '../tokens/token-scopes.ts';
+import { usableBase } from '../units/unit-decision.ts';
+import { LeftOutError } from '../units/unit-place.ts';
+
+/**
+ * Tells of a path in the project whether the sync brings the file to everybody, as this copy last heard: also of what was
+ * deleted here alone.
+ */
+export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Promise<(path: string) => boolean> {
+  const paths = new Set<string>([configText(null).file, guidanceText.file]);
+  const add = (path: string | null) => path !== null && paths.add(portableRelative(projectRoot, path));
+  const slice = ownMember(index.readFile()?.branches, DEFAULT_BRANCH);
+  const docsPlatform = await projectDocsPlatform(projectRoot);
+  for (const [named, units] of Object.entries(slice?.renderings ?? {})) {
+    const unnamed = slice?.platform ?? (await getActivePlatformContext(projectRoot)).id;
+    const platform = named === UNQUALIFIED_PLATFORM ? unnamed : named;
+    await passingOver(async () => {
+      const { files, specs } = await openLibrary({ projectRoot, replaced }, platform, docsPlatform);
+      for (const [name, stored] of Object.entries(units)) {
+        const base = usableBase(stored);
+        if (!base?.baseVersion) continue;
+        await passingOver(async () => {
+          for (const key of Object.keys(base.files)) add(files.pathOf(name, key));
+          if (base.specSha) add(await specs.pathOf(name));
+        });
+      }
+    });
+  }
+  // A project without brands would get its first one by the question.
+  if (isFile(resolveProjectPaths(projectRoot).brandsJsonPath)) {
+    for (const { path } of (await findTokenPlaces(projectRoot)).listed) add(path);
+  }
+  return (path) => paths.has(path);
+}
+
+/** What can't be read here is nobody's deletion either, and stays in the list as it is. */
+async function passingOver(work: () => Promise<void>): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    if (!(error instanceof LeftOutError)) throw error;
+  }
+}
