@@ -40,6 +40,7 @@ async function talk(userMessage: string, existingMessages: ModelMessage[] = []) 
           const send = (_: string, sent: unknown) => {
             const frame = sent as AgentStreamFrame;
             if (frame.type === 'chunk') text += frame.data;
+            if (frame.type === 'error') reject(new Error(frame.error));
             if (frame.type === 'done') resolve();
           };
           const question = { ...questionBody({ system, messages, tools }), streamId: 's' };
