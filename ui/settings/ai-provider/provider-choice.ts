@@ -97,10 +97,10 @@ export function providerEntry(provider: string, { aiProviders }: Pick<AiSettings
       id: provider,
       name: provider,
       description: '',
-      type: '',
+      type: 'anthropic',
       enabled: false,
       connected: false,
-      error: 'This provider is not available here. Select a different one.',
+      error: 'This provider is no longer available. Select a different provider.',
     }
   );
 }
