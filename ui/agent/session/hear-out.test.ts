@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ContentBlock, ModelMessage } from '../../../common/agent/model-messages.ts';
 import { hearOut } from './hear-out.ts';
 
@@ -8,6 +9,31 @@ const shot = (id: string): ModelMessage => ({
   content: [{ type: 'tool_result', tool_use_id: id, content: [{ type: 'text', text: 'Here' }, image] }],
 });
 const said: ModelMessage = { role: 'assistant', content: 'So' };
+
+test.each<[string, AgentEvent, ModelMessage[]]>([
+  ['its answer', { type: 'turn_complete', stop_reason: 'refusal' }, [said]],
+  [
+    'the question',
+    { type: 'error', error: 'API error 400: The response was filtered by the content management policy' },
+    [],
+  ],
+])('after a filter that stopped %s, the next request goes without what it stopped', async (_, end, answer) => {
+  const calls: ModelMessage[] = [{ role: 'user', content: 'Look' }, said, shot('a')];
+  for (const asked of [calls, [...calls, said, { role: 'user', content: 'Bad' } as const]]) {
+    const { history } = await hearOut(
+      async ({ onEvent }) => {
+        onEvent(end);
+        return [...asked, ...answer];
+      },
+      { system: '', tools: [], onEvent: () => {} },
+    );
+    expect(history).toHaveLength(asked.length + answer.length);
+    expect(history.slice(0, asked.length - 1)).toEqual(asked.slice(0, -1));
+    expect(JSON.stringify(history[asked.length - 1])).toMatch(
+      /^(?!.*(Bad|Here|AAAA)).*Left out: the provider's filter/,
+    );
+  }
+});
 
 test.each<[string, error: string, before: ModelMessage[], picturesLeft: number[]]>([
   [

@@ -9,14 +9,34 @@ export type RunAgent = (options: AgentRunOptions) => Promise<ModelMessage[]>;
 /** Has the agent work until the model is done, and keeps of the conversation what can be gone on from. */
 export async function hearOut(runAgent: RunAgent, options: AgentRunOptions): Promise<Heard> {
   let error: string | null = null;
+  let isFiltered = false;
   const messages = await runAgent({
     ...options,
     onEvent(event) {
       if (event.type === 'error') error = event.error;
+      if (event.type === 'turn_complete') isFiltered = FILTERED_ENDS.has(event.stop_reason);
       options.onEvent(event);
     },
   });
+  if (isFiltered) return { history: withoutFiltered(messages), error };
   return { history: error === null ? messages : historyAfterFailure(messages, error), error };
+}
+
+const FILTERED_ENDS: ReadonlySet<string> = new Set(['refusal', 'content_filter']);
+/** Some filters look at the question and refuse it as a whole. */
+const FILTERED = /content.?(?:filter|management policy|policy)|(?:usage|safety) (?:policy|policies|system)|flagged/i;
+
+/** What a provider's filter has stopped would stop every later request, too. */
+function withoutFiltered(messages: readonly ModelMessage[]): ModelMessage[] {
+  const asked = messages.findLastIndex(({ role }) => role === 'user');
+  const message = messages[asked];
+  if (!message) return [...messages];
+  const note = "[Left out: the provider's filter let nothing of this through.]";
+  const results =
+    typeof message.content === 'string' ? [] : message.content.filter(({ type }) => type === 'tool_result');
+  const kept = results.map((block) => ({ ...block, content: note }) as ContentBlock);
+  const content: ContentBlock[] = kept.length > 0 ? kept : [{ type: 'text', text: note }];
+  return [...messages.slice(0, asked), { role: 'user', content }, ...messages.slice(asked + 1)];
 }
 
 /**
@@ -26,6 +46,7 @@ export async function hearOut(runAgent: RunAgent, options: AgentRunOptions): Pro
  */
 function historyAfterFailure(messages: readonly ModelMessage[], error: string): ModelMessage[] {
   if (isTooLong(error)) return [];
+  if (isRefusal(error) && FILTERED.test(error)) return withoutFiltered(messages);
   const last = messages.at(-1);
   if (last?.role !== 'user') return [...messages];
   const bare = withoutImages(last);
