@@ -48,7 +48,8 @@ export async function checkedInstall<Output extends { stderr: string }>(
 /** On Windows nothing is asked to end, and a killed npm differs from one that failed only by what it didn't say. */
 function wasKilled(error: unknown, platform = process.platform): boolean {
   if (!(error instanceof ProcessFailure)) return false;
-  return platform === 'win32' ? !/^npm err/im.test(error.stderr) : error.signal === 'SIGKILL';
+  if (platform !== 'win32') return error.signal === 'SIGKILL';
+  return error.killed || (typeof error.code === 'number' && !/^npm err/im.test(error.stderr));
 }
 
 /** Goes by the list that npm leaves of what it has installed; another tool, or a workspace, leaves none there. */
