@@ -92,8 +92,8 @@ async function walk(page: Page, home: string): Promise<void> {
   page.setDefaultTimeout(60_000);
   const press = (name: string | RegExp, timeout?: number) =>
     page.getByRole('button', { name, exact: true }).click(timeout ? { timeout } : {});
-  // An update that is ready says so in the corner, over whatever lies there.
-  const later = page.getByRole('button', { name: 'Later', exact: true });
+  // An update that is ready, or that can't be asked for, says so in the corner, over whatever lies there.
+  const later = page.getByRole('button', { name: /^(Later|Dismiss)$/ });
   await page.addLocatorHandler(later, () => later.click());
   await press('I agree');
   await press('Skip for now');
