@@ -1,3 +1,4 @@
+import { type LeftOutToken, leaveOutFaults } from './left-out-tokens.ts';
 import type { TokenLayers } from './token-layers.ts';
 import {
   formatTokenValidation,
@@ -22,7 +23,10 @@ export function preflightTokenLayers(proposed: TokenLayers, mode: TokenMode, cur
     currentSemantic: current?.get('semantic') ?? {},
     currentComponent: current?.get('component') ?? {},
   };
-  const issues = addedFaults(proposed, current, current && isRetheming(mode) ? { semanticContract: contract } : {});
+  const issues = [
+    ...addedFaults(proposed, current, current && isRetheming(mode) ? { semanticContract: contract } : {}),
+    ...(current ? addedValueFaults(proposed, current) : []),
+  ];
   return issues.length > 0 ? formatTokenValidation({ valid: false, issues }) : null;
 }
 
@@ -37,6 +41,17 @@ export function addedFaults(
 ): TokenValidationIssue[] {
   const known = new Set(current && validateTokenLayers(current).errors);
   return validateTokenLayers(proposed, options).issues.filter(({ message }) => !known.has(message));
+}
+
+/** Values that the build would leave out. Those that are there already keep nobody from building the rest. */
+function addedValueFaults(proposed: TokenLayers, current: TokenLayers): TokenValidationIssue[] {
+  const messageOf = ({ path, reason, meant }: LeftOutToken) =>
+    `${path}: ${reason}.${meant === undefined ? '' : ` Did you mean ${meant}?`}`;
+  const faultsOf = (layers: TokenLayers) => leaveOutFaults(layers).leftOut.filter(({ cause }) => cause === 'value');
+  const known = new Set(faultsOf(current).map(messageOf));
+  return faultsOf(proposed)
+    .map((fault) => ({ code: 'invalid_value' as const, message: messageOf(fault), path: fault.path }))
+    .filter(({ message }) => !known.has(message));
 }
 
 /** Null when the agent may write the layer, otherwise the refusal. */

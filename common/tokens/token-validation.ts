@@ -18,7 +18,8 @@ export type TokenValidationCode =
   | 'component_contract_missing_semantic'
   | 'semantic_contract_missing_path'
   | 'semantic_contract_extra_path'
-  | 'semantic_css_var_missing';
+  | 'semantic_css_var_missing'
+  | 'invalid_value';
 
 export interface TokenValidationIssue {
   code: TokenValidationCode;

@@ -115,7 +115,7 @@ it('keeps the tokens of a system that gets a new theme', async () => {
   expect(await project.json(PRIMITIVE)).toEqual(palette);
 });
 
-it('keeps the tokens that a layer leaves out, and names who still uses a deleted one', async () => {
+it('keeps the tokens that a layer leaves out, and deletes none before its users have another', async () => {
   const template = async (path: string) => JSON.parse(await readFile(`templates/${path}`, 'utf8'));
   const starters = await Promise.all(globSync('components/react/*/tokens.json', { cwd: 'templates' }).map(template));
   expect(starters.length).toBeGreaterThan(8);
@@ -140,9 +140,11 @@ it('keeps the tokens that a layer leaves out, and names who still uses a deleted
   const css = '.chip { background: var(--chip-face) }';
   await project.lay({ 'platforms/react/ds-lib/src/components/Chip/Chip.css': css });
   await project.lay({ 'platforms/react/ds-lib/src/components/Chip/Chip.tsx': 'export const Chip = () => null;' });
-  expect((await run('delete_token', { layer: 'component', path: 'chip' })).content).toBe(
-    `Token "chip" deleted from component layer and rebuilt successfully.\nStill used by the component Chip. Give them another token.${NO_LIBRARY}`,
-  );
+  const remove = async () => (await run('delete_token', { layer: 'component', path: 'chip' })).content;
+  expect(await remove()).toMatch(/^Error: "chip" stays, since it is used by Chip \(react\)\. /);
+  expect(await project.json(COMPONENT)).toHaveProperty('chip');
+  await project.lay({ 'platforms/react/ds-lib/src/components/Chip/Chip.css': '' });
+  expect(await remove()).toBe(`Token "chip" deleted from component layer and rebuilt successfully.${NO_LIBRARY}`);
   expect(Object.keys(await project.json(COMPONENT))).toEqual(Object.keys(before));
 });
 

@@ -118,7 +118,8 @@ export const deleteToken = tool({
   name: 'delete_token',
   doing: 'Deleting a token…',
   writes: true,
-  description: 'Delete the token at a path of a layer. The token build reruns by itself afterwards.',
+  description:
+    'Delete the token at a path of a layer, once nothing uses it any more. The token build reruns by itself afterwards.',
   input: {
     layer: oneOf(DEFAULT_LAYER_IDS, 'The layer to delete from.'),
     path: text("The token's dot-separated path."),
@@ -128,19 +129,20 @@ export const deleteToken = tool({
   failure: 'Error deleting token: ',
   run: async ({ layer, path }, context) => {
     await guardLayer(layer, context);
-    let gone: string[] = [];
-    const changed = await changeTokens((current) => {
+    const stored = getByDotPath(tokenLayersOf(await context.services.readTokenFiles()).get(layer), path);
+    const gone = flattenTokens({ [path]: stored }).map((token) => token.path);
+    const users = await usersOf(layer, gone, context.services);
+    if (users.length > 0) {
+      throw new Refusal(
+        `Error: "${path}" stays, since it is used by ${users.join(', ')}. Give them another token first, then delete it.`,
+      );
+    }
+    const { warning } = await changeTokens((current) => {
       const present = getByDotPath(current.get(layer), path);
       if (present === undefined) throw new Refusal(`Token "${path}" not found in ${layer} layer`);
-      gone = flattenTokens({ [path]: present }).map((token) => token.path);
       return [{ layer, path, value: null, before: getByDotPath(baseOf(layer, current, context), path) ?? present }];
     }, context);
-    const users = await usersOf(gone, changed, context.services);
-    const done = [
-      `Token "${path}" deleted from ${layer} layer and rebuilt successfully.`,
-      ...(users.length > 0 ? [`Still used by ${users.join(', ')}. Give them another token.`] : []),
-    ];
-    return withWarning(done.join('\n'), changed.warning);
+    return withWarning(`Token "${path}" deleted from ${layer} layer and rebuilt successfully.`, warning);
   },
 });
 
