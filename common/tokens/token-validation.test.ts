@@ -38,7 +38,7 @@ describe('a proposed set of layers', () => {
     [
       'a reference between semantic tokens',
       { semantic: { a: '{b}', b: '#000' } },
-      '[reference_not_found] Reference not found for semantic.a: {b}',
+      '[reference_not_found] Reference must not point to another semantic token: {b} in semantic.a',
     ],
     [
       'a reference to a group',
@@ -48,7 +48,7 @@ describe('a proposed set of layers', () => {
     [
       'a cycle that a semantic token leads into',
       { primitive: { a: '{b}', b: '{a}' }, semantic: { x: '{a}' } },
-      '[circular_reference] Circular reference detected starting at semantic.x',
+      '[circular_reference] Circular reference detected starting at semantic.x: primitive.a → primitive.b → primitive.a',
     ],
     ['a cycle that nothing leads into', { primitive: { a: '{b}', b: '{a}' } }, 'valid'],
     [

@@ -56,6 +56,7 @@ export function validateTokenLayers(layers: TokenLayers, options: TokenValidatio
   const [primitive = [], semantic = [], component = []] = RULED_LAYERS.map((id) => pathsOf(layers.get(id)));
   const underPrimitive = conflictFinder(primitive);
   const underSemantic = conflictFinder(semantic);
+  const circles = new Set<string>();
   const issues = [
     ...semantic.flatMap((path) => {
       const other = underPrimitive(path);
@@ -67,8 +68,8 @@ export function validateTokenLayers(layers: TokenLayers, options: TokenValidatio
       const message = `Component token path conflicts with an existing token path: ${path} vs ${other}`;
       return other === null ? [] : [issue('component_path_conflict', message, path, other)];
     }),
-    ...semantic.flatMap((path) => checkReference(layers, 'semantic', path, ['primitive'])),
-    ...component.flatMap((path) => checkReference(layers, 'component', path, ['semantic', 'primitive'])),
+    ...semantic.flatMap((path) => checkReference(layers, 'semantic', path, ['primitive'], circles)),
+    ...component.flatMap((path) => checkReference(layers, 'component', path, ['semantic', 'primitive'], circles)),
     ...checkContract(semantic, options),
   ];
   return { valid: issues.length === 0, errors: [...new Set(issues.map(({ message }) => message))], issues };
@@ -125,6 +126,7 @@ function checkReference(
   startLayer: string,
   startPath: string,
   allowed: string[],
+  circles: Set<string>,
 ): TokenValidationIssue[] {
   const visited = new Set<string>();
   let layer = startLayer;
@@ -132,7 +134,13 @@ function checkReference(
   for (;;) {
     const place = `${layer}.${path}`;
     if (visited.has(place)) {
-      const message = `Circular reference detected starting at ${startLayer}.${startPath}`;
+      const circle = [...visited].slice([...visited].indexOf(place));
+      // All that lead into it suffer from the same fault.
+      const id = [...circle].sort().join();
+      if (circles.has(id)) return [];
+      circles.add(id);
+      const way = [...circle, place].join(' → ');
+      const message = `Circular reference detected starting at ${startLayer}.${startPath}: ${way}`;
       return [issue('circular_reference', message, startPath)];
     }
     visited.add(place);
@@ -143,7 +151,10 @@ function checkReference(
     if (holder === undefined) {
       const others = layersBelow(layers, layer).filter((id) => !RULED_LAYERS.includes(id));
       if (others.some((id) => hasTokenAt(layers.get(id), target))) return [];
-      return [issue('reference_not_found', `Reference not found for ${place}: {${target}}`, path, target)];
+      const message = hasTokenAt(layers.get(layer), target)
+        ? `Reference must not point to another ${layer} token: {${target}} in ${place}`
+        : `Reference not found for ${place}: {${target}}`;
+      return [issue('reference_not_found', message, path, target)];
     }
     layer = holder;
     path = target;

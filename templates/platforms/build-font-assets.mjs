@@ -101,9 +101,14 @@ export function normalizeFontConfig(stored) {
   };
 }
 
-/** The families of each font-family token by its key. One that refers to another token already stands in variables.css. */
+/**
+ * The families of each font-family token by its key. One that refers to another token, or has names inside of a function,
+ * already stands in variables.css.
+ */
 export function extractFontFamilyStacks(group) {
-  const tokens = Object.entries(group ?? {}).filter(([, token]) => isRecord(token) && '$value' in token);
+  const tokens = Object.entries(group ?? {}).filter(
+    ([, token]) => isRecord(token) && '$value' in token && !/^[^'"]*\(/.test(token.$value),
+  );
   const stacks = tokens.map(([key, { $value }]) => {
     const names = Array.isArray($value) ? $value : String($value).split(',');
     return [key, names.map((name) => unquote(String(name).trim())).filter(Boolean)];

@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { asMeant, findValueFault } from '../../../common/tokens/value-faults.ts';
 import { Select, TextInput } from '../../kit/kit.ts';
+import { faultText } from '../engine/token-check.ts';
 import { DialogField } from './dialog-field.tsx';
 import { FormDialog } from './form-dialog.tsx';
 
@@ -23,20 +25,25 @@ interface AddTokenDialogProps {
   isFirst: boolean;
   /** Why there can be no new token at a path; null when there can. */
   whyRefused: (path: string) => string | null;
+  /** What the groups at a path say of their tokens. */
+  typeAt: (path: string) => unknown;
   onAdd: (path: string, token: TokenLeaf) => void;
   onClose: () => void;
 }
 
-export function AddTokenDialog({ category, isFirst, whyRefused, onAdd, onClose }: AddTokenDialogProps) {
+export function AddTokenDialog({ category, isFirst, whyRefused, typeAt, onAdd, onClose }: AddTokenDialogProps) {
   const [name, setName] = useState('');
   const [value, setValue] = useState('');
   const [type, setType] = useState('');
   const path = [category, name.trim()].filter(Boolean).join('.');
   const refusal = name.trim() ? whyRefused(path) : null;
-  const canAdd = Boolean(name.trim() && value.trim()) && refusal === null;
+  const kind = type || typeAt(path);
+  const $value = asMeant(value.trim(), kind);
+  const fault = value.trim() ? findValueFault($value, kind) : null;
+  const canAdd = Boolean(name.trim() && value.trim()) && refusal === null && (!fault || fault.isKept === true);
 
   const add = () => {
-    onAdd(path, { $value: value.trim(), ...(type && { $type: type }) });
+    onAdd(path, { $value, ...(type && { $type: type }) });
     onClose();
   };
 
@@ -62,7 +69,13 @@ export function AddTokenDialog({ category, isFirst, whyRefused, onAdd, onClose }
           />
         )}
       </DialogField>
-      <DialogField label="Value" hint="A raw value, or a reference to another token in curly braces: {color.primary}">
+      <DialogField
+        label="Value"
+        isWrong={fault !== null}
+        hint={
+          fault ? faultText(fault) : 'A raw value, or a reference to another token in curly braces: {color.primary}'
+        }
+      >
         {(control) => (
           <TextInput
             {...control}
@@ -70,6 +83,7 @@ export function AddTokenDialog({ category, isFirst, whyRefused, onAdd, onClose }
             placeholder="32px"
             spellCheck={false}
             value={value}
+            invalid={fault !== null}
             onChange={(event) => setValue(event.target.value)}
           />
         )}

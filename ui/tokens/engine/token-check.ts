@@ -1,6 +1,6 @@
 import { groupsType } from '../../../common/tokens/token-changes.ts';
 import { resolveReferenceChain, type TokenLayers } from '../../../common/tokens/token-layers.ts';
-import { getByDotPath, isTokenLeaf, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { getByDotPath, isTokenLeaf, referenceTarget, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { asMeant, findValueFault, type ValueFault } from '../../../common/tokens/value-faults.ts';
 import { type LayerReferenceCheck, validateLayerReference } from './layer-reference.ts';
 
@@ -28,7 +28,13 @@ function faultOf(token: TokenLeaf, path: string, layer: string, layers: TokenLay
 
 /** The build leaves out with a token whatever refers to it. */
 function checkChain({ $value }: TokenLeaf, layers: TokenLayers): LayerReferenceCheck | null {
-  for (const path of resolveReferenceChain($value, layers).chain) {
+  const { chain, resolved } = resolveReferenceChain($value, layers);
+  const closing = chain.indexOf(referenceTarget(resolved) ?? '');
+  if (closing !== -1 && closing < chain.length - 1) {
+    const circle = [...chain.slice(closing), chain[closing]].join(' → ');
+    return { valid: false, warning: `The references lead in a circle: ${circle}` };
+  }
+  for (const path of chain) {
     for (const [layer, document] of layers) {
       const found = getByDotPath(document, path);
       const fault = isTokenLeaf(found) ? faultOf(found, path, layer, layers) : null;

@@ -1,6 +1,7 @@
 import './token-grid.css';
 import { Plus, SwatchBook } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
+import { groupsType } from '../../../common/tokens/token-changes.ts';
 import { layersBelow, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import {
   categoryOf,
@@ -104,6 +105,7 @@ export function TokenGrid({ tokens, layer, layers, view, searchQuery, elsewhere,
           category={addingTo}
           isFirst={tokens.length === 0}
           whyRefused={whyRefused}
+          typeAt={(path) => groupsType(layers.get(layer) ?? {}, path)}
           onAdd={(path, token) => {
             onAdd(layer, path, token);
             setChosen(categoryOf(path));

@@ -22,7 +22,7 @@ export function ContestedChanges({ editor }: { editor: TokenEditor }) {
   return (
     <div className="token-notices__message">
       <Alert variant="warning">
-        Others have changed the same. Choose what stays:
+        Others have changed the same. Nothing is saved until you choose what stays:
         <ul className="contested-changes">
           {contested.map(({ key, name, theirs, mine }) => (
             <li key={key} className="contested-changes__change">

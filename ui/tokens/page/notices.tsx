@@ -3,6 +3,7 @@ import { SunMoon } from 'lucide-react';
 import { Alert, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
+import { UNDECIDED } from '../state/token-storage.ts';
 import { ContestedChanges } from './contested-changes.tsx';
 
 export function Notices({ editor }: { editor: TokenEditor }) {
@@ -12,7 +13,7 @@ export function Notices({ editor }: { editor: TokenEditor }) {
   const buildWarning = useStore(editor.state, (now) => now.buildWarning);
   return (
     <>
-      {error && (
+      {error && !error.startsWith(UNDECIDED) && (
         <div className="token-notices__message">
           <Alert variant="error">{error}</Alert>
         </div>

@@ -274,7 +274,10 @@ describe('saving', () => {
     editor.updateToken('primitive', 'blue', { $value: '#001' });
     expect(await editor.save()).toEqual(OK);
     editor.updateToken('semantic', 'bg', { $value: '{link}' });
-    expect(await editor.save()).toEqual({ ok: false, error: 'Reference not found for semantic.bg: {link}' });
+    expect(await editor.save()).toEqual({
+      ok: false,
+      error: 'Reference must not point to another semantic token: {link} in semantic.bg',
+    });
   });
 });
 

@@ -62,7 +62,7 @@ export function createTokenEditor(service?: TokenService): TokenEditor {
     undo: history.undo,
     redo: history.redo,
     dropChange: history.drop,
-    keepMine: (key) => store.change(decidedFor(state.get(), key)),
+    keepMine: (key) => store.change({ ...decidedFor(state.get(), key), error: null }),
   };
 }
 

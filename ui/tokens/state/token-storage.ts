@@ -23,6 +23,9 @@ const SERVICE = {
   deleteBrand,
 };
 
+/** Begins the refusal of a save; the page asks for the decision by itself. */
+export const UNDECIDED = 'Nothing was saved, since others have changed the same';
+
 export type TokenService = typeof SERVICE;
 export type SaveResult = { ok: true } | { ok: false; error: string };
 
@@ -96,9 +99,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     const contested = [...edits.values()].filter(({ isContested }) => isContested).map(({ path }) => path);
     if (fontsContested) contested.push('the fonts');
     if (contested.length === 0) return;
-    throw new Error(
-      `Nothing was saved, since others have changed the same: ${contested.join(', ')}. Choose what stays.`,
-    );
+    throw new Error(`${UNDECIDED}: ${contested.join(', ')}. Choose what stays.`);
   }
 
   /** Runs even without edits: the service refuses to save for another brand than the active one. */
