@@ -198,6 +198,19 @@ describe('saving', () => {
     expect(editor.state.get().isDirty).toBe(false);
   });
 
+  it('is done with a new token that its group gives the type, read again meanwhile', async () => {
+    await lay({ [PRIMITIVE]: { color: { $type: 'color', blue: COLORS.blue } }, [SEMANTIC]: {} });
+    const save = held(saveTokens);
+    const editor = await openEditor({ saveTokens: (changes) => save.operation(root, changes) });
+    editor.addToken('primitive', 'color.red', { $type: 'color', $value: '#f00' });
+    const saving = editor.save();
+    await save.ready(0);
+    await editor.refresh();
+    await save.letGo(0);
+    await saving;
+    expect(editor.state.get().edits.size).toBe(0);
+  });
+
   it('keeps what others wrote since the documents were read', async () => {
     const editor = await openEditor();
     editor.updateToken('primitive', 'blue', { $value: '#001' });
