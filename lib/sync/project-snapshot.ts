@@ -26,6 +26,8 @@ import { teamFiles } from './snapshot/team-files.ts';
 import { copyNotes } from './state/sync-notes.ts';
 
 export interface ReadyFolder extends FolderFiles {
+  /** Older than what was published from here: nobody means them as changes. */
+  putBack: string[];
   fingerprint: string;
   gitHead: string | null;
   last: PublicationNote;
@@ -55,24 +57,20 @@ export async function readyForPublication(
   const last = await readPublicationNote(projectRoot);
   // As the check before has just seen it.
   const { gitHead = null } = copyNotes(copy.index);
-  if (gitHead !== last.gitHead && (await isOlderThan(projectRoot, last.gitHead))) {
-    return { published: false, reason: 'unsettled' };
-  }
+  const putBack = gitHead === last.gitHead ? [] : await olderFiles(projectRoot, last.gitHead);
   const folder = await readFolder(projectRoot);
   const fingerprint = snapshotFingerprint(folder.files);
   const isDue = isAfresh || now() - (readAt.get(projectRoot) ?? 0) > READ_AGAIN_MS;
   if (fingerprint === last.fingerprint && last.files && !isDue) return unchanged(folder.files, folder);
-  return { ...folder, fingerprint, gitHead, last, isTeams: await teamFiles(copy) };
+  return { ...folder, putBack, fingerprint, gitHead, last, isTeams: await teamFiles(copy) };
 }
 
-/**
- * Whether git has put back files that were published from another commit. The sync doesn't know them all, and the team's
- * versions may have come for those that it does. A commit that was dropped for good has no say.
- */
-async function isOlderThan(projectRoot: string, commit: string | null): Promise<boolean> {
-  if (commit === null) return false;
+/** What git has put back since it was published from another commit. One that was dropped for good has no say. */
+async function olderFiles(projectRoot: string, commit: string | null): Promise<string[]> {
+  if (commit === null) return [];
   const repository = openRepository(projectRoot);
-  return (await filesPutBack(repository, commit)).length > 0 && (await isOnBranch(repository, commit));
+  const paths = await filesPutBack(repository, commit);
+  return paths.length > 0 && (await isOnBranch(repository, commit)) ? paths : [];
 }
 
 async function isSettledCopy(copy: LocalCopy): Promise<boolean> {
@@ -90,13 +88,17 @@ export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch()
 /** Reads the list again afterwards, since another copy may have published its own at the same moment. */
 export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<SnapshotPublication> {
   const { projectRoot, now = Date.now } = copy;
-  const { places, tooLarge: leftOut, isTeams, fingerprint, gitHead, last } = folder;
+  const { places, putBack, isTeams, fingerprint, last } = folder;
+  const leftOut = [...folder.tooLarge, ...putBack];
+  const own = Object.fromEntries(Object.entries(folder.files).filter(([path]) => !putBack.includes(path)));
+  // They are told by the commit that they were published from.
+  const gitHead = putBack.length > 0 ? last.gitHead : folder.gitHead;
   let before: SnapshotManifest | null = null;
   let published: Awaited<ReturnType<typeof publishProjectSnapshot>> | null = null;
   for (let attempt = 1; ; attempt += 1) {
     const list = await fetchList(copy);
     before ??= list;
-    const files = asKnownHere(folder.files, list, last);
+    const files = asKnownHere(own, list, last);
     const joined = joinLists(list, last, { files, leftOut, isTeams });
     // The ignore file may just have been made.
     if (Object.keys(joined).every((path) => path === '.gitignore')) {

@@ -123,10 +123,14 @@ test('what a switch puts back outside the library isn’t published, whoever win
   expect(await publish()).toEqual({ published: false, reason: 'unsettled' });
   await letTeamWin(await openCopy(copy.folder.root));
   await pass();
-  expect(await publish()).toEqual({ published: false, reason: 'unsettled' });
-  expect(shared.snapshot).toEqual(snapshot);
+  await copy.folder.lay({ 'notes.md': 'new' });
+  for (const published of [true, false]) {
+    expect(await publish()).toMatchObject({ published });
+    expect(shared.snapshot).toMatchObject({ 'vite.config.ts': snapshot?.['vite.config.ts'], 'notes.md': {} });
+  }
   await copy.folder.lay({ 'vite.config.ts': 'third' });
   expect(await publish()).toMatchObject({ published: true });
+  expect(shared.snapshot?.['vite.config.ts']).not.toEqual(snapshot?.['vite.config.ts']);
 });
 
 test('an unfinished merge isn’t taken from under its maker', async () => {
