@@ -48,7 +48,8 @@ export async function commitAll({ run }: TestRepository, message: string): Promi
 /** Signs all commits from here on. As most who do, the designer has git show the signatures; each look at one is noted. */
 export async function signCommits({ project, run }: TestRepository): Promise<{ looks: () => Promise<string> }> {
   const signer = project.at('.git/signer');
-  const sign = "printf '\\n[GNUPG:] SIG_CREATED \\n' >&2; echo signed";
+  // Git fails where it can't write all that is to be signed.
+  const sign = "cat > /dev/null; printf '\\n[GNUPG:] SIG_CREATED \\n' >&2; echo signed";
   const look = `echo "$*" >> "$0-looks"; echo 'Good signature' >&2`;
   await project.lay({ '.git/signer': `#!/bin/sh\ncase "$*" in *--verify*) ${look};; *) ${sign};; esac\n` });
   await chmod(signer, 0o755);
