@@ -9,7 +9,7 @@ let project: Project;
 
 const MANIFEST = {
   name: 'ds',
-  scripts: { test: 'vitest', bundle: 'vite build src/entry.ts', icons: 'tsx src/build/icons' },
+  scripts: { test: 'vitest', bundle: 'vite build src/entry.ts', icons: 'cross-env A=1 tsx src/build/icons --for vite' },
   dependencies: { tailwindcss: '^4.0.0' },
 };
 

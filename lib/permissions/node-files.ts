@@ -20,6 +20,8 @@ const ENDINGS = ['ts', 'tsx', 'mts', 'cts', 'js', 'jsx', 'mjs', 'cjs'];
 /** They load what stands behind their options, and only read, bundle or test what else they are given. */
 const HARMLESS =
   /^(vite|vitest|storybook|tsc|vue-tsc|svelte-check|eslint|prettier|biome|stylelint|esbuild|tsup|tsdown|rollup|rolldown|webpack|parcel|sass|lessc|tailwindcss|postcss|jest|playwright|typedoc|style-dictionary|rm|rimraf|cp|cat|echo|mkdir)$/;
+/** What comes before a program's name. */
+const STARTERS = /^(npx|npm|pnpm|yarn|bunx|exec|dlx|cross-env|-.*)$/;
 const LOADING = /^(-c|-r|-p|--config|--require|--import|--loader|--plugin)$/;
 
 /** Whether the file runs on this machine once some command or tool of the project is started. */
@@ -46,9 +48,12 @@ async function scriptsOf(folder: string): Promise<{ line: string; cwd: string }[
 /** The words of a command that may name what it runs. */
 function startedBy(line: string): string[] {
   return line.split(/&&|\|\||[;|&\n]/).flatMap((part) => {
-    const words = part.split(/[\s'"=]+/).filter(Boolean);
-    const isHarmless = words.some((word) => HARMLESS.test(basename(word)));
-    return isHarmless ? words.filter((_, index) => LOADING.test(words[index - 1] ?? '')) : words;
+    const words = part.split(/[\s'"]+/).filter(Boolean);
+    const program = words.find((word) => !/^\w+=/.test(word) && !STARTERS.test(word)) ?? '';
+    const values = words.flatMap((word) => word.split('='));
+    return HARMLESS.test(basename(program))
+      ? values.filter((_, index) => LOADING.test(values[index - 1] ?? ''))
+      : values;
   });
 }
 

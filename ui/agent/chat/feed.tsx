@@ -54,6 +54,7 @@ function commandItemOf({ id, request, status, autoApproved }: CommandRequest, is
         autoApproved
           ? 'Allowed automatically — auto-approve is on for this session'
           : 'Not described by the agent — read the command before allowing it',
+        'A command such as "npm test" also runs what the agent has written',
       ],
       // What a stop left open was never run.
       status: status === 'pending' && !isAwaiting ? 'rejected' : status,
