@@ -198,16 +198,16 @@ describe('saving', () => {
     expect(editor.state.get().isDirty).toBe(false);
   });
 
-  it('is done with a new token that its group gives the type, read again meanwhile', async () => {
+  it('is done with what was read again before it reached the file, where groups give the types', async () => {
     await lay({ [PRIMITIVE]: { color: { $type: 'color', blue: COLORS.blue } }, [SEMANTIC]: {} });
-    const save = held(saveTokens);
-    const editor = await openEditor({ saveTokens: (changes) => save.operation(root, changes) });
+    const editor = await openEditor({
+      async saveTokens(changes) {
+        await editor.refresh();
+        return saveTokens(root, changes);
+      },
+    });
     editor.addToken('primitive', 'color.red', { $type: 'color', $value: '#f00' });
-    const saving = editor.save();
-    await save.ready(0);
-    await editor.refresh();
-    await save.letGo(0);
-    await saving;
+    await editor.save();
     expect(editor.state.get().edits.size).toBe(0);
   });
 
