@@ -29,3 +29,8 @@ it('replaces an earlier configuration with its prefix, but none that its owner h
   const touched = `${former('acme')}\n`;
   expect(await renewed(touched)).toBe(touched);
 });
+
+it('keeps the same values out of a stylesheet when a library builds by itself', async () => {
+  const rule = await readFile('common/tokens/css-value.ts', 'utf8');
+  expect(template).toContain(rule.slice(rule.indexOf('): boolean {') + '): boolean {'.length));
+});

@@ -419,7 +419,8 @@ test('another brand is shown only after the user agreed to lose what is unsaved'
 
 test('variables of a Figma file are shown before they are imported', async () => {
   serve();
-  const status = { connected: false, plugin: { connected: false, fileName: null }, mcp: { connected: false } };
+  const plugin = { connected: false, fileName: null, pendingRequest: { id: 'a' } as object | null };
+  const status = { connected: false, plugin, mcp: { connected: false } };
   const figma = {
     figmaAuthStatus: async () => status,
     extractFigmaVariables: async (url?: string) => ({
@@ -430,6 +431,10 @@ test('variables of a Figma file are shown before they are imported', async () =>
   };
   await open({ figma });
   await page.getByRole('button', { name: 'Import from Figma' }).click();
+  const waiting = page.getByText(/^The Corvalen plugin in Figma waits for your permission\./);
+  await expect.element(waiting).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'Open the settings' })).toBeVisible();
+  plugin.pendingRequest = null;
   const address = 'https://www.figma.com/design/a1/Harbour';
   await userEvent.keyboard(`${address}{Enter}`);
   await expect.element(page.getByText(/^Figma is not connected\./)).toBeVisible();
@@ -446,6 +451,7 @@ const turnedDown = refusalOf({ line: 'make tokens', key: 'tokens.build', file: '
 test.each([
   ['the brand bar', 'color.blu is missing', true, true],
   ['the brand bar, with a command that was turned down,', turnedDown, true, false],
+  ['the brand bar, for want of a font file,', 'Missing font source: fonts/a.woff2', true, false],
   ['the unsaved changes', 'color.blu is missing', false, false],
 ])('a build from %s fails', async (_, reason, isSaved, isRepaired) => {
   const rebuildTokens = () => Promise.reject(new Error(reason));
