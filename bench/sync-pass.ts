@@ -19,6 +19,8 @@ import { median } from './median.ts';
 const COMPONENTS = 500;
 const TOKENS = 5000;
 const LONGEST_DELAY_MS = 50;
+/** Times what reading the files takes. */
+const MOST = 1.5;
 const ROUNDS = 9;
 
 const root = await mkdtemp(join(tmpdir(), 'corvalen-bench-'));
@@ -48,11 +50,20 @@ try {
     .map((entry) => join(entry.parentPath, entry.name));
   const reading = await medianOf(() => Promise.all(paths.map((path) => readFile(path))));
   console.log(`reading the ${paths.length} files`.padEnd(34), `${reading.toFixed(0)} ms`);
+  const committed = await timeOf(sync);
+  // As after a start, or a clone: nothing is known of them by size and time.
+  await Promise.all(paths.map((path) => utimes(path, 0, 0)));
+  await wait(2500);
   const first = await timeOf(sync);
   const again = await medianOf(sync);
-  for (const [name, time] of Object.entries({ 'a pass that reads them': first, 'a pass after that': again })) {
+  for (const [name, time] of Object.entries({
+    'a pass after a commit': committed,
+    'a pass that reads them': first,
+    'a pass after that': again,
+  })) {
     console.log(name.padEnd(34), `${time.toFixed(0)} ms: ${(time / reading).toFixed(2)} ×`);
   }
+  if (first > MOST * reading) process.exitCode = 1;
   for (const [name, pass] of Object.entries({
     tokens: async () => syncTokens(await openCopy(project.root, config)),
     components: sync,

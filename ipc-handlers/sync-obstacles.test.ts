@@ -59,7 +59,7 @@ test('files that git has put back give way once the user wants a sync', async ()
   await ask('syncTokens');
   await ask('syncComponents');
   await run('checkout', '--', '.');
-  expect(await codeOf('syncTokens')).toBe('paused');
+  expect(await codeOf('syncComponents')).toBe('paused');
   await ask('resumeSync');
   expect([await codeOf('syncTokens'), await codeOf('syncComponents')]).toEqual(['synced', 'synced']);
   expect(await folder.text(place('Button'))).toBe('two\n');

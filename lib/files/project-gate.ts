@@ -67,6 +67,9 @@ export async function withGateClosed<Result>(folder: string, work: () => Promise
   }
 }
 
+/** Whether the caller is part of a save, or of what has closed a gate. */
+export const isInPassage = (): boolean => currentPassage() !== undefined;
+
 function savesUnder(isMeant: (path: string) => boolean): Promise<unknown>[] {
   return [...saves].flatMap(([{ path }, result]) => (isMeant(path) ? [result] : []));
 }

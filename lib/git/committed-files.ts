@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { git, gitBytes, gitFields, otherwise, type Repository, tipOf } from './git-command.ts';
 import { changedFiles } from './status.ts';
 
+export { readCheckedOut } from './repository/head-file.ts';
 export { unfinishedWork } from './repository/unfinished-work.ts';
 
 /** Without asking git, so that a project without it pays nothing. */

@@ -47,6 +47,15 @@ test.each([false, true])('a second library names the history of the first (answe
   expect(adoptions()).toBe(1);
 });
 
+test('each library is listed once in a pass', async () => {
+  const mira = await freshCopy(cloud, project, VUE);
+  await mira.sync();
+  const before = cloud.plane.received.length;
+  await mira.sync();
+  const asked = cloud.plane.received.slice(before).map(({ path }) => path);
+  expect(asked.filter((path) => path.endsWith('/components'))).toHaveLength(2);
+});
+
 test('a spec that came with one platform is no edit of the others', async () => {
   project.defaultPlatform = 'react';
   for (const platform of ['react', 'vue']) {

@@ -53,15 +53,16 @@ export async function readyForPublication(
 ): Promise<ReadyFolder | Exclude<SnapshotPublication, { published: true }>> {
   const { projectRoot, now = Date.now } = copy;
   if (!isOnMain(copy)) return { published: false, reason: 'not_main' };
-  if (!(await isSettledCopy(copy))) return { published: false, reason: 'unsettled' };
   const last = await readPublicationNote(projectRoot);
-  // As the check before has just seen it.
-  const { gitHead = null } = copyNotes(copy.index);
-  const putBack = gitHead === last.gitHead ? [] : await olderFiles(projectRoot, last.gitHead);
   const folder = await readFolder(projectRoot);
   const fingerprint = snapshotFingerprint(folder.files);
   const isDue = isAfresh || now() - (readAt.get(projectRoot) ?? 0) > READ_AGAIN_MS;
   if (fingerprint === last.fingerprint && last.files && !isDue) return unchanged(folder.files, folder);
+  // After the look: a checkout that comes meanwhile is seen as well.
+  if (!(await isSettledCopy(copy))) return { published: false, reason: 'unsettled' };
+  // As the check before has just seen it.
+  const { gitHead = null } = copyNotes(copy.index);
+  const putBack = gitHead === last.gitHead ? [] : await olderFiles(projectRoot, last.gitHead);
   return { ...folder, putBack, fingerprint, gitHead, last, isTeams: await teamFiles(copy) };
 }
 

@@ -84,9 +84,10 @@ test.for<[string, () => Promise<unknown>, () => Promise<unknown>]>([
 ])('%s stop the sync until the files are back', async ([, replace, bringBack]) => {
   await replace();
   const sent = sentNow();
-  const before = cloud.plane.received.length;
+  const requests = () => cloud.plane.received.filter(({ method }) => method !== 'GET').length;
+  const before = requests();
   for (const attempt of [pass, pass, copy.sync]) await expect(attempt()).rejects.toThrow(SyncPausedError);
-  expect(cloud.plane.received.length).toBe(before);
+  expect(requests()).toBe(before);
   await bringBack();
   expect(await pass()).toMatchObject({ pushed: [], pulled: [], conflicts: [] });
   expect(sentNow()).toEqual(sent);

@@ -4,6 +4,7 @@
  */
 import { createHash } from 'node:crypto';
 import { ownMember } from '../../common/values/records.ts';
+import { TransportError, UnansweredError } from '../account/control-plane.ts';
 import {
   checkedOut,
   committedText,
@@ -11,6 +12,7 @@ import {
   filesPutBack,
   hasLeft,
   isInRepository,
+  readCheckedOut,
   unfinishedWork,
 } from '../git/committed-files.ts';
 import { openRepository, type Repository } from '../git/git-command.ts';
@@ -32,7 +34,36 @@ const RESTORED =
   'Git has put older files into this project, so nothing is sent to your team. Sync goes on once they are back. “Check now” on the Releases page takes your team’s versions instead; replaced files are kept as copies.';
 
 /**
- * For whatever sends the project's files to the cloud. One change that is just as committed can be an undo by hand, unless
+ * Runs a pass, unless git has put older files here. It goes on asking `requireOwnFiles` before it sends or writes anything:
+ * only then does git have to be started.
+ */
+export async function besideGit<End>(copy: LocalCopy, pass: () => Promise<End>): Promise<End> {
+  await requireNothingRestored(copy);
+  try {
+    return await pass();
+  } catch (error) {
+    const isOfCloud = error instanceof TransportError || error instanceof UnansweredError;
+    // What can't be read may be half merged.
+    if (!(isOfCloud || error instanceof SyncPausedError)) await requireOwnFiles(copy);
+    throw error;
+  }
+}
+
+/** Looks closer where another commit was checked out since the last look, and files aren't as the sync has left them. */
+async function requireNothingRestored(copy: LocalCopy): Promise<void> {
+  const { projectRoot, index } = copy;
+  if (!isInRepository(projectRoot) || !index.readFile()) return;
+  const { gitHead, isPaused } = copyNotes(index);
+  // Before the look: a checkout that comes meanwhile is news to the next one.
+  const head = readCheckedOut(projectRoot);
+  if (!isPaused && head !== undefined && head === gitHead) return;
+  const edits = isPaused || head === undefined ? null : await findReadableEdits(copy).catch(() => null);
+  if (head !== undefined && edits?.length === 0) noteLook(index, head, []);
+  else await requireOwnFiles(copy);
+}
+
+/**
+ * Belongs right before files are sent to the cloud, or written here from there: git may be at work meanwhile. One change that is just as committed can be an undo by hand, unless
  * git has just put files back; several at once were put there by git, unless commits have recorded them.
  */
 export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
@@ -45,9 +76,7 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   if (obstacle !== null) throw new SyncPausedError(`Sync waits. ${obstacle}`);
 
   const { gitHead, seenEdits = [], isPaused = false } = copyNotes(index);
-  // Broken, it would declare no tokens.
-  requireReadableConfig(projectRoot);
-  const edits = await findEdits(copy);
+  const edits = await findReadableEdits(copy);
   if (gitHead !== undefined && (isPaused || gitHead === head || (await hasLeft(repository, gitHead)))) {
     const seen = new Set(seenEdits);
     const fresh = edits.filter(({ id }) => !seen.has(id));
@@ -94,6 +123,12 @@ function noteLook(index: SyncIndex, gitHead: string, edits: FoundEdit[]): void {
 }
 
 type FoundEdit = Edit | { id: string; token: EditedToken };
+
+async function findReadableEdits(copy: LocalCopy): Promise<FoundEdit[]> {
+  // Broken, it would declare no tokens.
+  requireReadableConfig(copy.projectRoot);
+  return findEdits(copy);
+}
 
 async function findEdits(copy: LocalCopy): Promise<FoundEdit[]> {
   const texts = [configText(null), guidanceText].map(async (text): Promise<Edit[]> => {

@@ -3,7 +3,7 @@ import type { ComponentSyncResult } from '../../common/sync/components.ts';
 import { PLATFORM_FILE_UNIT } from '../../common/sync/unit-names.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
 import type { Copy } from './copy.ts';
-import { requireOwnFiles } from './restored-files.ts';
+import { besideGit } from './restored-files.ts';
 import { retryOnProjectChange } from './state/project-guard.ts';
 import { findPlatforms, openPlatform, type Platforms } from './units/platform-copy.ts';
 import { emptyResult, syncUnits, type UnitPassEnd } from './units/unit-pass.ts';
@@ -13,8 +13,11 @@ import { LeftOutError } from './units/unit-place.ts';
  * All platforms, on the copy's branch. What kept a single unit from being read or written is the failure in the end; the
  * others are in step by then.
  */
-export async function syncComponents(copy: Copy): Promise<ComponentSyncResult> {
-  await requireOwnFiles(copy);
+export function syncComponents(copy: Copy): Promise<ComponentSyncResult> {
+  return besideGit(copy, () => syncPlatforms(copy));
+}
+
+async function syncPlatforms(copy: Copy): Promise<ComponentSyncResult> {
   const { result, failures } = await retryOnProjectChange(async () => {
     const platforms = await findPlatforms(copy);
     const ends = new Map<string, UnitPassEnd>();

@@ -1,4 +1,6 @@
+import { AsyncResource } from 'node:async_hooks';
 import { expect, test } from 'vitest';
+import { withGateClosed } from '../files/project-gate.ts';
 import { inSyncTurn } from './sync-turn.ts';
 
 test('turns come one after another, in the order of their calls, whatever became of the ones before', async () => {
@@ -15,4 +17,15 @@ test('turns come one after another, in the order of their calls, whatever became
   await expect.poll(() => log).toEqual(['one', 'two']);
   ends.get('two')?.resolve();
   expect(await Promise.all(replies.slice(1))).toEqual(['two', 'three']);
+});
+
+test('whoever could only wait for ever is told at once', async () => {
+  const ask = inSyncTurn(() => 'never');
+  await expect(inSyncTurn(() => ask())()).rejects.toThrow('can’t ask for it again');
+  await expect(withGateClosed('/northwind', () => ask())).rejects.toThrow('behind the project’s gate');
+  let later = async () => 'nobody';
+  await inSyncTurn(() => {
+    later = AsyncResource.bind(inSyncTurn(() => 'later'));
+  })();
+  expect(await later()).toBe('later');
 });

@@ -10,7 +10,7 @@ import { isPushRefusal } from '../cloud/project-requests.ts';
 import { TEXT_NAMES } from '../cloud/texts.ts';
 import { CORVALEN_CONFIG_FILENAME, requireReadableConfig } from '../layout/corvalen-config.ts';
 import type { Copy } from './copy.ts';
-import { requireOwnFiles } from './restored-files.ts';
+import { besideGit, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { retryOnProjectChange } from './state/project-guard.ts';
 import { configText, guidanceText } from './texts/project-texts.ts';
 import { fetchText, type SharedText, syncText, type TextPassEnd } from './texts/shared-text.ts';
@@ -19,7 +19,7 @@ import { undertake } from './undertaking.ts';
 
 /** A pass over the copy's branch. Only the tokens' own failure fails it, and that one only before anything was written. */
 export function syncTokens(copy: Copy): Promise<TokenSyncReply> {
-  return undertake(copy, async () => {
+  const pass = async () => {
     const { ends, failures } = await syncTexts(copy, (name, error) => {
       // These come again with every pass, and would fill the log.
       if (!(error instanceof UnansweredError || isPushRefusal(error)))
@@ -38,17 +38,17 @@ export function syncTokens(copy: Copy): Promise<TokenSyncReply> {
       texts,
       ...(failures.length > 0 && { reasons: reasonsFor(failures) }),
     };
-  });
+  };
+  return undertake(copy, () => besideGit(copy, pass));
 }
 
 /** What a pass and a flush both begin with: the settings and the guidance, before the tokens that they rule. */
 async function syncTexts(copy: Copy, onFailure: (name: string, error: Error) => void = () => {}) {
-  await requireOwnFiles(copy);
   prepare(copy);
   const failures: Error[] = [];
   const ends = await withEachText(
     copy,
-    (text) => syncText(text, copy),
+    (text) => syncText(text, copy, () => requireOwnFiles(copy)),
     (name, error) => {
       onFailure(name, error);
       if (!isMissing(error)) failures.push(error);
@@ -61,7 +61,11 @@ async function syncTexts(copy: Copy, onFailure: (name: string, error: Error) => 
 /** The settings and the tokens often fail for the same cause. */
 function reasonsFor(failures: Error[]): Reason[] {
   const causes = new Map(failures.map((error) => [error.message, error]));
-  return [...causes].map(([message, error]) => ({ kind: isPushRefusal(error) ? 'held-back' : 'not-sent', message }));
+  const kindOf = (error: Error) => {
+    if (error instanceof SyncPausedError) return 'paused';
+    return isPushRefusal(error) ? 'held-back' : 'not-sent';
+  };
+  return [...causes].map(([message, error]) => ({ kind: kindOf(error), message }));
 }
 
 function tellUndeclared(layers: TokenSyncReply['unrepresentable']): void {
@@ -73,10 +77,12 @@ function tellUndeclared(layers: TokenSyncReply['unrepresentable']): void {
 }
 
 /** For what goes on from the branch in the cloud: also answers why not all that was changed here is there. */
-export async function flushTokens(copy: Copy): Promise<{ tokensWritten: number; unsent: Error | null }> {
-  const { failures } = await syncTexts(copy);
-  const { unsent, written } = await retryOnProjectChange(() => runTokenSync(copy));
-  return { tokensWritten: written.length, unsent: failures[0] ?? unsent };
+export function flushTokens(copy: Copy): Promise<{ tokensWritten: number; unsent: Error | null }> {
+  return besideGit(copy, async () => {
+    const { failures } = await syncTexts(copy);
+    const { unsent, written } = await retryOnProjectChange(() => runTokenSync(copy));
+    return { tokensWritten: written.length, unsent: failures[0] ?? unsent };
+  });
 }
 
 /**
@@ -113,6 +119,7 @@ async function withEachText<End>(
     try {
       ends.set(text.file, await retryOnProjectChange(() => work(text)));
     } catch (error) {
+      if (error instanceof SyncPausedError) throw error;
       onFailure(TEXT_NAMES[text.kind], error as Error);
     }
   }

@@ -30,11 +30,13 @@ export interface TextPassEnd {
 
 /**
  * Sends what was changed here. Once the cloud has moved on, its text takes the file's place, and an edited one is kept.
+ * `mayChange` fails where neither is to happen.
  */
-export async function syncText(shared: SharedText, copy: Copy): Promise<TextPassEnd> {
+export async function syncText(shared: SharedText, copy: Copy, mayChange: () => Promise<void>): Promise<TextPassEnd> {
   const { projectRoot, config, http } = copy;
   const { local, remote, agreed } = await compare(shared, copy);
   if (local === remote.yaml) return agree(shared, copy, agreed, { action: 'noop', version: remote.version }, local);
+  await mayChange();
   const mayFollow = agreed === remote.version || remote.yaml === null;
   if (local === null || !mayFollow) return take(shared, copy, agreed, local, remote);
   const push = { yaml: local, baseVersion: remote.version, about: shared.about(projectRoot, local) };

@@ -9,6 +9,7 @@ import { makeTokenTransport, type PulledTokenOps, type TokenTransport } from '..
 import { requireReadableConfig } from '../../layout/corvalen-config.ts';
 import { type SyncScope, syncLayerIds } from '../../layout/sync-documents.ts';
 import type { Copy } from '../copy.ts';
+import { requireOwnFiles } from '../restored-files.ts';
 import { pushTokens } from './push-tokens.ts';
 import { TokenCopies } from './token-copies.ts';
 import type { TokenCopy } from './token-copy.ts';
@@ -30,7 +31,8 @@ export async function runTokenSync(copy: Copy): Promise<TokenPassEnd> {
     stylesheets.areOld = true;
   };
   const copies = new TokenCopies(index, now, onEdits);
-  await takeUpEdits(copies, places);
+  const mayChange = () => requireOwnFiles(copy);
+  await takeUpEdits(copies, places, mayChange);
   copies.save();
 
   const heard: ScopedTokenOp[] = [];
@@ -45,7 +47,7 @@ export async function runTokenSync(copy: Copy): Promise<TokenPassEnd> {
   const { stored, unsent } = await send(copies, transport, sent);
   if (!isNew || sent.length > 0) await listen();
 
-  const written = await writeCopies(copies, places, copy);
+  const written = await writeCopies(copies, places, copy, mayChange);
   copies.save();
   return { pushed: stored, pulled: heard.length, written, unrepresentable: undeclared(heard, places), unsent };
 }
@@ -70,17 +72,25 @@ export async function fetchTokens(copy: Copy): Promise<() => Promise<SyncScope[]
 
 const transportOf = ({ config, http, onProject }: Copy) => makeTokenTransport(config, onProject, http);
 
-async function takeUpEdits(copies: TokenCopies, { listed, find }: TokenPlaces): Promise<void> {
+async function takeUpEdits(
+  copies: TokenCopies,
+  { listed, find }: TokenPlaces,
+  mayChange: () => Promise<void>,
+): Promise<void> {
   for (const place of listed) copies.of(place).isListed = true;
+  const touched: TokenCopy[] = [];
   for (const copy of copies.all) {
     copy.place = await find(copy.scope);
     if (!copy.isListed) copies.leave(copy);
-    else if (!(await copy.isUntouched())) await takeUp(copies, copy);
+    else if (!(await copy.isUntouched())) touched.push(copy);
   }
+  for (const copy of touched) await copy.read();
+  // An edit that is taken up is kept, and sent sooner or later.
+  if (touched.some((copy) => !copy.placeholders || copy.edits().length > 0)) await mayChange();
+  for (const copy of touched) takeUp(copies, copy);
 }
 
-async function takeUp(copies: TokenCopies, copy: TokenCopy): Promise<void> {
-  await copy.read();
+function takeUp(copies: TokenCopies, copy: TokenCopy): void {
   if (copy.placeholders) copies.edit(copy, copy.edits());
   else copies.takeUp(copy);
 }
@@ -96,7 +106,9 @@ async function hear(copies: TokenCopies, transport: TokenTransport): Promise<Sco
   const { ops, cursor } = await pull(copies, transport);
   // What was edited here is told by what was known until now.
   for (const copy of new Set(ops.map((op) => copies.of(op)))) {
-    if (copy.isListed && !copy.isRead) await takeUp(copies, copy);
+    if (!copy.isListed || copy.isRead) continue;
+    await copy.read();
+    takeUp(copies, copy);
   }
   copies.hear(ops, cursor);
   return ops;

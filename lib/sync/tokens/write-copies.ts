@@ -18,6 +18,7 @@ export async function writeCopies(
   copies: TokenCopies,
   { layout, find }: TokenPlaces,
   { replaced, stylesheets }: LocalCopy,
+  mayChange = async () => {},
 ): Promise<SyncScope[]> {
   // The cloud may have told of documents that nobody knew here.
   for (const copy of copies.all) copy.place ??= await find(copy.scope);
@@ -27,6 +28,7 @@ export async function writeCopies(
     return copy.place !== null && isWanted && (copy.changes().length > 0 || !copy.isInOrder());
   };
   const due = copies.all.filter(isBehind);
+  if (due.length > 0) await mayChange();
   /** By brand. */
   const writes = new Map<string, TokenWrite[]>();
   const note = (brand: string, own: TokenCopy[]) =>

@@ -6,6 +6,7 @@ import type { ComponentSyncResult } from '../../../common/sync/components.ts';
 import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import { takingPauses } from '../../files/pauses.ts';
+import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
 import type { FittingListing } from './files-elsewhere.ts';
@@ -84,6 +85,7 @@ class UnitPass {
     const heads = new Map(components.map((head) => [head.name, head]));
     const left = new Set(unreadable);
     try {
+      if (this.#memory.notes().some(([, { landing }]) => landing)) await requireOwnFiles(this.#copy);
       for (const [name, { landing }] of this.#memory.notes()) {
         // What a crash has interrupted is written to its end.
         const isOver = !landing || (await this.#guarded(name, () => this.#exchange.finishLanding(name, landing)));
@@ -133,6 +135,10 @@ class UnitPass {
         due.push({ unit, decision: this.#decide(unit) });
       });
       await pause();
+    }
+    if (due.some(({ decision }) => decision !== 'unchanged')) {
+      this.#memory.save();
+      await requireOwnFiles(this.#copy);
     }
     // In one step before the first change.
     this.#memory.note(due.flatMap(({ unit, decision }) => noteFor(unit, decision) ?? []));

@@ -1,0 +1,48 @@
+import { readFileSync, statSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+
+const HASH = /^[\da-f]{40,64}$/;
+
+/**
+ * The commit that is checked out, as git's own files have it. Undefined where only git can tell, as for a repository that
+ * keeps them in another form.
+ */
+export function readCheckedOut(folder: string): string | undefined {
+  try {
+    const own = gitFolder(folder);
+    const head = textIn(own, 'HEAD') ?? '';
+    const [, ref] = /^ref: (refs\/.+)$/.exec(head) ?? [];
+    if (ref === undefined) return hashIn(head);
+    // A second working tree has only its own HEAD.
+    const shared = resolve(own, textIn(own, 'commondir') ?? '.');
+    const packed = () =>
+      textIn(shared, 'packed-refs')
+        ?.split('\n')
+        .find((line) => line.endsWith(` ${ref}`));
+    return hashIn(textIn(shared, ref) ?? packed()?.split(' ')[0] ?? '');
+  } catch {
+    return undefined;
+  }
+}
+
+const hashIn = (text: string) => (HASH.test(text) ? text : undefined);
+
+function textIn(folder: string, name: string): string | undefined {
+  try {
+    return readFileSync(join(folder, name), 'utf8').trim();
+  } catch {
+    return undefined;
+  }
+}
+
+function gitFolder(folder: string): string {
+  const place = join(folder, '.git');
+  const stats = statSync(place, { throwIfNoEntry: false });
+  if (stats?.isDirectory()) return place;
+  // A second working tree or a submodule names its folder.
+  const [, named] = stats ? (/^gitdir: (.+)$/.exec(textIn(folder, '.git') ?? '') ?? []) : [];
+  if (named !== undefined) return resolve(folder, named);
+  const above = dirname(folder);
+  if (above === folder) throw new Error('No repository.');
+  return gitFolder(above);
+}
