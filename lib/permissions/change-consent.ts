@@ -48,6 +48,7 @@ export async function requireConsentToTexts(
     await requirePermits(
       projectRoot,
       asking.map((one) => permitFor(projectRoot, one.file, one)),
+      asking[0]?.signal,
     );
 }
 

@@ -7,7 +7,7 @@ import { isFolder } from '../files/folders.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { saveText } from '../files/save-texts.ts';
 import { getActivePlatformContext, type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
-import { requireConsent } from '../permissions/change-consent.ts';
+import { requireConsent, requireConsentToTexts } from '../permissions/change-consent.ts';
 import { requireReadable, requireWritable } from '../permissions/file-access.ts';
 import { requireKnownHost } from '../permissions/picture-hosts.ts';
 import { extensionForMediaType, fetchRemoteImage } from './remote-image.ts';
@@ -67,7 +67,12 @@ export async function fetchProjectImage(
     signal,
   });
   const path = withFittingExtension(requestedPath, extensionForMediaType(mediaType));
-  await writeFileAtomic(await locateFile(projectRoot, path, platform), data);
+  const file = await locateFile(projectRoot, path, platform);
+  // A drawing is text, which a stylesheet can import.
+  if (mediaType === 'image/svg+xml') {
+    await requireConsentToTexts(projectRoot, platform, [{ file, before: '', after: data.toString(), signal }]);
+  }
+  await writeFileAtomic(file, data);
   const hasPreview = data.length <= PREVIEW_MAX_BYTES && mediaType !== 'image/svg+xml';
   return { ok: true, path, mediaType, size: data.length, ...(hasPreview && { preview: data.toString('base64') }) };
 }
