@@ -1,7 +1,7 @@
 import { isSafeComponentName } from '../../common/components/component-names.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { EFFECT_ENDING } from './package-build-config.ts';
+import { BUNDLED_PACKAGES, EFFECT_ENDING } from './package-build-config.ts';
 import { PACKAGING_PROFILES, type PackagingProfile } from './packaging-profile.ts';
 
 export type PackageManifest = Record<string, unknown>;
@@ -50,10 +50,13 @@ export function libraryManifest(
       './package.json': './package.json',
     },
     files: ['dist', 'README.md'],
-    sideEffects: profile.sideEffectfulModules || ['**/*.css', '**/*.scss', `**/*${EFFECT_ENDING}`],
+    sideEffects: profile.sideEffectfulModules || EFFECTS,
     ...frameworkAsPeer(manifest, profile.peers),
   };
 }
+
+/** What counts when it is only loaded. Of other packages nobody can say, and they come along with the components alone. */
+const EFFECTS = ['**/*.css', '**/*.scss', `**/*${EFFECT_ENDING}`, `./dist/${BUNDLED_PACKAGES}/**`];
 
 /** For a library whose components run on both. */
 export const REACT_RANGE = '^18.0.0 || ^19.0.0';

@@ -88,7 +88,8 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
   if (repaired.length > 0) {
     log += `Updated the exports of ${repaired.length} component barrel(s) so every export they declare is importable: ${repaired.join(', ')}\n`;
   }
-  if (name) await writePackageReadme({ name, target, framework: profile.framework, platform, components, layout });
+  if (name)
+    await writePackageReadme({ name, version, target, framework: profile.framework, platform, components, layout });
   const globalName = name ? globalNameFor(name) : 'DesignSystem';
   await writeFileAtomic(join(cwd, VITE_CONFIG), libraryViteConfig({ entry: ENTRY, globalName, profile }));
   await writeBuildScripts(cwd, profile);

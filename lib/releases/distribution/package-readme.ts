@@ -13,6 +13,7 @@ import { block, componentExample } from './package-example.ts';
 
 interface Package {
   name: string;
+  version: string;
   target: DistributionTarget;
   framework: string;
   platform: PlatformContext;
@@ -43,13 +44,13 @@ async function isGenerated(text: string): Promise<boolean> {
 const digestOf = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 12);
 
 async function packageReadme(about: Package): Promise<string> {
-  const { name, target, framework, platform, components, layout } = about;
+  const { name, framework, platform, components, layout } = about;
   const example = await componentExample(name, framework, platform, components);
   const paragraphs = [
     `# ${name}`,
     'The components and design tokens of a design system.',
     '## Install',
-    ...installing(name, target),
+    ...installing(about),
     '## Use',
     'Load the tokens and the styles once, where the application begins:',
     block('js', `import '${name}/tokens.css';`, `import '${name}/style.css';`),
@@ -60,25 +61,31 @@ async function packageReadme(about: Package): Promise<string> {
   return `${paragraphs.join('\n\n')}\n`;
 }
 
-function installing(name: string, target: DistributionTarget): string[] {
+function installing({ name, version, target }: Package): string[] {
   const place = { ...target, packageName: name };
   const command = installCommand(place);
   if (command === null) {
-    return ['Install the packed file that you were given:', block('sh', `npm install ./${packedName(name)}`)];
+    const file = `${name.replace(/^@/, '').replace('/', '-')}-${version}.tgz`;
+    return ['Install the packed file that you were given:', block('sh', `npm install ./${file}`)];
   }
   const setting = registrySetting(place);
   const note = installNote(place);
+  const [scope, rest] = name.split('/');
+  // The cloud's own builds aren't told where the package goes.
+  const isUnknown = target.registryUrl === null && rest !== undefined;
   return [
     block('sh', command),
     ...(setting
       ? ['With this line in the application’s `.npmrc`, later installs find it as well:', block('ini', setting)]
       : []),
+    ...(isUnknown
+      ? [
+          `Where it lies in your company’s own registry, the application’s \`.npmrc\` says so: \`${scope}:registry=\` and the address.`,
+        ]
+      : []),
     ...(note ? [note] : []),
   ];
 }
-
-/** As npm calls it, for any version. */
-const packedName = (name: string) => `${name.replace(/^@/, '').replace('/', '-')}-<version>.tgz`;
 
 function darkMode(layout: TokenLayout): string[] {
   if (!layout.modes?.contexts.includes('dark')) return [];
