@@ -4,6 +4,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
+import { freshProject } from '../../e2e/harness/project.ts';
 import { closeEverything } from './quitting.ts';
 import { runProcess, startProcess } from './run-process.ts';
 
@@ -103,3 +104,14 @@ test.each(['process.exit(0)', "process.kill(process.pid, 'SIGKILL')"])(
     await vi.waitFor(() => expect(isRunning(Number(stdout))).toBe(false), 10_000);
   },
 );
+
+test('a guarded command ends with a process that was killed in the middle of it', async () => {
+  const folder = await freshProject();
+  const command = 'echo $$ > pid; sleep 1; kill -KILL $PPID; sleep 99';
+  const program = `const { runProcess } = await import(${JSON.stringify(join(import.meta.dirname, 'run-process.ts'))});
+    await runProcess('sh', ['-c', '${command}'], { isGuarded: true });`;
+  const run = runProcess(process.execPath, ['--input-type=module', '--eval', program], { cwd: folder.root });
+  await expect(run).rejects.toMatchObject({ code: 'SIGKILL' });
+  const pid = Number(await folder.text('pid'));
+  await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 10_000);
+});

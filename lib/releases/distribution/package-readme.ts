@@ -34,6 +34,8 @@ const EARLIER = ['b6a8e8424e23', '00948c3405d3', 'c1603954d38a', '5140da4ca67a',
 
 async function isGenerated(text: string): Promise<boolean> {
   const plain = withLineFeeds(text);
+  // Vite's scaffolder has a README of its own.
+  if (/^# .+ \+ Vite\n/.test(plain)) return true;
   const name = /^import '(.+)\/tokens\.css';$/m.exec(plain)?.[1];
   if (name === undefined) return false;
   const template = await readTextFile(resolveTemplatePath('platforms', 'library-readme.md'));
