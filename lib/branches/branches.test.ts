@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import { branchOf, type CloudProject, cutBranch, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
-import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { branchOf, type CloudProject, cutBranch, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 import { openCopy } from '../sync/copy.ts';
 import { syncComponents } from '../sync/sync-pass.ts';
 import { syncTokens } from '../sync/token-sync.ts';
@@ -52,10 +52,31 @@ test('a branch without a component takes it off the disk, and back on "main" eve
 
   expect(await switchBranch(await openCopy(root, config), 'draft')).toEqual({ ok: true });
   expect(await folder.files('.')).toEqual(before.filter((path) => !/card/i.test(path)));
+  const stop = cloud.hinder('GET /blobs/:sha', refuse(404));
   expect(await switchBranch(await openCopy(root, config), 'main')).toEqual({ ok: true });
+  stop();
   expect(await folder.files('.')).toEqual(before);
   const { components, tokens } = await sync();
   expect([components.pushed, tokens.pushed, sent() - asked]).toEqual([[], 0, 0]);
+});
+
+test('the files of a branch are fetched side by side', async () => {
+  const names = Array.from({ length: 12 }, (_, index) => `Part${index}`);
+  const { root, config } = await open();
+  cutBranch(project, 'draft');
+  for (const name of names) writeUnit(project, name, { [`${name}.tsx`]: name }, { branch: 'draft' });
+  const { promise: allAsked, resolve: answerAll } = Promise.withResolvers<void>();
+  let asked = 0;
+  cloud.hinder('GET /blobs/:sha', async (answer) => {
+    asked += 1;
+    if (asked === names.length) answerAll();
+    await allAsked;
+    return answer();
+  });
+  const told: string[] = [];
+  const onFetched = (done: number, total: number) => void told.push(`${done} of ${total}`);
+  expect(await switchBranch({ ...(await openCopy(root, config)), onFetched }, 'draft')).toEqual({ ok: true });
+  expect(told.at(-1)).toBe('12 of 12');
 });
 
 test('a protected branch keeps its edits, and a new one takes them along', async () => {

@@ -30,6 +30,8 @@ export interface Copy extends LocalCopy {
   http?: HttpClient | undefined;
   /** Hears which project has answered, and ends the pass by failing when it is another one than before. */
   onProject(projectId?: string): void;
+  /** Hears how many files of a branch are here, of those that are fetched. */
+  onFetched?: ((done: number, total: number) => void) | undefined;
 }
 
 /** Where the project is in the cloud. Without a branch, the one is meant that the files on disk belong to. */

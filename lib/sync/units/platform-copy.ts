@@ -7,6 +7,7 @@ import { getActivePlatformContext, getPlatformContext, listSyncablePlatforms } f
 import { declareDefaultPlatform, readDeclaredDefaultPlatform } from '../../platforms/platform-choices.ts';
 import type { Copy } from '../copy.ts';
 import { type Library, openLibrary, projectDocsPlatform } from '../library.ts';
+import { sparing } from './contents.ts';
 import { type FittingTransport, fittingHere } from './files-elsewhere.ts';
 import { followMovedFolders } from './moved-folders.ts';
 
@@ -69,7 +70,11 @@ export async function openPlatform(
       await followMovedFolders(projectRoot, places);
       return open();
     },
-    transport: fittingHere({ ...transport, list: async () => listings?.get(platform) ?? transport.list() }),
+    transport: fittingHere({
+      ...transport,
+      download: sparing(projectRoot, transport.download),
+      list: async () => listings?.get(platform) ?? transport.list(),
+    }),
     platform,
     isNamed: areNamed,
   };

@@ -1,10 +1,12 @@
 /** Puts the units of a branch onto the disk, whatever lies there. Nothing is sent. */
 
 import { PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
+import { blobSha } from '../../cloud/blobs.ts';
 import type { RemoteComponent } from '../../cloud/components.ts';
 import type { Library } from '../library.ts';
+import { fetchContents, keepContent, lackingHere } from './contents.ts';
 import type { PlatformCopy } from './platform-copy.ts';
-import { holds, manifestOf } from './unit-content.ts';
+import { isSameAs, manifestOf } from './unit-content.ts';
 import { makeBase, type UnitState } from './unit-decision.ts';
 import { landingOf, replaced, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
@@ -31,16 +33,13 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
   const { index, platform, isNamed, transport, library } = given;
   assertOwnPlatform(index.load(), platform, isNamed);
   const { components, unreadable } = await transport.list();
-  const contents = new Map<string, string>();
-  for (const { name, manifest, specSha } of components) {
-    const here = lookLeniently(() => library.files.look(name));
-    const missing = Object.entries(manifest).filter(([key, sha]) => !holds(here?.get(key), sha));
-    const spec = specSha && (await library.specs.look(name));
-    const isSpecMissing = specSha !== null && !holds(spec || undefined, specSha);
-    for (const sha of [...missing.map(([, needed]) => needed), ...(isSpecMissing ? [specSha] : [])]) {
-      if (!contents.has(sha)) contents.set(sha, await transport.download(sha));
-    }
+  const lacking: string[] = [];
+  for (const head of components) {
+    const here = lookLeniently(() => library.files.look(head.name));
+    lacking.push(...lackingHere(head, here, await library.specs.look(head.name)));
   }
+  await keepWhatGives(given, components);
+  const contents = await fetchContents(lacking, transport.download, given.onFetched);
 
   return async (now = library) => {
     const fetched = async (sha: string) => contents.get(sha) ?? transport.download(sha);
@@ -105,6 +104,20 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
     }
     return landed;
   };
+}
+
+/** Whoever comes back needs it again. */
+async function keepWhatGives({ projectRoot, library }: PlatformCopy, heads: readonly RemoteComponent[]): Promise<void> {
+  const { files, specs } = library;
+  const manifests = new Map(heads.map(({ name, manifest }) => [name, manifest]));
+  for (const name of files.list()) {
+    const spec = await specs.read(name);
+    const here = lookLeniently(() => files.look(name));
+    const isSame = !here || isSameAs(here, manifests.get(name) ?? {});
+    for (const text of [...(isSame ? [] : Object.values(files.read(name))), ...(spec === null ? [] : [spec])]) {
+      keepContent(projectRoot, blobSha(text), text);
+    }
+  }
 }
 
 function lookLeniently<Found>(look: () => Found): Found | undefined {

@@ -9,6 +9,7 @@ import { takingPauses } from '../../files/pauses.ts';
 import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
+import { fetchContents, lackingHere } from './contents.ts';
 import type { FittingListing } from './files-elsewhere.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { contentHere, type Decision, decide, type Head, isVersion, makeBase, type UnitState } from './unit-decision.ts';
@@ -142,6 +143,12 @@ class UnitPass {
     }
     // In one step before the first change.
     this.#memory.note(due.flatMap(({ unit, decision }) => noteFor(unit, decision) ?? []));
+    const taken = due.flatMap(({ unit, decision }) =>
+      decision === 'take' && unit.head ? [{ ...unit, head: unit.head }] : [],
+    );
+    const lacking = taken.flatMap(({ head, found, spec }) => lackingHere(head, found, spec));
+    // Ahead, since that takes a fraction of the time. Whoever needs one that can't be had will say so.
+    await fetchContents(lacking, this.#copy.transport.download).catch(() => {});
     for (const { unit, decision: found } of due) {
       const isDue = hasReturned && unit.base?.here !== undefined && isInfrastructureSyncName(unit.name);
       const decision = isDue && found === 'unchanged' ? 'take' : found;
