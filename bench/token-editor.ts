@@ -63,7 +63,7 @@ async function workThrough(page: Page): Promise<Record<string, number>> {
   const tab = (name: RegExp) => page.getByRole('tab', { name });
   await page.getByRole('button', { name: 'Close tour' }).click();
   const open = await untilPainted(page, '[role=tab]:has-text("Tokens")', '.token-row');
-  const switchLayer = await untilPainted(page, '[role=tab]:has-text("Semantic")', '.token-row__chain:has-text("→")');
+  const switchLayer = await untilPainted(page, '[role=tab]:has-text("Semantic")', '.token-row__resolved');
   const search = await slowestKey(page, page.getByPlaceholder('Search tokens…'), 'color-4');
   await page.getByPlaceholder('Search tokens…').fill('');
   const scroll = await slowestFrame(page);

@@ -70,8 +70,10 @@ test('what comes while the question is open goes by its answer, also beside comm
   ask.mockReturnValue(answered);
   const first = allOf(project);
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
-  const second = allOf(project);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  const { signal } = new AbortController();
+  const joining = vi.spyOn(signal, 'addEventListener');
+  const second = mayRun(project.root, await projectCommands(project.root), signal);
+  await vi.waitFor(() => expect(joining).toHaveBeenCalled());
   answer(false);
   expect([await first, await second]).toEqual([false, false]);
   expect(linesAsked()).toEqual([['make tokens --brand={brand}'], ['theirs']]);

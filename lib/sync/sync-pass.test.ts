@@ -11,7 +11,7 @@ import {
   unitOf,
   writeUnit,
 } from '../../stand-ins/cloud/cloud-project.ts';
-import { type CloudServer, cutAfter, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
+import { type CloudServer, cutAfter, cutBefore, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 import type { Answer } from '../../stand-ins/stand-in-server.ts';
 import { noteUnits } from './state/sync-notes.ts';
 import { indexPath, SyncIndex } from './sync-state.ts';
@@ -106,6 +106,13 @@ test('a push whose answer was lost is no conflict, even after another edit', asy
   await expect(mira.sync()).rejects.toThrow('could not be reached');
   await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'two' });
   expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'Button', version: 2 }], conflicts: [] });
+});
+
+test('a cloud that wants to be left alone isn’t asked for the next unit', async () => {
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one', [`${COMPONENTS}/Card/Card.tsx`]: 'one' });
+  cloud.hinder('POST /components/:name/versions', refuse(429));
+  await expect(mira.sync()).rejects.toMatchObject({ status: 429 });
+  expect(cloud.plane.received.filter(({ path }) => path.endsWith('/versions'))).toHaveLength(1);
 });
 
 test('of two lost pushes in a row, the first one is still known as ours', async () => {

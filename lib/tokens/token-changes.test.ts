@@ -66,6 +66,12 @@ describe('what is made here', () => {
     await expect(save(...renamed)).rejects.toThrow('Reference not found for semantic.text: {color.blue}');
   });
 
+  it('makes room for a token before it comes, in whatever order the two are named', async () => {
+    const changes = [change('color.red.deep', token('#a00'), null), change('color.red', null, COLORS.color.red)];
+    expect(await saveTokens(project.root, { changes })).toMatchObject({ ok: true });
+    expect((await project.json(PRIMITIVE)).color.red).toEqual({ deep: token('#a00') });
+  });
+
   it('waits while the files are replaced, and then goes where the tokens lie', async () => {
     const replacing = withGateClosed(project.root, async () => {
       await setTimeout(20);

@@ -262,6 +262,25 @@ it('starts no further call once it is cancelled', async () => {
   expect(written).toEqual(['src/a.ts']);
 });
 
+it('changes a file twice in one turn one after the other, also one that may ask', async () => {
+  const paths = ['src/a.ts', 'vite.config.ts'];
+  const texts = new Map(paths.map((path) => [path, 'one two']));
+  const calls = paths.flatMap((path) =>
+    ['one', 'two'].map((word) => call('patch_file', { path, operations: [{ search: word, replace: `${word}!` }] })),
+  );
+  await run([turn(...calls)], {
+    services: {
+      readFile: async (path) => ({ path, content: texts.get(path) ?? '' }),
+      writeFile: async (path, content) => {
+        await new Promise((resolve) => setTimeout(resolve, 1));
+        texts.set(path, content);
+        return { ok: true, path };
+      },
+    },
+  });
+  expect([...texts.values()]).toEqual(['one! two!', 'one! two!']);
+});
+
 it('stops at its last turn, with what the tools answered', async () => {
   const { messages, events } = await run([turn(call('read_spec_schema'))], { maxTurns: 1 });
   expect(messages.at(-1)?.role).toBe('user');

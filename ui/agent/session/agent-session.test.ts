@@ -203,6 +203,20 @@ test('the model knows the conversation that is taken up again, as far back as th
   expect(runs[1]?.userMessage).toBe('Softer');
 });
 
+test('a run that has taken the place of another one can still be stopped, and says so', async () => {
+  const first = Promise.withResolvers<null>();
+  const { session, state } = sessionOn([() => first.promise, () => new Promise(() => {})]);
+  const replaced = session.generate('A badge');
+  void session.generate('A card');
+  first.resolve(null);
+  await replaced;
+  session.stop();
+  expect(state.get().chatMessages.at(-1)).toMatchObject({
+    role: 'studio',
+    text: expect.stringMatching(/^You stopped/),
+  });
+});
+
 test('a conversation that was broken off before anything was written is taken up as a whole', async () => {
   const { session, runs, state } = sessionOn([
     ({ tell }) => {
