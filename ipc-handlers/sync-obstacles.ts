@@ -54,7 +54,8 @@ export async function clearObstacles(projectRoot: string): Promise<void> {
 }
 
 async function obstacleOf(error: Error, isLinked: () => Promise<boolean>): Promise<ObstacleError | null> {
-  if (error instanceof SyncPausedError) return new ObstacleError('paused', error.message);
+  if (error instanceof SyncPausedError)
+    return new ObstacleError(error.isGitAtWork ? 'git-at-work' : 'paused', error.message);
   if (error instanceof NotInCloudError) return new ObstacleError('not-in-cloud', error.message);
   if (error instanceof UnansweredError) return new ObstacleError('unreachable', error.message);
   if (!(error instanceof TransportError)) return null;

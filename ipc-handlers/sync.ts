@@ -19,6 +19,7 @@ import {
   restoreUnitFiles,
 } from '../lib/sync/conflicts.ts';
 import { type Copy, openCopy } from '../lib/sync/copy.ts';
+import { claimFiles } from '../lib/sync/restored-files.ts';
 import { sparingClient } from '../lib/sync/sparing-client.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
@@ -48,6 +49,7 @@ export const registerComponentSyncHandlers = () =>
       return result;
     }),
     resumeSync: inProject(inSyncTurn((projectRoot) => ok(clearObstacles(projectRoot)))),
+    claimFiles: inProject(inSyncTurn(async (projectRoot) => ok(claimFiles(await openCopy(projectRoot))))),
     resolveComponentConflict: withCopyInTurn(SIGNED_OUT, async (copy, resolution) => {
       await finishCheckout(copy);
       return ok(resolveComponentConflict(copy, resolution));

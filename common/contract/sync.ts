@@ -54,6 +54,8 @@ export const sync = family({
    * way.
    */
   resumeSync: operation<void, { ok: true }>(outside.answers({ ok: true })),
+  /** The other way on from files that git has put back: they are the designer's changes, and the next pass sends them. */
+  claimFiles: operation<void, { ok: true }>(outside.answers({ ok: true })),
   /** `replacedIn` is the folder, in the project, of what was replaced though the cloud didn't have it. */
   resolveComponentConflict: operation<ConflictResolution, { ok: true; replacedIn: string | null }>(
     components,

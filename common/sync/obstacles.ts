@@ -1,7 +1,9 @@
 /** Why a project can't be synced, where the studio goes by it. It is the `code` of a sync's failure. */
 export type SyncObstacle =
-  /** Git has put older files on the disk, or is at work in them. */
+  /** Git has put older files on the disk. */
   | 'paused'
+  /** A merge or the like isn't finished. */
+  | 'git-at-work'
   /** The folder belongs to no project of the team's, which is no mistake. */
   | 'not-in-cloud'
   /** The folder names a project that the team doesn't have. */

@@ -34,3 +34,8 @@ export function isInfrastructureSyncName(unitName: string): boolean {
 export function buildFileName(unitName: string): string {
   return unitName.slice(unitName.indexOf(':') + 1).replace(/^@/, '');
 }
+
+/** What a designer calls a unit. */
+export function unitLabel(unitName: string): string {
+  return isInfrastructureSyncName(unitName) ? buildFileName(unitName) : componentLocation(unitName).dirName;
+}

@@ -2,6 +2,7 @@ import { chmod, mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promi
 import { dirname, resolve } from 'node:path';
 import { passOver } from './expected-failure.ts';
 import { rename, rm } from './held-files.ts';
+import { noteOwnSave } from './own-saves.ts';
 import { throughGate } from './project-gate.ts';
 import { createTurns } from './turns.ts';
 
@@ -10,6 +11,8 @@ export interface WriteOptions {
   mode?: number;
   /** The mode of the folder that holds the file, applied again at each write. */
   folderMode?: number;
+  /** False for what nobody has changed here: a teammate's version, or a file that is made from others. */
+  isOwn?: boolean;
 }
 
 /** By path. Two writers of one file share its temporary name and must not meet. */
@@ -42,10 +45,11 @@ export function updateFile(
 export function updateFiles(
   paths: readonly string[],
   change: (current: ReadonlyMap<string, string | null>) => ReadonlyMap<string, string>,
+  options: WriteOptions = {},
 ): Promise<void> {
   const update = async () => {
     const texts = await Promise.all(paths.map(async (path) => [path, await readTextFile(path)] as const));
-    await replaceAll([...change(new Map(texts))]);
+    await replaceAll([...change(new Map(texts))], options);
   };
   // In one order for everybody, or two such steps could wait for each other.
   const places = [...new Set(paths.map((path) => resolve(path)))].sort();
@@ -115,6 +119,8 @@ async function replaceAll(
         return rename(temporary, target);
       });
     }
+    // Without the note, a sync may ask whose change it was.
+    if (options.isOwn !== false) await Promise.all(contents.map((file) => noteOwnSave(...file).catch(() => {})));
     for (const move of moves) await move();
   } catch (error) {
     await Promise.all(temporaries.map((temporary) => rm(temporary, { force: true }).catch(() => {})));

@@ -1,7 +1,6 @@
 /** What git has put into a project's folder, for whoever has to tell that from edits. */
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { folderWith } from '../files/own-saves.ts';
 import { git, gitBytes, gitFields, otherwise, type Repository, tipOf } from './git-command.ts';
 import { changedFiles } from './status.ts';
 
@@ -9,11 +8,7 @@ export { readCheckedOut } from './repository/head-file.ts';
 export { unfinishedWork } from './repository/unfinished-work.ts';
 
 /** Without asking git, so that a project without it pays nothing. */
-export function isInRepository(folder: string): boolean {
-  if (existsSync(join(folder, '.git'))) return true;
-  const above = dirname(folder);
-  return above !== folder && isInRepository(above);
-}
+export const isInRepository = (folder: string): boolean => folderWith('.git', folder) !== null;
 
 /** The commit that is checked out; empty before the first one. */
 export const checkedOut = (repository: Repository): Promise<string> => tipOf(repository, 'HEAD');

@@ -5,9 +5,10 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { commitAll, putUnderGit, signCommits, type TestRepository } from '../../e2e/harness/repository.ts';
 import { type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
+import { saveText } from '../files/save-texts.ts';
 import { openCopy } from './copy.ts';
 import { publishFolder, readyForPublication } from './project-snapshot.ts';
-import { letTeamWin, SyncPausedError } from './restored-files.ts';
+import { claimFiles, letTeamWin, SyncPausedError } from './restored-files.ts';
 import { syncTokens } from './token-sync.ts';
 
 const place = (name: string) => `platforms/react/ds-lib/src/components/${name}/${name}.tsx`;
@@ -108,6 +109,20 @@ test('the team’s versions win where the designer says so, and edits are copied
   expect(await pass()).toMatchObject({ pushed: [], pulled: [] });
 });
 
+test('a save on top of older files doesn’t make them the studio’s, until the designer says so', async () => {
+  const saveCard = (text: string) => saveText(copy.folder.at(place('Card')), text);
+  await git('checkout', '--', '.');
+  await saveCard('first Card, changed\n');
+  for (const name of ['Button', 'Card', 'red']) await expect(pass()).rejects.toThrow(name);
+  await copy.folder.lay({ [place('Button')]: 'second Button\n', [PRIMITIVE]: { red: { $value: 'second' } } });
+  await saveCard('first Card, changed again\n');
+  await commitAll(repository, 'An agent’s run');
+  await expect(pass()).rejects.toThrow(SyncPausedError);
+  await claimFiles(await openCopy(copy.folder.root));
+  await pass();
+  expect(sentNow()).toEqual(['second Button\n', 'first Card, changed again\n']);
+});
+
 test('what a switch puts back outside the library isn’t published, whoever wins', async () => {
   const publish = async () => {
     const opened = await openCopy(copy.folder.root, copy.config);
@@ -149,6 +164,17 @@ test.for<[string, () => Promise<unknown>, string[]]>([
     'one undone change',
     () => copy.folder.lay({ [place('Card')]: 'first Card\n' }),
     ['second Button\n', 'first Card\n'],
+  ],
+  [
+    'whatever the studio itself has set back',
+    async () => {
+      for (const [path, content] of Object.entries(version('first'))) {
+        const text = typeof content === 'string' ? content : JSON.stringify(content);
+        await saveText(copy.folder.at(path), `${text} `);
+        await saveText(copy.folder.at(path), text);
+      }
+    },
+    ['first Button\n', 'first Card\n'],
   ],
   [
     'what was committed without a connection',

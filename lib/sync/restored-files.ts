@@ -2,36 +2,38 @@
  * Git puts older files on the disk, by a switch, a stash or when changes are discarded. Nobody means these as edits, and
  * sent to the team they would undo its work.
  */
-import { createHash } from 'node:crypto';
 import { ownMember } from '../../common/values/records.ts';
 import { TransportError, UnansweredError } from '../account/control-plane.ts';
+import { forgetOwnSaves, ownSaves } from '../files/own-saves.ts';
 import {
   checkedOut,
-  committedText,
-  committedTexts,
   filesPutBack,
   hasLeft,
   isInRepository,
   readCheckedOut,
   unfinishedWork,
 } from '../git/committed-files.ts';
-import { openRepository, type Repository } from '../git/git-command.ts';
+import { openRepository } from '../git/git-command.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import type { LocalCopy } from './copy.ts';
+import { type FoundEdit, findEdits, findOlder, isOwn, SavedChange } from './restored/found-edits.ts';
 import { copyNotes, noteOnBranch, noteOnCopy } from './state/sync-notes.ts';
 import type { SyncIndex } from './sync-state.ts';
-import { configText, guidanceText } from './texts/project-texts.ts';
-import { readEdited } from './texts/shared-text.ts';
-import { countTokensAsIn, type EditedToken, findEditedTokens } from './tokens/edited-tokens.ts';
-import { distrustUnits, type Edit, findEditedUnits } from './units/edited-units.ts';
+import { distrustUnits } from './units/edited-units.ts';
 
-/** Nothing is sent or written until the files are back, or the designer lets the team's versions win. */
+/** Nothing is sent or written until git is done, or the files are back, or the designer says whose versions win. */
 export class SyncPausedError extends Error {
   override readonly name = 'SyncPausedError';
+  /** Git is at work in the files, which only its user can end. */
+  readonly isGitAtWork: boolean;
+
+  constructor(message: string, isGitAtWork = false) {
+    super(message);
+    this.isGitAtWork = isGitAtWork;
+  }
 }
 
-const RESTORED =
-  'Git has put older files into this project, so nothing is sent to your team. Sync goes on once they are back. “Check now” on the Releases page takes your team’s versions instead; replaced files are kept as copies.';
+const MAX_NAMES = 4;
 
 /**
  * Runs a pass, unless git has put older files here. It goes on asking `requireOwnFiles` before it sends or writes anything:
@@ -63,8 +65,10 @@ async function requireNothingRestored(copy: LocalCopy): Promise<void> {
 }
 
 /**
- * Belongs right before files are sent to the cloud, or written here from there: git may be at work meanwhile. One change that is just as committed can be an undo by hand, unless
- * git has just put files back; several at once were put there by git, unless commits have recorded them.
+ * Belongs right before files are sent to the cloud, or written here from there: git may be at work meanwhile. What the
+ * studio itself has changed in files that the sync knew is nobody else's. Of other changes, one that is just as committed
+ * can be an undo by hand, unless git has just put files back; several at once were put there by git, unless commits have
+ * recorded them.
  */
 export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
@@ -73,20 +77,44 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   const repository = openRepository(projectRoot);
   const [head, obstacle] = await Promise.all([checkedOut(repository), unfinishedWork(repository)]);
   if (head === '') return;
-  if (obstacle !== null) throw new SyncPausedError(`Sync waits. ${obstacle}`);
+  if (obstacle !== null) throw new SyncPausedError(`Sync waits. ${obstacle}`, true);
 
-  const { gitHead, seenEdits = [], isPaused = false } = copyNotes(index);
+  const { gitHead, seenEdits = [], isPaused = false, restored = [] } = copyNotes(index);
+  // Before the files: what is saved in between stays noted.
+  const saved = (await ownSaves(projectRoot)).map((save) => new SavedChange(save));
   const edits = await findReadableEdits(copy);
   if (gitHead !== undefined && (isPaused || gitHead === head || (await hasLeft(repository, gitHead)))) {
     const seen = new Set(seenEdits);
-    const fresh = edits.filter(({ id }) => !seen.has(id));
+    const others = edits.filter((edit) => !seen.has(edit.id) && !isOwn(edit, saved));
     const most = isPaused || (await filesPutBack(repository, gitHead)).length > 0 ? 0 : 1;
-    if (await areMoreCommitted(most, fresh, repository)) {
-      if (!isPaused) noteOnCopy(index, { isPaused: true });
-      throw new SyncPausedError(RESTORED);
+    const older = await findOlder(others, { saved, restored, repository });
+    if (older.length > most) {
+      const units = older.flatMap((edit) => ('texts' in edit ? [edit.name] : []));
+      if (!isPaused) noteOnCopy(index, { isPaused: true, restored: units });
+      throw new SyncPausedError(restoredText(older.map(({ name }) => name)));
     }
   }
   noteLook(index, head, edits);
+  const over = saved.filter((one) => !edits.some((edit) => one.concerns(edit)));
+  forgetOwnSaves(
+    projectRoot,
+    over.map(({ save }) => save),
+  );
+}
+
+function restoredText(found: string[]): string {
+  const names = [...new Set(found)];
+  const more = names.length - MAX_NAMES;
+  const listed = [...names.slice(0, MAX_NAMES), ...(more > 0 ? [`${more} more`] : [])].join(', ');
+  return `Git has put older files into this project, so nothing is sent to your team: ${listed}. Sync goes on once they are back. On the Releases page, “Check now” takes your team’s versions instead and keeps copies of yours; “These are my changes: send them” keeps what is here.`;
+}
+
+/** The designer has made these changes, whatever git holds: they are sent like all others. */
+export async function claimFiles(copy: LocalCopy): Promise<void> {
+  const { projectRoot, index } = copy;
+  const repository = openRepository(projectRoot);
+  if (!copyNotes(index).isPaused || (await unfinishedWork(repository)) !== null) return;
+  noteLook(index, await checkedOut(repository), await findEdits(copy));
 }
 
 /** The designer wants a sync although git has put older files back: they give way. What git is still at work in stays. */
@@ -119,36 +147,11 @@ function noteLook(index: SyncIndex, gitHead: string, edits: FoundEdit[]): void {
   const before = copyNotes(index);
   const seenEdits = edits.map(({ id }) => id);
   const isNoted = before.gitHead === gitHead && !before.isPaused && before.seenEdits?.join() === seenEdits.join();
-  if (!isNoted) noteOnCopy(index, { gitHead, seenEdits, isPaused: undefined });
+  if (!isNoted) noteOnCopy(index, { gitHead, seenEdits, isPaused: undefined, restored: undefined });
 }
-
-type FoundEdit = Edit | { id: string; token: EditedToken };
 
 async function findReadableEdits(copy: LocalCopy): Promise<FoundEdit[]> {
   // Broken, it would declare no tokens.
   requireReadableConfig(copy.projectRoot);
   return findEdits(copy);
-}
-
-async function findEdits(copy: LocalCopy): Promise<FoundEdit[]> {
-  const texts = [configText(null), guidanceText].map(async (text): Promise<Edit[]> => {
-    const edited = await readEdited(text, copy);
-    return edited === null ? [] : [{ id: `${text.file} ${edited}`, texts: async () => [edited] }];
-  });
-  const tokens = (await findEditedTokens(copy)).map((token) => ({ id: JSON.stringify(token), token }));
-  const edits = [...(await Promise.all(texts)).flat(), ...(await findEditedUnits(copy)), ...tokens];
-  return edits.map((edit) => ({ ...edit, id: createHash('sha256').update(edit.id).digest('base64url').slice(0, 12) }));
-}
-
-async function areMoreCommitted(most: number, edits: FoundEdit[], repository: Repository): Promise<boolean> {
-  const tokens = edits.flatMap((edit) => ('token' in edit ? [edit.token] : []));
-  const others = edits.flatMap((edit) => ('texts' in edit ? [edit] : []));
-  let count = await countTokensAsIn(tokens, (path) => committedText(repository, path));
-  if (count > most || count + others.length <= most) return count > most;
-  const isCommitted = await committedTexts(repository);
-  for (const edit of others) {
-    if ((await edit.texts()).every(isCommitted)) count += 1;
-    if (count > most) return true;
-  }
-  return false;
 }

@@ -7,6 +7,7 @@ const ofUnit = (name: string, platform: string | undefined) => ({ name, ...(plat
 export const syncTokens = client(sync.syncTokens);
 export const syncComponents = client(sync.syncComponents);
 export const resumeSync = client(sync.resumeSync);
+export const claimFiles = client(sync.claimFiles);
 /** Answers where the copies lie of what was replaced, if anything was. */
 export const resolveComponentConflict = client(
   sync.resolveComponentConflict,

@@ -8,7 +8,7 @@ import { agentRun } from '../agent/run.ts';
 import { branchesNow, loadAnew, recordOf } from '../branches/branches.ts';
 import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { onRealtimeEvent, startRealtime, stopRealtime } from '../bridge/realtime.ts';
-import { resumeSync, syncComponents, syncTokens } from '../bridge/sync.ts';
+import { claimFiles, resumeSync, syncComponents, syncTokens } from '../bridge/sync.ts';
 import { createStore } from '../store/store.ts';
 import { noteCopies, replacedFiles, tellReplacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
@@ -77,6 +77,13 @@ export async function checkNow(): Promise<SyncSummary | null> {
     await running;
   }
   return sync();
+}
+
+/** For a designer who has made the changes that look like older files of git's. */
+export async function sendOwnFiles(): Promise<void> {
+  await running;
+  await claimFiles();
+  await sync();
 }
 
 function startPass(isAfresh = false): Promise<SyncSummary | null> {

@@ -52,6 +52,7 @@ CloudSyncChip.displayName = 'CloudSyncChip';
 
 const ICONS: Partial<Record<ReasonKind, IconComponent>> = {
   paused: Pause,
+  'git-at-work': Pause,
   'other-library': Pause,
   'invalid-spec': Pause,
   'not-in-cloud': CloudOff,

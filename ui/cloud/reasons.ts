@@ -3,7 +3,7 @@
  * finds another reason adds its kind in `common/sync/reasons.ts`, and its words here.
  */
 import type { Reason, ReasonKind } from '../../common/sync/reasons.ts';
-import { buildFileName, componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
+import { unitLabel } from '../../common/sync/unit-names.ts';
 import type { Standing, SyncSummary } from './standing.ts';
 
 interface ReasonWords {
@@ -25,6 +25,7 @@ const NOT_ALL = 'Not all synced';
 /** The most pressing first. */
 const WORDS: Record<ReasonKind, ReasonWords> = {
   paused: { chip: 'Sync paused', isHoldingUp: true },
+  'git-at-work': { chip: 'Sync paused', isHoldingUp: true },
   'other-library': { chip: 'Sync paused', isHoldingUp: true, glance: NOT_SENT },
   'not-in-cloud': { chip: 'Not in the cloud', isHoldingUp: true, isFine: true },
   'no-project': { chip: 'Not in this team’s cloud', isHoldingUp: true },
@@ -113,8 +114,5 @@ export function chipOf(reasons: readonly Reason[], branch: string) {
 }
 
 export const glanceOf = ({ kind, message }: Reason): string => WORDS[kind].glance ?? message;
-
-const unitLabel = (name: string) =>
-  isInfrastructureSyncName(name) ? buildFileName(name) : componentLocation(name).dirName;
 
 const messagesOf = (reasons: readonly Reason[]) => reasons.map(({ message }) => message).join('\n\n');

@@ -103,6 +103,8 @@ export interface CopyNotes {
   seenEdits?: string[];
   /** Git has put older files on the disk, and nothing is sent until they are back. */
   isPaused?: boolean;
+  /** The names of the units among them. */
+  restored?: string[];
   /** What a sync has last put into each file in the folder of the specs. */
   takenSpecs?: Record<string, string | null>;
   /** The branch that is being put onto the disk. */

@@ -70,14 +70,14 @@ async function removeText(shared: SharedText, { projectRoot, index, replaced }: 
   });
 }
 
-/** The file's text when it was edited since the last pass, else null. */
+/** The file's text when it was edited since the last pass, with the hash of what it was then; else null. */
 export async function readEdited(
   { kind, file }: SharedText,
   { projectRoot, index }: LocalCopy,
-): Promise<string | null> {
-  const local = await readTextFile(join(projectRoot, file));
-  const agreed = branchNotes(index).texts?.[kind];
-  return local === null || !agreed || hashOf(local) === agreed ? null : local;
+): Promise<{ text: string; known: string } | null> {
+  const text = await readTextFile(join(projectRoot, file));
+  const known = branchNotes(index).texts?.[kind];
+  return text === null || !known || hashOf(text) === known ? null : { text, known };
 }
 
 async function compare(shared: SharedText, { projectRoot, config, index, onProject, http }: Copy) {

@@ -1,4 +1,4 @@
-import type { TokenDocument } from '../../../common/tokens/token-tree.ts';
+import type { TokenDocument, TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { isRecord, isSameValue } from '../../../common/values/records.ts';
 import { parseJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
@@ -13,6 +13,8 @@ export interface EditedToken {
   /** Of its document, in the project. */
   file: string;
   edit: Difference;
+  /** What the sync knew of the token. */
+  known: TokenLeaf | null;
 }
 
 export async function findEditedTokens({ projectRoot, index }: LocalCopy): Promise<EditedToken[]> {
@@ -24,25 +26,26 @@ export async function findEditedTokens({ projectRoot, index }: LocalCopy): Promi
     if (!copy.placeholders || (await copy.isUntouched())) continue;
     await copy.read();
     const file = portableRelative(projectRoot, place.path);
-    found.push(...copy.edits().map((edit) => ({ file, edit })));
+    const known = copy.known.live();
+    found.push(...copy.edits().map((edit) => ({ file, edit, known: known.get(edit.path) ?? null })));
   }
   return found;
 }
 
-/** How many of them are now as another text of their file has them. */
-export async function countTokensAsIn(
+/** Those that are now as another text of their file has them. */
+export async function findTokensAsIn(
   edited: EditedToken[],
   readText: (file: string) => Promise<string | null>,
-): Promise<number> {
-  let count = 0;
+): Promise<EditedToken[]> {
+  const found: EditedToken[] = [];
   for (const [file, own] of Map.groupBy(edited, (token) => token.file)) {
     const tokens = tokensIn(await readText(file));
-    count += own.filter(({ edit }) => isSameValue(tokens.get(edit.path) ?? null, edit.value)).length;
+    found.push(...own.filter(({ edit }) => isSameValue(tokens.get(edit.path) ?? null, edit.value)));
   }
-  return count;
+  return found;
 }
 
-const tokensIn = (text: string | null) => sharedTokens(documentIn(text) ?? {});
+export const tokensIn = (text: string | null) => sharedTokens(documentIn(text) ?? {});
 
 /** Null for a text that can't be read. */
 export function documentIn(text: string | null): TokenDocument | null {

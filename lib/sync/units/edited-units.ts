@@ -1,5 +1,6 @@
 /** What the next pass would send of a project's libraries, told without the network. */
 import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
+import { unitLabel } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import { listSyncablePlatforms } from '../../layout/platform-context.ts';
@@ -15,6 +16,10 @@ import type { FoundSpec } from './unit-specs.ts';
 /** A change with an id of its own: another change of the same unit has another one. */
 export interface Edit {
   id: string;
+  /** What a designer calls it. */
+  name: string;
+  /** What was changed, by its hashes; `known` is what the sync knew. */
+  changes: { known: string | null; now: string }[];
   /** The texts that were changed. */
   texts(): Promise<string[]>;
 }
@@ -40,11 +45,21 @@ export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
     const changed = [...here].filter(([key, reading]) => !holds(reading, ownMember(known, key)));
     if (changed.length > 0) {
       const id = JSON.stringify([platform, name, ...changed.map(([, { sha }]) => sha)]);
-      edits.push({ id, texts: async () => changed.map(([key]) => files.read(name)[key] ?? '') });
+      edits.push({
+        id,
+        name: unitLabel(name),
+        changes: changed.map(([key, { sha }]) => ({ known: ownMember(known, key) ?? null, now: sha })),
+        texts: async () => changed.map(([key]) => files.read(name)[key] ?? ''),
+      });
     } else if (base && spec && !holds(spec, base.specSha) && spec.sha !== takenSpecs?.[spec.file]) {
       // All platforms share it.
       const id = JSON.stringify([spec.file, spec.sha]);
-      specEdits.set(spec.file, { id, texts: async () => [(await specs.read(name)) ?? ''] });
+      specEdits.set(spec.file, {
+        id,
+        name: unitLabel(name),
+        changes: [{ known: base.specSha ?? null, now: spec.sha }],
+        texts: async () => [(await specs.read(name)) ?? ''],
+      });
     }
   }
   return [...edits, ...specEdits.values()];

@@ -91,6 +91,8 @@ export function nowhere(name: string, folder: string): UnitPlace {
   return { name, folder, keys, pathFor: () => null, isDropped: () => false, ownsFolder: false, staysWithLibrary: true };
 }
 
+const RECEIVED = { isOwn: false };
+
 /** Beyond these, files are data and no design system's. */
 const MAX_FILES = 5000;
 const MAX_BYTES = 100 * 1024 * 1024;
@@ -185,13 +187,17 @@ export async function landUnit(
     const renamed = dropped.filter((key) => spellings.has(spelling(key)));
     for (const key of renamed) await dropFile(place, key, here);
     let isWritten = true;
-    await updateFiles([...writes.keys()], (current) => {
-      const texts = [...writes].map(([path, { key, text }]) => ({ path, key, text, now: current.get(path) ?? null }));
-      isWritten = texts.every(({ key, now }) => shaOf(place, now) === here.get(key)?.sha);
-      if (!isWritten) return new Map();
-      const { landing: land = inSameLineEnds } = place;
-      return new Map(texts.map(({ path, text, now }) => [path, land(text, now)]));
-    });
+    await updateFiles(
+      [...writes.keys()],
+      (current) => {
+        const texts = [...writes].map(([path, { key, text }]) => ({ path, key, text, now: current.get(path) ?? null }));
+        isWritten = texts.every(({ key, now }) => shaOf(place, now) === here.get(key)?.sha);
+        if (!isWritten) return new Map();
+        const { landing: land = inSameLineEnds } = place;
+        return new Map(texts.map(({ path, text, now }) => [path, land(text, now)]));
+      },
+      RECEIVED,
+    );
     if (!isWritten) return unwritten;
     for (const key of dropped) if (!renamed.includes(key)) await dropFile(place, key, here);
     await removeEmptyFolders(place, dropped, false);

@@ -53,7 +53,8 @@ export async function buildStylesheets(input: BuildInput, libraryDir: string): P
 const isWritten = (stylesheet: { mode: string; css: string | null }): stylesheet is ModeStylesheet =>
   stylesheet.css !== null;
 
-const writeChanged = (path: string, text: string) => updateFile(path, (former) => (former === text ? null : text));
+const writeChanged = (path: string, text: string) =>
+  updateFile(path, (former) => (former === text ? null : text), { isOwn: false });
 
 /** One run for the default values and one for each mode that changes any. Answers what the first one printed. */
 async function runAll(

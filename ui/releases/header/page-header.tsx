@@ -2,7 +2,7 @@ import './page-header.css';
 import { ExternalLink, GitBranch } from 'lucide-react';
 import { useEffect } from 'react';
 import { branches, recordOf } from '../../branches/branches.ts';
-import { backgroundSync, checkNow } from '../../cloud/background-sync.ts';
+import { backgroundSync, checkNow, sendOwnFiles } from '../../cloud/background-sync.ts';
 import { Alert, Badge, Button, Heading, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { reloadCopies } from '../review/change-requests.ts';
@@ -22,6 +22,7 @@ export interface PageHeaderProps {
 /** Where the work stands, and the site on which others can look at it. */
 export function PageHeader({ projectName, projectKey, busy }: PageHeaderProps) {
   const error = useStore(previewSite, (now) => now.error);
+  const pause = useStore(backgroundSync, (now) => (now.obstacle === 'paused' ? now.error : null));
   useEffect(() => cancelPublishing, []);
   return (
     <header className="releases-header">
@@ -37,6 +38,11 @@ export function PageHeader({ projectName, projectKey, busy }: PageHeaderProps) {
       </div>
       <PublishQuestion projectName={projectName} disabled={busy} />
       {error !== null && <Alert variant="error">{error}</Alert>}
+      {pause !== null && (
+        <Alert variant="warning" announce={false}>
+          {pause}
+        </Alert>
+      )}
     </header>
   );
 }
@@ -57,7 +63,7 @@ function CurrentCopy() {
 
 function SyncState({ busy }: { busy: boolean }) {
   useClock();
-  const { status, error, lastSyncedAt, realtimeStatus } = useStore(backgroundSync, (now) => now);
+  const { status, error, obstacle, lastSyncedAt, realtimeStatus } = useStore(backgroundSync, (now) => now);
   const isChecking = status === 'syncing';
   const last = lastSyncedAt === null ? null : timeAgo(lastSyncedAt);
   const checked = last === null ? 'Not checked yet' : `Checked ${last}`;
@@ -82,6 +88,11 @@ function SyncState({ busy }: { busy: boolean }) {
       <Button variant="secondary" size="small" loading={isChecking} disabled={busy} onClick={check}>
         {isChecking ? 'Checking…' : 'Check now'}
       </Button>
+      {obstacle === 'paused' && (
+        <Button variant="secondary" size="small" disabled={busy || isChecking} onClick={sendOwnFiles}>
+          These are my changes: send them
+        </Button>
+      )}
     </>
   );
 }

@@ -1,0 +1,96 @@
+/** What was changed in a copy since its sync last looked, and by whom: the studio, git or somebody else. */
+import { createHash } from 'node:crypto';
+import { withLineFeeds } from '../../../common/text/line-ends.ts';
+import { isSameValue } from '../../../common/values/records.ts';
+import { blobSha } from '../../cloud/blobs.ts';
+import type { OwnSave } from '../../files/own-saves.ts';
+import { committedText, committedTexts } from '../../git/committed-files.ts';
+import type { Repository } from '../../git/git-command.ts';
+import type { LocalCopy } from '../copy.ts';
+import { configText, guidanceText } from '../texts/project-texts.ts';
+import { readEdited } from '../texts/shared-text.ts';
+import { type EditedToken, findEditedTokens, findTokensAsIn, tokensIn } from '../tokens/edited-tokens.ts';
+import { type Edit, findEditedUnits } from '../units/edited-units.ts';
+
+export type FoundEdit = Edit | { id: string; name: string; token: EditedToken };
+
+export async function findEdits(copy: LocalCopy): Promise<FoundEdit[]> {
+  const texts = [configText(null), guidanceText].map(async (text): Promise<Edit[]> => {
+    const edited = await readEdited(text, copy);
+    if (edited === null) return [];
+    const changes = [{ known: edited.known, now: blobSha(edited.text) }];
+    return [{ id: `${text.file} ${edited.text}`, name: text.file, changes, texts: async () => [edited.text] }];
+  });
+  const tokens = (await findEditedTokens(copy)).map((token) => {
+    const { file, edit } = token;
+    return { id: JSON.stringify({ file, edit }), name: edit.path, token };
+  });
+  const edits = [...(await Promise.all(texts)).flat(), ...(await findEditedUnits(copy)), ...tokens];
+  return edits.map((edit) => ({ ...edit, id: createHash('sha256').update(edit.id).digest('base64url').slice(0, 12) }));
+}
+
+/** What the studio has saved in one file. */
+export class SavedChange {
+  readonly save: OwnSave;
+  #hashes: { from: string[]; to: string[] } | undefined;
+  #tokens: { from: ReturnType<typeof tokensIn>; to: ReturnType<typeof tokensIn> } | undefined;
+
+  constructor(save: OwnSave) {
+    this.save = save;
+  }
+
+  /** Whether it has made this of what the sync knew. On top of older files, it hasn't made those. */
+  hasMade({ known, now }: Edit['changes'][number]): boolean {
+    const { from, to } = this.save;
+    this.#hashes ??= { from: hashesOf(from), to: hashesOf(to) };
+    return this.#hashes.to.includes(now) && (known === null ? from === null : this.#hashes.from.includes(known));
+  }
+
+  hasMadeToken({ file, edit, known }: EditedToken): boolean {
+    const { path, from, to } = this.save;
+    if (path !== file) return false;
+    this.#tokens ??= { from: tokensIn(from), to: tokensIn(to) };
+    const [before, after] = [this.#tokens.from, this.#tokens.to].map((tokens) => tokens.get(edit.path) ?? null);
+    return isSameValue(before, known) && isSameValue(after, edit.value);
+  }
+
+  /** Whether it has a part in an edit. */
+  concerns(edit: FoundEdit): boolean {
+    return 'token' in edit ? this.hasMadeToken(edit.token) : edit.changes.some((change) => this.hasMade(change));
+  }
+}
+
+export function isOwn(edit: FoundEdit, saved: readonly SavedChange[]): boolean {
+  if ('token' in edit) return saved.some((one) => one.hasMadeToken(edit.token));
+  return edit.changes.every((change) => saved.some((one) => one.hasMade(change)));
+}
+
+export interface Evidence {
+  saved: readonly SavedChange[];
+  /** The names of units that git has put back before. Whatever is made of them is still made of older files. */
+  restored: readonly string[];
+  repository: Repository;
+}
+
+/** The edits that only bring back what is committed, or are made on top of that. */
+export async function findOlder(edits: FoundEdit[], { saved, restored, repository }: Evidence): Promise<FoundEdit[]> {
+  if (edits.length === 0) return [];
+  const tokens = edits.flatMap((edit) => ('token' in edit ? [edit.token] : []));
+  const olderTokens = new Set(await findTokensAsIn(tokens, (path) => committedText(repository, path)));
+  const isCommitted = tokens.length < edits.length ? await committedTexts(repository) : () => false;
+  const before = (text: string) => saved.find(({ save }) => withLineFeeds(save.to) === text)?.save.from ?? text;
+  const older: FoundEdit[] = [];
+  for (const edit of edits) {
+    if ('token' in edit) {
+      if (olderTokens.has(edit.token)) older.push(edit);
+      continue;
+    }
+    const isOthers = (_: string, index: number) =>
+      !saved.some((one) => one.hasMade(edit.changes[index] as Edit['changes'][number]));
+    const texts = async () => (await edit.texts()).filter(isOthers).map(before);
+    if (restored.includes(edit.name) || (await texts()).every(isCommitted)) older.push(edit);
+  }
+  return older;
+}
+
+const hashesOf = (text: string | null) => (text === null ? [] : [blobSha(text), blobSha(withLineFeeds(text))]);
