@@ -15,13 +15,16 @@ const codeOf = (name: string) =>
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
-test('an ended session isn’t used again', async () => {
+test('an ended session is used again only when the user asks, or another page', async () => {
   const { cloud } = await openCloudProject();
   await writeSettings({ corvalenSessionToken: 'ended' });
   expect(await codeOf('syncTokens')).toBe('session-ended');
   const { length } = cloud.plane.received;
-  for (const name of ['syncTokens', 'resumeSync', 'syncComponents']) await codeOf(name);
+  for (const name of ['syncTokens', 'syncComponents']) expect(await codeOf(name)).toBe('session-ended');
   expect(cloud.plane.received).toHaveLength(length);
+  await ask('resumeSync');
+  for (const name of ['syncTokens', 'syncComponents']) expect(await codeOf(name)).toBe('session-ended');
+  expect(cloud.plane.received.length).toBeGreaterThan(length);
   await writeSettings({ corvalenSessionToken: cloud.openStudio('Mira Okafor') });
   expect(await codeOf('syncTokens')).toBe('synced');
 });
@@ -43,6 +46,8 @@ test('a folder without a project is no failure of the network', async () => {
   const mend = cloud.hinder('*', cutBefore);
   expect(await codeOf('syncTokens')).toBe('unreachable');
   mend();
+  await folder.lay({ 'corvalen.yml': '<<<<<<< HEAD\ncloud: {}\n=======\n>>>>>>> theirs\n' });
+  expect(await codeOf('syncTokens')).toBe('broken-settings');
   await folder.lay({ 'corvalen.yml': '' });
   expect(await codeOf('syncTokens')).toBe('not-in-cloud');
   await ask('resumeSync');

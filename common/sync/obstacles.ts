@@ -9,4 +9,6 @@ export type SyncObstacle =
   /** The folder names a project that the team doesn't have. */
   | 'no-project'
   | 'session-ended'
+  /** `corvalen.yml` doesn't parse, as with the marks of a merge in it. */
+  | 'broken-settings'
   | 'unreachable';

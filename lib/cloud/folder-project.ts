@@ -7,6 +7,7 @@ import { type CloudProject, projectSlug } from '../../common/project/cloud-proje
 import { isRecord } from '../../common/values/records.ts';
 import type { ControlPlaneAccess, HttpClient } from '../account/control-plane.ts';
 import { readJsonLeniently, updateJson } from '../files/json-file.ts';
+import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { declareCloudProjectLink, projectUuid, readCloudProjectLink } from './project-link.ts';
 import { listCloudProjects } from './projects.ts';
 
@@ -82,6 +83,8 @@ export async function resolveCloudProjectKey(
 ): Promise<string> {
   const { key, slug } = await resolveCloudProject(projectRoot, access, lookup);
   if (key !== null) return key;
+  // It may well name the project.
+  requireReadableConfig(projectRoot);
   throw new NotInCloudError(
     slug === null
       ? 'This project is not in the cloud yet. “Share preview site” on the Releases page puts it there.'

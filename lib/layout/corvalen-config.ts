@@ -39,11 +39,15 @@ export function readCorvalenConfig(projectRoot: string): CorvalenConfig {
   }
 }
 
+export class UnreadableConfigError extends Error {
+  override readonly name = 'UnreadableConfigError';
+}
+
 /**
  * Refuses to go on while `corvalen.yml` exists but does not parse. The layout is then the built-in one, and a write
  * would create, replace or remove files that have nothing to do with the project's tokens.
  */
 export function requireReadableConfig(projectRoot: string): void {
   const { fault } = readCorvalenConfig(projectRoot);
-  if (fault) throw new Error(fault);
+  if (fault) throw new UnreadableConfigError(fault);
 }

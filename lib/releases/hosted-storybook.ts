@@ -13,6 +13,7 @@ import {
   TransportError,
 } from '../account/control-plane.ts';
 import { joinCloudProject, knownCloudProject, resolveCloudProject } from '../cloud/folder-project.ts';
+import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { type BundleFile, buildStorybookBundle } from './storybook-bundle.ts';
 
@@ -67,6 +68,8 @@ async function buildAndPublish(projectRoot: string, projectName?: string): Promi
   const access = await accountAccess('Sign in to Corvalen to publish hosted Storybook.');
   // Before the build, which takes long: the user may be asked something.
   const { key, uuid, slug } = await resolveCloudProject(projectRoot, access, { asksAgain: true });
+  // The broken file may name the project, and a second one would be made.
+  if (key === null) requireReadableConfig(projectRoot);
   if (key === null && slug !== null) {
     throw new Error(
       `Your team has a project "${slug}" already. Rename this folder to publish it as a project of its own.`,

@@ -188,9 +188,10 @@ function keepInStep(): () => void {
       else tick();
     }),
   ];
+  // First, since it also lets the first pass ask what was refused before.
+  void connect();
   begin();
   void loadAnew();
-  void connect();
   return () => {
     clearInterval(timer);
     for (const stop of stops) stop();

@@ -26,6 +26,7 @@ const NOT_ALL = 'Not all synced';
 const WORDS: Record<ReasonKind, ReasonWords> = {
   paused: { chip: 'Sync paused', isHoldingUp: true },
   'git-at-work': { chip: 'Sync paused', isHoldingUp: true },
+  'broken-settings': { chip: 'Mistake in corvalen.yml', isHoldingUp: true, glance: 'corvalen.yml can’t be read' },
   'other-library': { chip: 'Sync paused', isHoldingUp: true, glance: NOT_SENT },
   'not-in-cloud': { chip: 'Not in the cloud', isHoldingUp: true, isFine: true },
   'no-project': { chip: 'Not in this team’s cloud', isHoldingUp: true },

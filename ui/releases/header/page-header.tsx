@@ -11,6 +11,7 @@ import { forgetSaid } from '../stage/undertaking.ts';
 import { useClock } from '../stage/use-clock.ts';
 import { loadUpdate } from '../work/own-copy.ts';
 import { cancelPublishing, previewSite, publish, requestPublishing } from './preview-site.ts';
+import { SyncHindrance } from './sync-hindrance.tsx';
 
 export interface PageHeaderProps {
   projectName: string | null;
@@ -22,7 +23,6 @@ export interface PageHeaderProps {
 /** Where the work stands, and the site on which others can look at it. */
 export function PageHeader({ projectName, projectKey, busy }: PageHeaderProps) {
   const error = useStore(previewSite, (now) => now.error);
-  const pause = useStore(backgroundSync, (now) => (now.obstacle === 'paused' ? now.error : null));
   useEffect(() => cancelPublishing, []);
   return (
     <header className="releases-header">
@@ -38,11 +38,7 @@ export function PageHeader({ projectName, projectKey, busy }: PageHeaderProps) {
       </div>
       <PublishQuestion projectName={projectName} disabled={busy} />
       {error !== null && <Alert variant="error">{error}</Alert>}
-      {pause !== null && (
-        <Alert variant="warning" announce={false}>
-          {pause}
-        </Alert>
-      )}
+      <SyncHindrance />
     </header>
   );
 }
