@@ -45,9 +45,14 @@ export function previewFiles(libraryDir: string): string[] {
   return ['ts', 'js', 'tsx', 'jsx', 'mts', 'mjs'].map((ending) => join(libraryDir, '.storybook', `preview.${ending}`));
 }
 
-function main(framework: string): string {
-  return `import type { StorybookConfig } from '${framework}';
+const VUE_SETTINGS = `  // Bundled only once a story asks for it, Vue comes too late for the first one, which stays blank.
+  viteFinal: (config) => mergeConfig(config, { optimizeDeps: { include: ['vue'] } }),
+`;
 
+function main(framework: string): string {
+  const isVue = framework === '@storybook/vue3-vite';
+  return `import type { StorybookConfig } from '${framework}';
+${isVue ? "import { mergeConfig } from 'vite';\n" : ''}
 const config: StorybookConfig = {
   stories: ['../src/**/*.mdx', '../src/**/*.stories.@(js|jsx|mjs|ts|tsx|svelte|vue)'],
   addons: [
@@ -60,7 +65,7 @@ const config: StorybookConfig = {
   framework: '${framework}',
   // A list of first steps, which begins with a survey.
   features: { sidebarOnboardingChecklist: false },
-};
+${isVue ? VUE_SETTINGS : ''}};
 
 export default config;
 `;
