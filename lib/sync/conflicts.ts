@@ -1,4 +1,5 @@
 /** What the user, or the agent in their name, decides about single units that both sides have changed. */
+import type { ConflictResolution, ConflictVersion } from '../../common/contract/sync.ts';
 import type { BothVersions, Manifest, PushOutcome, UnitTexts } from '../../common/sync/components.ts';
 import { unitSpecFile } from '../../common/sync/unit-names.ts';
 import { listComponentsWithProject } from '../cloud/components.ts';
@@ -10,27 +11,13 @@ import { withUnit } from './units/unit-pass.ts';
 
 export { fetchComponentFiles };
 
-/** The cloud's version of a unit that is decided about. */
-export interface UnitVersion {
-  name: string;
-  version: number;
-  manifest: Manifest;
-  /** The conflict's, whichever is active by now. */
-  platform: string;
-  specSha?: string | null | undefined;
-}
-
-export interface Resolution extends UnitVersion {
-  resolution: 'theirs' | 'mine';
-}
-
 /**
  * "theirs" puts the cloud's version in place of the files here, of which copies stay; the answer names their folder. "mine"
  * lets the next pass send the files here as the version after it.
  */
 export async function resolveComponentConflict(
   copy: Copy,
-  { name, version, manifest, resolution, platform, specSha = null }: Resolution,
+  { name, version, manifest, resolution, platform, specSha = null }: ConflictResolution,
 ): Promise<{ replacedIn: string | null }> {
   await withUnit(await platformCopy(copy, platform), name, { version, manifest, specSha }, async (exchange, unit) => {
     if (resolution === 'theirs') await exchange.replaceBy(unit);
@@ -45,7 +32,7 @@ export async function resolveComponentConflict(
  */
 export async function openBothVersions(
   copy: Copy,
-  { name, version, manifest, platform, specSha = null }: UnitVersion,
+  { name, version, manifest, platform, specSha = null }: ConflictVersion,
 ): Promise<BothVersions> {
   const head = { version, manifest, specSha };
   const both = await withUnit(await platformCopy(copy, platform), name, head, (exchange, unit) =>

@@ -21,8 +21,7 @@ export interface UnitState {
   found: Reading;
   /** Null for a unit that isn't on this disk. */
   here: Reading | null;
-  /** Undefined where specs are left alone. */
-  spec: FoundSpec | null | undefined;
+  spec: FoundSpec | null;
   /** What a sync has last put into the spec's file. It is no edit, whichever platform's version it came with. */
   takenSpec: string | undefined;
   sharedSpec: SharedSpec;
@@ -43,7 +42,7 @@ export interface SharedSpec {
 export type Decision = 'unchanged' | 'take' | 'push' | 'clash';
 
 export function decide(unit: UnitState): Decision {
-  const { base, head, here, spec, sharedSpec } = unit;
+  const { base, head, here, sharedSpec } = unit;
   const isMoved = head !== undefined && head.version !== (base?.baseVersion ?? 0);
   // What was deleted here stays in the cloud, and comes back when somebody changes it.
   if (!here) return isMoved ? 'take' : 'unchanged';
@@ -51,7 +50,7 @@ export function decide(unit: UnitState): Decision {
   const hasEditedSpec = isSpecEdited(unit);
   const isLed = sharedSpec.leading !== undefined;
   if (!areFilesEdited && !hasEditedSpec) {
-    const lacksSpec = head && spec !== undefined && base.specSha === undefined && !isLed;
+    const lacksSpec = head && base.specSha === undefined && !isLed;
     return isMoved || lacksSpec ? 'take' : 'unchanged';
   }
   if (!head) return 'push';
@@ -62,7 +61,6 @@ export function decide(unit: UnitState): Decision {
 
 export function isSpecEdited({ base, head, spec, takenSpec, sharedSpec }: UnitState): boolean {
   const { leading, agreed } = sharedSpec;
-  if (spec === undefined) return false;
   if (spec === null) return leading === undefined && typeof base?.specSha === 'string' && head?.specSha !== null;
   if (holds(spec, head?.specSha) || holds(spec, base?.specSha) || spec.sha === takenSpec) return false;
   return leading === undefined ? !agreed.includes(spec.sha) : spec.sha === leading;
@@ -80,7 +78,7 @@ export function specLanding({ base, head, spec, takenSpec, sharedSpec }: UnitSta
   isWritten: boolean;
   specSha?: string | null;
 } {
-  if (spec === undefined || !head) return { isWritten: false };
+  if (!head) return { isWritten: false };
   const { specSha } = head;
   if (sharedSpec.leading !== undefined) return { isWritten: false, specSha };
   if (spec === null) return { isWritten: specSha !== null, specSha };

@@ -165,7 +165,7 @@ class UnitPass {
     if (!pushed || !isMoved) return decide(unit);
     // The answer to a push was lost. Where others have gone on from there, its version has to be looked for.
     if (!isVersion(head, pushed)) return unit.here ? 'clash' : decide(unit);
-    const own = makeBase(head, unit.spec === undefined ? undefined : pushed.specSha);
+    const own = makeBase(head, pushed.specSha);
     this.#memory.agree(name, own);
     unit.base = own;
     return decide(unit);

@@ -5,7 +5,7 @@ import { blobSha } from '../../cloud/blobs.ts';
 import type { ComponentTransport, VersionPush } from '../../cloud/components.ts';
 import { LeftOutError } from './unit-place.ts';
 
-export interface UnitVersion {
+export interface OutgoingVersion {
   manifest: Manifest;
   specSha: string | null;
   yaml: string | null;
@@ -13,7 +13,7 @@ export interface UnitVersion {
   contents: Map<string, Buffer>;
 }
 
-export function toVersion(texts: Readonly<Record<string, string>>, yaml: string | null): UnitVersion {
+export function toVersion(texts: Readonly<Record<string, string>>, yaml: string | null): OutgoingVersion {
   const contents = new Map<string, Buffer>();
   const keep = (text: string) => {
     const sha = blobSha(text);
@@ -28,7 +28,7 @@ export function toVersion(texts: Readonly<Record<string, string>>, yaml: string 
 export async function sendVersion(
   transport: ComponentTransport,
   name: string,
-  { manifest, specSha, contents }: UnitVersion,
+  { manifest, specSha, contents }: OutgoingVersion,
   push: Pick<VersionPush, 'parentVersion' | 'summary' | 'lineageParent'>,
 ): Promise<PushOutcome> {
   const blobs = [...contents].map(([sha, bytes]) => ({ sha, size: bytes.length }));
