@@ -342,6 +342,24 @@ export const One = meta.story({ render: () => <b>Made</b> });
   await canvas.canvas.locator('section[title="loaded dark"]').getByText('Made').waitFor();
 });
 
+test('a story file whose code never ends is named, and the next page does without it until it is mended', async () => {
+  const importPath = 'src/Endless/Endless.stories.tsx';
+  await lab.library.lay({
+    'src/Endless/part.ts': 'for (;;);',
+    [importPath]: "import './part';\nexport default {};\nexport const One = { render: () => null };\n",
+  });
+  removeAfterTest('src/Endless');
+  const stuck = await openCanvasPage(browser, `${url}/?one-by-one`);
+  await stuck.hears('running-file', { importPath });
+  await stuck.page.close();
+  const canvas = await openCanvasPage(browser, `${url}/?without=${encodeURIComponent(importPath)}`);
+  const index = await canvas.hears('index', { failures: [{ importPath }] });
+  expect(index.stories.length).toBeGreaterThan(1);
+  await lab.library.lay({ 'src/Endless/part.ts': '' });
+  await canvas.hears('index', { failures: [] });
+  await canvas.select('lab-endless--one');
+});
+
 test('a page that came while Vite bundled packages anew loads by itself again', async () => {
   const canvas = await openCanvas();
   await canvas.page.route('**/.vite-corvalen-canvas/deps/**', (route) => route.fulfill({ status: 504 }), { times: 1 });

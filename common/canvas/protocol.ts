@@ -324,6 +324,8 @@ const runtimeMessages = {
     /** These are the stories of one component. Another index with all of them follows soon. */
     hasMore: optional(flag),
   },
+  /** The code of this story file is about to run. Told only where one that never ends is looked for. */
+  'running-file': { importPath: nullable(text) },
   status: { storyId: text, phase: storyPhase, error: optional(text) },
   'play-result': { storyId: text, ok: flag, error: optional(text) },
   inspect: {

@@ -1,6 +1,8 @@
 import { reactAdapter } from './adapters/react.ts';
+import { tryAgain } from './endless-files.ts';
 import { startCanvasRuntime } from './runtime.ts';
 import * as stories from './stories.generated.ts';
+import { importPathOf } from './story-index.ts';
 
 const canvas = startCanvasRuntime({ adapter: reactAdapter, ...stories });
 
@@ -22,6 +24,10 @@ if (import.meta.hot) {
   import.meta.hot.on('vite:ws:disconnect', comeBack);
   import.meta.hot.accept('./stories.generated.ts', (changed) => {
     if (changed) void canvas.listStories(changed as unknown as typeof stories);
+  });
+  import.meta.hot.on('corvalen-canvas:changed', (paths: string[]) => {
+    const importPaths = paths.map((path) => importPathOf(path, stories.libraryRoot));
+    if (tryAgain(importPaths)) void storiesNow().then(canvas.listStories);
   });
   // An edit can break a file that was loaded before, or mend one that wasn't.
   const known = new Set<string>();

@@ -111,6 +111,7 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
   };
   tools.push(...startTools.map((start) => start(canvas)));
 
+  const tellRunning = (importPath: string | null) => post({ type: 'running-file', importPath });
   let preview: unknown;
   let annotations: ProjectAnnotations = {};
   const loadIndex = async ({ loadPreview, ...from }: StorySource): Promise<StoryIndex> => {
@@ -121,7 +122,11 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
         await annotations.beforeAll?.();
         preview = module;
       }
-      return { ...(await buildStoryIndex(adapter, from, initialGlobals(annotations))), preview, error: null };
+      return {
+        ...(await buildStoryIndex(adapter, from, initialGlobals(annotations), tellRunning)),
+        preview,
+        error: null,
+      };
     } catch (error) {
       return noStories((await explain(error)).message);
     }

@@ -6,6 +6,7 @@ import type {
   StoryModule,
 } from './adapter.ts';
 import { describeArgs, type LibraryComponent } from './arg-values.ts';
+import { isLeftOut, loadAll, type TellRunning } from './endless-files.ts';
 import { explain } from './faults.ts';
 import {
   type CanvasLayout,
@@ -83,26 +84,48 @@ export function filesOf(source: StorySource, componentName: string): StorySource
 
 const lastPart = (title: string) => title.split('/').at(-1) ?? '';
 
+interface ListedFile {
+  directory: string;
+  titlePrefix: string;
+  /** In the list, and in the library. */
+  path: string;
+  importPath: string;
+  load: () => Promise<unknown>;
+}
+
+const ENDLESS =
+  'The code of this file never came to its end, so the canvas started anew without it. A loop that never ends does that. It is tried again as soon as it changes.';
+
+/** A story file as the library knows it, from its path in the list. */
+export const importPathOf = (path: string, libraryRoot: string): string =>
+  path.startsWith(libraryRoot) ? path.slice(libraryRoot.length) : path;
+
 /** Loads all story files at once and lists them in their order. One that fails doesn't keep the others from it. */
 export async function buildStoryIndex(
   adapter: CanvasFrameworkAdapter,
   { specifiers, libraryRoot }: Omit<StorySource, 'loadPreview'>,
   globals: Record<string, string>,
+  tellRunning: TellRunning,
 ): Promise<Omit<StoryIndex, 'preview' | 'error'>> {
-  const loading = specifiers.flatMap(({ directory, titlePrefix, modules }) =>
-    Object.entries(modules).map(async ([path, load]): Promise<LoadedFile | CanvasModuleFailure> => {
-      const importPath = path.startsWith(libraryRoot) ? path.slice(libraryRoot.length) : path;
-      try {
-        const module = (await load()) as StoryModule;
-        const file = known.get(module) ?? titled(module, path.slice(directory.length + 1), titlePrefix, importPath);
-        known.set(module, file);
-        return { file, composed: adapter.composeStories(file.module, globals) };
-      } catch (error) {
-        return { importPath, ...(await explain(error)) };
-      }
+  const listed = specifiers.flatMap(({ directory, titlePrefix, modules }) =>
+    Object.entries(modules).map(([path, load]) => {
+      const importPath = importPathOf(path, libraryRoot);
+      return { importPath, load: () => loadFile({ directory, titlePrefix, path, importPath, load }) };
     }),
   );
-  const loaded = await Promise.all(loading);
+  const loadFile = async (listing: ListedFile): Promise<LoadedFile | CanvasModuleFailure> => {
+    const { directory, titlePrefix, path, importPath, load } = listing;
+    if (isLeftOut(importPath)) return { importPath, message: ENDLESS };
+    try {
+      const module = (await load()) as StoryModule;
+      const file = known.get(module) ?? titled(module, path.slice(directory.length + 1), titlePrefix, importPath);
+      known.set(module, file);
+      return { file, composed: adapter.composeStories(file.module, globals) };
+    } catch (error) {
+      return { importPath, ...(await explain(error)) };
+    }
+  };
+  const loaded = await loadAll(listed, tellRunning);
   const files = loaded.filter((one): one is LoadedFile => 'file' in one);
   const failures = loaded.filter((one): one is CanvasModuleFailure => !('file' in one));
 

@@ -27,6 +27,8 @@ export interface CanvasBridgeState {
   heldBack: HeldBack | null;
   /** All stories that have kept a page busy for good. */
   hanging: string[];
+  /** What the page's address tells it: to look for a story file whose code never ends, or to do without some. */
+  pageQuery: string;
   /** How many indexes the canvas has sent since it got its address. It is ready from the first one on. */
   indexes: number;
   /** Null until the first index. */
@@ -108,6 +110,7 @@ export const INITIAL_STATE: CanvasBridgeState = {
   frame: 0,
   heldBack: null,
   hanging: [],
+  pageQuery: '',
   components: [],
   initialGlobals: {},
   changedGlobals: {},
@@ -215,6 +218,7 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
       return { tree: message.nodes };
     case 'viewport':
       return { zoom: message.zoom };
+    case 'running-file':
     case 'open-story':
     case 'pong':
     case 'leaving':

@@ -197,3 +197,21 @@ test('a held Alt measures in the canvas although the studio has the focus', asyn
   bridge.hover(null);
   expect(opensMenu()).toBe(true);
 });
+
+test('a story file whose code never ends is looked for and left out, with no word against any story', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  close();
+  close = bridge.connect(canvas.url);
+  canvas.say(indexOf([primary], { hasMore: true }));
+  await ready(1);
+  bridge.selectStory(primary.id);
+  canvas.hang();
+  vi.advanceTimersByTime(25_000);
+  expect(now().pageQuery).toBe('one-by-one=');
+  canvas.say({ type: 'running-file', importPath: 'src/Loop.stories.tsx' });
+  await allCame();
+  vi.advanceTimersByTime(25_000);
+  expect(now().pageQuery).toBe('without=src%2FLoop.stories.tsx');
+  expect(now()).toMatchObject({ hanging: [], heldBack: null });
+});

@@ -40,6 +40,9 @@ export function createCanvasBridge(frame: CanvasFrame) {
   /** An element that the canvas shows as if the pointer were over it. */
   let pointedAt: string | null = null;
   const suspects = createSuspects();
+  /** The page has said something, so it can answer. */
+  let isThere = false;
+  let runningFile: string | null = null;
   const send = (message: CanvasHostMessage) => {
     if (message.type === 'select') suspects.told(state.get().board ? BOARD : message.storyId);
     if (message.type === 'board' && message.board) suspects.told(BOARD);
@@ -55,13 +58,28 @@ export function createCanvasBridge(frame: CanvasFrame) {
   const replace = (isStuck: boolean) => {
     stay.begin();
     const now = state.get();
-    state.set(isStuck ? afterLoss(now, suspects.culprit()) : { ...NO_CANVAS, frame: now.frame + 1 });
+    const next = { ...NO_CANVAS, frame: now.frame + 1 };
+    const isListing = !isReady(now) || now.hasMoreStories;
+    const query = new URLSearchParams(now.pageQuery);
+    if (isStuck && runningFile !== null) {
+      query.append('without', runningFile);
+      query.delete('one-by-one');
+      state.set({ ...next, pageQuery: String(query) });
+    } else if (isStuck && isListing && !query.has('one-by-one')) {
+      // It may be any file or story, and none is blamed for another.
+      query.set('one-by-one', '');
+      state.set({ ...next, pageQuery: String(query) });
+    } else state.set({ ...(isStuck ? afterLoss(now, suspects.culprit()) : next), pageQuery: '' });
+    isThere = false;
+    runningFile = null;
     suspects.forget();
   };
 
   const receive = (message: CanvasRuntimeMessage) => {
     watch?.answered();
     stay.heard(message);
+    isThere = message.type !== 'leaving';
+    if (message.type === 'running-file') runningFile = message.importPath;
     if (message.type === 'pong') return suspects.answered(message.shown);
     if (message.type === 'status' && message.phase !== 'loading') suspects.answered(message.storyId);
     state.set(afterMessage(state.get(), message));
@@ -88,8 +106,8 @@ export function createCanvasBridge(frame: CanvasFrame) {
       link = linkToCanvas(frame, url, receive);
       watch = watchAnswers({
         ask: () => send({ type: 'ping' }),
-        isAwaited: () => isReady(state.get()) && !stay.isLeaving() && isSeen(frame.current),
-        isBusy: () => state.get().hasMoreStories || state.get().a11y.running,
+        isAwaited: () => (isReady(state.get()) || isThere) && !stay.isLeaving() && isSeen(frame.current),
+        isBusy: () => !isReady(state.get()) || state.get().hasMoreStories || state.get().a11y.running,
         onSilence: (isSilent) => state.set({ isSilent }),
         onLoss: () => replace(true),
       });

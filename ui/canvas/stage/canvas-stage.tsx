@@ -61,6 +61,7 @@ export function CanvasStage(props: CanvasStageProps) {
           style={width === 'fill' ? undefined : { width: `${width}px` }}
           url={url}
           componentName={componentName}
+          query={bridge.state.get().pageQuery}
           onLoad={() => void bridge.pageLoaded()}
         />
       )}
@@ -79,11 +80,12 @@ interface CanvasFrameProps extends IframeHTMLAttributes<HTMLIFrameElement> {
   ref: RefObject<HTMLIFrameElement | null>;
   url: string;
   componentName: string;
+  query: string;
 }
 
-function CanvasFrame({ url, componentName, ...props }: CanvasFrameProps) {
+function CanvasFrame({ url, componentName, query, ...props }: CanvasFrameProps) {
   // The page lists the stories of this component first. Those opened later are selected in the same page.
-  const [address] = useState(`${url}#${encodeURIComponent(componentName)}`);
+  const [address] = useState(`${url}${query && `/?${query}`}#${encodeURIComponent(componentName)}`);
   return <iframe {...props} title="Component canvas" src={address} sandbox={PREVIEW_SANDBOX} />;
 }
 
