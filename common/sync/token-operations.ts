@@ -24,9 +24,22 @@ export interface ScopedTokenOp {
   op: TokenOp;
 }
 
+/** No real token comes near it. What is nested without end leaves no stack to whoever reads a document. */
+const MAX_DEPTH = 64;
+
 /** Whether every copy can hold a token at the path. Names that begin with "$" are no tokens'. */
 export function canTravel(path: string): boolean {
-  return !path.split('.').some((key) => /^(\$.*|__proto__|)$/.test(key));
+  const keys = path.split('.');
+  return keys.length <= MAX_DEPTH && !keys.some((key) => /^(\$.*|__proto__|)$/.test(key));
+}
+
+/** Whether every copy can hold what becomes of the token. */
+export const canBeHeld = ({ path, value }: Pick<TokenOp, 'path' | 'value'>): boolean =>
+  canTravel(path) && !isDeeperThan(MAX_DEPTH, value);
+
+function isDeeperThan(depth: number, value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return depth === 0 || Object.values(value).some((member) => isDeeperThan(depth - 1, member));
 }
 
 /** How a pass over a branch's tokens ended. */

@@ -1,6 +1,6 @@
 /** The operations on single tokens that the cloud keeps of each branch, in the order in which they came. */
 import { decodeHlc, encodeHlc } from '../../common/sync/clock.ts';
-import { canTravel, type Hlc, type ScopedTokenOp } from '../../common/sync/token-operations.ts';
+import { canBeHeld, type Hlc, type ScopedTokenOp } from '../../common/sync/token-operations.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isTokenLeaf } from '../../common/tokens/token-tree.ts';
 import { isRecord } from '../../common/values/records.ts';
@@ -62,7 +62,7 @@ export async function pullTokenOps(config: TransportConfig, since: string, http?
     for (const sent of fields.ops) {
       const op = fromWire(sent);
       if (op) pulled.ops.push(op);
-      else pulled.unreadable.push(JSON.stringify(sent).slice(0, 200));
+      else pulled.unreadable.push(wordsFor(sent));
     }
     const cursor = filledText(fields.cursor) ?? '';
     hasMore = fields.has_more === true;
@@ -88,9 +88,17 @@ function fromWire(sent: unknown): ScopedTokenOp | null {
   const hlc = clockOf(sent.hlc);
   if (brand === null || layer === null || path === null || hlc === null) return null;
   // A brand may have any name that a folder can have.
-  if (!canTravel(path) || /[/\\]|^\.\.?$/.test(brand)) return null;
-  if (sent.op === 'del') return { brand, layer, op: { path, value: null, hlc } };
-  return isTokenLeaf(sent.value) ? { brand, layer, op: { path, value: sent.value, hlc } } : null;
+  if (/[/\\]|^\.\.?$/.test(brand)) return null;
+  const value = sent.op === 'del' ? null : isTokenLeaf(sent.value) && sent.value;
+  return value !== false && canBeHeld({ path, value }) ? { brand, layer, op: { path, value, hlc } } : null;
+}
+
+function wordsFor(sent: unknown): string {
+  try {
+    return JSON.stringify(sent).slice(0, 200);
+  } catch {
+    return 'one that is nested without end';
+  }
 }
 
 /** A clock that ran away would take all others with it. */

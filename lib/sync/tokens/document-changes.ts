@@ -30,7 +30,7 @@ export function sharedTokens(document: TokenDocument): Map<string, TokenLeaf> {
     for (const [key, value] of Object.entries(group)) {
       if (!isRecord(value) || !isSharedName(key)) continue;
       if (!isTokenLeaf(value)) take(value, `${prefix}${key}.`, type);
-      else
+      else if (canTravel(prefix + key))
         tokens.set(
           prefix + key,
           type === undefined || Object.hasOwn(value, '$type') ? value : { ...value, $type: type },
@@ -45,7 +45,8 @@ export function sharedTokens(document: TokenDocument): Map<string, TokenLeaf> {
 export function unsharedWords(document: TokenDocument, prefix = ''): Map<string, unknown> {
   const words = Object.entries(document).flatMap(([key, value]): [string, unknown][] => {
     if (!isRecord(value) || !isSharedName(key)) return [[prefix + key, value]];
-    return isTokenLeaf(value) ? [] : [...unsharedWords(value, `${prefix}${key}.`)];
+    if (!isTokenLeaf(value)) return [...unsharedWords(value, `${prefix}${key}.`)];
+    return canTravel(prefix + key) ? [] : [[prefix + key, value]];
   });
   return new Map(words);
 }

@@ -1,7 +1,7 @@
 /** The token documents of one branch, as they are kept between two passes. */
 import { randomUUID } from 'node:crypto';
 import { compareHlc, localTick, receiveTick } from '../../../common/sync/clock.ts';
-import type { Hlc, ScopedTokenOp } from '../../../common/sync/token-operations.ts';
+import { canBeHeld, canTravel, type Hlc, type ScopedTokenOp } from '../../../common/sync/token-operations.ts';
 import { isSameValue, ownMember } from '../../../common/values/records.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import type { BranchNotes, KnownTokenOp, TokenWrite } from '../state/sync-file.ts';
@@ -31,9 +31,12 @@ export class TokenCopies {
     this.#now = now;
     this.#onEdits = onEdits;
     const { state, notes } = index.loadWithNotes(randomUUID);
-    this.#state = state;
+    // An older studio has kept whatever came.
+    const isSound = ({ op }: ScopedTokenOp) => canBeHeld(op);
+    this.#state = { ...state, ops: state.ops.filter(isSound), outbox: state.outbox.filter(isSound) };
     this.#edited = this.#state.hlc;
-    const { tokenDocuments, tokenWrites = [] } = notes;
+    const { tokenDocuments } = notes;
+    const tokenWrites = (notes.tokenWrites ?? []).filter(({ path }) => canTravel(path));
     const known = Map.groupBy(this.#state.ops, nameOf);
     // A state from before this was noted has taken up every document that it knows.
     this.#takenUp = tokenDocuments ?? Object.fromEntries([...known.keys()].map((name) => [name, { placeholders: [] }]));

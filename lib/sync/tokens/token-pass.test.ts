@@ -14,6 +14,7 @@ const DARK = 'tokens/default/semantic.dark.tokens.json';
 const BRANDS = 'tokens/brands.json';
 const token = ($value: unknown, $type?: string) => ({ $value, ...($type && { $type }) });
 const MODES = 'tokens:\n  modes: { contexts: [light, dark] }\n';
+const DEEP = Array(2000).fill('x').join('.');
 const COLORS = { color: { blue: token('#00f'), red: token('#f00'), tan: token('tan') } };
 
 let cloud: CloudServer;
@@ -211,6 +212,8 @@ describe('what nobody could hold', () => {
     say({ brand: '../../x' });
     say({ path: 'constructor.prototype' });
     say({ path: 'color.red.dark' });
+    say({ path: DEEP });
+    say({ value: JSON.parse(`{ "$value": ${'['.repeat(100)}${']'.repeat(100)} }`) });
     await mira.sync();
     expect(warn.mock.calls.flat().join()).toMatch(/yesterday.*noor.*__proto__.*\$description.*"color":"red".*\.\.\/x/s);
     warn.mockRestore();
@@ -222,6 +225,21 @@ describe('what nobody could hold', () => {
     say({ path: 'color.red.dark', op: 'del', value: null });
     await mira.sync();
     expect((await colors(mira)).red).toEqual(token('#f00'));
+  });
+
+  test('goes from a copy that has kept it', async () => {
+    await mira.sync();
+    const state = await mira.project.json('.corvalen/sync.json');
+    const deep = { brand: 'default', layer: 'primitive', op: { path: DEEP, value: token('#00a'), hlc: state.hlc } };
+    state.branches.main.ops.push(deep);
+    state.notes.main.tokenWrites = [
+      { brand: 'default', layer: 'primitive', path: DEEP, from: null, to: token('#00a') },
+    ];
+    await mira.project.lay({ '.corvalen/sync.json': state });
+    say({});
+    await mira.sync();
+    expect(await mira.project.json(PRIMITIVE)).toEqual({ color: { ...COLORS.color, blue: token('#00a') } });
+    expect(await mira.project.text('.corvalen/sync.json')).not.toContain(DEEP);
   });
 
   test.each([
