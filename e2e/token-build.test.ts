@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'v
 import { tokenPathToCssVar } from '../common/tokens/token-names.ts';
 import { flattenTokens } from '../common/tokens/token-tree.ts';
 import { execNode, execNpm, execNpx } from '../lib/process/spawn-utils.ts';
+import { brokenReferences } from '../lib/tokens/broken-references.ts';
 import { ensureFontBuildScript } from '../lib/tokens/font-support.ts';
 import { buildImportProposal } from '../lib/tokens/import-proposal.ts';
 import { writeStyleDictionaryConfig } from '../lib/tokens/library-configuration.ts';
@@ -454,6 +455,25 @@ test('broken references are named, but not by the thousand', async () => {
   const message = await runStyleDictionaryBuild(project.root).catch((error: Error) => error.message);
   expect(message).toContain('{token-0} tries to reference {b.c}, which is not defined.');
   expect(message).toMatch(/^Style Dictionary failed: [\s\S]{1,1200}…$/);
+});
+
+test('a reference that leads nowhere fails the build, and keeps no other token from the stylesheets', async () => {
+  const component = 'tokens/default/component.tokens.json';
+  const tokens = { lost: { $value: '{b.c}' }, round: { $value: '{about}' }, about: { $value: '{round}' } };
+  const project = await projectWith({
+    [component]: { ...tokens, after: { $value: '{lost}' }, sound: { $value: '7px' } },
+  });
+  await expect(rebuildTokensAllPlatforms(project.root)).rejects.toThrow(
+    '{lost} tries to reference {b.c}, which is not defined.',
+  );
+  expect(await variables(project)).toContain('--sound: 7px;');
+  expect(await variables(project)).not.toMatch(/--(lost|after|round|about)/);
+  expect(brokenReferences(project.root)).toMatch(
+    /^lost \(component\) can’t be built: it refers to b\.c, which.*round .*about/,
+  );
+  await project.lay({ [component]: { sound: { $value: '8px' } } });
+  await rebuildTokensAllPlatforms(project.root);
+  expect(brokenReferences(project.root)).toBeNull();
 });
 
 test("a library's own configuration that knows no modes keeps the default values", async () => {

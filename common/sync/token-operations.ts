@@ -60,6 +60,8 @@ export interface TokenSyncReply extends TokenSyncResult {
   texts: string[];
   /** Why not everything that was changed here is in the cloud. Left out where it is. */
   reasons?: Reason[];
+  /** Which tokens no stylesheet gets, since they refer to nothing, in sentences. */
+  brokenReferences?: string;
   /** Where the copies lie of what was replaced though the cloud didn't have it, as a path in the project. */
   replacedIn?: string;
 }

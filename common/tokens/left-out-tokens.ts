@@ -1,5 +1,5 @@
 import type { TokenLayers } from './token-layers.ts';
-import type { TokenLeaf } from './token-tree.ts';
+import { parentPaths, type TokenLeaf } from './token-tree.ts';
 import { mapTokens } from './typed-tokens.ts';
 import { asMeant, findValueFault } from './value-faults.ts';
 
@@ -9,8 +9,8 @@ export interface LeftOutToken {
   /** Set when only what this mode makes of the token is left out: it keeps the default mode's value there. */
   mode?: string;
   path: string;
-  /** Its own value is at fault, or it refers to a token that is left out. */
-  cause: 'value' | 'reference';
+  /** Its own value is at fault, what it refers to isn't there, or it refers to a token that is left out. */
+  cause: 'value' | 'target' | 'reference';
   /** As a sentence without its full stop. */
   reason: string;
   /** A value that was probably meant. */
@@ -23,11 +23,18 @@ export interface SoundTokens {
   leftOut: LeftOutToken[];
 }
 
-/**
- * Takes out what would ruin a stylesheet or can't be what its token is, with all that refers to it. A token of `instead`
- * takes the place of one that goes.
- */
-export function leaveOutFaults(layers: TokenLayers, instead: TokenLayers = new Map()): SoundTokens {
+export interface LeaveOutOptions {
+  /** Tokens that take the places of those that go. */
+  instead?: TokenLayers;
+  /** Also takes out references that lead nowhere. A build fails for them. */
+  withBrokenReferences?: boolean;
+}
+
+/** Takes out what would ruin a stylesheet or can't be what its token is, with all that refers to it. */
+export function leaveOutFaults(
+  layers: TokenLayers,
+  { instead = new Map(), withBrokenReferences = false }: LeaveOutOptions = {},
+): SoundTokens {
   const leftOut: LeftOutToken[] = [];
   const substitutes = tokensOf(instead);
   const known = tokensOf(layers);
@@ -43,19 +50,41 @@ export function leaveOutFaults(layers: TokenLayers, instead: TokenLayers = new M
 
   const pathsOf = (tokens: ReadonlyMap<string, TokenLeaf>) => new Set([...tokens.keys()].map(pathOf));
   const all = pathsOf(known);
-  for (let count = -1; count !== leftOut.length && leftOut.length > 0; ) {
+  // Part of a token's value can be meant, too.
+  const leadsNowhere = (path: string) => !all.has(path) && !parentPaths(path).some((parent) => all.has(parent));
+  for (let count = -1; count !== leftOut.length && (leftOut.length > 0 || withBrokenReferences); ) {
     count = leftOut.length;
     const left = pathsOf(tokensOf(sound));
-    const missing = ({ $value }: TokenLeaf) => referencesIn($value).find((path) => all.has(path) && !left.has(path));
+    const circles = withBrokenReferences ? pathsInCircles(tokensOf(sound)) : new Set<string>();
+    const isMissing = (path: string) =>
+      all.has(path) ? !left.has(path) || circles.has(path) : withBrokenReferences && leadsNowhere(path);
+    const missing = ({ $value }: TokenLeaf) => referencesIn($value).find(isMissing);
     sound = mapTokens(sound, (token, { layer, path }) => {
       const target = missing(token);
       if (target === undefined) return token;
-      leftOut.push({ layer, path, cause: 'reference', reason: `It refers to ${target}` });
+      if (!all.has(target))
+        leftOut.push({ layer, path, cause: 'target', reason: `It refers to ${target}, which doesn’t exist` });
+      else if (circles.has(target) && circles.has(path)) {
+        leftOut.push({ layer, path, cause: 'target', reason: `It refers to ${target}, which leads back to it` });
+      } else leftOut.push({ layer, path, cause: 'reference', reason: `It refers to ${target}` });
       const substitute = substitutes.get(keyOf(layer, path));
       return substitute && missing(substitute) === undefined ? substitute : null;
     });
   }
   return { layers: sound, leftOut };
+}
+
+/** The tokens from which references lead in a circle. */
+function pathsInCircles(tokens: ReadonlyMap<string, TokenLeaf>): Set<string> {
+  const targets = new Map([...tokens].map(([key, { $value }]) => [pathOf(key), referencesIn($value)]));
+  for (let size = -1; size !== targets.size; ) {
+    size = targets.size;
+    const isReferredTo = new Set([...targets.values()].flat());
+    for (const [path, own] of targets) {
+      if (!isReferredTo.has(path) || !own.some((target) => targets.has(target))) targets.delete(path);
+    }
+  }
+  return new Set(targets.keys());
 }
 
 const MOST_NAMED = 20;

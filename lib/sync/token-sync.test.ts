@@ -174,7 +174,7 @@ test('tells what isn’t in the cloud, and fails where that is needed', async ()
   expect(await flushTokens(await openCopy(project.root, config))).toEqual({ tokensWritten: 0, unsent: null });
 });
 
-test('tokens that an editor changed are built at once, also without a connection', async () => {
+test('tokens and settings that an editor changed are built at once, also without a connection', async () => {
   await allowCommands();
   const build = { command: process.execPath, args: ['build.cjs'] };
   const { project, config } = await open({
@@ -186,6 +186,10 @@ test('tokens that an editor changed are built at once, also without a connection
   const built = () => project.json('built.json');
   await pass({ project, config });
   await project.lay({ [PRIMITIVE]: { red: token('crimson') } });
+  await pass({ project, config });
+  expect(await built()).toEqual({ red: token('crimson') });
+
+  await project.lay({ 'built.json': '{}', [CONFIG]: JSON.stringify({ tokens: { cssPrefix: 'acme', build } }) });
   await pass({ project, config });
   expect(await built()).toEqual({ red: token('crimson') });
 

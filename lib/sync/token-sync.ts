@@ -9,6 +9,7 @@ import { projectUuid, readCloudProjectLink } from '../cloud/project-link.ts';
 import { isPushRefusal } from '../cloud/project-requests.ts';
 import { TEXT_NAMES } from '../cloud/texts.ts';
 import { CORVALEN_CONFIG_FILENAME, requireReadableConfig } from '../layout/corvalen-config.ts';
+import { brokenReferences } from '../tokens/broken-references.ts';
 import type { Copy } from './copy.ts';
 import { besideGit, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { retryOnProjectChange } from './state/project-guard.ts';
@@ -18,7 +19,7 @@ import { fetchTokens, runTokenSync, type TokenPassEnd } from './tokens/token-pas
 import { undertake } from './undertaking.ts';
 
 /** A pass over the copy's branch. Only the tokens' own failure fails it, and that one only before anything was written. */
-export function syncTokens(copy: Copy): Promise<TokenSyncReply> {
+export async function syncTokens(copy: Copy): Promise<TokenSyncReply> {
   const pass = async () => {
     const { ends, failures } = await syncTexts(copy, (name, error) => {
       // These come again with every pass, and would fill the log.
@@ -39,7 +40,10 @@ export function syncTokens(copy: Copy): Promise<TokenSyncReply> {
       ...(failures.length > 0 && { reasons: reasonsFor(failures) }),
     };
   };
-  return undertake(copy, () => besideGit(copy, pass));
+  const reply = await undertake(copy, () => besideGit(copy, pass));
+  // The stylesheets were built meanwhile, if they had to be.
+  const broken = brokenReferences(copy.projectRoot);
+  return { ...reply, ...(broken !== null && { brokenReferences: broken }) };
 }
 
 /** What a pass and a flush both begin with: the settings and the guidance, before the tokens that they rule. */

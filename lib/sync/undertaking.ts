@@ -1,9 +1,12 @@
+import { blobSha } from '../cloud/blobs.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
+import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { areApproved } from '../permissions/approved-commands.ts';
 import { tokenBuildCommands } from '../permissions/project-commands.ts';
 import { rebuildTokensAllPlatforms } from '../tokens/token-build.ts';
 import type { LocalCopy } from './copy.ts';
+import { copyNotes, noteOnCopy } from './state/sync-notes.ts';
 
 /**
  * For what a copy was opened for, which may take several passes and checkouts: the stylesheets are built once, however it
@@ -18,11 +21,22 @@ export async function undertake<End extends object>(
     const { folder } = copy.replaced;
     return { ...end, ...(folder !== null && { replacedIn: folder }) };
   } finally {
-    if (copy.stylesheets.areOld) {
+    if (haveSettingsChanged(copy) || copy.stylesheets.areOld) {
       copy.stylesheets.areOld = false;
       await rebuildStylesheets(copy.projectRoot);
     }
   }
+}
+
+/** Whoever has changed `corvalen.yml`, the stylesheets follow from it: an editor builds nothing. */
+function haveSettingsChanged({ projectRoot, index }: LocalCopy): boolean {
+  const { config, fault } = readCorvalenConfig(projectRoot);
+  if (fault !== null || !index.readFile()) return false;
+  const { cloud: _, ...settings } = config;
+  const now = blobSha(JSON.stringify(settings));
+  const { settings: before } = copyNotes(index);
+  if (now !== before) noteOnCopy(index, { settings: now });
+  return before !== undefined && now !== before;
 }
 
 /** After a pull. A failed build is told in the log alone: the next pass writes nothing, and so doesn't try again. */

@@ -15,6 +15,7 @@ import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
 import { layerIds, stagedFileName, tokenFilePath } from '../layout/token-paths.ts';
 import type { ProcessOutput } from '../process/run-process.ts';
+import { noteBrokenReferences } from './broken-references.ts';
 import { writeBrandResolver } from './build/brand-resolver.ts';
 import { type BuildInput, composeBuildInput } from './build/build-input.ts';
 import { runConfiguredTokenBuild } from './build/configured-build.ts';
@@ -45,23 +46,36 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
     }
     const { platforms } = await readPlatformsManifest(paths.platformsManifestPath);
     let input: Promise<PreparedInput> | undefined;
-    const outcomes = await Promise.all(
-      [...new Set(platforms)].map(async (id) => {
-        try {
-          const { dsLibDir, conventions } = await getPlatformContext(projectRoot, id);
-          // A library at a declared place has a token build of its own; one without a configuration isn't set up.
-          if (declaredLibraryRoot(conventions) !== null || !isConfigured(dsLibDir)) return [];
-          input ??= prepareInput(layout, builtBrand);
-          return [await buildLibrary(await input, dsLibDir)];
-        } catch (error) {
-          return [{ id, failure: (error as Error).message }];
-        }
-      }),
-    );
-    const failures = outcomes.flat().filter((outcome) => 'failure' in outcome);
-    if (failures.length > 0) throw new Error(formatFailures(failures));
+    const buildAll = async (prepare: () => Promise<PreparedInput>) => {
+      input = undefined;
+      const outcomes = await Promise.all(
+        [...new Set(platforms)].map(async (id) => {
+          try {
+            const { dsLibDir, conventions } = await getPlatformContext(projectRoot, id);
+            // A library at a declared place has a token build of its own; one without a configuration isn't set up.
+            if (declaredLibraryRoot(conventions) !== null || !isConfigured(dsLibDir)) return [];
+            input ??= prepare();
+            return [await buildLibrary(await input, dsLibDir)];
+          } catch (error) {
+            return [{ id, failure: (error as Error).message }];
+          }
+        }),
+      );
+      return outcomes.flat();
+    };
+    const outcomes = await buildAll(() => prepareInput(layout, builtBrand));
+    const failures = outcomes.filter((outcome) => 'failure' in outcome);
+    if (failures.length > 0) {
+      // One reference that leads nowhere fails the whole build, and others' work would never show.
+      const sound = await composeBuildInput(layout, builtBrand, { withBrokenReferences: true }).catch(() => null);
+      const broken = sound?.leftOut.filter(({ cause }) => cause === 'target') ?? [];
+      if (sound && broken.length > 0) await buildAll(async () => ({ ...sound, warning: null }));
+      await noteBrokenReferences(projectRoot, broken);
+      throw new Error(formatFailures(failures));
+    }
+    await noteBrokenReferences(projectRoot, []);
     if (!input) return { warning: NO_LIBRARY, leftOut: [] };
-    const built = outcomes.flat().filter((outcome) => 'stderr' in outcome);
+    const built = outcomes.filter((outcome) => 'stderr' in outcome);
     const { warning, leftOut } = await input;
     return { warning: inParagraphs(warning, ...warningsIn(built.map(({ stderr }) => stderr))), leftOut };
   });

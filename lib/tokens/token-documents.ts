@@ -7,6 +7,7 @@ import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { brandDirPath } from '../layout/token-paths.ts';
+import { brokenReferences } from './broken-references.ts';
 import { readBuiltCssVariables } from './built-css.ts';
 import { ensureBrandFontConfigFromPrimitive, fontConfigFault } from './font-support.ts';
 import { readBrandDocuments } from './read-document.ts';
@@ -23,6 +24,7 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
   const { layers, overlays } = await readBrandDocuments(layout, active);
   const summary = describeLayout(layout);
   const fault = await fontConfigFault(brandDirPath(layout, active));
+  const broken = brokenReferences(projectRoot);
   return {
     primitive: {},
     semantic: {},
@@ -30,7 +32,7 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
     ...layers,
     layers,
     overlays,
-    layout: { ...summary, notes: [...summary.notes, ...(fault ? [fault] : [])] },
+    layout: { ...summary, notes: [...summary.notes, ...(fault ? [fault] : []), ...(broken ? [broken] : [])] },
     cssVariables: await readBuiltCssVariables(projectRoot),
     fonts: await ensureBrandFontConfigFromPrimitive(brandDirPath(layout, active), layout).catch(() => undefined),
   };

@@ -52,6 +52,7 @@ const WORDS: Record<ReasonKind, ReasonWords> = {
       `“${branch}” doesn’t take changes directly, so yours wait on this computer. Create a branch for them.`,
     glance: 'some changes wait for “Start new work”',
   },
+  'broken-reference': { chip: 'Broken reference' },
   'not-sent': { chip: NOT_ALL, glance: NOT_SENT },
   'left-out': { chip: NOT_ALL, glance: NOT_SENT },
   'not-published': { chip: NOT_ALL, glance: "the project's files couldn't be published" },
@@ -74,6 +75,7 @@ function reasonsIn({ tokens, components, snapshot, snapshotFailure }: SyncSummar
   const reasons: Reason[] = [...(tokens.reasons ?? [])];
   const add = (kind: ReasonKind, message: string, name?: string) =>
     reasons.push({ kind, message, ...(name !== undefined && { name }) });
+  if (tokens.brokenReferences) add('broken-reference', tokens.brokenReferences);
   if (skipped) {
     const { platform, indexedPlatform } = skipped;
     add(

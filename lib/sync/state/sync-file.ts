@@ -105,6 +105,8 @@ export interface CopyNotes {
   isPaused?: boolean;
   /** The names of the units among them. */
   restored?: string[];
+  /** The hash of what `corvalen.yml` said when the stylesheets last followed it. */
+  settings?: string;
   /** What a sync has last put into each file in the folder of the specs. */
   takenSpecs?: Record<string, string | null>;
   /** The branch that is being put onto the disk. */

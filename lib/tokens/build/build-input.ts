@@ -1,6 +1,11 @@
 import { copyFile, cp, mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type LeftOutToken, leaveOutFaults, type SoundTokens } from '../../../common/tokens/left-out-tokens.ts';
+import {
+  type LeaveOutOptions,
+  type LeftOutToken,
+  leaveOutFaults,
+  type SoundTokens,
+} from '../../../common/tokens/left-out-tokens.ts';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import type { TokenDocument } from '../../../common/tokens/token-tree.ts';
@@ -42,16 +47,20 @@ export interface ModeInput {
   orphans: ModeOrphan[];
 }
 
-export async function composeBuildInput(layout: TokenLayout, brand: string): Promise<BuildInput> {
+export async function composeBuildInput(
+  layout: TokenLayout,
+  brand: string,
+  options: Pick<LeaveOutOptions, 'withBrokenReferences'> = {},
+): Promise<BuildInput> {
   if (!layout.requiresStaging) await mergeLegacyPrimitivesIntoShared(layout, brand);
   const layers = await readLayers(layout, brand);
-  const sound = leaveOutFaults(layers);
+  const sound = leaveOutFaults(layers, options);
   const dir = await composeBrandBuildDir(layout, brand, layers, sound);
   const modes: ModeInput[] = [];
   const leftOut = [...sound.leftOut];
   if (layerIds(layout).some((id) => layerHasModes(layout, id))) {
     for (const mode of overlayModes(layout)) {
-      const composed = await composeModeBuildDir(layout, brand, mode, layers, sound);
+      const composed = await composeModeBuildDir(layout, brand, mode, layers, { ...options, instead: sound.layers });
       modes.push(composed.input);
       leftOut.push(...composed.leftOut);
     }
@@ -100,7 +109,7 @@ async function composeModeBuildDir(
   brand: string,
   mode: string,
   layers: TokenLayers,
-  sound: SoundTokens,
+  options: LeaveOutOptions,
 ): Promise<{ input: ModeInput; leftOut: LeftOutToken[] }> {
   const dir = directoryBelow(join(directoryBelow(layout.stagingDir, brand), 'modes'), mode);
   await emptyFolder(layout, dir);
@@ -111,7 +120,7 @@ async function composeModeBuildDir(
       overlayPath && (await readTokenDocument(overlayPath, `Token overlay "${layer}" for mode "${mode}"`));
     overlaid.push({ ...applyModeOverlay(base, overlay || {}, mode), layer, overlayPath });
   }
-  const merged = leaveOutFaults(new Map(overlaid.map(({ layer, tree }) => [layer, tree])), sound.layers);
+  const merged = leaveOutFaults(new Map(overlaid.map(({ layer, tree }) => [layer, tree])), options);
   await writeLayers(dir, asRead(merged.layers));
   const isChanged = ({ layer, path }: LeftOutToken) =>
     overlaid.some((one) => one.layer === layer && one.applied.includes(path));
