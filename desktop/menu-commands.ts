@@ -15,8 +15,12 @@ const edit =
 
 /** Roles that only macOS knows are left out of the menu that the shell draws itself. */
 const ROLES: Partial<Record<MenuRole, RoleCommand>> = {
-  quit: { label: 'Quit', accelerator: 'Ctrl+Q', run: (_, all) => Promise.all(all.map((window) => window.close())) },
-  close: { label: 'Close', run: (window) => window.close() },
+  quit: {
+    label: 'Quit',
+    accelerator: 'Ctrl+Q',
+    run: (_, all) => Promise.all(all.map((window) => window.askToClose())),
+  },
+  close: { label: 'Close', run: (window) => window.askToClose() },
   minimize: { label: 'Minimize', run: (window) => window.setState('minimized') },
   zoom: { label: 'Zoom', run: (window) => window.toggleState('maximized') },
   front: { label: 'Bring All to Front', run: (_, all) => Promise.all(all.map((window) => window.focus())) },

@@ -458,6 +458,29 @@ test('a second start refuses, and a third while the first is closing waits and k
   expect(await pageOf(next).evaluate(`localStorage.getItem('layout')`)).toBe('wide');
 });
 
+test('a page may object to being closed by the user, a story in it may not, nor hold the window up', async () => {
+  shell.setApplicationMenu([{ label: 'File', items: [{ role: 'quit' }] }]);
+  const other = shell.windows()[0];
+  const kept = await shell.createWindow({ title: 'Page', width: 1200, height: 700 });
+  const objected = vi.fn();
+  kept.onObjection(objected);
+  await kept.load(`${shell.origin}/index.html`);
+  const inside = pageOf(kept);
+  const object = `onbeforeunload = (event) => event.preventDefault()`;
+  await inside.evaluate(object);
+  await inside.keyboard.press('Control+q');
+  await vi.waitFor(() => expect([objected.mock.calls.length, other?.isClosed]).toEqual([1, true]));
+  expect(kept.isClosed).toBe(false);
+
+  await inside.evaluate('onbeforeunload = null');
+  const story = inside.frame('storybook');
+  await story?.evaluate(object);
+  void story?.evaluate('for (;;);').catch(() => {});
+  await inside.keyboard.press('Control+q');
+  await vi.waitFor(() => expect(kept.isClosed).toBe(true), 10_000);
+  expect(objected).toHaveBeenCalledOnce();
+});
+
 test('a page still has its say when the application quits', async () => {
   const said: unknown[] = [];
   const bridge = { allowed: ['say'], invoke: async (_: string, words: unknown[]) => void said.push(...words) };

@@ -24,6 +24,8 @@ import { DesktopWindow } from './window.ts';
 /** Sizes of dialogs that have no window to lie over. */
 const FILE_DIALOG = { width: 800, height: 560 };
 const MESSAGE_BOX = { width: 440, height: 220 };
+/** The browser acts on them itself, for developers. */
+const RELOAD_KEYS = /^(F5|Ctrl\+(Shift\+)?R)$/;
 
 export interface ShellOptions {
   /** The application's, for the user. */
@@ -108,6 +110,7 @@ export async function openDesktopShell(options: ShellOptions): Promise<DesktopSh
     else if ('menu' in report) void showMenu(window, menu.indexOf(report.menu));
     else if (!window.desk.isBusy) {
       if (report.keys === 'Ctrl+0') window.zoom.forget().catch(() => {});
+      if (RELOAD_KEYS.test(report.keys)) window.dialogs.letReload();
       if (report.isForPage) window.hearKeys(report.keys).catch(() => {});
       menu.press(report.keys, window, windows);
     }

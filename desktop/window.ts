@@ -6,6 +6,7 @@ import type { Browser } from './browser.ts';
 import { DeskLayer } from './desk-layer.ts';
 import { listeners, listenersOnce } from './listeners.ts';
 import { NavigationGuard } from './navigation-guard.ts';
+import { PageDialogs } from './page-dialogs.ts';
 import { PageFrames } from './page-frames.ts';
 import type { BridgeSetting, FrameReport } from './page-protocol.ts';
 import { injectedScript } from './page-source.ts';
@@ -36,6 +37,7 @@ export class DesktopWindow implements ShellWindow {
   private readonly channel: BridgeChannel | null;
   private readonly frame: WindowFrame | null;
   private readonly guard: NavigationGuard;
+  readonly dialogs: PageDialogs;
   readonly pageFrames: PageFrames;
   readonly downloads: DownloadGestures;
   private readonly surroundings: WindowSurroundings;
@@ -45,6 +47,7 @@ export class DesktopWindow implements ShellWindow {
   private readonly ready = listenersOnce<[]>();
   private readonly loadFailed = listeners<[string]>();
   private readonly processGone = listeners<[string]>();
+  private readonly objected = listeners<[]>();
   private readonly closed = listeners<[]>();
 
   static async create(
@@ -133,12 +136,7 @@ export class DesktopWindow implements ShellWindow {
     session.on('Inspector.targetReloadedAfterCrash', () => {
       this.hasCrashed = false;
     });
-    // From then on nobody else does, and a page stands still until its `alert` is answered.
-    session.once('Inspector.targetReloadedAfterCrash', () => {
-      session.on('Page.javascriptDialogOpening', ({ type }) => {
-        session.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {});
-      });
-    });
+    this.dialogs = new PageDialogs(page, session, parts.surroundings.origin, this.objected.call);
   }
 
   get isClosed(): boolean {
@@ -191,6 +189,11 @@ export class DesktopWindow implements ShellWindow {
     await this.whileOpen(() => this.page.close());
   }
 
+  /** As the user closes it: its page may object. */
+  async askToClose(): Promise<void> {
+    await this.whileOpen(() => (this.hasCrashed ? this.page.close() : this.dialogs.askToClose()));
+  }
+
   async keepMinimumSize(): Promise<void> {
     await this.frame?.growToMinimum();
   }
@@ -204,6 +207,7 @@ export class DesktopWindow implements ShellWindow {
   }
 
   async reload({ withCache }: { withCache: boolean }): Promise<void> {
+    this.dialogs.letReload();
     await this.session.send('Page.reload', { ignoreCache: !withCache });
   }
 
@@ -252,6 +256,10 @@ export class DesktopWindow implements ShellWindow {
 
   onPageProcessGone(listener: (reason: string) => void): void {
     this.processGone.add(listener);
+  }
+
+  onObjection(listener: () => void): void {
+    this.objected.add(listener);
   }
 
   onClosed(listener: () => void): void {

@@ -5,6 +5,8 @@ import { failureText } from '../common/text/failure-text.ts';
 import { filledText } from '../common/text/filled-text.ts';
 import { askAboutCloudProjects } from '../ipc-handlers/cloud-project-question.ts';
 import { askOverWindow } from '../ipc-handlers/permission-question.ts';
+import type { Desktop } from '../ipc-handlers/serve.ts';
+import { mayStopAgent } from '../ipc-handlers/stop-question.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
 import { askAboutCloudProjectsWith } from '../lib/cloud/folder-project.ts';
 import { captureRendererCrash } from '../lib/diagnostics/crash-reporting.ts';
@@ -63,6 +65,7 @@ export async function startApplication(
     void captureRendererCrash(reason);
     trackProductEvent('app_crashed');
   });
+  askBeforeClosing({ shell, window });
   void window.load(`${shell.origin}/index.html`);
   // Before that a question would have a window of its own, which the main window then covers.
   const onceRevealed =
@@ -90,6 +93,18 @@ export async function startApplication(
     return quitting;
   };
   return { window, quit };
+}
+
+function askBeforeClosing(desktop: Desktop): void {
+  const { window } = desktop;
+  let isAsking = false;
+  window.onObjection(async () => {
+    if (isAsking) return;
+    isAsking = true;
+    const mayClose = await mayStopAgent(desktop);
+    isAsking = false;
+    if (mayClose) await window.close();
+  });
 }
 
 async function keepMenuEntry({ folders }: DesktopShell): Promise<void> {

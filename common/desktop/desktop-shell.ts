@@ -96,6 +96,8 @@ export interface ShellWindow {
   onReadyToShow(listener: () => void): void;
   onLoadFailed(listener: (reason: string) => void): void;
   onPageProcessGone(listener: (reason: string) => void): void;
+  /** The user wants to close the window, and its page holds on to something that would be lost. It stays open. */
+  onObjection(listener: () => void): void;
   onClosed(listener: () => void): void;
 }
 

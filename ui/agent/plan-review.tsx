@@ -3,8 +3,7 @@ import { useState } from 'react';
 import { attachmentsToImageBlocks, openAttachedImages, shrinkAttachedImage } from '../inspiration/attached-images.ts';
 import { Button, Modal, Plan, type PlanProps } from '../kit/kit.ts';
 import { createStore, useStore } from '../store/store.ts';
-import { keepUnlessDone } from './request-change.ts';
-import { agentRun, iterate, submitPlan, useAgentRunning } from './run.ts';
+import { agentRun, iterate, keepUnlessDone, submitPlan, useAgentRunning } from './run.ts';
 import type { AgentPlan } from './session/session-state.ts';
 import type { PlanReviewResult } from './tools/questions.ts';
 

@@ -2,8 +2,7 @@
 import { type EditIntent, requestWork } from '../branches/work-gate.ts';
 import { requestPanel } from '../studio/panel-request.ts';
 import { artifact } from '../workspace/artifact.ts';
-import { giveBackDraft, type RequestDraft } from '../workspace/request-draft.ts';
-import { iterate, type RunEnd } from './run.ts';
+import { iterate } from './run.ts';
 import type { RunManner } from './session/current-run.ts';
 
 /** A request that the studio has worded, and what the designer has said with it. */
@@ -31,8 +30,3 @@ export const makeChange: MakeChange = async (text, manner) => {
   if (how === 'failed') requestPanel('agent');
   return how === 'finished';
 };
-
-/** What failed stands in the field again, ready to be sent once more. What was stopped is known to the agent. */
-export async function keepUnlessDone(written: RequestDraft, run: Promise<RunEnd>): Promise<void> {
-  if ((await run).how === 'failed') giveBackDraft(written);
-}

@@ -6,9 +6,11 @@ import { trackUsageEvent } from '../bridge/usage-events.ts';
 import { createStore, useStore } from '../store/store.ts';
 import { requestPanel } from '../studio/panel-request.ts';
 import { type Artifact, artifact } from '../workspace/artifact.ts';
-import { documents, hasTab, type OpenDoc } from '../workspace/documents.ts';
+import { documents, hasTab, keyOf } from '../workspace/documents.ts';
+import { endsWithPage } from '../workspace/leaving.ts';
 import { departures } from '../workspace/project.ts';
-import { EMPTY_DRAFT, type RequestDraft, requestDraft } from '../workspace/request-draft.ts';
+import { giveBackDraft, type RequestDraft } from '../workspace/request-draft.ts';
+import { changeRequest } from '../workspace/unsent-requests.ts';
 import { createAgentSession, type KeptConversation } from './session/agent-session.ts';
 import type { RunEnd } from './session/conversation.ts';
 import type { RunImages, RunManner } from './session/current-run.ts';
@@ -54,7 +56,7 @@ const session = createAgentSession({
   now: Date.now,
 });
 
-departures.subscribe(session.stop);
+endsWithPage(() => agentRun.get().isRunning);
 
 /** Once, when the studio opens. */
 export async function prepareAgent(): Promise<void> {
@@ -77,16 +79,12 @@ export function iterate(text: string, images?: RunImages, manner: RunManner = {}
   return session.iterate(text, images, manner);
 }
 
-/** By open document, as long as it has its tab. What is written with nothing in hand stands under the empty name. */
-const kept = new Map<string, { conversation: KeptConversation; draft: RequestDraft }>();
-
-const keyOf = (doc: OpenDoc | null) => (doc ? `${doc.kind} ${doc.name}` : '');
+/** By open document, as long as it has its tab. What is said with nothing in hand stands under the empty name. */
+const kept = new Map<string, KeptConversation>();
 
 function keepConversation(): void {
   const { current } = documents.get();
-  if (current && !hasTab(current)) return;
-  const { text, images, addition } = requestDraft.get();
-  kept.set(keyOf(current), { conversation: session.conversationNow(), draft: { text, images, addition } });
+  if (!current || hasTab(current)) kept.set(keyOf(current), session.conversationNow());
 }
 
 departures.subscribe(() => kept.clear());
@@ -101,22 +99,43 @@ documents.subscribe(() => {
  */
 export function restoreSession(snapshot: SessionSnapshot): void {
   const { componentName: name, artifactKind: kind, chatMessages } = snapshot;
-  const isEmptyHanded = documents.get().current === null && agentRun.get().chatMessages.length === 0;
+  const { current } = documents.get();
+  const isEmptyHanded = current === null && agentRun.get().chatMessages.length === 0;
   keepConversation();
   const before = chatMessages.length === 0 ? kept.get(keyOf({ name, kind })) : undefined;
+  session.restoreSession(snapshot, before);
   // What was written before anything was opened may well be about this.
-  if (isEmptyHanded && !before) kept.delete('');
-  else requestDraft.set(before?.draft ?? EMPTY_DRAFT);
-  session.restoreSession(snapshot, before?.conversation);
+  changeRequest(current, { carriesOver: isEmptyHanded && !before });
 }
 
 /** Back to nothing in hand and nothing said. */
 export function reset(): void {
+  const { current } = documents.get();
+  underWay = null;
   keepConversation();
-  requestDraft.set(kept.get('')?.draft ?? EMPTY_DRAFT);
-  // A request that is sent from here must not stand here again.
-  kept.delete('');
   session.reset();
+  if (current) changeRequest(current);
 }
 
-export const { hold, stop, submitQuestionnaire, submitPlan, submitScriptPermission, setAutoApproveCommands } = session;
+/** What the designer has sent, until the agent is done with it. */
+let underWay: RequestDraft | null = null;
+
+/** What was stopped, or has failed, stands in its field again, ready to be sent once more. */
+export async function keepUnlessDone(written: RequestDraft, run: Promise<RunEnd>): Promise<void> {
+  underWay = written;
+  const { how } = await run;
+  // A tool may have taken its time to end after the run was stopped.
+  if (underWay !== written) return;
+  underWay = null;
+  if (how === 'failed') giveBackDraft(written);
+}
+
+export function stop(): void {
+  session.stop();
+  if (underWay) giveBackDraft(underWay);
+  underWay = null;
+}
+
+departures.subscribe(stop);
+
+export const { hold, submitQuestionnaire, submitPlan, submitScriptPermission, setAutoApproveCommands } = session;

@@ -6,6 +6,7 @@ import { getBridge } from './shell.ts';
 
 export const startAgentStream = client(agentStreams.startAgentStream);
 export const abortAgentStream = client(agentStreams.abortAgentStream, (streamId: string) => ({ streamId }), nothing);
+export const mayStopAgent = client(agentStreams.mayStopAgent);
 
 export function onAgentFrame(streamId: string, listener: (frame: AgentStreamFrame) => void): Unsubscribe {
   return getBridge().onStream(`agent:${streamId}`, listener);

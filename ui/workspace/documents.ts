@@ -52,6 +52,9 @@ export function giveTab(doc: OpenDoc): void {
   if (!hasTab(doc)) documents.set({ open: [...documents.get().open, doc].slice(-MAX_DOCUMENTS) });
 }
 
+/** What belongs to a document, or to the empty studio, is kept under it. */
+export const keyOf = (doc: OpenDoc | null): string => (doc ? `${doc.kind} ${doc.name}` : '');
+
 export const hasTab = (doc: OpenDoc): boolean => documents.get().open.some((other) => isSameDoc(doc, other));
 
 export function isSameDoc(one: OpenDoc | null, other: OpenDoc | null): boolean {

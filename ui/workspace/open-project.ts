@@ -2,6 +2,7 @@ import type { TokenImportProposal } from '../../common/tokens/token-import.ts';
 import { proposeTokenConfig, validateProjectDirectory } from '../bridge/project-scaffold.ts';
 import { saveSettings } from '../bridge/settings.ts';
 import { trackUsageEvent } from '../bridge/usage-events.ts';
+import { mayLeave } from './leaving.ts';
 import { leaveProject } from './project.ts';
 
 /** A chosen folder that needs an answer from the user before it becomes the project. */
@@ -9,16 +10,19 @@ export type PendingOpen =
   | { status: 'needs-confirm'; dir: string }
   | { status: 'needs-token-import'; dir: string; proposal: TokenImportProposal };
 
-export type OpenOutcome = { status: 'opened' } | PendingOpen;
+/** Or the designer lets the agent go on where it is. */
+export type OpenOutcome = { status: 'opened' | 'stayed' } | PendingOpen;
 
 /** `reload` has the window load again, which every project begins with. */
 export function createProjectOpening(reload: () => void) {
   /** Makes the folder the project. */
-  async function commitProjectOpen(folder: string): Promise<void> {
+  async function commitProjectOpen(folder: string): Promise<OpenOutcome> {
+    if (!(await mayLeave())) return { status: 'stayed' };
     leaveProject();
     await saveSettings({ projectRoot: folder });
     trackUsageEvent('project_imported', { workflow: 'import' });
     reload();
+    return { status: 'opened' };
   }
 
   /** For a folder that is known, or was confirmed, to be a project. */
@@ -30,8 +34,7 @@ export function createProjectOpening(reload: () => void) {
     const question = tokensConfigured ? null : await askAboutTokens(folder);
     if (question) return question;
     signal?.throwIfAborted();
-    await commitProjectOpen(folder);
-    return { status: 'opened' };
+    return commitProjectOpen(folder);
   }
 
   /**

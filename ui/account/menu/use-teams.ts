@@ -3,6 +3,7 @@ import type { Team } from '../../../common/account/account.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { listCorvalenTeams, switchCorvalenTeam } from '../../bridge/teams.ts';
 import { useAttempt } from '../../store/attempt.ts';
+import { mayLeave } from '../../workspace/leaving.ts';
 
 /** The teams of an account menu that opens and closes. */
 export function useTeams() {
@@ -26,6 +27,7 @@ export function useTeams() {
   };
 
   const switchTo = async (slug: string) => {
+    if (!(await mayLeave())) return;
     setSwitching(slug);
     const isSwitched = await attempt(() => switchCorvalenTeam(slug));
     // Every screen starts again under the new team.

@@ -316,6 +316,38 @@ test('a conversation that no longer fits into the model begins anew, from the fi
   expect(runs[2]?.userMessage).toMatch(/Apply this change: Once more\n.*User: Softer\n.*=== Current Card.tsx ===/s);
 });
 
+test('a request that was broken off and is sent again stands once, and its image goes out once', async () => {
+  const image = { media_type: 'image/png', data: 'AAAA' };
+  const onChatMessage = vi.fn();
+  const fail: Script = ({ tell }) => {
+    tell({ type: 'error', error: 'API error: 500' });
+    return null;
+  };
+  const scripts: Script[] = [() => new Promise(() => {}), fail, () => 'Here.', () => 'Here again.'];
+  const { session, state, runs } = sessionOn(scripts, { options: { recorder: { onChatMessage } } });
+  void session.generate('A card', [image]);
+  await vi.waitFor(() => expect(runs).toHaveLength(1));
+  session.stop();
+  await session.iterate('A card', [image]);
+  await session.iterate('A card');
+  expect(state.get().chatMessages.map(({ text }) => text)).toEqual([
+    'A card',
+    'You stopped the agent. No files were changed.',
+    'The agent couldn’t finish. No files were changed.',
+    'Here.',
+  ]);
+  expect(runs[1]?.images).toHaveLength(1);
+  expect(onChatMessage.mock.calls.map(([{ text }]) => text)).toEqual(['A card', 'Here.']);
+  // Once it is done, it is another request.
+  await session.iterate('A card');
+  expect(
+    state
+      .get()
+      .chatMessages.slice(-2)
+      .map(({ text }) => text),
+  ).toEqual(['A card', 'Here again.']);
+});
+
 const plan = { title: 'A card', steps: ['Spec', 'Files'].map((title) => ({ title, detail: `${title} first` })) };
 const present = ({ tools }: Turn) =>
   new Promise<PlanReviewResult>((answer) => tools.onPlanPresented(plan, answer)).then(({ status }) => status);

@@ -6,7 +6,7 @@ import type { RunKind } from '../tools/tool.ts';
 import { designerAnswers } from './answers.ts';
 import { createConversation, emptyMemory, type Heard, type Memory, type RunEnd } from './conversation.ts';
 import { type CurrentRun, type RunImages, type RunManner, type StateOf, until } from './current-run.ts';
-import { correctStopLine, linesWhenDone, lineWhenFailed, lineWhenStopped } from './end-lines.ts';
+import { correctStopLine, isSentAgain, linesWhenDone, lineWhenFailed, lineWhenStopped } from './end-lines.ts';
 import type { AgentRunRecorder, AgentSessionOptions } from './session-options.ts';
 import { type AgentRun, type ChatMessage, failedWith, IDLE, type SessionSnapshot, THINKING } from './session-state.ts';
 import { summaryOf } from './summary-line.ts';
@@ -88,16 +88,17 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
   function begin(request: ChatMessage, imageCount: number, options: AgentSessionOptions): void {
     recorder = options.recorder;
     const { chatMessages, commandRequests, earlierChecks, events } = state.get();
+    const isNewRequest = !isSentAgain(request, chatMessages);
     state.set({
       ...IDLE,
       earlierChecks: lastChecks([...earlierChecks, ...events]),
       isRunning: true,
       activityLabel: THINKING,
-      chatMessages: [...chatMessages, request],
+      chatMessages: isNewRequest ? [...chatMessages, request] : chatMessages,
       commandRequests,
     });
     recorder?.onUserTurn?.({ text: request.text, ...(imageCount > 0 && { imageCount }) });
-    recorder?.onChatMessage?.(request);
+    if (isNewRequest) recorder?.onChatMessage?.(request);
   }
 
   function open(inHand: Artifact, said: ChatMessage[] | KeptConversation): void {

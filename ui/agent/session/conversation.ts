@@ -99,7 +99,9 @@ export function createConversation(shown: () => readonly ChatMessage[]) {
       const missed = shown()
         .slice(memory.heard)
         .filter(({ role }) => role !== 'studio');
-      const shownImages = [...memory.unseenImages, ...images];
+      // What was broken off is often sent again.
+      const isNew = ({ data }: ModelImage) => !images.some((image) => image.data === data);
+      const shownImages = [...memory.unseenImages.filter(isNew), ...images];
       memory = { ...memory, unseenImages: shownImages };
       try {
         const { history, error } = await work({ signal, missed, images: shownImages, history: memory.history, known });

@@ -1,4 +1,5 @@
 /** The lines in the studio's own words that a run leaves in the conversation. Work orders don't keep them. */
+import { ownWords } from '../../../common/agent/own-words.ts';
 import { failedChecks, lastChecks } from '../checks/audit-items.ts';
 import { cutOffBy } from './cut-off.ts';
 import type { AgentRun, ChatMessage } from './session-state.ts';
@@ -12,7 +13,7 @@ const CHANGED = 'It had already changed files.';
 
 function changesOf({ hasWritten, chatMessages = [], commandRequests = [] }: EndedRun): string {
   if (hasWritten) return CHANGED;
-  const begin = chatMessages.findLastIndex(({ role }) => role === 'user');
+  const begin = chatMessages.findLastIndex((message) => message.role === 'user' || isBreak(message));
   // Nobody knows what a command does to the files.
   return commandRequests.some(({ status, afterMessage }) => status === 'approved' && afterMessage > begin)
     ? 'Its command may have changed files.'
@@ -26,6 +27,9 @@ export function linesWhenCutOff(stopReason: string): ChatMessage[] {
 }
 
 const STOPPED = 'You stopped the agent.';
+const FAILED = 'The agent couldn’t finish.';
+const isBreak = ({ role, text }: ChatMessage) =>
+  role === 'studio' && (text.startsWith(STOPPED) || text.startsWith(FAILED));
 
 export const lineWhenStopped = (run: EndedRun): ChatMessage => line(`${STOPPED} ${changesOf(run)}`);
 
@@ -44,7 +48,14 @@ export function linesOfLostPlugins(names: readonly string[], { chatMessages }: A
     .filter(({ text }) => !chatMessages.some((said) => said.text === text));
 }
 
-export const lineWhenFailed = (run: EndedRun): ChatMessage => line(`The agent couldn’t finish. ${changesOf(run)}`);
+export const lineWhenFailed = (run: EndedRun): ChatMessage => line(`${FAILED} ${changesOf(run)}`);
+
+/** The request was broken off and is sent again: it stands there already, and the new run goes on below. */
+export function isSentAgain({ text }: ChatMessage, said: readonly ChatMessage[]): boolean {
+  const end = said.at(-1);
+  const before = said.findLast(({ role }) => role === 'user');
+  return end !== undefined && isBreak(end) && ownWords(before?.text ?? '') === ownWords(text);
+}
 
 /** A model may call its work ready with a check that still fails. A run that checked nothing says nothing new of it. */
 export function linesWhenDone({ earlierChecks, events, chatMessages }: AgentRun): ChatMessage[] {

@@ -3,6 +3,7 @@ import type { CloudProject } from '../../../common/project/cloud-projects.ts';
 import { checkoutCloudProject, getCloudProjects } from '../../bridge/cloud-projects.ts';
 import { getBridge } from '../../bridge/shell.ts';
 import { useAttempt } from '../../store/attempt.ts';
+import { mayLeave } from '../../workspace/leaving.ts';
 import { leaveProject } from '../../workspace/project.ts';
 import { pathIn } from '../wizard/project-name.ts';
 
@@ -37,7 +38,7 @@ export function useCheckout(open: () => void) {
         const folder = await getBridge().selectDirectory({
           title: `Choose the folder to check out "${chosen.slug}" into`,
         });
-        if (!folder || signal.aborted) return;
+        if (!folder || signal.aborted || !(await mayLeave())) return;
         setProject(chosen);
         try {
           const checkedOut = await checkoutCloudProject(chosen, pathIn(folder, chosen.slug));

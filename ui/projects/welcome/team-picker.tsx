@@ -6,6 +6,7 @@ import { listCorvalenTeams, switchCorvalenTeam } from '../../bridge/teams.ts';
 import { Label, Select } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { createTurns } from '../../store/store.ts';
+import { mayLeave } from '../../workspace/leaving.ts';
 
 export interface TeamPickerProps {
   /** Awaited after a switch. */
@@ -33,6 +34,7 @@ export function TeamPicker({ onSwitched, disabled = false }: TeamPickerProps) {
   const choose = (slug: string) =>
     attempt(
       async () => {
+        if (!(await mayLeave())) return;
         await switchCorvalenTeam(slug);
         await onSwitched();
         await load();

@@ -5,6 +5,7 @@ import { validateNodeNpm } from '../../bridge/settings.ts';
 import { getBridge } from '../../bridge/shell.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { type FollowedJob, followJob } from '../../workspace/followed-job.ts';
+import { mayLeave } from '../../workspace/leaving.ts';
 import { isNodeSound } from '../../workspace/node-check.ts';
 import {
   commitProjectOpen,
@@ -48,7 +49,7 @@ export function useWelcome(initialPhase: WelcomePhase, pendingOpen: PendingOpen 
       setOpening(folder);
       try {
         const outcome = await work(signal);
-        if (outcome.status !== 'opened' && !signal.aborted) setView(questionView(outcome));
+        if ('dir' in outcome && !signal.aborted) setView(questionView(outcome));
       } finally {
         if (!signal.aborted) setOpening(null);
       }
@@ -90,7 +91,7 @@ export function useWelcome(initialPhase: WelcomePhase, pendingOpen: PendingOpen 
       if (problem) throw new Error(problem);
       await requireToolchain(useSystemNode);
       const folder = await getBridge().selectDirectory({ title: `Choose the folder to create "${name}" in` });
-      if (!folder) return 'cancelled';
+      if (!folder || !(await mayLeave())) return 'cancelled';
       const directory = pathIn(folder, name);
       choose(directory);
       const { jobId } = await scaffoldProject(directory, scaffoldOptions);

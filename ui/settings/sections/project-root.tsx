@@ -21,7 +21,7 @@ export function ProjectRoot() {
       if (!folder) return;
       const outcome = await openProjectDirectory(folder);
       if (outcome.status === 'opened') setOpened(folder);
-      else visitWelcomeToOpen(outcome);
+      else if ('dir' in outcome) visitWelcomeToOpen(outcome);
     });
   return (
     <Card surface="inverted" padding="compact">

@@ -1,5 +1,5 @@
-import { changeInHand, keepUnlessDone, requestChange, type WordedRequest } from '../../agent/request-change.ts';
-import { type AgentRun, agentRun, generate, iterate } from '../../agent/run.ts';
+import { changeInHand, requestChange, type WordedRequest } from '../../agent/request-change.ts';
+import { type AgentRun, agentRun, generate, iterate, keepUnlessDone } from '../../agent/run.ts';
 import { requestWork } from '../../branches/work-gate.ts';
 import { attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { requestPanel } from '../../studio/panel-request.ts';

@@ -1,7 +1,7 @@
 import { ADDITION } from '../../../common/agent/own-words.ts';
 import type { IntakeMode } from '../../agent/intake-prompt.ts';
-import { keepUnlessDone, type WordedRequest } from '../../agent/request-change.ts';
-import { generate } from '../../agent/run.ts';
+import type { WordedRequest } from '../../agent/request-change.ts';
+import { generate, keepUnlessDone } from '../../agent/run.ts';
 import { requestWork } from '../../branches/work-gate.ts';
 import { type AttachedImage, attachmentsToImageBlocks } from '../../inspiration/attached-images.ts';
 import { type Artifact, artifact } from '../../workspace/artifact.ts';

@@ -7,6 +7,7 @@ import { setPage } from '../../workspace/page.ts';
 import { loadPlatforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
 import { refreshSettings, settings } from '../../workspace/settings.ts';
+import { bringBackRequests } from '../../workspace/unsent-requests.ts';
 import { firstRun } from './first-run.ts';
 import { gates } from './gates.ts';
 
@@ -29,6 +30,7 @@ export async function startStudio(): Promise<void> {
     return;
   }
   project.set({ root });
+  bringBackRequests();
   const folder = await validateProjectDirectory(root).catch(() => null);
   if (folder) project.set({ hasTokens: folder.hasBrandsJson, tokenLayers: folder.tokenLayers });
   const hasProject = folder?.exists !== false;

@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react';
 import { DEFAULT_STORYBOOK_URL } from '../../../common/canvas/storybook-address.ts';
 import { conventionText } from '../../../common/platforms/platform-conventions.ts';
-import { keepUnlessDone } from '../../agent/request-change.ts';
-import { iterate, useAgentRunning } from '../../agent/run.ts';
+import { iterate, keepUnlessDone, useAgentRunning } from '../../agent/run.ts';
 import { PreviewPlaceholder } from '../../canvas/preview-placeholder.tsx';
 import { useUnsavedSpec } from '../../components/spec-saving.ts';
 import { useSizeScale } from '../../guidance/guidance-draft.ts';

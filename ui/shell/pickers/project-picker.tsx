@@ -118,7 +118,7 @@ function useOpening(onPendingOpen: (pending: PendingOpen) => void) {
     setOpening(path);
     try {
       const outcome = await openProjectDirectory(path);
-      if (outcome.status !== 'opened') onPendingOpen(outcome);
+      if ('dir' in outcome) onPendingOpen(outcome);
     } finally {
       setOpening(null);
     }

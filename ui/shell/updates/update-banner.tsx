@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { installUpdate } from '../../bridge/updater.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { Markdown, markdownToHtml } from '../../markdown/markdown.tsx';
+import { mayLeave } from '../../workspace/leaving.ts';
 import { TopLayer } from './top-layer.tsx';
 import { useUpdates } from './use-updates.ts';
 
@@ -26,7 +27,7 @@ export function UpdateBanner() {
         text={`Corvalen ${ready.version} is ready to install.`}
         notes={ready.notes}
       >
-        <Button size="small" onClick={() => installUpdate().catch(() => {})}>
+        <Button size="small" onClick={() => void restart()}>
           Restart now
         </Button>
         <Button variant="ghost" size="small" onClick={dismiss}>
@@ -43,6 +44,10 @@ export function UpdateBanner() {
       </Button>
     </Banner>
   );
+}
+
+async function restart(): Promise<void> {
+  if (await mayLeave()) await installUpdate().catch(() => {});
 }
 
 interface BannerProps {

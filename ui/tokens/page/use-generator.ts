@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import type { PendingInspiration } from '../../../common/project/project-scaffold.ts';
 import { dropPendingInspiration } from '../../bridge/guidance.ts';
 import { useStore } from '../../store/store.ts';
+import { endsWithPage } from '../../workspace/leaving.ts';
 import { departures } from '../../workspace/project.ts';
 import { createTokenAgent, type TokenAgent } from '../generator/token-agent.ts';
 import { INITIAL_STATE } from '../state/editor-state.ts';
@@ -42,6 +43,7 @@ export function useGenerator({ editor, firstRun, onFirstRun, onChange }: Surroun
   );
   useEffect(() => agent.reset, [agent]);
   useEffect(() => departures.subscribe(agent.stop), [agent]);
+  useEffect(() => endsWithPage(() => agent.state.get().isRunning), [agent]);
 
   const open: Generator['open'] = (start) => {
     agent.reset();
