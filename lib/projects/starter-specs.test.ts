@@ -38,9 +38,10 @@ function declaredProps(name: string) {
       if (member.type !== 'TSPropertySignature' || member.key.type !== 'Identifier' || !member.typeAnnotation)
         return [];
       const { start, end } = member.typeAnnotation.typeAnnotation;
+      const type = source.slice(start, end).replace(/ \| undefined$/, '');
       const prop = member.key.name;
       const value = new RegExp(`\\b${prop} = ([^,}]+)`).exec(defaults)?.[1]?.trim();
-      return [{ prop, type: source.slice(start, end), required: !member.optional, default: value }];
+      return [{ prop, type, required: !member.optional, default: value }];
     });
   });
   return found;
@@ -111,7 +112,8 @@ test('a page written from the specs alone has no mistake and shows every compone
   ].join('\n');
   const project = await freshProject({ 'page.tsx': page });
   await symlink(join(root, 'node_modules'), project.at('node_modules'));
-  const strict = '--noEmit --strict --jsx react-jsx --module esnext --moduleResolution bundler --skipLibCheck';
+  const strict =
+    '--noEmit --strict --exactOptionalPropertyTypes --jsx react-jsx --module esnext --moduleResolution bundler --skipLibCheck';
   const checked = promisify(execFile)(
     packageProgram('tsc'),
     [...strict.split(' '), '--types', 'vite/client', 'page.tsx'],

@@ -13,6 +13,7 @@ import { Badge, type BadgeProps } from '../../templates/components/react/Badge/B
 import { Button } from '../../templates/components/react/Button/Button.tsx';
 import { Checkbox } from '../../templates/components/react/Checkbox/Checkbox.tsx';
 import { Input } from '../../templates/components/react/Input/Input.tsx';
+import { Radio } from '../../templates/components/react/Radio/Radio.tsx';
 import { Select, type SelectProps } from '../../templates/components/react/Select/Select.tsx';
 import { Typography } from '../../templates/components/react/Typography/Typography.tsx';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
@@ -25,6 +26,26 @@ test.each<[BadgeProps, string]>([
   [{ count: 3, srText: 'unread' }, '3unread'],
 ])('a badge with %o shows "%s"', (props, text) => {
   expect(mount(<Badge {...props} />).host.textContent).toBe(text);
+});
+
+test('what a badge says in words is read in place of its number', () => {
+  const { host } = mount(<Badge count={120} max={99} srText="120 places left" />);
+  for (const hidden of host.querySelectorAll('[aria-hidden=true]')) hidden.remove();
+  expect(host.textContent).toBe('120 places left');
+});
+
+test('an error belongs to the description of a choice, not to its name as well', async () => {
+  mount([
+    <Checkbox key="a" label="Agree" error="Tick it." />,
+    <Radio key="b" name="size" value="s" label="Small" error="Sold out." />,
+  ]);
+  for (const [role, name, error] of [
+    ['checkbox', 'Agree', 'Tick it.'] as const,
+    ['radio', 'Small', 'Sold out.'] as const,
+  ]) {
+    await expect.element(page.getByRole(role)).toHaveAccessibleName(name);
+    await expect.element(page.getByRole(role)).toHaveAccessibleDescription(error);
+  }
 });
 
 test('a dot with a name is accessible', async () => {
@@ -244,7 +265,8 @@ function mountAccordion(props: AccordionProps = {}, options: { disabled?: boolea
     triggers,
     changeContent: (content: ReactNode) => render(draw(content)),
     click: async (...names: string[]) => {
-      for (const name of names) await userEvent.click(page.getByRole('button', { name, exact: true }));
+      // By force, since a section that has to stay open says that its button does nothing.
+      for (const name of names) await userEvent.click(page.getByRole('button', { name, exact: true }), { force: true });
     },
     open: () => triggers.filter((one) => one.ariaExpanded === 'true').map((one) => one.textContent),
   };
@@ -269,9 +291,20 @@ test('the last open section stays open where one has to be', async () => {
   expect(open()).toEqual(['a']);
 });
 
-test('a disabled item disables its trigger', () => {
+test('the arrow keys pass a disabled section', async () => {
   const { triggers } = mountAccordion({}, { disabled: true });
   expect(triggers.map(({ disabled }) => disabled)).toEqual([false, true, false]);
+  triggers[0]?.focus();
+  await userEvent.keyboard('{ArrowDown}');
+  expect(document.activeElement?.textContent).toBe('c');
+  await userEvent.keyboard('{ArrowUp}');
+  expect(document.activeElement?.textContent).toBe('a');
+});
+
+test('screen readers find the sections by their headings, and hear which one has to stay open', () => {
+  const { host, triggers } = mountAccordion({ headingLevel: 2, collapsible: false, defaultValue: ['a'] });
+  expect([...host.querySelectorAll('h2')].map((heading) => heading.textContent)).toEqual(['a', 'b', 'c']);
+  expect(triggers.map(({ ariaDisabled }) => ariaDisabled)).toEqual(['true', null, null]);
 });
 
 test('the arrow keys, Home and End go from heading to heading', async () => {

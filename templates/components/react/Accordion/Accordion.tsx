@@ -13,34 +13,36 @@ import {
 import './Accordion.css';
 
 export interface AccordionProps extends Omit<HTMLAttributes<HTMLDivElement>, 'defaultValue'> {
-  variant?: 'default' | 'bordered';
-  size?: 'sm' | 'md' | 'lg';
+  variant?: 'default' | 'bordered' | undefined;
+  size?: 'sm' | 'md' | 'lg' | undefined;
   /** Lets several sections be open at once. */
-  allowMultiple?: boolean;
+  allowMultiple?: boolean | undefined;
   /** Lets all sections be closed. */
-  collapsible?: boolean;
+  collapsible?: boolean | undefined;
   /** The sections that are open at first. */
-  defaultValue?: ReadonlyArray<string>;
+  defaultValue?: ReadonlyArray<string> | undefined;
   /** The open sections, for an accordion whose owner keeps them. */
-  value?: ReadonlyArray<string>;
-  onValueChange?: (value: string[]) => void;
-  disabled?: boolean;
+  value?: ReadonlyArray<string> | undefined;
+  onValueChange?: ((value: string[]) => void) | undefined;
+  disabled?: boolean | undefined;
+  /** Where the sections' headings stand among those of the page. */
+  headingLevel?: 2 | 3 | 4 | 5 | 6 | undefined;
 }
 
 export interface AccordionItemProps extends HTMLAttributes<HTMLDivElement> {
   /** Names the section within its accordion. */
   value: string;
-  disabled?: boolean;
+  disabled?: boolean | undefined;
 }
 
 export interface AccordionTriggerProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   /** The section's value, by default that of the enclosing item. */
-  value?: string;
+  value?: string | undefined;
 }
 
 export interface AccordionContentProps extends HTMLAttributes<HTMLDivElement> {
   /** The section's value, by default that of the enclosing item. */
-  value?: string;
+  value?: string | undefined;
 }
 
 interface AccordionState {
@@ -51,6 +53,7 @@ interface AccordionState {
   collapsible: boolean;
   disabled: boolean;
   size: NonNullable<AccordionProps['size']>;
+  headingLevel: NonNullable<AccordionProps['headingLevel']>;
 }
 
 const AccordionContext = createContext<AccordionState | null>(null);
@@ -69,6 +72,7 @@ export const Accordion = forwardRef<HTMLDivElement, AccordionProps>(
       value,
       onValueChange,
       disabled = false,
+      headingLevel = 3,
       className,
       ...rest
     },
@@ -89,7 +93,7 @@ export const Accordion = forwardRef<HTMLDivElement, AccordionProps>(
     ];
     return (
       <AccordionContext.Provider
-        value={{ id, open: value ?? ownValue, report, allowMultiple, collapsible, disabled, size }}
+        value={{ id, open: value ?? ownValue, report, allowMultiple, collapsible, disabled, size, headingLevel }}
       >
         <div {...rest} ref={ref} className={classes.filter(Boolean).join(' ')} />
       </AccordionContext.Provider>
@@ -121,54 +125,60 @@ AccordionItem.displayName = 'AccordionItem';
 
 export const AccordionTrigger = forwardRef<HTMLButtonElement, AccordionTriggerProps>(
   ({ value, disabled = false, className, children, onClick, onKeyDown, ...rest }, ref) => {
-    const { open, report, allowMultiple, collapsible, size, ...accordion } = useAccordion();
+    const { open, report, allowMultiple, collapsible, size, headingLevel, ...accordion } = useAccordion();
     const item = useContext(ItemContext);
     const { section, isOpen, triggerId, contentId } = useSection(value);
 
+    const others = open.filter((one) => one !== section);
+    const mustStayOpen = isOpen && !collapsible && !(allowMultiple && others.length > 0);
+
     const toggle = () => {
       if (!section) return;
-      const others = open.filter((one) => one !== section);
       if (!isOpen) report(allowMultiple ? [...open, section] : [section]);
       else if (!allowMultiple) report(collapsible ? [] : [section]);
       else if (collapsible || others.length > 0) report(others);
     };
 
+    const Heading = `h${headingLevel}` as const;
     const classes = ['accordion__trigger', isOpen && 'accordion__trigger--expanded', className];
     return (
-      <button
-        {...rest}
-        ref={ref}
-        type="button"
-        id={triggerId}
-        className={classes.filter(Boolean).join(' ')}
-        disabled={accordion.disabled || item.disabled || disabled}
-        aria-expanded={isOpen}
-        aria-controls={contentId}
-        onClick={(event) => {
-          onClick?.(event);
-          toggle();
-        }}
-        onKeyDown={(event) => {
-          onKeyDown?.(event);
-          moveFocus(event);
-        }}
-      >
-        <span className="accordion__trigger-content">{children}</span>
-        <svg
-          className="accordion__icon"
-          aria-hidden="true"
-          width={ICON_SIZES[size]}
-          height={ICON_SIZES[size]}
-          viewBox="0 0 24 24"
-          fill="none"
-          stroke="currentColor"
-          strokeWidth={2}
-          strokeLinecap="round"
-          strokeLinejoin="round"
+      <Heading className="accordion__heading">
+        <button
+          {...rest}
+          ref={ref}
+          type="button"
+          id={triggerId}
+          className={classes.filter(Boolean).join(' ')}
+          disabled={accordion.disabled || item.disabled || disabled}
+          aria-expanded={isOpen}
+          aria-disabled={mustStayOpen ? 'true' : rest['aria-disabled']}
+          aria-controls={contentId}
+          onClick={(event) => {
+            onClick?.(event);
+            toggle();
+          }}
+          onKeyDown={(event) => {
+            onKeyDown?.(event);
+            moveFocus(event);
+          }}
         >
-          <path d="M6 9l6 6 6-6" />
-        </svg>
-      </button>
+          <span className="accordion__trigger-content">{children}</span>
+          <svg
+            className="accordion__icon"
+            aria-hidden="true"
+            width={ICON_SIZES[size]}
+            height={ICON_SIZES[size]}
+            viewBox="0 0 24 24"
+            fill="none"
+            stroke="currentColor"
+            strokeWidth={2}
+            strokeLinecap="round"
+            strokeLinejoin="round"
+          >
+            <path d="M6 9l6 6 6-6" />
+          </svg>
+        </button>
+      </Heading>
     );
   },
 );
@@ -237,12 +247,15 @@ function useSection(value: string | undefined) {
   };
 }
 
-/** The arrow keys, Home and End go from one trigger of the accordion to another, past accordions inside its sections. */
+/**
+ * The arrow keys, Home and End go from one trigger of the accordion to another, past accordions inside its sections and
+ * past what is disabled, which takes no focus.
+ */
 function moveFocus(event: KeyboardEvent<HTMLButtonElement>) {
   const own = event.currentTarget;
   const accordion = own.closest('.accordion');
   const triggers = [...(accordion?.querySelectorAll<HTMLElement>('.accordion__trigger') ?? [])].filter(
-    (trigger) => trigger.closest('.accordion') === accordion,
+    (trigger) => trigger.closest('.accordion') === accordion && !trigger.matches(':disabled'),
   );
   const at = triggers.indexOf(own);
   const target = {

@@ -2,21 +2,21 @@ import { forwardRef, type HTMLAttributes } from 'react';
 import './Badge.css';
 
 export interface BadgeProps extends HTMLAttributes<HTMLSpanElement> {
-  variant?: 'default' | 'primary' | 'success' | 'warning' | 'error' | 'info';
-  appearance?: 'solid' | 'outline';
-  size?: 'sm' | 'md' | 'lg';
+  variant?: 'default' | 'primary' | 'success' | 'warning' | 'error' | 'info' | undefined;
+  appearance?: 'solid' | 'outline' | undefined;
+  size?: 'sm' | 'md' | 'lg' | undefined;
   /** Pill corners. */
-  rounded?: boolean;
+  rounded?: boolean | undefined;
   /** A small dot without text. */
-  dot?: boolean;
+  dot?: boolean | undefined;
   /** Shown in place of the children. */
-  count?: number;
+  count?: number | undefined;
   /** The largest count that is shown; above it stands this number and "+". */
-  max?: number;
+  max?: number | undefined;
   /** Hides the badge and keeps its space. */
-  invisible?: boolean;
+  invisible?: boolean | undefined;
   /** The whole of it for screen readers, such as "3 unread messages". */
-  srText?: string;
+  srText?: string | undefined;
 }
 
 export const Badge = forwardRef<HTMLSpanElement, BadgeProps>(
@@ -50,6 +50,7 @@ export const Badge = forwardRef<HTMLSpanElement, BadgeProps>(
     ];
     const label = [srText, ariaLabel].filter(Boolean).join(', ') || undefined;
     const number = max !== undefined && count !== undefined && count > max ? `${max}+` : count;
+    const content = number ?? children;
     return (
       <span
         // A dot has no text that it could be named by.
@@ -60,7 +61,14 @@ export const Badge = forwardRef<HTMLSpanElement, BadgeProps>(
         aria-label={label}
         aria-hidden={invisible ? 'true' : rest['aria-hidden']}
       >
-        {!dot && (number ?? children)}
+        {!dot &&
+          (srText ? (
+            <span className="badge__content" aria-hidden="true">
+              {content}
+            </span>
+          ) : (
+            content
+          ))}
         {srText && <span className="badge__sr-only">{srText}</span>}
       </span>
     );

@@ -2,12 +2,12 @@ import { type ButtonHTMLAttributes, Children, forwardRef, type ReactNode } from 
 import './Button.css';
 
 export interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
-  variant?: 'primary' | 'secondary' | 'danger' | 'ghost';
-  size?: 'sm' | 'md' | 'lg';
+  variant?: 'primary' | 'secondary' | 'danger' | 'ghost' | undefined;
+  size?: 'sm' | 'md' | 'lg' | undefined;
   /** Pill corners. */
-  rounded?: boolean;
+  rounded?: boolean | undefined;
   /** As wide as the container. */
-  fullWidth?: boolean;
+  fullWidth?: boolean | undefined;
   leftIcon?: ReactNode;
   rightIcon?: ReactNode;
 }

@@ -3,25 +3,27 @@ import { Button } from '../Button/Button';
 import './Card.css';
 
 export interface CardProps extends HTMLAttributes<HTMLElement> {
-  variant?: 'default' | 'elevated' | 'outlined';
-  size?: 'sm' | 'md' | 'lg';
+  variant?: 'default' | 'elevated' | 'outlined' | undefined;
+  size?: 'sm' | 'md' | 'lg' | undefined;
   /** The media's proportions; "none" leaves them to the media. */
-  aspectRatio?: '16/9' | '4/3' | '1/1' | 'none';
+  aspectRatio?: '16/9' | '4/3' | '1/1' | 'none' | undefined;
   /** An image or a video. */
   media?: ReactNode;
   /** A small label above the title. */
-  kicker?: string;
+  kicker?: string | undefined;
   title: string;
-  body?: string;
+  body?: string | undefined;
   /** Makes the title a link. */
-  href?: string;
+  href?: string | undefined;
   /** A link when it has an address, else a button. */
-  cta?: {
-    text: string;
-    onClick?: MouseEventHandler<HTMLElement>;
-    href?: string;
-    variant?: 'primary' | 'secondary' | 'danger' | 'ghost';
-  };
+  cta?:
+    | {
+        text: string;
+        onClick?: MouseEventHandler<HTMLElement> | undefined;
+        href?: string | undefined;
+        variant?: 'primary' | 'secondary' | 'danger' | 'ghost' | undefined;
+      }
+    | undefined;
   /** Takes the place of the call to action. */
   footer?: ReactNode;
 }

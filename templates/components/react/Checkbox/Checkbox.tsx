@@ -3,9 +3,9 @@ import './Checkbox.css';
 
 export interface CheckboxProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'type'> {
   /** Neither on nor off, such as for a group of which a part is ticked. */
-  indeterminate?: boolean;
-  label?: string;
-  error?: string;
+  indeterminate?: boolean | undefined;
+  label?: string | undefined;
+  error?: string | undefined;
 }
 
 /** `className` goes to the whole row, everything else to the input. */
@@ -23,12 +23,15 @@ export const Checkbox = forwardRef<HTMLInputElement, CheckboxProps>(
 
     const generatedId = useId();
     const inputId = id ?? generatedId;
+    const labelId = `${inputId}-label`;
     const errorId = `${inputId}-error`;
     const classes = ['checkbox', disabled && 'checkbox--disabled', error && 'checkbox--error', className];
     return (
       <label htmlFor={inputId} className={classes.filter(Boolean).join(' ')}>
         <span className="checkbox__control">
           <input
+            // The row around it holds the error as well, which is read as the description.
+            aria-labelledby={label && error && !rest['aria-label'] ? labelId : undefined}
             {...rest}
             ref={input}
             id={inputId}
@@ -47,7 +50,11 @@ export const Checkbox = forwardRef<HTMLInputElement, CheckboxProps>(
             </svg>
           </span>
         </span>
-        {label && <span className="checkbox__label">{label}</span>}
+        {label && (
+          <span id={labelId} className="checkbox__label">
+            {label}
+          </span>
+        )}
         {error && (
           <span id={errorId} className="checkbox__error">
             {error}

@@ -2,11 +2,11 @@ import { forwardRef, type InputHTMLAttributes, type MouseEvent, type ReactNode, 
 import './Input.css';
 
 export interface InputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'prefix'> {
-  type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'search' | 'number';
-  label?: string;
+  type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'search' | 'number' | undefined;
+  label?: string | undefined;
   /** Takes the place of the helper text. */
-  error?: string;
-  helperText?: string;
+  error?: string | undefined;
+  helperText?: string | undefined;
   /** Before the text, inside the frame. */
   prefix?: ReactNode;
   /** After the text, inside the frame. */

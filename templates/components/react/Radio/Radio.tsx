@@ -5,8 +5,8 @@ export interface RadioProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 
   value: string;
   /** Shared by the radios of a group. */
   name: string;
-  label?: string;
-  error?: string;
+  label?: string | undefined;
+  error?: string | undefined;
 }
 
 /** `className` goes to the whole row, everything else to the input. */
@@ -14,12 +14,15 @@ export const Radio = forwardRef<HTMLInputElement, RadioProps>(
   ({ label, error, disabled = false, id, className, 'aria-describedby': describedBy, ...rest }, ref) => {
     const generatedId = useId();
     const inputId = id ?? generatedId;
+    const labelId = `${inputId}-label`;
     const errorId = `${inputId}-error`;
     const classes = ['radio', disabled && 'radio--disabled', error && 'radio--error', className];
     return (
       <label htmlFor={inputId} className={classes.filter(Boolean).join(' ')}>
         <span className="radio__control">
           <input
+            // The row around it holds the error as well, which is read as the description.
+            aria-labelledby={label && error && !rest['aria-label'] ? labelId : undefined}
             {...rest}
             ref={ref}
             id={inputId}
@@ -31,7 +34,11 @@ export const Radio = forwardRef<HTMLInputElement, RadioProps>(
           />
           <span className="radio__indicator" aria-hidden="true" />
         </span>
-        {label && <span className="radio__label">{label}</span>}
+        {label && (
+          <span id={labelId} className="radio__label">
+            {label}
+          </span>
+        )}
         {error && (
           <span id={errorId} className="radio__error">
             {error}

@@ -14,23 +14,28 @@ export interface SelectOption {
   /** Unique within one select. */
   value: string;
   label: string;
-  disabled?: boolean;
+  disabled?: boolean | undefined;
 }
 
 export interface SelectProps extends Omit<HTMLAttributes<HTMLDivElement>, 'onChange' | 'defaultValue'> {
   options: ReadonlyArray<SelectOption>;
   /** The selected option's value. The select keeps no choice of its own. */
-  value?: string;
-  onChange?: (value: string, option: SelectOption) => void;
-  onOpen?: () => void;
-  onClose?: () => void;
-  placeholder?: string;
-  label?: string;
+  value?: string | undefined;
+  /** Also called when its form is reset: with the first choice, or with an empty value if there was none. */
+  onChange?: ((value: string, option: SelectOption) => void) | undefined;
+  onOpen?: (() => void) | undefined;
+  onClose?: (() => void) | undefined;
+  placeholder?: string | undefined;
+  label?: string | undefined;
   /** Takes the place of the helper text. */
-  error?: string;
-  helperText?: string;
-  disabled?: boolean;
-  required?: boolean;
+  error?: string | undefined;
+  helperText?: string | undefined;
+  disabled?: boolean | undefined;
+  required?: boolean | undefined;
+  /** Under which a form sends the value. */
+  name?: string | undefined;
+  /** The id of the form, for a select that stands outside it. */
+  form?: string | undefined;
 }
 
 const NONE = -1;
@@ -49,6 +54,8 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
       helperText,
       disabled = false,
       required = false,
+      name,
+      form,
       id,
       className,
       'aria-label': ariaLabel,
@@ -58,6 +65,9 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
   ) => {
     const root = useRef<HTMLDivElement>(null);
     const list = useRef<HTMLUListElement>(null);
+    const field = useRef<HTMLSelectElement>(null);
+    const trigger = useRef<HTMLButtonElement>(null);
+    const [firstValue] = useState(value);
     useImperativeHandle(ref, () => root.current as HTMLDivElement, []);
     const [isOpened, setOpened] = useState(false);
     const [highlighted, setHighlighted] = useState(NONE);
@@ -72,7 +82,7 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
     const isOpen = isOpened && !disabled;
     const selected = options.findIndex((option) => option.value === value);
     const message = error || helperText;
-    const name = label ? { 'aria-labelledby': labelId } : { 'aria-label': ariaLabel ?? placeholder };
+    const naming = label ? { 'aria-labelledby': labelId } : { 'aria-label': ariaLabel ?? placeholder };
 
     /** The next enabled option in one direction, around the ends. */
     const enabledAfter = (start: number, step: 1 | -1) => {
@@ -129,6 +139,21 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
       return () => document.removeEventListener('mousedown', closeFromOutside);
     }, [isOpen, onClose]);
 
+    const shownValue = options[selected]?.value ?? '';
+    useEffect(() => {
+      const owner = field.current?.form;
+      const first = options.find((option) => option.value === firstValue) ?? { value: '', label: placeholder };
+      const followReset = (event: Event) => {
+        // Whoever listens after this may keep the form as it is, or choose something else.
+        setTimeout(() => {
+          if (event.defaultPrevented || field.current?.options[0]?.value !== shownValue) return;
+          if (first.value !== shownValue) onChange?.(first.value, first);
+        });
+      };
+      owner?.addEventListener('reset', followReset);
+      return () => owner?.removeEventListener('reset', followReset);
+    });
+
     const keys: Record<string, () => void> = isOpen
       ? {
           Enter: () => (highlighted === NONE ? close() : choose(highlighted)),
@@ -165,13 +190,29 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
           </label>
         )}
         <div className="select__control">
+          {/* What the form knows of: it sends this field, and asks for it when it is required. */}
+          <select
+            ref={field}
+            className="select__field"
+            name={name}
+            form={form}
+            required={required}
+            disabled={disabled}
+            tabIndex={-1}
+            aria-hidden="true"
+            onFocus={() => trigger.current?.focus()}
+          >
+            {/* The only one, so that a reset can't part it from what is shown. */}
+            <option value={shownValue} disabled={options[selected]?.disabled} />
+          </select>
           <button
+            ref={trigger}
             type="button"
             id={selectId}
             className="select__trigger"
             disabled={disabled}
             role="combobox"
-            {...name}
+            {...naming}
             aria-haspopup="listbox"
             aria-expanded={isOpen}
             aria-controls={listId}
@@ -211,7 +252,7 @@ export const Select = forwardRef<HTMLDivElement, SelectProps>(
               id={listId}
               className="select__dropdown"
               role="listbox"
-              {...name}
+              {...naming}
               // The trigger keeps the focus.
               onMouseDown={(event) => event.preventDefault()}
             >

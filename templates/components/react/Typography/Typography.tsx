@@ -6,10 +6,10 @@ export type TypographyVariant =
 
 /** With the attributes of whatever element it becomes, such as a label's `htmlFor`. */
 export interface TypographyProps extends Omit<AllHTMLAttributes<HTMLElement>, 'as' | 'color'> {
-  variant?: TypographyVariant;
+  variant?: TypographyVariant | undefined;
   /** What to render when the look and the meaning differ, such as a heading's look on a paragraph. */
-  as?: ElementType;
-  color?: 'default' | 'muted';
+  as?: ElementType | undefined;
+  color?: 'default' | 'muted' | undefined;
 }
 
 const DEFAULT_ELEMENTS: Record<TypographyVariant, ElementType> = {
