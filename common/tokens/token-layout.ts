@@ -14,6 +14,8 @@ export interface TokenLayer {
   file: string;
   /** Exact file names by brand, which win over `file`. */
   files?: Record<string, string>;
+  /** Brands without a document of this layer, and so without the layer. */
+  absentFrom?: string[];
   /** One document for every brand, owned by the default brand. */
   shared: boolean;
   /** Adding or removing a top-level key in one brand's document does so in every brand's. */
@@ -81,6 +83,12 @@ export interface TokenLayout {
   /** What the configuration asks for and cannot have, as sentences for the user. */
   notes: string[];
   projectRoot: string;
+}
+
+/** Light or dark, where one of them is a word of the name. */
+export function colorSchemeOf(name: string): string | undefined {
+  const words = name.toLowerCase().split(/[^a-z]+/);
+  return COLOR_SCHEME_MODES.find((scheme) => words.includes(scheme));
 }
 
 /** `theme-1` reads as "Theme 1". */

@@ -5,7 +5,7 @@ import { isMap, isScalar, type Node, type Pair, parse, parseDocument, stringify,
  * The text of a configuration file with one value set, `block` → `key`, and every other byte kept: comments, line
  * ends, quotes. Fails on a text that doesn't parse.
  */
-export function setConfigValue(text: string, block: string, key: string, value: string | string[]): string {
+export function setConfigValue(text: string, block: string, key: string, value: string | string[] | object): string {
   const before = parse(text, { logLevel: 'error' }) as Record<string, Record<string, unknown>> | null;
   const edited = editInPlace(text, block, key, value);
   const expected = { ...before, [block]: { ...before?.[block], [key]: value } };
@@ -16,7 +16,7 @@ export function setConfigValue(text: string, block: string, key: string, value: 
   return document.toString({ lineWidth: 0 });
 }
 
-function editInPlace(text: string, block: string, key: string, value: string | string[]): string {
+function editInPlace(text: string, block: string, key: string, value: string | string[] | object): string {
   const eol = text.includes('\r\n') ? '\r\n' : '\n';
   const written = flow(value);
   const owner = findPair(parseDocument(text).contents, block);

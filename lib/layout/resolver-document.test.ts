@@ -43,9 +43,34 @@ describe('a resolver document', () => {
     expect(derived).toMatchObject({
       brands: ['acme', 'globex'],
       preferredBrand: 'globex',
-      modes: { contexts: ['light', 'dark'], layerIds: ['brand-1'], files: { dark: 'dark.json' } },
+      // Each brand has its dark values over its own last layer.
+      modes: { contexts: ['light', 'dark'], layerIds: ['brand', 'brand-1'], files: { dark: 'dark.json' } },
       notes: ['Resolver mode "dark" lists 2 sources; only the first is editable as its overlay.'],
     });
+  });
+
+  it('reads light and dark as modes where they are the only choice', () => {
+    const document = (contexts: Record<string, string[]>, more = {}) => ({
+      sets: { base: { sources: ['base.json'] } },
+      modifiers: { theme: { contexts, ...more } },
+    });
+    const schemes = { 'Dark mode': ['dark.json'], Light: ['light.json'] };
+    const { layers, brands, modes } = deriveFromResolver(document(schemes));
+    expect(layers.map(({ id, file, shared }) => [id, file, shared])).toEqual([
+      ['base', 'base.json', true],
+      ['theme', 'light.json', false],
+    ]);
+    expect(brands).toEqual(['default']);
+    expect(modes).toMatchObject({ contexts: ['light', 'dark'], layerIds: ['theme'], files: { dark: 'dark.json' } });
+    expect(deriveFromResolver(document(schemes, { default: 'Dark mode' })).modes?.contexts).toEqual(['dark', 'light']);
+
+    for (const others of [
+      { light: ['light.json'], dark: ['dark.json', 'more.json'] },
+      { light: [], dark: ['dark.json'] },
+      { light: ['light.json'], dark: ['dark.json'], print: ['print.json'] },
+    ] as Record<string, string[]>[]) {
+      expect(deriveFromResolver(document(others))).toMatchObject({ brands: Object.keys(others), modes: null });
+    }
   });
 
   it('finds names that a pointer has to write differently', () => {

@@ -1,4 +1,6 @@
 import {
+  colorSchemeOf,
+  DEFAULT_BRAND,
   DEFAULT_MODE_FILE_PATTERN,
   DEFAULT_MODE_SELECTOR,
   type TokenLayer,
@@ -40,16 +42,25 @@ export interface ResolverDerivation {
   notes: string[];
 }
 
-export function deriveFromResolver(document: Record<string, unknown>): ResolverDerivation {
+/** With `schemesAreBrands`, light and dark are brands also where they could be modes. */
+export function deriveFromResolver(
+  document: Record<string, unknown>,
+  { schemesAreBrands = false } = {},
+): ResolverDerivation {
   const { entries, notes } = normalizeResolver(document);
   const derived: ResolverDerivation = { layers: [], brands: [], preferredBrand: null, modes: null, notes };
+  const scheme = schemesAreBrands ? null : findColorSchemes(entries);
   let modifiersMet = 0;
   for (const entry of entries) {
     if (entry.kind === 'set') {
       derived.layers.push(...sharedLayers(entry.name || 'set', entry.sources));
       continue;
     }
-    const contexts = entry.contexts.filter((context) => context.name !== '');
+    if (entry === scheme?.modifier) {
+      addColorSchemes(derived, scheme);
+      continue;
+    }
+    const contexts = namedContexts(entry);
     const chosen = contexts.find((context) => context.name === entry.defaultContext) ?? contexts[0];
     if (!chosen) continue;
     modifiersMet += 1;
@@ -73,7 +84,41 @@ function sharedLayers(name: string, sources: string[]): TokenLayer[] {
   return sources.map((file, index) => layer(numbered(name, index), { file, shared: true }));
 }
 
-/** One layer for each position in the contexts' lists of sources; a brand without a source there shares the default's. */
+const namedContexts = ({ contexts }: ResolverModifier) => contexts.filter(({ name }) => name !== '');
+
+interface ColorSchemes {
+  modifier: ResolverModifier;
+  /** The default first. */
+  modes: { mode: string; source: string }[];
+}
+
+/** Null unless light and dark are the only choice that the document offers, with one file for each. */
+function findColorSchemes(entries: ResolverEntry[]): ColorSchemes | null {
+  const modifiers = entries.filter((entry) => entry.kind === 'modifier' && namedContexts(entry).length > 0);
+  const [modifier] = modifiers as ResolverModifier[];
+  if (!modifier || modifiers.length > 1) return null;
+  const contexts = namedContexts(modifier);
+  const modes = contexts.flatMap(({ name, sources: [source, ...others] }) => {
+    const mode = colorSchemeOf(name);
+    return mode && source !== undefined && others.length === 0 ? [{ mode, source, name }] : [];
+  });
+  if (contexts.length !== 2 || new Set(modes.map(({ mode }) => mode)).size !== 2) return null;
+  const isDefault = ({ mode, name }: { mode: string; name: string }) =>
+    modifier.defaultContext === null ? mode === 'light' : name === modifier.defaultContext;
+  return { modifier, modes: modes.sort((a, b) => Number(isDefault(b)) - Number(isDefault(a))) };
+}
+
+function addColorSchemes(derived: ResolverDerivation, { modifier, modes }: ColorSchemes): void {
+  const [standard, other] = modes as [ColorSchemes['modes'][number], ColorSchemes['modes'][number]];
+  const host = layer(modifier.name || 'theme', { file: standard.source, shared: false });
+  derived.layers.push(host);
+  // The brands manifest may still list the two.
+  derived.brands = [DEFAULT_BRAND];
+  derived.preferredBrand = DEFAULT_BRAND;
+  derived.modes = modeAxis([standard.mode, other.mode], [host.id], { [other.mode]: other.source });
+}
+
+/** One layer for each position in the contexts' lists of sources. A brand without a source there goes without it. */
 function brandLayers(name: string, contexts: ResolverContext[], preferred: ResolverContext): TokenLayer[] {
   const depth = Math.max(...contexts.map((context) => context.sources.length));
   return Array.from({ length: depth }, (_, index) => {
@@ -82,7 +127,13 @@ function brandLayers(name: string, contexts: ResolverContext[], preferred: Resol
       return file === undefined ? [] : [[brand, file] as const];
     });
     const file = preferred.sources[index] ?? files[0]?.[1] ?? '';
-    return layer(numbered(name, index), { file, files: Object.fromEntries(files), shared: false });
+    const absentFrom = contexts.flatMap(({ name: brand, sources }) => (sources[index] === undefined ? [brand] : []));
+    return layer(numbered(name, index), {
+      file,
+      files: Object.fromEntries(files),
+      ...(absentFrom.length > 0 && { absentFrom }),
+      shared: false,
+    });
   });
 }
 
@@ -93,8 +144,8 @@ function addModeAxis(
   standard: ResolverContext,
 ): void {
   const ownLayers = sharedLayers(name || 'mode', standard.sources);
-  const host = ownLayers.at(-1) ?? derived.layers.findLast(({ shared }) => !shared) ?? derived.layers.at(-1);
-  if (!host) {
+  const hosts = ownLayers.length > 0 ? ownLayers.slice(-1) : lastOfEachBrand(derived);
+  if (hosts.length === 0) {
     derived.notes.push(`Resolver modifier "${name}" has no layer to overlay — it is ignored.`);
     return;
   }
@@ -108,17 +159,34 @@ function addModeAxis(
     }
     return sources[0] === undefined ? [] : [[mode, sources[0]] as const];
   });
-  derived.modes = {
-    contexts: [standard.name, ...others.map((context) => context.name)],
-    defaultContext: standard.name,
-    layerIds: [host.id],
+  derived.modes = modeAxis(
+    [standard.name, ...others.map((context) => context.name)],
+    hosts.map(({ id }) => id),
+    Object.fromEntries(files),
+  );
+}
+
+/** Each brand's own last layer, or what all share where one has none. */
+function lastOfEachBrand({ layers, brands }: ResolverDerivation): TokenLayer[] {
+  const lastOf = (brand: string) =>
+    layers.findLast(({ shared, absentFrom }) => !shared && !absentFrom?.includes(brand)) ??
+    layers.findLast(({ shared }) => shared);
+  const hosts = new Set(brands.map(lastOf));
+  return layers.filter((layer) => hosts.has(layer));
+}
+
+function modeAxis(contexts: [string, ...string[]], layerIds: string[], files: Record<string, string>): TokenModeAxis {
+  return {
+    contexts,
+    defaultContext: contexts[0],
+    layerIds,
     filePattern: DEFAULT_MODE_FILE_PATTERN,
-    files: Object.fromEntries(files),
+    files,
     css: { selector: DEFAULT_MODE_SELECTOR, mediaQuery: true },
   };
 }
 
-function layer(id: string, shape: Pick<TokenLayer, 'file' | 'files' | 'shared'>): TokenLayer {
+function layer(id: string, shape: Pick<TokenLayer, 'file' | 'files' | 'absentFrom' | 'shared'>): TokenLayer {
   return { id, label: titleCase(id), ...shape, shareKeys: false };
 }
 

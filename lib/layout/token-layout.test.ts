@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { readCorvalenConfig, requireReadableConfig } from './corvalen-config.ts';
+import { declareColorModes } from './declare-modes.ts';
 import { resolveTokenLayout } from './token-layout.ts';
 import {
   brandDirPath,
@@ -113,6 +114,25 @@ describe('the layout of a project', () => {
       hostOwned: false,
     });
     expect(inProject(tokenFilePath(layout, 'acme', 'brand'))).toBe('tokens/acme.json');
+
+    // Teammates have light and dark as brands there.
+    const schemes = { theme: { contexts: { light: ['light.json'], dark: ['dark.json'] } } };
+    await project.lay({ 'tokens/resolver.json': { modifiers: schemes } });
+    expect(resolveTokenLayout(root).modes?.contexts).toEqual(['light', 'dark']);
+    const cloud = { project: '0f9c1c5e-3c1f-4b52-9a0e-5a3d7d1f2b60' };
+    expect(resolveTokenLayout(root, { cloud })).toMatchObject({ fixedBrands: ['light', 'dark'], modes: null });
+    // One that goes there now keeps its modes.
+    const documents = (config?: object) => {
+      const layout = resolveTokenLayout(root, config && { ...config, cloud });
+      const { brands, active } = { brands: layout.fixedBrands, active: layout.defaultBrand };
+      const light = tokenFilePath(layout, active, 'theme');
+      return { brands, active, light, dark: modeFilePath(layout, active, 'theme', 'dark') };
+    };
+    const before = documents();
+    await declareColorModes(root);
+    expect(documents(readCorvalenConfig(root).config)).toEqual(before);
+    expect(before).toMatchObject({ active: 'default', dark: project.at('tokens/dark.json') });
+    await project.lay({ 'corvalen.yml': '' });
 
     await project.lay({ 'tokens/resolver.json': '[' });
     const broken = resolveTokenLayout(root);

@@ -18,6 +18,9 @@ import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { readCorvalenConfig } from './corvalen-config.ts';
 import { deriveFromResolver, type ResolverDerivation } from './resolver-document.ts';
 
+/** There once anything was synced. */
+const SYNC_STATE = '.corvalen/sync.json';
+
 const DEFAULT_TOKENS_DIR = 'tokens';
 const DEFAULT_BRAND_DIR = '{brand}';
 const DEFAULT_LAYER_IDS = ['primitive', 'semantic', 'component'];
@@ -48,7 +51,7 @@ export function resolveTokenLayout(
   const baseDir = resolve(projectRoot, dir ?? DEFAULT_TOKENS_DIR);
   if (dir !== null && !existsSync(baseDir))
     notes.push(`corvalen.yml looks for the tokens in ${dir}, which isn't there. Correct tokens.dir.`);
-  const resolver = readResolver(baseDir, tokens, notes);
+  const resolver = readResolver(baseDir, tokens, { schemesAreBrands: isInCloud(projectRoot, config) }, notes);
   notes.push(...(resolver?.notes ?? []));
 
   const layers = normalizeLayers(tokens.layers) ?? (resolver?.layers.length ? resolver.layers : defaultLayers());
@@ -94,9 +97,18 @@ export function hasTokenTree(directory: string): boolean {
   return existsSync(layout.brandsManifestPath) || (layout.configPath !== null && existsSync(layout.baseDir));
 }
 
+/**
+ * Where teammates may have light and dark as brands. A project that went there with modes says so in its `corvalen.yml`,
+ * which then counts.
+ */
+function isInCloud(projectRoot: string, { cloud }: Record<string, unknown>): boolean {
+  return (isRecord(cloud) && filledText(cloud.project) !== null) || existsSync(join(projectRoot, SYNC_STATE));
+}
+
 function readResolver(
   baseDir: string,
   tokens: Record<string, unknown>,
+  options: { schemesAreBrands: boolean },
   notes: string[],
 ): (ResolverDerivation & { path: string }) | null {
   const named = filledText(tokens.resolver);
@@ -104,7 +116,7 @@ function readResolver(
   if (!named && (Array.isArray(tokens.layers) || !existsSync(path))) return null;
   try {
     const document: unknown = parseJson(readFileSync(path, 'utf8'));
-    if (isRecord(document)) return { ...deriveFromResolver(document), path };
+    if (isRecord(document)) return { ...deriveFromResolver(document, options), path };
   } catch {
     // Told below, like a document that is no record.
   }

@@ -43,14 +43,25 @@ export function layerIds(layout: TokenLayout): string[] {
   return layout.layers.map((layer) => layer.id);
 }
 
+const isIn = (brand: string, layer: TokenLayer) => !layer.absentFrom?.includes(brand);
+
+/** The layout with only the layers that a brand has. */
+export function layoutOfBrand(layout: TokenLayout, brand: string): TokenLayout {
+  const layers = layout.layers.filter((layer) => isIn(brand, layer));
+  if (layers.length === layout.layers.length) return layout;
+  const { modes } = layout;
+  const ids = new Set(layers.map(({ id }) => id));
+  return { ...layout, layers, modes: modes && { ...modes, layerIds: modes.layerIds.filter((id) => ids.has(id)) } };
+}
+
 export function layerFileName(layer: TokenLayer, brand: string): string {
   return own(layer.files, brand) ?? fill(layer.file, { brand, layer: layer.id });
 }
 
-/** Null for a layer that the layout does not declare. */
+/** Null for a layer that the layout does not declare or the brand does not have. */
 export function tokenFilePath(layout: TokenLayout, brand: string, layerId: string): string | null {
   const layer = findLayer(layout, layerId);
-  if (!layer) return null;
+  if (!layer || !isIn(brand, layer)) return null;
   const owner = layer.shared ? layout.defaultBrand : brand;
   return documentPath(layout, owner, layerFileName(layer, owner));
 }
@@ -69,10 +80,11 @@ export function modeFileName(layout: TokenLayout, layer: TokenLayer, brand: stri
   return own(layout.modes.files, mode) ?? fill(layout.modes.filePattern, { brand, layer: layer.id, mode });
 }
 
-/** Null for an undeclared layer, a layer without modes and the default mode. */
+/** Null for an undeclared or missing layer, a layer without modes and the default mode. */
 export function modeFilePath(layout: TokenLayout, brand: string, layerId: string, mode: string): string | null {
   const layer = findLayer(layout, layerId);
-  const name = layer && layerHasModes(layout, layerId) ? modeFileName(layout, layer, brand, mode) : null;
+  const name =
+    layer && isIn(brand, layer) && layerHasModes(layout, layerId) ? modeFileName(layout, layer, brand, mode) : null;
   return name === null ? null : documentPath(layout, brand, name);
 }
 

@@ -14,6 +14,7 @@ import {
 } from '../account/control-plane.ts';
 import { joinCloudProject, knownCloudProject, resolveCloudProject } from '../cloud/folder-project.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
+import { declareColorModes } from '../layout/declare-modes.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { type BundleFile, buildStorybookBundle } from './storybook-bundle.ts';
 
@@ -78,6 +79,7 @@ async function buildAndPublish(projectRoot: string, projectName?: string): Promi
   const { brand, platform, files } = await buildStorybookBundle(projectRoot);
   const address = key ?? projectSlug(basename(resolve(projectRoot)));
   const result = await publishBundle(access, address, { projectName, brand, platformId: platform.id, files });
+  if (key === null) await declareColorModes(projectRoot);
   if (uuid === null) await joinCloudProject(projectRoot, access, filledText(result.project?.uuid) ?? address);
   return result;
 }

@@ -13,7 +13,7 @@ import { declaredLibraryRoot, isScaffoldedLibraryDir } from '../layout/library-r
 import { getActivePlatformContext, getPlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
-import { layerIds, stagedFileName, tokenFilePath } from '../layout/token-paths.ts';
+import { layerIds, layoutOfBrand, stagedFileName, tokenFilePath } from '../layout/token-paths.ts';
 import type { ProcessOutput } from '../process/run-process.ts';
 import { noteBrokenReferences } from './broken-references.ts';
 import { writeBrandResolver } from './build/brand-resolver.ts';
@@ -137,7 +137,8 @@ function inBuildTurn<Result>(
   });
 }
 
-async function prepareInput(layout: TokenLayout, brand: string): Promise<PreparedInput> {
+async function prepareInput(project: TokenLayout, brand: string): Promise<PreparedInput> {
+  const layout = layoutOfBrand(project, brand);
   const input = await composeBuildInput(layout, brand);
   await writeBrandResolver(layout, brand);
   const orphans = input.modes.flatMap((mode) => mode.orphans);
@@ -159,7 +160,8 @@ async function warnOfFaults(layout: TokenLayout, brand: string): Promise<string 
 }
 
 /** Whoever reads or builds a broken document tells of it. */
-async function readLayersLeniently(layout: TokenLayout, brand: string): Promise<TokenLayers> {
+async function readLayersLeniently(project: TokenLayout, brand: string): Promise<TokenLayers> {
+  const layout = layoutOfBrand(project, brand);
   const read = async (id: string) =>
     [id, (await readTokenDocumentLeniently(tokenFilePath(layout, brand, id) as string)) ?? {}] as const;
   return new Map(await Promise.all(layerIds(layout).map(read)));

@@ -19,7 +19,7 @@ import { throughGate } from '../files/project-gate.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { layerIds } from '../layout/token-paths.ts';
+import { layerIds, layoutOfBrand } from '../layout/token-paths.ts';
 import { readBrandDocuments, readDocument } from './read-document.ts';
 import { describeLayout } from './token-documents.ts';
 import { inOrder } from './token-order.ts';
@@ -79,25 +79,32 @@ export interface ChangeOptions {
  * the changes once nobody else writes, with what the files hold then.
  */
 export function changeTokens(
-  layout: TokenLayout,
+  project: TokenLayout,
   brand: string,
   changes:
     | readonly TokenChange[]
     | ((read: TokenDocuments) => readonly TokenChange[] | Promise<readonly TokenChange[]>),
   { check, order: orderOf = () => [] }: ChangeOptions = {},
 ): Promise<Saved<TokenDocuments>> {
+  const layout = layoutOfBrand(project, brand);
   return inTurn(layout.baseDir, async () => {
     const { layers, overlays = {} } = await readBrandDocuments(layout, brand);
     const read = { base: new Map(layerIds(layout).map((id) => [id, layers[id] ?? {}])), overlays };
     const wanted = typeof changes === 'function' ? await changes(read) : changes;
     const order = orderOf();
     const pathOf = (place: DocumentPlace) => documentPath(layout, brand, place);
-    const places = new Map([...wanted, ...order].map(({ layer, mode }) => [pathOf({ layer, mode }), { layer, mode }]));
+    // Layers may have one file for their overrides, to which each adds its own changes.
+    const places = new Map(
+      [...wanted, ...order].map(({ layer, mode }) => [
+        JSON.stringify([layer, overlayModeOf(layout, mode)]),
+        { layer, mode, path: pathOf({ layer, mode }) },
+      ]),
+    );
     const { documents, lost, clashes } = applyChanges(read, describeLayout(layout), wanted);
     if (lost.length + clashes.length > 0) return { ok: false, clashes: [...lost, ...clashes], now: read };
     check?.(documents, read);
     const orders = new Map(order.map((one) => [pathOf(one), one.paths]));
-    for (const [path, { layer, mode }] of places) {
+    for (const { layer, mode, path } of places.values()) {
       const overlay = overlayModeOf(layout, mode);
       const [before, after] = [read, documents].map((from) => documentOf(from, layer, overlay)) as [
         TokenDocument,

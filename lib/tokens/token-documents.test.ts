@@ -56,6 +56,20 @@ describe('reading', () => {
     await expect(listBrands(project.root)).rejects.toThrow(/corvalen\.yml cannot be read: /);
   });
 
+  it("gives no theme another's documents, neither to read nor to write", async () => {
+    await project.lay({
+      'tokens/resolver.json': {
+        modifiers: { theme: { contexts: { calm: ['calm.json'], loud: ['loud.json', 'extra.json'] } } },
+      },
+      'tokens/calm.json': RED,
+      'tokens/extra.json': { red: { $value: '#e00' } },
+    });
+    const { layers, layout } = await readTokenLayers(project.root);
+    expect(layers).toEqual({ theme: RED });
+    expect(layout.layers.map(({ id }) => id)).toEqual(['theme']);
+    await expect(writeTokenLayer(project.root, 'theme-1', {})).rejects.toThrow('This project declares: theme.');
+  });
+
   it('keeps a layer apart that bears the name of another field', async () => {
     await project.lay({ 'corvalen.yml': 'tokens: { layers: [{ id: layout }, { id: overlays }] }' });
     await project.lay({ 'tokens/default/layout.tokens.json': RED, 'tokens/default/overlays.tokens.json': RED });

@@ -6,7 +6,7 @@ import { throughGate } from '../files/project-gate.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { brandDirPath } from '../layout/token-paths.ts';
+import { brandDirPath, layoutOfBrand } from '../layout/token-paths.ts';
 import { brokenReferences } from './broken-references.ts';
 import { readBuiltCssVariables } from './built-css.ts';
 import { ensureBrandFontConfigFromPrimitive, fontConfigFault } from './font-support.ts';
@@ -19,8 +19,9 @@ import { requireLayer, writeDocument } from './write-document.ts';
  */
 export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> {
   requireReadableConfig(projectRoot);
-  const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
-  const { active } = await readBrandsManifest(brandsJsonPath, layout);
+  const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+  const { active } = await readBrandsManifest(brandsJsonPath, tokenLayout);
+  const layout = layoutOfBrand(tokenLayout, active);
   const { layers, overlays } = await readBrandDocuments(layout, active);
   const summary = describeLayout(layout);
   const fault = await fontConfigFault(brandDirPath(layout, active));
@@ -48,9 +49,10 @@ export function writeTokenLayer(
   // What replaces the project's files may bring another layout.
   return throughGate(projectRoot, async () => {
     requireReadableConfig(projectRoot);
-    const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+    const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+    const { active } = await readBrandsManifest(brandsJsonPath, tokenLayout);
+    const layout = layoutOfBrand(tokenLayout, active);
     const place = { layer: requireLayer(layout, layerId).id, mode };
-    const { active } = await readBrandsManifest(brandsJsonPath, layout);
     // Other brands' files may be written before this one, so this is no update of a single file.
     await inTurn(layout.baseDir, () => writeDocument(layout, active, place, () => content, { isMadeHere: true }));
   });

@@ -1,4 +1,4 @@
-import { COLOR_SCHEME_MODES, type TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { COLOR_SCHEME_MODES, colorSchemeOf, type TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { modeMediaGuard, modeMediaQuery, modeSelector } from '../../layout/token-paths.ts';
 
 export interface ModeStylesheet {
@@ -47,18 +47,11 @@ export function composeModeStylesheet(layout: TokenLayout, base: string, modes: 
 /** By mode, as its name tells. A mode such as "high-contrast" changes the default one, and keeps its scheme. */
 function colorSchemes({ modes }: TokenLayout): Map<string, string> {
   const { contexts = [], defaultContext = '' } = modes ?? {};
-  const told = (mode: string) =>
-    COLOR_SCHEME_MODES.find((scheme) =>
-      mode
-        .toLowerCase()
-        .split(/[^a-z]+/)
-        .includes(scheme),
-    );
-  const other = contexts.map(told).find(Boolean);
-  const byDefault = told(defaultContext) ?? COLOR_SCHEME_MODES.find((scheme) => other && scheme !== other);
+  const other = contexts.map(colorSchemeOf).find(Boolean);
+  const byDefault = colorSchemeOf(defaultContext) ?? COLOR_SCHEME_MODES.find((scheme) => other && scheme !== other);
   return new Map(
     contexts.flatMap((mode) => {
-      const scheme = told(mode) ?? byDefault;
+      const scheme = colorSchemeOf(mode) ?? byDefault;
       return scheme ? [[mode, scheme]] : [];
     }),
   );

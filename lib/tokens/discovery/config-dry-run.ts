@@ -13,7 +13,7 @@ import { parseJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
-import { modeFilePath, overlayModes, tokenFilePath } from '../../layout/token-paths.ts';
+import { layoutOfBrand, modeFilePath, overlayModes, tokenFilePath } from '../../layout/token-paths.ts';
 import type { ImportedToken } from './imported-tokens.ts';
 import { type FoundDocument, leftOutOf } from './left-out.ts';
 import { contentOf, danglingReferences, tokenSetsOf, tokensOf } from './tree-documents.ts';
@@ -28,7 +28,9 @@ export async function dryRunConfig(
   const layout = resolveTokenLayout(root, { ...config }, { configPath: join(root, CORVALEN_CONFIG_FILENAME) });
   const shown = layout.fixedBrands ?? (brands.length > 0 ? brands : [layout.preferredBrand]);
   const brandRead = shown.find((brand) => brand === layout.preferredBrand) ?? shown[0] ?? layout.preferredBrand;
-  const documents = await Promise.all(layout.layers.map((layer) => tryLayer(layout, layer, brandRead)));
+  const documents = await Promise.all(
+    layoutOfBrand(layout, brandRead).layers.map((layer) => tryLayer(layout, layer, brandRead)),
+  );
   const layers = documents.map(({ report }) => report);
   const relative = (path: string) => portableRelative(layout.projectRoot, path);
   return {
