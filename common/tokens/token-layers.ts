@@ -3,6 +3,7 @@ import type { TokenFiles } from './token-files.ts';
 import {
   flattenTokens,
   getByDotPath,
+  isMetadata,
   isTokenLeaf,
   referenceTarget,
   type TokenDocument,
@@ -78,7 +79,7 @@ function mapTokens(
   prefix = '',
 ): TokenDocument {
   const entries = Object.entries(group).map(([key, value]) => {
-    if (key.startsWith('$') || !isRecord(value)) return [key, value];
+    if (isMetadata(key, value) || !isRecord(value)) return [key, value];
     const path = prefix + key;
     return [key, isTokenLeaf(value) ? change(path, value) : mapTokens(value, change, `${path}.`)];
   });

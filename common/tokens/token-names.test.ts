@@ -11,6 +11,7 @@ it.each([
   ['Brand Colors.Blue / 500', '--brand-colors-blue-500'],
   ['opacity.50%', '--opacity-50'],
   ['--radius-2', '--radius-2'],
+  ['color.text.$root', '--color-text'],
 ])('names the custom property of %s', (path, name) => {
   expect(tokenPathToCssVar(path)).toBe(name);
   expect(tokenPathToCssVar(path, 'ds')).toBe(name.replace('--', '--ds-'));

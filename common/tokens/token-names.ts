@@ -4,6 +4,8 @@
  */
 export function tokenPathToCssVar(path: string, prefix = ''): string {
   const name = path
+    // A group's own token.
+    .replace(/\.\$root$/, '')
     .replace(/\./g, '-')
     .replace(/([a-z0-9])([A-Z])/g, '$1-$2')
     .replace(/([A-Z]+)([A-Z][a-z])/g, '$1-$2')

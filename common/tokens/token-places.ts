@@ -11,6 +11,7 @@ import {
   hasDottedName,
   hasTokenAt,
   parentPaths,
+  shownPath,
   type TokenDocument,
 } from './token-tree.ts';
 
@@ -53,7 +54,9 @@ export function tokenPaths(layers: TokenLayers): string[] {
 
 /** Such names are metadata, can't be referred to or reach behind the document's own keys. */
 function canBeNamed(path: string): boolean {
-  return !path.split('.').some((key) => /^(\$.*|__proto__|prototype|constructor|)$|[{}]/.test(key));
+  return !shownPath(path)
+    .split('.')
+    .some((key) => /^(\$.*|__proto__|prototype|constructor|)$|[{}]/.test(key));
 }
 
 const notAName = (path: string) => `"${path}" can't be the name of a token.`;

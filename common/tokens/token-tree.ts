@@ -14,10 +14,20 @@ export function isTokenLeaf(value: unknown): value is TokenLeaf {
   return isRecord(value) && Object.hasOwn(value, '$value');
 }
 
-/** Every token in document order. Keys that begin with "$" are metadata. */
+/** What a group or a document says of itself, and no token: "$type", but not a group's own token. */
+export function isMetadata(key: string, value: unknown): boolean {
+  return key.startsWith('$') && !(key === '$root' && isTokenLeaf(value));
+}
+
+/** As people read it. A group's own token goes by the group's name; only references give the path in full. */
+export function shownPath(path: string): string {
+  return path.replace(/\.\$root$/, '');
+}
+
+/** Every token in document order. */
 export function flattenTokens(tree: TokenDocument | undefined, prefix = ''): FlatToken[] {
   return Object.entries(tree ?? {}).flatMap(([key, value]) => {
-    if (key.startsWith('$') || !isTree(value)) return [];
+    if (isMetadata(key, value) || !isTree(value)) return [];
     const path = prefix ? `${prefix}.${key}` : key;
     return isTokenLeaf(value) ? [{ path, token: value }] : flattenTokens(value, path);
   });

@@ -1,5 +1,5 @@
 import type { TokenLayers } from './token-layers.ts';
-import { isTokenLeaf, type TokenDocument, type TokenLeaf } from './token-tree.ts';
+import { isMetadata, isTokenLeaf, type TokenDocument, type TokenLeaf } from './token-tree.ts';
 
 export interface TypedPlace {
   layer: string;
@@ -18,7 +18,7 @@ export function mapTokens(
   function mapGroup(group: TokenDocument, layer: string, inherited: unknown, prefix: string): TokenDocument {
     const groupType = group.$type ?? inherited;
     const entries = Object.entries(group).map(([key, value]) => {
-      if (key.startsWith('$') || typeof value !== 'object' || value === null) return [key, value] as const;
+      if (isMetadata(key, value) || typeof value !== 'object' || value === null) return [key, value] as const;
       const path = prefix + key;
       if (!isTokenLeaf(value)) return [key, mapGroup(value as TokenDocument, layer, groupType, `${path}.`)] as const;
       const type = value.$type ?? groupType ?? types.get(path);

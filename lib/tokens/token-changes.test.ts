@@ -53,6 +53,37 @@ describe('what is made here', () => {
     expect(Object.keys((await project.json(PRIMITIVE)).color).sort()).toEqual(['blue', ...names, 'red'].sort());
   });
 
+  it("may be a group's own token", async () => {
+    await project.lay({ [PRIMITIVE]: { color: { $type: 'color', $root: token('#00f'), dim: token('#009') } } });
+    const saved = await saveTokens(project.root, {
+      changes: [
+        change('color.$root', token('#00e'), token('#00f')),
+        change('text', token('{color.$root}'), token('{color.blue}'), 'semantic'),
+      ],
+    });
+    expect(saved.ok).toBe(true);
+    expect(await project.json(PRIMITIVE)).toEqual({
+      color: { $type: 'color', $root: token('#00e'), dim: token('#009') },
+    });
+  });
+
+  it('joins what other layers change in the same file', async () => {
+    await project.lay({
+      'corvalen.yml':
+        'tokens:\n  modes: { contexts: [light, dark], layers: [semantic, component], file: "{mode}.tokens.json" }\n',
+      'tokens/default/component.tokens.json': { button: token('{text}') },
+    });
+    const dark = (path: string, layer: string) => ({
+      ...change(path, token('{color.red}'), null, layer),
+      mode: 'dark',
+    });
+    await saveTokens(project.root, { changes: [dark('text', 'semantic'), dark('button', 'component')] });
+    expect(await project.json('tokens/default/dark.tokens.json')).toEqual({
+      text: token('{color.red}'),
+      button: token('{color.red}'),
+    });
+  });
+
   it('has names of its own, beside whatever others have named', async () => {
     await project.lay({ [PRIMITIVE]: { ...COLORS, 'color-red': token('red') } });
     const save = (...changes: object[]) => saveTokens(project.root, { changes: changes as [] });

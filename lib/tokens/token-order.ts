@@ -1,4 +1,4 @@
-import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../common/tokens/token-tree.ts';
+import { flattenTokens, isMetadata, isTokenLeaf, type TokenDocument } from '../../common/tokens/token-tree.ts';
 import { isRecord } from '../../common/values/records.ts';
 
 /**
@@ -10,7 +10,7 @@ export function inOrder(document: TokenDocument, paths: readonly string[]): Toke
 
   function arranged(group: TokenDocument, prefix: string): TokenDocument {
     const members = Object.entries(group).map(([key, value]) => {
-      if (key.startsWith('$') || !isRecord(value)) return { entry: [key, value], place: -1 };
+      if (isMetadata(key, value) || !isRecord(value)) return { entry: [key, value], place: -1 };
       const path = prefix + key;
       const tokens = flattenTokens({ [path]: value }).map((token) => places.get(token.path) ?? -1);
       const entry = [key, isTokenLeaf(value) ? value : arranged(value, `${path}.`)];

@@ -57,6 +57,7 @@ function sources() {
 /** The one rule for names of custom properties, which Corvalen applies as well. */
 function customProperty(path) {
   const name = path
+    .replace(/\.\$root$/, '')
     .replace(/\./g, '-')
     .replace(/([a-z0-9])([A-Z])/g, '$1-$2')
     .replace(/([A-Z]+)([A-Z][a-z])/g, '$1-$2')
@@ -128,7 +129,10 @@ function withOwnTypes(tree, inherited, path = '') {
   }
   // A list is a group too, whose keys are numbers.
   const isGroup = (value) => typeof value === 'object' && value !== null;
-  const children = Object.entries(tree).filter(([key, value]) => !key.startsWith('$') && isGroup(value));
+  const isOwnToken = (key, value) => key === '$root' && Object.hasOwn(value, '$value');
+  const children = Object.entries(tree).filter(
+    ([key, value]) => isGroup(value) && (!key.startsWith('$') || isOwnToken(key, value)),
+  );
   return Object.fromEntries(children.map(([key, value]) => [key, withOwnTypes(value, $type, `${path}.${key}`)]));
 }
 

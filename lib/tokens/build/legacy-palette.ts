@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { jsonRecord } from '../../../common/text/json-text.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
-import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../../common/tokens/token-tree.ts';
+import { flattenTokens, isMetadata, isTokenLeaf, type TokenDocument } from '../../../common/tokens/token-tree.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { readTextFile } from '../../files/atomic-file.ts';
 import { readJsonLeniently, updateJson, writeJson } from '../../files/json-file.ts';
@@ -42,7 +42,7 @@ export async function mergeLegacyPrimitivesIntoShared(layout: TokenLayout, brand
 
 function addMissing(shared: TokenDocument, copy: TokenDocument): { tree: TokenDocument; added: number } {
   const changes = Object.entries(copy).flatMap(([key, value]) => {
-    if (key.startsWith('$') || !isRecord(value)) return [];
+    if (isMetadata(key, value) || !isRecord(value)) return [];
     const current = Object.hasOwn(shared, key) ? shared[key] : undefined;
     if (current === undefined) return [{ key, tree: value, added: flattenTokens({ [key]: value }).length }];
     const bothGroups = isRecord(current) && !isTokenLeaf(current) && !isTokenLeaf(value);

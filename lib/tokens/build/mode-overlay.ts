@@ -1,5 +1,5 @@
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
-import { isTokenLeaf, type TokenDocument, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { isMetadata, isTokenLeaf, type TokenDocument, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { findLayer, modeFileName } from '../../layout/token-paths.ts';
 
@@ -27,7 +27,7 @@ export function applyModeOverlay(base: TokenDocument, overlay: TokenDocument, mo
   const orphans: string[] = [];
   const merge = (group: TokenDocument, changes: TokenDocument, prefix: string): TokenDocument => {
     const merged = Object.entries(changes).flatMap(([key, change]) => {
-      if (key.startsWith('$') || !isRecord(change)) return [];
+      if (isMetadata(key, change) || !isRecord(change)) return [];
       const path = `${prefix}${key}`;
       const current = Object.hasOwn(group, key) ? group[key] : undefined;
       if (!isRecord(current) || isTokenLeaf(current) !== isTokenLeaf(change)) {

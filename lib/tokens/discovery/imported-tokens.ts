@@ -1,3 +1,4 @@
+import { isMetadata } from '../../../common/tokens/token-tree.ts';
 import { isRecord } from '../../../common/values/records.ts';
 
 /** A token of a tree that others wrote: of the DTCG form (`$value`) or the older one (`value`). */
@@ -19,6 +20,6 @@ function collect(value: unknown, path: string): ImportedToken[] {
   const key = ['$value', 'value'].find((name) => Object.hasOwn(value, name));
   if (key) return path === '' ? [] : [{ path, value: value[key] }];
   return Object.entries(value).flatMap(([name, child]) =>
-    name.startsWith('$') ? [] : collect(child, path === '' ? name : `${path}.${name}`),
+    isMetadata(name, child) ? [] : collect(child, path === '' ? name : `${path}.${name}`),
   );
 }

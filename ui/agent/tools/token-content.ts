@@ -1,6 +1,6 @@
 /** What a model sends of a layer, as changes of single tokens. */
 import type { TokenChange } from '../../../common/tokens/token-changes.ts';
-import { getByDotPath, isTokenLeaf, type TokenDocument } from '../../../common/tokens/token-tree.ts';
+import { getByDotPath, isMetadata, isTokenLeaf, type TokenDocument } from '../../../common/tokens/token-tree.ts';
 import { isRecord, isSameValue } from '../../../common/values/records.ts';
 import type { TokenWrite } from './token-writes.ts';
 
@@ -25,7 +25,9 @@ export function changesOfContent(
   replaces: boolean,
 ): TokenChange[] {
   function changesIn(wanted: TokenDocument, known: TokenDocument, prefix: string): TokenChange[] {
-    const gone = replaces ? Object.keys(known).filter((key) => !Object.hasOwn(wanted, key) && isAddressed(key)) : [];
+    const gone = replaces
+      ? Object.keys(known).filter((key) => !Object.hasOwn(wanted, key) && isAddressed(key, known[key]))
+      : [];
     return [
       ...gone.map((key) => removal(prefix + key, known[key])),
       ...Object.entries(wanted).flatMap(([key, value]) =>
@@ -37,9 +39,9 @@ export function changesOfContent(
   function changesAt(prefix: string, key: string, value: unknown, before: unknown): TokenChange[] {
     const path = prefix + key;
     if (isSameValue(value, before)) return [];
-    if (key.startsWith('$')) return [{ layer, path, value, before }];
+    if (isMetadata(key, value ?? before)) return [{ layer, path, value, before }];
     if (!isRecord(value)) throw new Error(`the token for "${path}" has no $value.`);
-    if (!isAddressed(key)) {
+    if (!isAddressed(key, value)) {
       const other = key.replaceAll('.', '-');
       throw new Error(`the name "${key}" in "${path}" has a dot, which parts names. Write "${other}".`);
     }
@@ -58,6 +60,6 @@ export function changesOfContent(
 }
 
 /** What groups say of themselves is no token, and no path leads to a name with a dot. */
-function isAddressed(key: string): boolean {
-  return !key.startsWith('$') && !key.includes('.');
+function isAddressed(key: string, value: unknown): boolean {
+  return !isMetadata(key, value) && !key.includes('.');
 }

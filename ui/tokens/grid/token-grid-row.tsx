@@ -3,7 +3,7 @@ import { CircleAlert, RotateCcw, Trash2, TriangleAlert } from 'lucide-react';
 import { type MouseEvent, memo, useState } from 'react';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
-import type { FlatToken, TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { type FlatToken, shownPath, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { asMeant } from '../../../common/tokens/value-faults.ts';
 import { Badge, Button, Icon } from '../../kit/kit.ts';
 import type { LayerReferenceCheck } from '../engine/layer-reference.ts';
@@ -45,7 +45,7 @@ export const TokenGridRow = memo(function TokenGridRow({
   const modifiers = state.filter(Boolean).map((name) => ` token-row--${name}`);
   return (
     <div className={`token-row${modifiers.join('')}`}>
-      <div className="token-row__name" title={description(token) ?? path}>
+      <div className="token-row__name" title={description(token) ?? shownPath(path)}>
         <TokenName path={path} />
         {isUnsaved && <span className="visually-hidden">, not saved yet</span>}
         {view?.editable && <ModeBadge mode={view.mode} isOverridden={isOverridden} />}
@@ -87,11 +87,12 @@ function openValue({ currentTarget }: MouseEvent): void {
 /** The head above the row shows the beginning of the path already. */
 function TokenName({ path }: { path: string }) {
   const title = groupTitle(path);
-  const shown = path === title ? path : path.slice(title.length + 1);
+  const name = shownPath(path);
+  const isHead = name.length <= title.length;
   return (
     <span className="token-row__path">
-      {path !== title && <span className="visually-hidden">{title}.</span>}
-      {shown}
+      {!isHead && <span className="visually-hidden">{title}.</span>}
+      {isHead ? name : name.slice(title.length + 1)}
     </span>
   );
 }
@@ -138,7 +139,9 @@ function RowAction({ path, view, isOverridden, onDelete }: RowActionProps) {
       variant="ghost"
       size="small"
       title={view ? "Reset to the default mode's value" : 'Delete token'}
-      aria-label={view ? `Reset ${path} to inherit from the default mode` : `Delete token ${path}`}
+      aria-label={
+        view ? `Reset ${shownPath(path)} to inherit from the default mode` : `Delete token ${shownPath(path)}`
+      }
       leadingIcon={<Icon icon={view ? RotateCcw : Trash2} size="small" />}
       onClick={onDelete}
     />

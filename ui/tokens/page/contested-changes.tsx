@@ -1,3 +1,4 @@
+import { shownPath } from '../../../common/tokens/token-tree.ts';
 import './contested-changes.css';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { Alert, Button } from '../../kit/kit.ts';
@@ -13,7 +14,7 @@ export function ContestedChanges({ editor }: { editor: TokenEditor }) {
     .filter(([, { isContested }]) => isContested)
     .map(([key, { path, mode, kind, token, before }]) => ({
       key,
-      name: mode ? `${path} (${mode})` : path,
+      name: mode ? `${shownPath(path)} (${mode})` : shownPath(path),
       theirs: before ? valueText(before.$value) : 'deleted',
       mine: kind === 'delete' ? 'deleted' : valueText(token.$value),
     }));

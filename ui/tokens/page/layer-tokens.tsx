@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { flattenTokens } from '../../../common/tokens/token-tree.ts';
+import { flattenTokens, shownPath } from '../../../common/tokens/token-tree.ts';
 import { Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { useQuestion } from '../dialogs/use-question.tsx';
@@ -30,7 +30,7 @@ export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: Ret
     const uses = isOverlayMode ? [] : await usesOf(editor.state.get(), layer, path);
     if (uses.length > 0) {
       const sentence = <TokenUses uses={uses} activeBrand={editor.state.get().activeBrand} />;
-      if (!(await ask({ title: `Delete ${path}?`, sentence, confirm: 'Delete anyway' }))) return;
+      if (!(await ask({ title: `Delete ${shownPath(path)}?`, sentence, confirm: 'Delete anyway' }))) return;
     }
     edits.deleteToken(layer, path);
   };

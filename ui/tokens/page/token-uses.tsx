@@ -1,3 +1,4 @@
+import { shownPath } from '../../../common/tokens/token-tree.ts';
 import './token-uses.css';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { type TokenUse, usesInBrand } from '../../../common/tokens/token-uses.ts';
@@ -26,7 +27,7 @@ export function TokenUses({ uses, activeBrand }: { uses: readonly Use[]; activeB
     if ('failure' in use) return `Other uses could not be looked for: ${use.failure}`;
     if ('platform' in use) return `${use.name} (${use.platform})`;
     const place = [use.layer, use.mode, use.brand !== activeBrand && `brand ${use.brand}`].filter(Boolean).join(', ');
-    return `${use.path} (${place})`;
+    return `${shownPath(use.path)} (${place})`;
   };
   return (
     <>

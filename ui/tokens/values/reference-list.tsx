@@ -1,3 +1,4 @@
+import { shownPath } from '../../../common/tokens/token-tree.ts';
 import './reference-list.css';
 import { useEffect, useRef } from 'react';
 import { useViewWindow } from '../../kit/kit.ts';
@@ -63,7 +64,7 @@ export function ReferenceList({ candidates, highlight, onHighlight, onChoose }: 
               ) : (
                 <span />
               )}
-              <span className="token-reference-list__path">{path}</span>
+              <span className="token-reference-list__path">{shownPath(path)}</span>
               <span className="token-reference-list__value">{rawValue}</span>
             </div>
           );

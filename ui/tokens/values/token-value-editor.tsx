@@ -2,7 +2,7 @@ import './token-value-editor.css';
 import { useRef, useState } from 'react';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { isComposite, valueText } from '../../../common/tokens/token-notation.ts';
-import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { shownPath, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { Checkbox, useDismissal, useFocusReturn } from '../../kit/kit.ts';
 import { ValueField } from './value-field.tsx';
 import { valueKind } from './value-kind.ts';
@@ -46,7 +46,7 @@ function CompositeField({ path, value, type: _, onSlip: __, ...rest }: Composite
         ref={button}
         type="button"
         className="token-value-editor__value"
-        aria-label={`${path}: ${text}`}
+        aria-label={`${shownPath(path)}: ${text}`}
         aria-expanded={isOpen}
         title={text}
         onClick={() => setIsOpen(!isOpen)}

@@ -1,3 +1,4 @@
+import { shownPath } from '../../../common/tokens/token-tree.ts';
 import './token-value-editor.css';
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
@@ -51,7 +52,7 @@ export function ValueField({ path, value, isColor, type, layer, layers, onChange
         ref={button}
         type="button"
         className="token-value-editor__value"
-        aria-label={`${path}: ${text}`}
+        aria-label={`${shownPath(path)}: ${text}`}
         title={text}
         onClick={() => setIsEditing(true)}
       >
@@ -61,7 +62,7 @@ export function ValueField({ path, value, isColor, type, layer, layers, onChange
   }
   return (
     <ValueInput
-      name={path}
+      name={shownPath(path)}
       text={text}
       isColor={isColor}
       layer={layer}

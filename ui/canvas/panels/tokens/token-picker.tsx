@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { shownPath } from '../../../../common/tokens/token-tree.ts';
 import { Button, TextInput, useFocusReturn } from '../../../kit/kit.ts';
 import { Busy } from '../busy.tsx';
 import { Swatch } from './swatch.tsx';
@@ -84,11 +85,11 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
               // Disabled in earnest, it would lose the focus.
               aria-disabled={saving}
               tabIndex={place === 0 ? 0 : -1}
-              title={`${path}: ${value}`}
+              title={`${shownPath(path)}: ${value}`}
               onClick={() => !saving && onPick(id)}
             >
               <Swatch value={resolved} />
-              <code>{path}</code>
+              <code>{shownPath(path)}</code>
               {/* Who replaces 16px looks for 16px, whatever stands behind the token. */}
               <span className="canvas-token-value">{resolved}</span>
             </button>

@@ -2,7 +2,7 @@ import { Pencil } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { type LiteralPart, literalParts } from '../../../../common/canvas/css-value-parts.ts';
 import type { CanvasChainLink, CanvasInspectedDeclaration } from '../../../../common/canvas/protocol.ts';
-import { referenceTarget } from '../../../../common/tokens/token-tree.ts';
+import { referenceTarget, shownPath } from '../../../../common/tokens/token-tree.ts';
 import { Badge, Icon } from '../../../kit/kit.ts';
 import { suggestTokensForDeclaration } from '../../token-edits/suggestions.ts';
 import type { CanvasTokenIndex, CanvasTokenTools } from '../../token-edits/token-tools.ts';
@@ -190,7 +190,7 @@ function TokenChain({
               <span className="visually-hidden">{layer}</span>
             </Badge>
             <span className="canvas-token-chain__token">
-              <code title={path}>{path}</code>
+              <code title={path}>{shownPath(path)}</code>
               <span className="canvas-token-value">{linkValue(link, tools.tokens)}</span>
             </span>
           </li>
