@@ -1,4 +1,5 @@
 /** What a build in the cloud says to the control plane, which has given it the token of one job. */
+
 import type { ReleaseManifest } from '../common/releases/releases.ts';
 import type { SnapshotManifest } from '../common/sync/snapshots.ts';
 import { filledText } from '../common/text/filled-text.ts';
@@ -6,6 +7,7 @@ import { fieldsOf, isRecord } from '../common/values/records.ts';
 import { type ControlPlaneAccess, requestControlPlane } from '../lib/account/control-plane.ts';
 import { type BlobRef, type BlobUpload, blobSha, isSuccess, receiveBytes, sendBytes } from '../lib/cloud/blobs.ts';
 import { toReleaseManifest } from '../lib/cloud/releases.ts';
+import { type Content, contentFrom } from '../lib/files/content.ts';
 import type { BundleFile } from '../lib/releases/storybook-bundle.ts';
 
 const MAX_LOG = 200_000;
@@ -42,10 +44,10 @@ export function buildJobClient(access: ControlPlaneAccess) {
     inputs: async () => toInputs(await ask('inputs')),
     /** Any bytes, which the caller compares with what they have to be. */
     blob,
-    text: async (sha: string): Promise<string> => {
+    content: async (sha: string): Promise<Content> => {
       const bytes = await blob(sha);
       if (blobSha(bytes) !== sha) throw new Error(`Blob ${sha} arrived with other content.`);
-      return bytes.toString('utf8');
+      return contentFrom(bytes);
     },
     prepareBlobs: async (blobs: readonly BlobRef[]) =>
       listOf<BlobUpload>((await ask('blobs/prepare', { blobs })).uploads),

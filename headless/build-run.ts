@@ -64,7 +64,7 @@ async function buildStorybook(
   log: Transcript,
 ): Promise<void> {
   const platform = await platformOf(projectRoot, id);
-  await applyReleaseOverlay(projectRoot, platform, release.manifest, release.version, job.text);
+  await applyReleaseOverlay(projectRoot, platform, release.manifest, release.version, job.content);
   log.add(await installDependencies(platform.dsLibDir));
   const { brand, files } = await buildStorybookBundle(projectRoot, platform.id);
   const built = new Map(files.map(({ path, absPath }) => [path, absPath]));
@@ -103,7 +103,7 @@ function distributionIo(job: BuildJob, buildId: BuildJobInputs['buildId'], log: 
       released ??= job.inputs();
       return (await released).release.manifest;
     },
-    download: job.text,
+    download: job.content,
     prepareUploads: job.prepareBlobs,
     upload: job.put,
     complete: (_, { artifactBlobs, publishedPackage }) =>

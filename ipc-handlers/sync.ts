@@ -8,6 +8,7 @@ import {
   revertComponentVersion,
 } from '../lib/cloud/components.ts';
 import { describeRemotePlatforms, retireRemotePlatform } from '../lib/cloud/platforms.ts';
+import { textsOf } from '../lib/files/content.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../lib/layout/corvalen-config.ts';
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { finishCheckout } from '../lib/sync/checkout.ts';
@@ -67,8 +68,8 @@ export const registerComponentSyncHandlers = () =>
         return { ok: true };
       }),
     ),
-    fetchComponentFiles: inCloudProject(SIGNED_OUT, ({ config }, { manifest }) =>
-      fetchComponentFiles(manifest, makeComponentTransport(config)),
+    fetchComponentFiles: inCloudProject(SIGNED_OUT, async ({ config }, { manifest }) =>
+      textsOf(await fetchComponentFiles(manifest, makeComponentTransport(config))),
     ),
     listRemotePlatforms: withCopy(SIGNED_OUT, ({ config }) => describeRemotePlatforms(config)),
     retirePlatform: withCopyInTurn(SIGNED_OUT, async ({ config, index }, { id }) => {
@@ -88,7 +89,8 @@ export const registerComponentSyncHandlers = () =>
     fetchComponentVersionFiles: withCopy(SIGNED_OUT, async (copy, { name, version, platform }) => {
       const config = historyOf(copy, platform);
       const detail = await fetchComponentVersion(config, name, version);
-      return { ...detail, files: await fetchComponentFiles(detail.manifest, makeComponentTransport(config)) };
+      const files = await fetchComponentFiles(detail.manifest, makeComponentTransport(config));
+      return { ...detail, files: textsOf(files) };
     }),
     revertComponentVersion: withCopy(SIGNED_OUT, (copy, { name, version, expectedHead, platform }) =>
       revertComponentVersion(historyOf(copy, platform), name, version, expectedHead),

@@ -70,6 +70,8 @@ export interface ComponentConflict {
   base: number;
   conflict: ServerHead;
   platform: string;
+  /** For what a library needs around its components: the files that it is about. All others are joined. */
+  contested?: string[];
 }
 
 /** By the keys of the files. */

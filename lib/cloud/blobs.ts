@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { type ControlPlaneAccess, type HttpClient, unanswered } from '../account/control-plane.ts';
+import { type Content, contentFrom } from '../files/content.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
 import { askProject, plainRefusal, projectPath, type TransportConfig } from './project-requests.ts';
 
@@ -82,9 +83,9 @@ export function sendBytes(
   });
 }
 
-/** As text, with a byte-order mark where the file has one. */
-export async function downloadBlob(config: TransportConfig, sha: string, http?: HttpClient): Promise<string> {
-  return (await downloadBytes(config, sha, 'Downloading blob failed', http)).toString('utf8');
+/** A text has its byte-order mark where the file has one. */
+export async function downloadBlob(config: TransportConfig, sha: string, http?: HttpClient): Promise<Content> {
+  return contentFrom(await downloadBytes(config, sha, 'Downloading blob failed', http));
 }
 
 /** Fails unless the bytes are those that the address names. */

@@ -14,6 +14,7 @@ import type {
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { type ControlPlaneReply, type HttpClient, requestControlPlane } from '../account/control-plane.ts';
+import type { Content } from '../files/content.ts';
 import { type BlobRef, type BlobUpload, downloadBlob, isBlobSha, prepareBlobs, uploadBlob } from './blobs.ts';
 import {
   askProject,
@@ -150,7 +151,7 @@ export interface ComponentTransport {
   /** A unit with the versions that it had. */
   detail(name: string): Promise<ComponentDetail>;
   version(name: string, version: number): Promise<ComponentVersionDetail>;
-  download(sha: string): Promise<string>;
+  download(sha: string): Promise<Content>;
   prepare(blobs: readonly BlobRef[]): Promise<BlobUpload[]>;
   upload(address: string, bytes: Uint8Array): Promise<void>;
   pushVersion(name: string, push: VersionPush): Promise<PushOutcome>;

@@ -1,18 +1,23 @@
 import { withExport, withLineAtEnd } from './library-barrel.ts';
 
 /**
- * Two versions of one barrel in one: the exports of both, less those that either side has dropped since `base`. Null when
- * both have changed more than exports. `isThere` tells whether a module of ours still exists.
+ * Two versions of one barrel in one: the exports of both, less those that either side has dropped since `base`. Where both
+ * have changed more than exports, the rest is that of the preferred side; null without one. `isThere` tells whether a
+ * module of ours still exists.
  */
 export function mergeBarrels(
   base: string | null,
   ours: string,
   theirs: string,
   isThere: (module: string) => boolean,
+  prefers?: 'ours' | 'theirs',
 ): string | null {
   const [before, own, other] = [base ?? '', ours, theirs].map(partsOf) as [BarrelParts, BarrelParts, BarrelParts];
-  const isOwnRestOld = own.rest === other.rest || (base !== null && own.rest === before.rest);
-  if (!isOwnRestOld && !(base !== null && other.rest === before.rest)) return null;
+  let isOwnRestOld = own.rest === other.rest || (base !== null && own.rest === before.rest);
+  if (!isOwnRestOld && !(base !== null && other.rest === before.rest)) {
+    if (!prefers) return null;
+    isOwnRestOld = prefers === 'theirs';
+  }
   const [start, end] = isOwnRestOld ? [other, own] : [own, other];
   const added = end.exports.filter((line) => !start.exports.includes(line) && !before.exports.includes(line));
   const dropped = before.exports.filter((line) => !end.exports.includes(line));

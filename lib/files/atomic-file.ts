@@ -1,5 +1,6 @@
 import { chmod, mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
+import { type Content, contentFrom } from './content.ts';
 import { passOver } from './expected-failure.ts';
 import { rename, rm } from './held-files.ts';
 import { noteOwnSave } from './own-saves.ts';
@@ -47,9 +48,31 @@ export function updateFiles(
   change: (current: ReadonlyMap<string, string | null>) => ReadonlyMap<string, string>,
   options: WriteOptions = {},
 ): Promise<void> {
+  return updateTogether(paths, readTextFile, change, options);
+}
+
+/** As `updateFiles`, for files of any kind. */
+export function updateContents(
+  paths: readonly string[],
+  change: (current: ReadonlyMap<string, Content | null>) => ReadonlyMap<string, Content>,
+  options: WriteOptions = {},
+): Promise<void> {
+  const read = async (path: string) => {
+    const bytes = await readFile(path).catch(passOver('ENOENT'));
+    return bytes ? contentFrom(bytes) : null;
+  };
+  return updateTogether(paths, read, change, options);
+}
+
+function updateTogether<Found>(
+  paths: readonly string[],
+  read: (path: string) => Promise<Found>,
+  change: (current: ReadonlyMap<string, Found>) => ReadonlyMap<string, Content>,
+  options: WriteOptions,
+): Promise<void> {
   const update = async () => {
-    const texts = await Promise.all(paths.map(async (path) => [path, await readTextFile(path)] as const));
-    await replaceAll([...change(new Map(texts))], options);
+    const found = await Promise.all(paths.map(async (path) => [path, await read(path)] as const));
+    await replaceAll([...change(new Map(found))], options);
   };
   // In one order for everybody, or two such steps could wait for each other.
   const places = [...new Set(paths.map((path) => resolve(path)))].sort();

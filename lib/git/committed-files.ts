@@ -1,5 +1,6 @@
 /** What git has put into a project's folder, for whoever has to tell that from edits. */
 import { createHash } from 'node:crypto';
+import type { Content } from '../files/content.ts';
 import { folderWith } from '../files/own-saves.ts';
 import { git, gitBytes, gitFields, otherwise, type Repository, tipOf } from './git-command.ts';
 import { changedFiles } from './status.ts';
@@ -54,18 +55,19 @@ export async function committedText(repository: Repository, path: string): Promi
   return bytes?.toString('utf8') ?? null;
 }
 
-/** Tells of a text whether some file of the project was committed with it. */
-export async function committedTexts(repository: Repository): Promise<(text: string) => boolean> {
+/** Tells of a content whether some file of the project was committed with it. */
+export async function committedContents(repository: Repository): Promise<(content: Content) => boolean> {
   const entries = await gitFields(repository, ['ls-tree', '-r', '-z', 'HEAD', '--', '.']).catch(otherwise([]));
   const objects = new Set(entries.map((entry) => entry.split(/\s/, 3)[2]));
   const isLong = entries[0] !== undefined && (entries[0].split(/\s/, 3)[2]?.length ?? 0) > 40;
-  const idOf = (text: string) => {
-    const bytes = Buffer.from(text);
+  const idOf = (content: Content) => {
+    const bytes = Buffer.from(content);
     return createHash(isLong ? 'sha256' : 'sha1')
       .update(`blob ${bytes.length}\0`)
       .update(bytes)
       .digest('hex');
   };
   // Texts come with bare line feeds, whatever the file has.
-  return (text) => objects.has(idOf(text)) || objects.has(idOf(text.replaceAll('\n', '\r\n')));
+  return (content) =>
+    objects.has(idOf(content)) || (typeof content === 'string' && objects.has(idOf(content.replaceAll('\n', '\r\n'))));
 }

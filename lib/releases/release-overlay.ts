@@ -7,6 +7,7 @@ import { deleteByDotPath, flattenTokens, setByDotPath, type TokenDocument } from
 import { inParallel } from '../../common/values/in-parallel.ts';
 import { fieldsOf, ownMember } from '../../common/values/records.ts';
 import { isBlobSha } from '../cloud/blobs.ts';
+import type { Content } from '../files/content.ts';
 import { rm } from '../files/held-files.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
@@ -18,8 +19,8 @@ import { overwriteUnits } from '../sync/library.ts';
 import { readTokenDocumentLeniently } from '../tokens/read-document.ts';
 import { writeDocument } from '../tokens/write-document.ts';
 
-/** Answers a content of the cloud as text. */
-export type Download = (sha: string) => Promise<string>;
+/** Answers a content of the cloud. */
+export type Download = (sha: string) => Promise<Content>;
 
 /** Where the document of a layer lies, as the release names it. */
 export interface ReleasedDocument {
@@ -76,7 +77,7 @@ export async function writeReleasedUnits(
   }
   const versions = await inParallel(DOWNLOADS_AT_ONCE, released, async ({ name, manifest }) => ({
     name,
-    texts: await fetchComponentFiles(manifest as Manifest, { download }),
+    files: await fetchComponentFiles(manifest as Manifest, { download }),
   }));
   await overwriteUnits(projectRoot, platform.id, versions);
 }

@@ -36,10 +36,12 @@ test('a branch takes the place of another, and nothing that only lies here is lo
   expect(await copy.folder.files('platforms/react')).toEqual([
     'ds-lib/package.json',
     'ds-lib/src/components/Button/Button.tsx',
-    'ds-lib/src/components/Card/card.png',
   ]);
   expect(await copy.folder.files('specs')).toEqual(['button.spec.yaml']);
-  expect(await copy.folder.files(String(replacedIn))).toEqual([`${COMPONENTS}/Card/Card.css`]);
+  expect(await copy.folder.files(String(replacedIn))).toEqual([
+    `${COMPONENTS}/Card/Card.css`,
+    `${COMPONENTS}/Card/card.png`,
+  ]);
   // The library's own files stay, and are still the other branch's.
   expect(await syncComponents(await openCopy(root, config))).toMatchObject({
     unchanged: ['Button', 'library:package.json'],

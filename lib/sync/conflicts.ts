@@ -1,10 +1,13 @@
 /** What the user, or the agent in their name, decides about single units that both sides have changed. */
 import type { ConflictResolution, ConflictVersion } from '../../common/contract/sync.ts';
+import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { BothVersions, Manifest, PushOutcome, UnitTexts } from '../../common/sync/components.ts';
-import { unitSpecFile } from '../../common/sync/unit-names.ts';
+import { isInfrastructureSyncName, unitSpecFile } from '../../common/sync/unit-names.ts';
 import { listComponentsWithProject } from '../cloud/components.ts';
-import type { Copy, LocalCopy } from './copy.ts';
+import { textsOf } from '../files/content.ts';
+import { type Copy, type LocalCopy, onBranch } from './copy.ts';
 import { openLibrary } from './library.ts';
+import { commonFiles } from './units/common-version.ts';
 import { openPlatform, type PlatformCopy } from './units/platform-copy.ts';
 import { fetchComponentFiles } from './units/unit-clash.ts';
 import { withUnit } from './units/unit-pass.ts';
@@ -20,7 +23,8 @@ export async function resolveComponentConflict(
   { name, version, manifest, resolution, platform, specSha = null }: ConflictResolution,
 ): Promise<{ replacedIn: string | null }> {
   await withUnit(await platformCopy(copy, platform), name, { version, manifest, specSha }, async (exchange, unit) => {
-    if (resolution === 'theirs') await exchange.replaceBy(unit);
+    if (isInfrastructureSyncName(name)) await exchange.joinAs(unit, resolution === 'theirs' ? 'theirs' : 'ours');
+    else if (resolution === 'theirs') await exchange.replaceBy(unit);
     else await exchange.keepOver(unit);
   });
   return { replacedIn: copy.replaced.folder };
@@ -45,7 +49,7 @@ export async function openBothVersions(
 export async function readUnitFiles(copy: LocalCopy, name: string, platform: string): Promise<UnitTexts> {
   const { files, specs } = await openLibrary(copy, platform);
   const spec = await specs.read(name);
-  return { ...files.read(name), ...(spec !== null && { [unitSpecFile(name)]: spec }) };
+  return { ...textsOf(files.read(name)), ...(spec !== null && { [unitSpecFile(name)]: spec }) };
 }
 
 /** Makes a component or a recipe again what `readUnitFiles` has read of it. */
@@ -55,7 +59,9 @@ export async function restoreUnitFiles(
 ): Promise<void> {
   const { files, specs } = await openLibrary(copy, platform);
   const { [unitSpecFile(name)]: spec, ...version } = texts;
-  await files.write(name, version, { isWhole: true });
+  const others = Object.entries(files.read(name)).filter(([, content]) => typeof content !== 'string');
+  const asHere = Object.fromEntries(others.map(([key]) => [key, null]));
+  await files.write(name, { ...asHere, ...version }, { isWhole: true });
   const now = await specs.look(name);
   if (spec !== undefined && (await specs.read(name)) !== spec) {
     await specs.write(name, spec, { expected: now?.sha ?? null });
@@ -76,12 +82,15 @@ export async function pushRebasedComponent(
     platform: string;
     lineageParent: number;
     summary?: string | undefined;
-    /** That version's files, where nobody has merged them with those here: exports are. */
+    /** That version's files, where nobody has merged them with those here. */
     theirs?: Manifest | undefined;
   },
 ): Promise<PushOutcome> {
-  return withUnit({ ...(await platformCopy(copy, platform)), summary }, name, undefined, (exchange, unit) =>
-    exchange.pushMerged(unit, lineageParent, theirs),
+  const own = await platformCopy(copy, platform);
+  const { transport: base } = await platformCopy(onBranch(copy, DEFAULT_BRANCH), platform);
+  const other = theirs && { theirs, known: await commonFiles(name, own.transport, base) };
+  return withUnit({ ...own, summary }, name, undefined, (exchange, unit) =>
+    exchange.pushMerged(unit, lineageParent, other),
   );
 }
 

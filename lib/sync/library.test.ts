@@ -69,7 +69,7 @@ test('in a folder that all components share, each has only the files that bear i
   await expect(units.write('button', { 'button.tsx': '' })).rejects.toThrow('already has "Button"');
 });
 
-test('what is ignored, secret, linked, built or no text belongs to no unit', async () => {
+test('what is ignored, secret, linked or built belongs to no unit', async () => {
   const { project, units } = await open({
     '.gitignore': '*.log\n/platforms/react/ds-lib/private/\n',
     [`${LIBRARY}/src/components/Button/Button.tsx`]: '',
@@ -92,7 +92,7 @@ test('what is ignored, secret, linked, built or no text belongs to no unit', asy
   await writeFile(project.at(`${LIBRARY}/limit.csv`), 'x'.repeat(10 * 1024 * 1024));
   await writeFile(project.at(`${LIBRARY}/logo.png`), Buffer.from([0x89, 0x50, 0xff]));
   await symlink('/etc/hostname', project.at(`${LIBRARY}/linked.txt`));
-  expect(units.list()).toEqual(['Button', 'library:.envrc', 'library:limit.csv', 'library:src']);
+  expect(units.list()).toEqual(['Button', 'library:.envrc', 'library:limit.csv', 'library:logo.png', 'library:src']);
   expect(Object.keys(units.read('Button'))).toEqual(['.gitignore', 'Button.tsx', 'keep.log']);
   expect(Object.keys(units.read('library:src'))).toEqual(['src/style.css']);
 });

@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { PROJECT_DOCS } from '../../common/sync/unit-names.ts';
+import type { Content } from '../files/content.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
 import { isScaffoldedLibraryDir } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
@@ -13,6 +14,7 @@ import { componentUnits } from './units/component-units.ts';
 import { dependencyInstaller } from './units/dependency-installer.ts';
 import { FolderRules } from './units/ignored-files.ts';
 import { libraryUnits } from './units/library-units.ts';
+import { renewLock } from './units/lock-file.ts';
 import { projectDocuments } from './units/project-documents.ts';
 import { type UnitFiles, unitFiles } from './units/unit-files.ts';
 import { LeftOutError } from './units/unit-place.ts';
@@ -21,6 +23,8 @@ import { fileSpecs, type SpecFiles } from './units/unit-specs.ts';
 export interface Library {
   files: UnitFiles;
   specs: SpecFiles;
+  /** Has npm write the lock file anew. Answers whether it fits by now. */
+  renewLock(): Promise<boolean>;
 }
 
 /** The one platform whose library carries the project's documents, or each would have versions of its own. */
@@ -61,6 +65,7 @@ export async function openLibrary(
       ...(hasDocuments ? [projectDocuments(projectRoot, rules)] : []),
     ]),
     specs: fileSpecs(folder, { specsDir, componentsDir, conventions }),
+    renewLock: () => renewLock(dsLibDir),
   };
 }
 
@@ -78,9 +83,9 @@ export function builtFromTokens({ platformsDir, tokenLayout }: ProjectPaths, dsL
 export async function overwriteUnits(
   projectRoot: string,
   platformId: string,
-  versions: readonly { name: string; texts: Record<string, string> }[],
+  versions: readonly { name: string; files: Record<string, Content> }[],
 ): Promise<void> {
   const replaced = new ReplacedCopies(projectRoot);
-  const { files } = await openLibrary({ projectRoot, replaced }, platformId, platformId);
-  for (const { name, texts } of versions) await files.write(name, texts, { isInCloud: () => true });
+  const library = await openLibrary({ projectRoot, replaced }, platformId, platformId);
+  for (const { name, files } of versions) await library.files.write(name, files, { isInCloud: () => true });
 }

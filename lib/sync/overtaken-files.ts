@@ -13,7 +13,7 @@ import type { Copy } from './copy.ts';
 import { builtFromTokens } from './library.ts';
 import { findOvertakenTokens } from './tokens/overtaken-tokens.ts';
 import { unitsHere } from './units/edited-units.ts';
-import { type FileReading, holds, readingOfText } from './units/unit-content.ts';
+import { type FileReading, holds, readingOfContent } from './units/unit-content.ts';
 
 /** Each is a request. Who has saved more often since the commit pulls as without the cloud. */
 const MOST_VERSIONS = 50;
@@ -49,12 +49,12 @@ export async function findOvertaken(copy: Copy, committed: CommittedTexts): Prom
       const path = file && portableRelative(projectRoot, file);
       const commit = path && committed.get(path);
       if (!commit) return;
-      const before = commit.before === null ? null : readingOfText(commit.before, travelling);
-      clashes.push({ path, key, before, theirs: readingOfText(commit.text, travelling) });
+      const before = commit.before === null ? null : readingOfContent(commit.before, travelling);
+      clashes.push({ path, key, before, theirs: readingOfContent(commit.text, travelling) });
     };
     for (const [key, reading] of here) {
       if (!holds(reading, ownMember(base.here ?? base.files, key))) continue;
-      compare(library.files.pathOf(name, key), key, (text) => library.files.travelling(name, text));
+      compare(library.files.pathOf(name, key), key, (text) => String(library.files.travelling(name, text)));
     }
     if (spec && holds(spec, base.specSha)) compare(join(paths.specsDir, spec.file), null);
     if (clashes.length === 0) continue;

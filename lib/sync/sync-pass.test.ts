@@ -320,17 +320,31 @@ test('the section of AGENTS.md that each machine writes for itself is no change'
   expect(await mira.folder.text('AGENTS.md')).not.toContain('acme-copy');
 });
 
-test('files that are no text stay on their machine, untouched', async () => {
+test('a picture travels with its component, and a studio that leaves it out deletes none', async () => {
   const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one', [`${BUTTON}/.env.local`]: 'TOKEN=1' });
   const picture = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0xff, 0x00]);
   await writeFile(mira.folder.at(`${BUTTON}/button.png`), picture);
+  expect(names((await mira.sync()).pushed)).toEqual(['Button']);
+  const noor = await copyWith();
+  await noor.sync();
+  expect(await readFile(noor.folder.at(`${BUTTON}/button.png`))).toEqual(picture);
+
+  // As an older studio sends an edit.
+  writeUnit(project, 'Button', { 'Button.tsx': 'two' });
+  for (const copy of [mira, noor]) {
+    expect(await copy.sync()).toMatchObject({ pulled: [{ name: 'Button' }], pushed: [] });
+    expect(await readFile(copy.folder.at(`${BUTTON}/button.png`))).toEqual(picture);
+    expect(await copy.sync()).toMatchObject({ unchanged: ['Button'], pushed: [] });
+  }
+  await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'three' });
   await mira.sync();
-  expect(readUnit(project, 'Button')).toEqual({ 'Button.tsx': 'one' });
-  // As an older studio has sent it.
-  writeUnit(project, 'Button', { 'Button.tsx': 'two', 'button.png': picture.toString('utf8') });
+  expect(Object.keys(readUnit(project, 'Button') ?? {}).sort()).toEqual(['Button.tsx', 'button.png']);
+
+  await writeFile(mira.folder.at(`${BUTTON}/other.png`), picture);
+  await rm(mira.folder.at(`${BUTTON}/button.png`));
   await mira.sync();
-  expect(await readFile(mira.folder.at(`${BUTTON}/button.png`))).toEqual(picture);
-  expect(await mira.sync()).toMatchObject({ unchanged: ['Button'], pushed: [] });
+  await noor.sync();
+  expect(await noor.folder.files(BUTTON)).toEqual(['Button.tsx', 'other.png']);
 });
 
 test('a copy on Windows goes without the files that it can’t have, names them, and takes them from nobody', async () => {

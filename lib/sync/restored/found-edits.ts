@@ -3,8 +3,9 @@ import { createHash } from 'node:crypto';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { blobSha } from '../../cloud/blobs.ts';
+import type { Content } from '../../files/content.ts';
 import type { OwnSave } from '../../files/own-saves.ts';
-import { committedText, committedTexts } from '../../git/committed-files.ts';
+import { committedContents, committedText } from '../../git/committed-files.ts';
 import type { Repository } from '../../git/git-command.ts';
 import type { LocalCopy } from '../copy.ts';
 import { configText, guidanceText } from '../texts/project-texts.ts';
@@ -19,7 +20,7 @@ export async function findEdits(copy: LocalCopy): Promise<FoundEdit[]> {
     const edited = await readEdited(text, copy);
     if (edited === null) return [];
     const changes = [{ known: edited.known, now: blobSha(edited.text) }];
-    return [{ id: `${text.file} ${edited.text}`, name: text.file, changes, texts: async () => [edited.text] }];
+    return [{ id: `${text.file} ${edited.text}`, name: text.file, changes, contents: async () => [edited.text] }];
   });
   const tokens = (await findEditedTokens(copy)).map((token) => {
     const { file, edit } = token;
@@ -77,18 +78,19 @@ export async function findOlder(edits: FoundEdit[], { saved, restored, repositor
   if (edits.length === 0) return [];
   const tokens = edits.flatMap((edit) => ('token' in edit ? [edit.token] : []));
   const olderTokens = new Set(await findTokensAsIn(tokens, (path) => committedText(repository, path)));
-  const isCommitted = tokens.length < edits.length ? await committedTexts(repository) : () => false;
-  const before = (text: string) => saved.find(({ save }) => withLineFeeds(save.to) === text)?.save.from ?? text;
+  const isCommitted = tokens.length < edits.length ? await committedContents(repository) : () => false;
+  const before = (content: Content) =>
+    saved.find(({ save }) => withLineFeeds(save.to) === content)?.save.from ?? content;
   const older: FoundEdit[] = [];
   for (const edit of edits) {
     if ('token' in edit) {
       if (olderTokens.has(edit.token)) older.push(edit);
       continue;
     }
-    const isOthers = (_: string, index: number) =>
+    const isOthers = (_: Content, index: number) =>
       !saved.some((one) => one.hasMade(edit.changes[index] as Edit['changes'][number]));
-    const texts = async () => (await edit.texts()).filter(isOthers).map(before);
-    if (restored.includes(edit.name) || (await texts()).every(isCommitted)) older.push(edit);
+    const contents = async () => (await edit.contents()).filter(isOthers).map(before);
+    if (restored.includes(edit.name) || (await contents()).every(isCommitted)) older.push(edit);
   }
   return older;
 }

@@ -1,19 +1,20 @@
 /** Fetches the cloud's contents, several at once, and none that was here already. */
 import { inParallel } from '../../../common/values/in-parallel.ts';
+import type { Content } from '../../files/content.ts';
 import { holds, type Reading } from './unit-content.ts';
 import type { Head } from './unit-decision.ts';
 import type { FoundSpec } from './unit-specs.ts';
 
-type Download = (sha: string) => Promise<string>;
+type Download = (sha: string) => Promise<Content>;
 
 const AT_ONCE = 24;
 const MOST_KEPT = 64 * 1024 * 1024;
 
 /** What a folder has fetched, or has given way there, the newest last: the way back to a branch needs it again. */
-const kept = new Map<string, string>();
+const kept = new Map<string, Content>();
 let size = 0;
 
-export function keepContent(projectRoot: string, sha: string, content: string): void {
+export function keepContent(projectRoot: string, sha: string, content: Content): void {
   const key = placeOf(projectRoot, sha);
   size += content.length - (kept.get(key)?.length ?? 0);
   kept.delete(key);
@@ -50,7 +51,7 @@ export async function fetchContents(
   shas: Iterable<string>,
   download: Download,
   onFetched: (done: number, total: number) => void = () => {},
-): Promise<Map<string, string>> {
+): Promise<Map<string, Content>> {
   const needed = [...new Set(shas)];
   let done = 0;
   const contents = await inParallel(AT_ONCE, needed, async (sha) => {

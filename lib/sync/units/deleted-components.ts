@@ -5,16 +5,18 @@
 
 import { ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
+import type { Content } from '../../files/content.ts';
 import { holds } from './unit-content.ts';
 import type { UnitState } from './unit-decision.ts';
 import type { UnitFiles } from './unit-files.ts';
 
 type Texts = Record<string, string>;
+type Contents = Readonly<Record<string, Content>>;
 
 /** The texts of ours that say less than the head's of what was deleted here, with that. */
 export async function withDeleted(
   { name, head, found }: UnitState,
-  own: Readonly<Texts>,
+  own: Contents,
   files: UnitFiles,
   transport: ComponentTransport,
 ): Promise<Texts> {
@@ -22,8 +24,8 @@ export async function withDeleted(
   for (const [key, ours] of Object.entries(own)) {
     const sha = ownMember(head?.manifest, key);
     const isSame = sha === undefined || holds(found.get(key), sha);
-    if (isSame || files.withDeleted(name, key, { ours, theirs: ours }) === null) continue;
-    const theirs = files.travelling(name, await transport.download(sha));
+    if (isSame || typeof ours !== 'string' || files.withDeleted(name, key, { ours, theirs: ours }) === null) continue;
+    const theirs = String(files.travelling(name, await transport.download(sha)));
     const both = files.withDeleted(name, key, { ours, theirs });
     if (both !== null && both !== ours) texts[key] = both;
   }
@@ -39,10 +41,10 @@ export async function withoutDeleted(
   const texts: Texts = {};
   if (!base?.here || !here) return texts;
   const own = files.read(name);
-  const load = async (sha: string) => files.travelling(name, await transport.download(sha));
+  const load = async (sha: string) => String(files.travelling(name, await transport.download(sha)));
   for (const [key, sha] of Object.entries(base.files)) {
     const [ours, newest] = [ownMember(own, key), ownMember(head?.manifest, key)];
-    const isSame = ours === undefined || newest === undefined || ownMember(base.here, key) === sha;
+    const isSame = typeof ours !== 'string' || newest === undefined || ownMember(base.here, key) === sha;
     if (isSame || files.withDeleted(name, key, { ours, theirs: ours }) === null) continue;
     const theirs = await load(newest);
     const merged = files.merge(name, key, { base: await load(sha), ours, theirs });

@@ -2,13 +2,14 @@
 import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
 import { unitLabel } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
+import type { Content } from '../../files/content.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import { listSyncablePlatforms } from '../../layout/platform-context.ts';
 import type { LocalCopy } from '../copy.ts';
 import { type Library, openLibrary, projectDocsPlatform } from '../library.ts';
 import type { BranchSlice, ComponentBase } from '../state/sync-file.ts';
 import { copyNotes } from '../state/sync-notes.ts';
-import { holds, manifestOf, type Reading } from './unit-content.ts';
+import { type FileReading, holds, manifestOf, type Reading } from './unit-content.ts';
 import { usableBase } from './unit-decision.ts';
 import { LeftOutError } from './unit-place.ts';
 import type { FoundSpec } from './unit-specs.ts';
@@ -20,8 +21,8 @@ export interface Edit {
   name: string;
   /** What was changed, by its hashes; `known` is what the sync knew. */
   changes: { known: string | null; now: string }[];
-  /** The texts that were changed. */
-  texts(): Promise<string[]>;
+  /** What was changed, as it is by now. */
+  contents(): Promise<Content[]>;
 }
 
 interface UnitHere {
@@ -42,14 +43,18 @@ export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
   for await (const { name, platform, base, here, spec, library } of unitsHere(copy)) {
     const { files, specs } = library;
     const known = base?.here ?? base?.files;
-    const changed = [...here].filter(([key, reading]) => !holds(reading, ownMember(known, key)));
+    // Studios of before sent texts alone: no other file that the cloud doesn't know was put here by anybody else.
+    const isNews = (key: string, { isText }: FileReading) => !isText && !Object.hasOwn(known ?? {}, key);
+    const changed = [...here].filter(
+      ([key, reading]) => !holds(reading, ownMember(known, key)) && !isNews(key, reading),
+    );
     if (changed.length > 0) {
       const id = JSON.stringify([platform, name, ...changed.map(([, { sha }]) => sha)]);
       edits.push({
         id,
         name: unitLabel(name),
         changes: changed.map(([key, { sha }]) => ({ known: ownMember(known, key) ?? null, now: sha })),
-        texts: async () => changed.map(([key]) => files.read(name)[key] ?? ''),
+        contents: async () => changed.map(([key]) => files.read(name)[key] ?? ''),
       });
     } else if (base && spec && !holds(spec, base.specSha) && spec.sha !== takenSpecs?.[spec.file]) {
       // All platforms share it.
@@ -58,7 +63,7 @@ export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
         id,
         name: unitLabel(name),
         changes: [{ known: base.specSha ?? null, now: spec.sha }],
-        texts: async () => [(await specs.read(name)) ?? ''],
+        contents: async () => [(await specs.read(name)) ?? ''],
       });
     }
   }

@@ -7,6 +7,7 @@ import { mergeBarrels, withAbsentExports } from '../../components/barrel-merge.t
 import { publicBarrelPath } from '../../components/library-barrel.ts';
 import { isWithin } from '../../files/portable-path.ts';
 import type { FolderRules } from './ignored-files.ts';
+import { joinPackageFiles } from './package-records.ts';
 import { entriesOf, type Reading } from './unit-content.ts';
 import type { UnitKind } from './unit-files.ts';
 import { foldersBetween, manifestKeyPath } from './unit-paths.ts';
@@ -54,7 +55,10 @@ export function libraryUnits(places: LibraryPlaces, rules: FolderRules): UnitKin
     const { folder, entry } = located;
     return {
       ...entryPlace(name, folder, entry, rules, (path) => isOthers(folder, path)),
-      ...(name === PLATFORM_FILE_UNIT && { refuse: (version) => requireReadable(name, version[PLATFORM_FILE]) }),
+      ...(name === PLATFORM_FILE_UNIT && {
+        refuse: (version) => requireReadable(name, String(version[PLATFORM_FILE] ?? '')),
+      }),
+      ...(name === `${LIBRARY_PREFIX}package.json` && { merge: (_, sides) => joinPackageFiles(sides) }),
       ...(name === `${LIBRARY_PREFIX}src` && exportsOf(dsLibDir, (path) => isOthers(dsLibDir, path))),
       ...(folder === dsLibDir && {
         onWritten: (before: Reading, after: Reading) => {
@@ -110,9 +114,9 @@ function exportsOf(dsLibDir: string, isOthers: (path: string) => boolean): Pick<
     return join(dsLibDir, key) === barrel ? barrel : null;
   };
   return {
-    merge: (key, { base, ours, theirs }) => {
+    merge: (key, { base, ours, theirs, prefers }) => {
       const barrel = barrelAt(key);
-      return barrel && mergeBarrels(base, ours, theirs, (module) => isModule(join(dirname(barrel), module)));
+      return barrel && mergeBarrels(base, ours, theirs, (module) => isModule(join(dirname(barrel), module)), prefers);
     },
     withDeleted: (key, { ours, theirs }) => {
       const barrel = barrelAt(key);

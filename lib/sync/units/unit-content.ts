@@ -1,27 +1,31 @@
 /**
- * What the files of a unit hold, as they travel: texts only, with bare line feeds. A file that was read before is known
- * again by its size and time.
+ * What the files of a unit hold, as they travel: texts with bare line feeds, all else as its bytes. A file that was read
+ * before is known again by its size and time.
  */
-import { isUtf8 } from 'node:buffer';
 import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
 import type { Manifest } from '../../../common/sync/components.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { blobSha } from '../../cloud/blobs.ts';
+import { type Content, contentFrom } from '../../files/content.ts';
 import { isSettled, stampOf } from '../../files/file-stamp.ts';
 
 /** A larger file is no content. */
 export const MAX_FILE_BYTES = 10 * 1024 * 1024;
 
 export interface FileReading {
-  /** The hash of the text as it travels. */
+  /** The hash of the content as it travels. */
   sha: string;
   /** The hash of the bytes as they lie here, which an older studio has sent. */
   rawSha: string;
+  isText: boolean;
 }
 
 /** What a unit holds here, by the keys of its files. */
-export type Reading = ReadonlyMap<string, FileReading>;
+export interface Reading extends ReadonlyMap<string, FileReading> {
+  /** The keys of files that would belong to it and are too large. */
+  readonly tooLarge?: readonly string[];
+}
 
 /** Leaves out of a text what belongs to this machine only. */
 export type Travelling = (text: string) => string;
@@ -32,20 +36,17 @@ interface Seen<Found> {
   found: Found;
 }
 
-const files = new Map<string, Seen<FileReading | null>>();
+const files = new Map<string, Seen<FileReading>>();
 const folders = new Map<string, Seen<Dirent[]>>();
 
-/** Null for what is no content: a link, a folder, a large file or one that holds no text. */
+/** Null for what is no content: a link, a folder, a large file. */
 export function readingOf(
   path: string,
   travelling: Travelling = withLineFeeds,
   stats = contentStats(path),
 ): FileReading | null {
   if (!stats) return null;
-  return remembered(files, path, stats, () => {
-    const bytes = readFileSync(path);
-    return isText(bytes) ? readingOfText(bytes.toString('utf8'), travelling) : null;
-  });
+  return remembered(files, path, stats, () => readingOfContent(contentFrom(readFileSync(path)), travelling));
 }
 
 /** What lies in a folder; nothing for one that can't be read. */
@@ -71,21 +72,16 @@ function remembered<Found>(seen: Map<string, Seen<Found>>, path: string, stats: 
   return found;
 }
 
-export function readingOfText(text: string, travelling: Travelling = withLineFeeds): FileReading {
-  const sent = travelling(text);
+export function readingOfContent(content: Content, travelling: Travelling = withLineFeeds): FileReading {
+  const isText = typeof content === 'string';
+  const sent = isText ? travelling(content) : content;
   const sha = blobSha(sent);
-  return { sha, rawSha: sent === text ? sha : blobSha(text) };
+  return { sha, rawSha: sent === content ? sha : blobSha(content), isText };
 }
 
-/** The text of a file that is content, as it lies here. */
-export function contentOf(path: string): string | null {
-  if (!contentStats(path)) return null;
-  const bytes = readFileSync(path);
-  return isText(bytes) ? bytes.toString('utf8') : null;
-}
-
-export function isText(bytes: Uint8Array): boolean {
-  return !bytes.includes(0) && isUtf8(bytes);
+/** What a file holds, as it lies here. */
+export function contentOf(path: string): Content | null {
+  return contentStats(path) ? contentFrom(readFileSync(path)) : null;
 }
 
 export function holds(reading: FileReading | undefined, sha: string | null | undefined): boolean {
@@ -103,7 +99,12 @@ export function manifestOf(unit: Reading): Manifest {
 }
 
 /** Null for what can't be content, whatever it holds. */
-export function contentStats(path: string): Stats | null {
+function contentStats(path: string): Stats | null {
+  const stats = fileStats(path);
+  return stats && stats.size <= MAX_FILE_BYTES ? stats : null;
+}
+
+export function fileStats(path: string): Stats | null {
   const stats = lstatSync(path, { throwIfNoEntry: false });
-  return stats?.isFile() && stats.size <= MAX_FILE_BYTES ? stats : null;
+  return stats?.isFile() ? stats : null;
 }

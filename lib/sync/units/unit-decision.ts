@@ -21,6 +21,8 @@ export interface UnitState {
   found: Reading;
   /** Null for a unit that isn't on this disk. */
   here: Reading | null;
+  /** What it has in the cloud and can't have here, or can't send from here. A version carries it on as it was. */
+  stays: Manifest;
   spec: FoundSpec | null;
   /** What a sync has last put into the spec's file. It is no edit, whichever platform's version it came with. */
   takenSpec: string | undefined;
@@ -46,7 +48,7 @@ export function decide(unit: UnitState): Decision {
   const isMoved = head !== undefined && head.version !== (base?.baseVersion ?? 0);
   // What was deleted here stays in the cloud, and comes back when somebody changes it.
   if (!here) return isMoved ? 'take' : 'unchanged';
-  const areFilesEdited = !base || !isSameAs(here, base.here ?? base.files);
+  const areFilesEdited = !base || !isHereAs(unit, base.here ?? base.files);
   const hasEditedSpec = isSpecEdited(unit);
   const isLed = sharedSpec.leading !== undefined;
   if (!areFilesEdited && !hasEditedSpec) {
@@ -54,7 +56,7 @@ export function decide(unit: UnitState): Decision {
     return isMoved || lacksSpec ? 'take' : 'unchanged';
   }
   if (!head) return 'push';
-  if ((isLed || !hasEditedSpec) && isMoved && (!areFilesEdited || isSameAs(here, head.manifest))) return 'take';
+  if ((isLed || !hasEditedSpec) && isMoved && (!areFilesEdited || isHereAs(unit, head.manifest))) return 'take';
   const isSpecUnknown = hasEditedSpec && !isLed && base?.specSha === undefined && head.specSha !== null;
   return isMoved || isSpecUnknown ? 'clash' : 'push';
 }
@@ -91,10 +93,16 @@ export function specLanding({ base, head, spec, takenSpec, sharedSpec }: UnitSta
   return isOurs ? { isWritten: false } : { isWritten: true, specSha };
 }
 
+/** Whether the unit is here as a manifest says, as far as it can be. */
+export function isHereAs({ here, stays }: UnitState, manifest: Manifest): boolean {
+  const possible = Object.entries(manifest).filter(([key]) => !Object.hasOwn(stays, key));
+  return here !== null && isSameAs(here, Object.fromEntries(possible));
+}
+
 /** What a unit holds here, as a push sends it. */
 export function contentHere(unit: UnitState): UnitContent {
   return {
-    files: manifestOf(unit.found),
+    files: { ...manifestOf(unit.found), ...unit.stays },
     specSha: isSpecOpen(unit) ? (unit.head?.specSha ?? null) : (unit.spec?.sha ?? null),
   };
 }
@@ -118,7 +126,10 @@ export function usableBase(stored: unknown): ComponentBase | undefined {
   return isUsable ? (stored as unknown as ComponentBase) : undefined;
 }
 
-/** `differences` are the files that are not kept here as the version has them; null stands for none. */
+/**
+ * `differences` are the files that are not kept here as the version has them; null stands for none. Those that the version
+ * lacks stay beside it.
+ */
 export function makeBase(
   { version, manifest }: Head,
   specSha: string | null | undefined,
@@ -127,8 +138,8 @@ export function makeBase(
   const base: ComponentBase = { baseVersion: version, files: manifest };
   if (specSha !== undefined) base.specSha = specSha;
   if (differences.size > 0) {
-    const here = Object.entries(manifest).map(([key, sha]) => [key, differences.has(key) ? differences.get(key) : sha]);
-    base.here = Object.fromEntries(here.filter(([, sha]) => sha !== null));
+    const here = Object.entries({ ...manifest, ...Object.fromEntries(differences) });
+    base.here = Object.fromEntries(here.flatMap(([key, sha]) => (sha === null ? [] : [[key, sha]])));
   }
   return base;
 }

@@ -1,21 +1,25 @@
 /** Sends and fetches the versions of single units, and remembers what this copy and the cloud have agreed on. */
-import type { BothVersions, ComponentSyncResult, Manifest, PushOutcome } from '../../../common/sync/components.ts';
-import { unitSpecFile } from '../../../common/sync/unit-names.ts';
+import type { BothVersions, ComponentSyncResult, PushOutcome } from '../../../common/sync/components.ts';
+import { isInfrastructureSyncName, unitSpecFile } from '../../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { blobSha } from '../../cloud/blobs.ts';
 import { isPushRefusal } from '../../cloud/project-requests.ts';
+import { type Content, textsOf } from '../../files/content.ts';
 import type { UnitContent, UnitNote } from '../state/sync-file.ts';
 import { withDeleted, withoutDeleted } from './deleted-components.ts';
+import { type JoinedUnit, joinUnit, type OtherSide } from './joined-unit.ts';
+import { isDependencyUnit, isLockUnit } from './lock-file.ts';
 import type { PlatformCopy } from './platform-copy.ts';
-import { fetchComponentFiles, findOwnVersion, mergeWithHead } from './unit-clash.ts';
-import { holds, isSameAs } from './unit-content.ts';
+import { fetchComponentFiles, findOwnVersion } from './unit-clash.ts';
+import { holds } from './unit-content.ts';
 import {
   conflictOf,
   contentHere,
   decide,
   type Head,
   headOf,
+  isHereAs,
   isSameContents,
   isSpecContested,
   isSpecOpen,
@@ -27,19 +31,20 @@ import {
 import type { UnitMemory } from './unit-memory.ts';
 import { requireSpec, sendVersion, specProblem, toVersion } from './unit-version.ts';
 
-type Texts = Readonly<Record<string, string | null>>;
+type Contents = Readonly<Record<string, Content | null>>;
 type LandingNote = NonNullable<UnitNote['landing']>;
 
 /** A head that moves on each time is left to the next pass. */
 const MAX_ATTEMPTS = 4;
 
 /** The clashes that were looked into and are conflicts. A look costs many requests. */
-const examined = new Map<string, string>();
+const examined = new Map<string, { content: string; contested: string[] }>();
 
 export class UnitExchange {
   readonly #copy: PlatformCopy;
   readonly #result: ComponentSyncResult;
   readonly #memory: UnitMemory;
+  #lockRenewal: Promise<boolean> | undefined;
 
   constructor(copy: PlatformCopy, result: ComponentSyncResult, memory: UnitMemory) {
     this.#copy = copy;
@@ -58,26 +63,36 @@ export class UnitExchange {
     } else this.#result.unchanged.push(unit.name);
   }
 
-  /** Brings the head here, with some texts in place of its own. Answers whether that has changed anything. */
-  async take(unit: UnitState, texts: Texts = {}, { isDecided = false, isWhole = false } = {}): Promise<boolean> {
+  /**
+   * Brings the head here, with some contents in place of its own, or all that it was `joined` to. Answers whether that has
+   * changed anything.
+   */
+  async take(
+    unit: UnitState,
+    own: Contents = {},
+    { isDecided = false, isWhole = false, joined }: { isDecided?: boolean; isWhole?: boolean; joined?: Contents } = {},
+  ): Promise<boolean> {
     const { library, transport } = this.#copy;
     const { files, specs } = library;
-    const { name, found, spec } = unit;
+    const { name, found, spec, base } = unit;
     const head = unit.head as Head;
     const { isWritten, specSha } = specLanding(unit);
     const landing = landingOf(unit);
-    if (!landing && Object.keys(texts).length === 0) {
-      this.#memory.agree(name, makeBase(head, specSha));
+    const stays = Object.keys(unit.stays).filter((key) => Object.hasOwn(head.manifest, key));
+    const absent = stays.map((key) => [key, null] as const);
+    if (!landing && !joined && Object.keys(own).length === 0) {
+      this.#memory.agree(name, makeBase(head, specSha, new Map(absent)));
       return false;
     }
-    files.check(name, Object.keys(head.manifest));
-    const { version, unreadable } = await this.#download(unit, texts);
-    const yaml = isWritten && head.specSha !== null ? await transport.download(head.specSha) : null;
+    files.check(name, Object.keys(joined ?? head.manifest));
+    const version = joined ?? (await this.#download(unit, own));
+    const yaml = isWritten && head.specSha !== null ? String(await transport.download(head.specSha)) : null;
     if (yaml !== null) requireSpec(name, yaml);
     if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
 
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha, head);
-    const landed = await files.write(name, version, { expected: found, isInCloud, isWhole });
+    const agreed = base?.here ?? base?.files;
+    const landed = await files.write(name, version, { expected: found, isInCloud, isWhole, agreed });
     // Somebody saves it just now; the next pass looks again.
     if (!landed.isWritten) return false;
     let agreedSpec = specSha;
@@ -86,7 +101,7 @@ export class UnitExchange {
       if (file === null) agreedSpec = undefined;
       else this.#memory.noteTakenSpec(file, isDecided ? null : blobSha(withLineFeeds(yaml)));
     }
-    this.#memory.agree(name, makeBase(head, agreedSpec, new Map([...landed.differences, ...unreadable])));
+    this.#memory.agree(name, makeBase(head, agreedSpec, new Map([...absent, ...landed.differences])));
     return true;
   }
 
@@ -118,9 +133,9 @@ export class UnitExchange {
     const { files, specs } = library;
     const { name, base, found } = unit;
     const head = unit.head as Head;
-    const mine = files.read(name);
+    const mine = textsOf(files.read(name));
     // Null for those that are the same here.
-    const sent = Object.entries((await this.#download(unit, {})).version);
+    const sent = Object.entries(await this.#download(unit, {}));
     const isRemoved = (key: string) => !found.has(key) && ownMember(base?.files, key) === ownMember(head.manifest, key);
     const added = sent.flatMap(([key, text]) =>
       text === null || found.has(key) || isRemoved(key) ? [] : [[key, text] as const],
@@ -129,8 +144,9 @@ export class UnitExchange {
       const theirs = text === null ? ownMember(mine, key) : files.travelling(name, text);
       return found.has(key) && theirs !== undefined ? [[key, theirs] as const] : [];
     });
+    const theirTexts = textsOf(Object.fromEntries([...shared, ...added]));
     const specTexts = isSpecContested(unit)
-      ? [await transport.download(head.specSha as string), (await specs.read(name)) ?? '']
+      ? [String(await transport.download(head.specSha as string)), (await specs.read(name)) ?? '']
       : [];
 
     const keeping = { isInCloud: (sha: string) => this.#memory.isInCloud(sha, head) };
@@ -141,7 +157,7 @@ export class UnitExchange {
     if (!(await files.write(name, version, { ...keeping, expected: found })).isWritten) throw savedJustNow(unit);
     await this.#takeSpec(unit);
     const [theirSpec, ownSpec] = specTexts.map((text) => ({ [unitSpecFile(name)]: withLineFeeds(text) }));
-    return { theirs: { ...Object.fromEntries([...shared, ...added]), ...theirSpec }, mine: { ...mine, ...ownSpec } };
+    return { theirs: { ...theirTexts, ...theirSpec }, mine: { ...mine, ...ownSpec } };
   }
 
   /** A spec that only others have changed. */
@@ -150,7 +166,7 @@ export class UnitExchange {
     const { name, spec } = unit;
     const head = unit.head as Head;
     if (!specLanding(unit).isWritten || head.specSha === null) return;
-    const yaml = await transport.download(head.specSha);
+    const yaml = String(await transport.download(head.specSha));
     const file = await library.specs.write(name, yaml, {
       expected: spec?.sha ?? null,
       isInCloud: (sha) => this.#memory.isInCloud(sha, head),
@@ -160,14 +176,22 @@ export class UnitExchange {
 
   /**
    * Sends what was merged with a version of the branch that this one was cut from, and comes to this one with it. Where
-   * nobody has merged the files, `theirs` adds what a file of exports lacks.
+   * nobody has merged the files, `other` says what that branch has of them.
    */
-  async pushMerged(unit: UnitState, lineageParent: number, theirs: Manifest = {}): Promise<PushOutcome> {
+  async pushMerged(given: UnitState, lineageParent: number, other?: OtherSide): Promise<PushOutcome> {
     const { library, transport, summary } = this.#copy;
-    const { name, base } = unit;
-    const own = library.files.read(name);
-    const joined = await this.#joinExports(unit, own, theirs);
-    const version = toVersion({ ...own, ...joined }, await this.#specToSend(unit));
+    const { files } = library;
+    const { name, base } = given;
+    if (other) await this.#joinHere(given, other);
+    const unit = other ? await this.#memory.look(name, undefined) : given;
+    const own = files.read(name);
+    // What either branch exports of components that were deleted here.
+    const named: Record<string, Content> = {};
+    for (const manifest of other ? [base?.files ?? {}, other.theirs] : []) {
+      const head = { version: 0, manifest, specSha: null };
+      Object.assign(named, await withDeleted({ ...unit, head }, { ...own, ...named }, files, transport));
+    }
+    const version = toVersion({ ...own, ...named }, await this.#specToSend(unit), unit.stays);
     if (Object.keys(version.manifest).length === 0) throw new Error(`Component ${name} has no local files to push.`);
     const problem = version.yaml === null ? null : specProblem(name, version.yaml);
     if (problem !== null) throw new Error(problem);
@@ -175,33 +199,34 @@ export class UnitExchange {
     const outcome = await sendVersion(transport, name, version, { parentVersion, summary, lineageParent });
     if (outcome.ok) {
       const { manifest, specSha } = version;
-      const here = Object.keys(joined).map((key) => [key, library.files.look(name).get(key)?.sha ?? null] as const);
+      const here = Object.keys(named).map((key) => [key, unit.found.get(key)?.sha ?? null] as const);
+      const absent = Object.keys(unit.stays).map((key) => [key, null] as const);
       const head = { version: outcome.version, manifest, specSha };
-      this.#memory.agree(name, makeBase(head, specSha, new Map(here)));
+      this.#memory.agree(name, makeBase(head, specSha, new Map([...here, ...absent])));
     }
     return outcome;
   }
 
-  /** Texts with the exports of both sides. Here they only name what is here. */
-  async #joinExports(unit: UnitState, own: Readonly<Record<string, string>>, theirs: Manifest) {
+  /** Gives the files here what the other branch alone has changed. */
+  async #joinHere(unit: UnitState, other: OtherSide): Promise<void> {
     const { library, transport } = this.#copy;
     const { files } = library;
-    const { name, found } = unit;
-    const joined: Record<string, string> = {};
-    const here: Record<string, string | null> = Object.fromEntries(Object.keys(own).map((key) => [key, null]));
-    for (const [key, ours] of Object.entries(own)) {
-      const sha = ownMember(theirs, key);
-      const isJoinable = files.merge(name, key, { base: null, ours, theirs: ours }) !== null;
-      if (sha === undefined || holds(found.get(key), sha) || !isJoinable) continue;
-      const sent = files.travelling(name, await transport.download(sha));
-      const both = files.merge(name, key, { base: null, ours, theirs: sent });
-      if (both === null) continue;
-      joined[key] = both;
-      here[key] = files.merge(name, key, { base: null, ours: sent, theirs: ours });
+    const { name } = unit;
+    const { version } = await joinUnit(unit, { prefers: 'ours', ...other }, files, transport);
+    const own = files.read(name);
+    for (const [key, joined] of Object.entries(version)) {
+      const [mine, sha] = [own[key], ownMember(other.known, key)];
+      const isOfExports =
+        typeof mine === 'string' && files.withDeleted(name, key, { ours: mine, theirs: mine }) !== null;
+      if (!isOfExports || typeof joined !== 'string') continue;
+      const before = sha === undefined ? null : String(files.travelling(name, await transport.download(sha)));
+      // Here it names only what is here: the other branch's components have yet to come.
+      version[key] = files.merge(name, key, { base: before, ours: joined, theirs: mine }) ?? joined;
     }
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha);
-    if (Object.keys(joined).length > 0) await files.write(name, here, { isInCloud, expected: found });
-    return joined;
+    const { isWritten } = await files.write(name, version, { isInCloud, expected: unit.found });
+    if (!isWritten) throw savedJustNow(unit);
+    if (isDependencyUnit(name)) await library.renewLock();
   }
 
   /** After a crash a file may be the old one, the new one, or edited since. */
@@ -220,25 +245,22 @@ export class UnitExchange {
     if (await this.take(withSpecFrom(unit, from.specSha), kept)) this.#result.pulled.push({ name, version });
   }
 
-  /** The texts of the head that differ from those here. */
-  async #download({ head, found: here }: UnitState, texts: Texts) {
+  /** What the head holds, as far as it differs from what is here. */
+  async #download({ head, found: here }: UnitState, own: Contents): Promise<Contents> {
     const { manifest } = head as Head;
     const missing = Object.entries(manifest).filter(
-      ([key, sha]) => !Object.hasOwn(texts, key) && !holds(here?.get(key), sha),
+      ([key, sha]) => !Object.hasOwn(own, key) && !holds(here?.get(key), sha),
     );
     const found = await fetchComponentFiles(Object.fromEntries(missing), this.#copy.transport);
-    // Bytes that are no text would be garbled.
-    const garbled = missing.filter(([key, sha]) => blobSha(ownMember(found, key) ?? '') !== sha).map(([key]) => key);
-    const asHere = [...Object.keys(manifest), ...garbled].map((key) => [key, null] as const);
-    const version: Texts = { ...Object.fromEntries(asHere), ...texts, ...without(found, garbled) };
-    return { version, unreadable: garbled.map((key) => [key, here?.get(key)?.sha ?? null] as const) };
+    const asHere = Object.keys(manifest).map((key) => [key, null] as const);
+    return { ...Object.fromEntries(asHere), ...own, ...found };
   }
 
   async #specToSend(unit: UnitState): Promise<string | null> {
     const { library, transport } = this.#copy;
     if (!isSpecOpen(unit)) return library.specs.read(unit.name);
     const specSha = unit.head?.specSha ?? null;
-    return specSha && transport.download(specSha);
+    return specSha && String(await transport.download(specSha));
   }
 
   async #push(unit: UnitState, attempt: number): Promise<void> {
@@ -246,7 +268,7 @@ export class UnitExchange {
     const { files } = library;
     const { name, base } = unit;
     const own = files.read(name);
-    const here = toVersion(own, await this.#specToSend(unit));
+    const here = toVersion(own, await this.#specToSend(unit), unit.stays);
     const found: UnitContent = { files: here.manifest, specSha: here.specSha };
     // It is being changed just now, or removed file by file.
     if (!isSameContents(found, contentHere(unit)) || Object.keys(found.files).length === 0) {
@@ -254,7 +276,7 @@ export class UnitExchange {
       return;
     }
     const deleted = await withDeleted(unit, own, files, transport);
-    const version = toVersion({ ...own, ...deleted }, here.yaml);
+    const version = toVersion({ ...own, ...deleted }, here.yaml, unit.stays);
     const content: UnitContent = { files: version.manifest, specSha: version.specSha };
     const differences = new Map(Object.keys(deleted).map((key) => [key, here.manifest[key] ?? null] as const));
     if (differences.size > 0 && unit.head && isVersion(unit.head, content)) {
@@ -291,12 +313,12 @@ export class UnitExchange {
   }
 
   async #clash(unit: UnitState, attempt: number): Promise<void> {
-    const { index, library, transport, platform } = this.#copy;
+    const { index, transport, platform } = this.#copy;
     const { name } = unit;
     const head = unit.head as Head;
     const place = JSON.stringify([index.filePath, index.branch, index.platform, name]);
     const content = JSON.stringify([head.version, contentHere(unit)]);
-    const isKnown = examined.get(place) === content || attempt > MAX_ATTEMPTS;
+    const isKnown = examined.get(place)?.content === content || attempt > MAX_ATTEMPTS;
     const own = isKnown ? null : await findOwnVersion(unit, this.#memory.noteOf(name)?.pushed, transport);
     if (own) {
       const base = makeBase(own, own.specSha);
@@ -305,13 +327,42 @@ export class UnitExchange {
     }
     // It only looked like one, since the answer to a push was lost: that push has never arrived.
     if (decide(unit) !== 'clash') return this.settle(unit, undefined, attempt + 1);
-    const merged = isKnown ? null : await mergeWithHead(unit, library.files, transport);
-    if (merged) {
-      if (await this.take(unit, merged)) this.#result.pulled.push({ name, version: head.version });
+    const joined = isKnown || isSpecContested(unit) ? null : await this.#join(unit);
+    if (joined && isJoined(name, joined)) {
+      await this.#takeJoined(unit, joined);
+      if (isDependencyUnit(name) && !(await this.#renewLock()) && isLockUnit(name)) {
+        await this.replaceBy(await this.#memory.look(name, head));
+      }
       return this.settle(await this.#memory.look(name, head), undefined, attempt + 1);
     }
-    examined.set(place, content);
-    this.#result.conflicts.push({ name, base: unit.base?.baseVersion ?? 0, conflict: conflictOf(head), platform });
+    if (joined) examined.set(place, { content, contested: joined.contested });
+    const { contested = [] } = joined ?? examined.get(place) ?? {};
+    const conflict = { name, base: unit.base?.baseVersion ?? 0, conflict: conflictOf(head), platform };
+    this.#result.conflicts.push({ ...conflict, ...(isInfrastructureSyncName(name) && { contested }) });
+  }
+
+  /** As `replaceBy` and `keepOver`, for a unit whose files are joined: it is decided only about those that can't be. */
+  async joinAs(unit: UnitState, prefers: 'ours' | 'theirs'): Promise<void> {
+    await this.#takeJoined(unit, await this.#join(unit, prefers));
+  }
+
+  /** Once for all that a pass has joined. */
+  #renewLock(): Promise<boolean> {
+    this.#lockRenewal ??= this.#copy.library.renewLock();
+    return this.#lockRenewal;
+  }
+
+  #join(unit: UnitState, prefers?: 'ours' | 'theirs'): Promise<JoinedUnit> {
+    const { library, transport } = this.#copy;
+    const side = { known: unit.base?.files ?? {}, theirs: (unit.head as Head).manifest, prefers };
+    return joinUnit(unit, side, library.files, transport);
+  }
+
+  async #takeJoined(unit: UnitState, { version }: JoinedUnit): Promise<void> {
+    const { name, head } = unit;
+    if (await this.take(unit, {}, { joined: version })) {
+      this.#result.pulled.push({ name, version: (head as Head).version });
+    }
   }
 }
 
@@ -321,7 +372,7 @@ const savedJustNow = ({ name }: UnitState) =>
 /** What taking the head is going to write; undefined for nothing. */
 export function landingOf(unit: UnitState): LandingNote | undefined {
   const { head, here } = unit;
-  if (!head || (here && isSameAs(here, head.manifest) && !specLanding(unit).isWritten)) return undefined;
+  if (!head || (here && isHereAs(unit, head.manifest) && !specLanding(unit).isWritten)) return undefined;
   const { version, manifest: files, specSha } = head;
   return { version, files, specSha, from: contentHere(unit) };
 }
@@ -335,6 +386,10 @@ function withSpecFrom(unit: UnitState, specSha: string | null): UnitState {
   return isReplaced ? { ...unit, base: { baseVersion: 0, files: {}, ...unit.base, specSha } } : unit;
 }
 
-function without<Value>(record: Record<string, Value>, keys: readonly string[]): Record<string, Value> {
-  return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)));
+/**
+ * What a library needs around its components is joined file by file. The files of a component belong together: it is joined
+ * only where one side has changed them, beside its record and pictures that the cloud has never had.
+ */
+function isJoined(name: string, { contested, ours, theirs }: JoinedUnit): boolean {
+  return contested.length === 0 && (isInfrastructureSyncName(name) || ours.length === 0 || theirs.length === 0);
 }

@@ -1,19 +1,21 @@
 /** What a sync, a checkout or a build does with the units of one library. It is the same for every kind. */
-import { withLineFeeds } from '../../../common/text/line-ends.ts';
+import type { Content } from '../../files/content.ts';
 import type { WrittenFolder } from '../copy.ts';
 import type { FolderRules } from './ignored-files.ts';
 import type { Reading } from './unit-content.ts';
 import {
   keepUnit,
+  keysInUse,
   type Landing,
   type LandingOptions,
   landUnit,
   type MergedSides,
   nowhere,
-  readTexts,
+  readContents,
   readUnit,
   removeUnit,
   requireWritable,
+  travellingContent,
   type UnitPlace,
 } from './unit-place.ts';
 
@@ -30,24 +32,26 @@ export interface UnitFiles {
   list(): string[];
   /** What a unit holds, by the SHAs of its files. Fails with a `LeftOutError` for one that can't travel. */
   look(name: string): Reading;
+  /** Those of the keys in whose place a file or a link lies, whether it could travel or not. */
+  inUse(name: string, keys: readonly string[]): string[];
   /** Where a file of a unit lies here; null for one that isn't kept. */
   pathOf(name: string, key: string): string | null;
-  /** The texts by the keys of their files, as they travel. */
-  read(name: string): Record<string, string>;
+  /** The contents by the keys of their files, as they travel. */
+  read(name: string): Record<string, Content>;
   /** Fails with a `LeftOutError` when a version with these files can't be written here: before its texts are fetched. */
   check(name: string, keys: readonly string[]): void;
-  /** Makes a unit the mirror of a version. A text that is null stays as it is. */
-  write(name: string, version: Readonly<Record<string, string | null>>, options?: LandingOptions): Promise<Landing>;
+  /** Makes a unit the mirror of a version. A file whose content is null stays as it is. */
+  write(name: string, version: Readonly<Record<string, Content | null>>, options?: LandingOptions): Promise<Landing>;
   /** For a branch that doesn't have the unit. Answers whether it goes: a library needs some of them to work. */
   remove(name: string, options?: Pick<LandingOptions, 'isInCloud'>): Promise<boolean>;
   /** Copies what a unit holds and the cloud doesn't, for others who are going to write over it. */
   keep(name: string, options?: Pick<LandingOptions, 'isInCloud'>): Promise<void>;
-  /** A text of a unit without what belongs to this machine only. */
-  travelling(name: string, text: string): string;
+  /** A content of a unit without what belongs to this machine only. */
+  travelling(name: string, content: Content): Content;
   /** One file that this copy and the cloud have both changed; null for a conflict. `base` is what both began from. */
   merge(name: string, key: string, sides: MergedSides): string | null;
   /** `ours` with what `theirs` says of components that were deleted here only; null for a file that names none. */
-  withDeleted(name: string, key: string, sides: Omit<MergedSides, 'base'>): string | null;
+  withDeleted(name: string, key: string, sides: Pick<MergedSides, 'ours' | 'theirs'>): string | null;
 }
 
 export function unitFiles(copy: WrittenFolder, rules: FolderRules, kinds: readonly UnitKind[]): UnitFiles {
@@ -64,8 +68,9 @@ export function unitFiles(copy: WrittenFolder, rules: FolderRules, kinds: readon
       return kinds.flatMap((kind) => kind.list());
     },
     look: (name) => readUnit(place(name)),
+    inUse: (name, keys) => keysInUse(place(name), keys),
     pathOf: (name, key) => place(name).pathFor(key),
-    read: (name) => readTexts(place(name)),
+    read: (name) => readContents(place(name)),
     check: (name, keys) => void requireWritable(place(name), Object.fromEntries(keys.map((key) => [key, null]))),
     write: (name, version, options) => landUnit(copy, place(name), version, options),
     remove: async (name, options) => {
@@ -74,7 +79,7 @@ export function unitFiles(copy: WrittenFolder, rules: FolderRules, kinds: readon
       return !unit.staysWithLibrary;
     },
     keep: (name, options) => keepUnit(copy, place(name), options),
-    travelling: (name, text) => (place(name).travelling ?? withLineFeeds)(text),
+    travelling: (name, content) => travellingContent(place(name), content),
     merge: (name, key, sides) => place(name).merge?.(key, sides) ?? null,
     withDeleted: (name, key, sides) => place(name).withDeleted?.(key, sides) ?? null,
   };

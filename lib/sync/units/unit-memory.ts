@@ -1,9 +1,12 @@
+import type { Manifest } from '../../../common/sync/components.ts';
 import type { BranchSlice, ComponentBase, UnitNote } from '../state/sync-file.ts';
 import { noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
 import type { SyncIndex, SyncState } from '../sync-state.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { sharedSpecs } from './shared-specs.ts';
+import type { Reading } from './unit-content.ts';
 import { type Head, type SharedSpec, type UnitState, usableBase } from './unit-decision.ts';
+import type { UnitFiles } from './unit-files.ts';
 
 /** The state is saved after each unit, as long as that takes no more than this part of the time. */
 const SAVING_SHARE = 0.1;
@@ -62,7 +65,8 @@ export class UnitMemory {
     const spec = await specs.look(name);
     const takenSpec = (spec && this.#takenSpecs.get(spec.file)) ?? undefined;
     const [base, sharedSpec] = [this.#bases.get(name), this.#sharedSpecOf(name)];
-    return { name, base, head, found, here: isListed ? found : null, spec, takenSpec, sharedSpec };
+    const stays = staying(name, files, found, base);
+    return { name, base, head, found, here: isListed ? found : null, stays, spec, takenSpec, sharedSpec };
   }
 
   agree(name: string, base: ComponentBase): void {
@@ -124,6 +128,16 @@ export class UnitMemory {
     if (!this.#areBasesSaved) index.save({ ...this.#state, components: Object.fromEntries(this.#bases), platform });
     this.#areBasesSaved = true;
   }
+}
+
+/** Only a file that was here, and is gone from the disk, is a deleted one. */
+function staying(name: string, files: UnitFiles, found: Reading, base: ComponentBase | undefined): Manifest {
+  if (!base) return {};
+  const absent = Object.keys(base.files).filter((key) => !found.has(key));
+  if (absent.length === 0) return {};
+  const inUse = files.inUse(name, absent);
+  const stays = absent.filter((key) => inUse.includes(key) || (base.here && !Object.hasOwn(base.here, key)));
+  return Object.fromEntries(stays.map((key) => [key, base.files[key] as string]));
 }
 
 /** All that this copy and the cloud have agreed on, on whatever branch. */

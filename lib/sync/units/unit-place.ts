@@ -5,23 +5,28 @@
 import { lstatSync } from 'node:fs';
 import { rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import type { Manifest } from '../../../common/sync/components.ts';
 import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
+import { ownMember } from '../../../common/values/records.ts';
 import { requireInside } from '../../components/rendering-files.ts';
-import { inTurn, updateFiles } from '../../files/atomic-file.ts';
+import { inTurn, updateContents } from '../../files/atomic-file.ts';
+import type { Content } from '../../files/content.ts';
 import { rm } from '../../files/held-files.ts';
 import { isBelow } from '../../files/portable-path.ts';
 import { throughGate } from '../../files/project-gate.ts';
 import type { WrittenFolder } from '../copy.ts';
 import {
   contentOf,
-  contentStats,
   type FileReading,
+  fileStats,
+  holds,
+  MAX_FILE_BYTES,
   type Reading,
   readingOf,
-  readingOfText,
+  readingOfContent,
   type Travelling,
 } from './unit-content.ts';
-import { foldersBetween } from './unit-paths.ts';
+import { foldersBetween, manifestKeyPath } from './unit-paths.ts';
 
 /** All that a kind of unit says of one. */
 export interface UnitPlace {
@@ -32,8 +37,8 @@ export interface UnitPlace {
   keys(): string[];
   /** Null for a file that would not be read here. Fails for a key that leads out of the unit. */
   pathFor(key: string): string | null;
-  /** Fails with a `LeftOutError` for a version that would do harm here. Texts that aren't known yet are null. */
-  refuse?(version: Texts): void;
+  /** Fails with a `LeftOutError` for a version that would do harm here. Contents that aren't known yet are null. */
+  refuse?(version: Contents): void;
   /** Whether a version that lacks this file means it to go. */
   isDropped(key: string, version: readonly string[]): boolean;
   /** Leaves out of a text what belongs to this machine only. */
@@ -45,7 +50,7 @@ export interface UnitPlace {
   /** Null for a conflict, as it is for all files where this is left out. */
   merge?(key: string, sides: MergedSides): string | null;
   /** `ours` with what `theirs` says of components that were deleted here only; null for a file that names none. */
-  withDeleted?(key: string, sides: Omit<MergedSides, 'base'>): string | null;
+  withDeleted?(key: string, sides: Pick<MergedSides, 'ours' | 'theirs'>): string | null;
   /** Belongs to the unit alone, and goes when it is empty. */
   ownsFolder: boolean;
   /** A branch without the unit must not take it from a library that works. */
@@ -57,9 +62,11 @@ export interface MergedSides {
   base: string | null;
   ours: string;
   theirs: string;
+  /** Whose counts where both have changed the same. Left out, that is a conflict. */
+  prefers?: 'ours' | 'theirs' | undefined;
 }
 
-type Texts = Readonly<Record<string, string | null>>;
+type Contents = Readonly<Record<string, Content | null>>;
 
 /** Something that can't travel, for a reason that the user can mend. The other units go on. */
 export class LeftOutError extends Error {
@@ -79,6 +86,8 @@ export interface LandingOptions {
   expected?: Reading | undefined;
   /** The version says all that the unit has to hold, whenever it was made. */
   isWhole?: boolean;
+  /** What the unit was last agreed to hold. */
+  agreed?: Manifest | undefined;
   /** Whether the cloud has a content. Whatever it lacks is copied before it is replaced. */
   isInCloud?: ((sha: string) => boolean) | undefined;
 }
@@ -98,10 +107,12 @@ const MAX_FILES = 5000;
 const MAX_BYTES = 100 * 1024 * 1024;
 
 export function readUnit(place: UnitPlace): Reading {
+  const tooLarge: string[] = [];
   const found = place.keys().flatMap((key) => {
     const path = join(place.folder, key);
-    const stats = contentStats(path);
-    return stats ? [{ key, path, stats }] : [];
+    const stats = fileStats(path);
+    if (stats && stats.size > MAX_FILE_BYTES) tooLarge.push(key);
+    return stats && stats.size <= MAX_FILE_BYTES ? [{ key, path, stats }] : [];
   });
   if (found.length > MAX_FILES || found.reduce((sum, { stats }) => sum + stats.size, 0) > MAX_BYTES) {
     throw new LeftOutError(
@@ -113,7 +124,7 @@ export function readUnit(place: UnitPlace): Reading {
     const reading = readingOf(path, place.travelling, stats);
     if (reading) readings.set(key, reading);
   }
-  return readings;
+  return Object.assign(readings, { tooLarge });
 }
 
 /** Whether a unit is here. Whoever looks at one that can't travel hears why. */
@@ -126,15 +137,29 @@ export function holdsFiles(place: UnitPlace | null): boolean {
   }
 }
 
-/** The texts as they travel. */
-export function readTexts(place: UnitPlace): Record<string, string> {
-  const texts = [...readUnit(place).keys()].map((key) => [key, contentOf(join(place.folder, key))] as const);
-  const { travelling = withLineFeeds } = place;
-  return Object.fromEntries(texts.flatMap(([key, text]) => (text === null ? [] : [[key, travelling(text)]])));
+/** Those of the keys in whose place a file or a link lies, whether it could travel or not. */
+export function keysInUse({ folder }: UnitPlace, keys: readonly string[]): string[] {
+  return keys.filter((key) => {
+    const path = manifestKeyPath(folder, key);
+    const stats = path && lstatSync(path, { throwIfNoEntry: false });
+    return stats && !stats.isDirectory();
+  });
+}
+
+/** All that it holds, as it travels. */
+export function readContents(place: UnitPlace): Record<string, Content> {
+  const contents = [...readUnit(place).keys()].map((key) => [key, contentOf(join(place.folder, key))] as const);
+  return Object.fromEntries(
+    contents.flatMap(([key, content]) => (content === null ? [] : [[key, travellingContent(place, content)]])),
+  );
+}
+
+export function travellingContent({ travelling = withLineFeeds }: UnitPlace, content: Content): Content {
+  return typeof content === 'string' ? travelling(content) : content;
 }
 
 /** Where each file of a version belongs, as long as the whole of it can be written. */
-export function requireWritable(place: UnitPlace, version: Texts): Map<string, string | null> {
+export function requireWritable(place: UnitPlace, version: Contents): Map<string, string | null> {
   const places = new Map(Object.keys(version).map((key) => [key, place.pathFor(key)]));
   const kept = [...places].flatMap(([key, path]) => (path === null ? [] : [spelling(key)]));
   if (new Set(kept).size < kept.length) {
@@ -144,12 +169,12 @@ export function requireWritable(place: UnitPlace, version: Texts): Map<string, s
   return places;
 }
 
-/** Makes the unit a mirror of a version. A text that is null stays as it is here. */
+/** Makes the unit a mirror of a version. A file whose content is null stays as it is here. */
 export async function landUnit(
   { projectRoot, replaced }: WrittenFolder,
   place: UnitPlace,
-  version: Texts,
-  { expected, isWhole = false, isInCloud = () => false }: LandingOptions = {},
+  version: Contents,
+  { expected, isWhole = false, agreed, isInCloud = () => false }: LandingOptions = {},
 ): Promise<Landing> {
   const keys = Object.keys(version);
   const spellings = new Set(keys.map(spelling));
@@ -159,20 +184,32 @@ export async function landUnit(
   const unwritten: Landing = { isWritten: false, differences: new Map() };
   if (expected && !isSameReading(here, expected)) return unwritten;
 
+  const isTextsOnly = keys.every((key) => typeof (version[key] ?? '') === 'string' && here.get(key)?.isText !== false);
+  const isMeant = (key: string) => {
+    if (places.has(key) || !(isWhole || place.isDropped(key, keys))) return false;
+    // Older studios leave out of their versions what isn't text: one that holds nothing else drops none of it.
+    const reading = here.get(key) as FileReading;
+    return reading.isText || !isTextsOnly || (isWhole && !holds(reading, ownMember(agreed, key)));
+  };
+  const dropped = [...here.keys()].filter(isMeant);
+
   const differences = new Map<string, string | null>();
-  const writes = new Map<string, { key: string; text: string }>();
+  for (const [key, reading] of here) {
+    const isKept = !reading.isText && !places.has(key) && !dropped.includes(key);
+    if (isKept && holds(reading, ownMember(agreed, key))) differences.set(key, reading.sha);
+  }
+  const writes = new Map<string, { key: string; content: Content }>();
   for (const [key, path] of places) {
-    const text = version[key] ?? null;
-    if (text === null) continue;
-    if (path === null || (!here.has(key) && isThere(path))) {
+    const content = version[key] ?? null;
+    if (content === null) continue;
+    if (path === null || (!here.has(key) && isThere(path) && !holdsOnly(here, key, dropped))) {
       differences.set(key, null);
       continue;
     }
-    const sent = readingOfText(text, place.travelling);
+    const sent = readingOfContent(content, place.travelling);
     if (sent.rawSha !== sent.sha) differences.set(key, sent.sha);
-    if (here.get(key)?.sha !== sent.sha) writes.set(path, { key, text });
+    if (here.get(key)?.sha !== sent.sha) writes.set(path, { key, content });
   }
-  const dropped = [...here.keys()].filter((key) => !places.has(key) && (isWhole || place.isDropped(key, keys)));
   const unsaved = [...[...writes.values()].map(({ key }) => key), ...dropped].filter((key) => {
     const { sha, rawSha } = here.get(key) ?? {};
     return sha !== undefined && !isInCloud(sha) && !isInCloud(rawSha as string);
@@ -183,18 +220,27 @@ export async function landUnit(
       await requireInside(projectRoot, path);
     }
     for (const key of unsaved) await replaced.keep(join(place.folder, key));
-    // Where "Button.tsx" and "button.tsx" are one file, the old name has to go before the new one comes.
-    const renamed = dropped.filter((key) => spellings.has(spelling(key)));
+    // Where "Button.tsx" and "button.tsx" are one file, the old name has to go before the new one comes. So has a file
+    // in whose place a folder comes, and the other way round.
+    const isInTheWay = (key: string) =>
+      spellings.has(spelling(key)) || keys.some((other) => other.startsWith(`${key}/`) || key.startsWith(`${other}/`));
+    const renamed = dropped.filter(isInTheWay);
     for (const key of renamed) await dropFile(place, key, here);
+    await removeEmptyFolders(place, renamed, false);
     let isWritten = true;
-    await updateFiles(
+    await updateContents(
       [...writes.keys()],
       (current) => {
-        const texts = [...writes].map(([path, { key, text }]) => ({ path, key, text, now: current.get(path) ?? null }));
-        isWritten = texts.every(({ key, now }) => shaOf(place, now) === here.get(key)?.sha);
+        const files = [...writes].map(([path, write]) => ({ path, ...write, now: current.get(path) ?? null }));
+        isWritten = files.every(({ key, now }) => shaOf(place, now) === here.get(key)?.sha);
         if (!isWritten) return new Map();
         const { landing: land = inSameLineEnds } = place;
-        return new Map(texts.map(({ path, text, now }) => [path, land(text, now)]));
+        return new Map(
+          files.map(({ path, content, now }) => {
+            const isText = typeof content === 'string';
+            return [path, isText ? land(content, typeof now === 'string' ? now : null) : content];
+          }),
+        );
       },
       RECEIVED,
     );
@@ -260,12 +306,18 @@ async function removeEmptyFolders({ folder }: UnitPlace, dropped: string[], with
   for (const path of withOwn ? [...deepestFirst, folder] : deepestFirst) await rmdir(path).catch(() => {});
 }
 
-function shaOf({ travelling }: UnitPlace, text: string | null): string | undefined {
-  return text === null ? undefined : readingOfText(text, travelling).sha;
+function shaOf({ travelling }: UnitPlace, content: Content | null): string | undefined {
+  return content === null ? undefined : readingOfContent(content, travelling).sha;
 }
 
 function inSameLineEnds(text: string, here: string | null): string {
   return here === null ? text : inLineEndsOf(here, withLineFeeds(text));
+}
+
+/** Whether all that lies in a folder of that name is about to go. */
+function holdsOnly(here: Reading, folder: string, dropped: readonly string[]): boolean {
+  const inside = [...here.keys()].filter((key) => key.startsWith(`${folder}/`));
+  return inside.length > 0 && inside.every((key) => dropped.includes(key));
 }
 
 function isThere(path: string): boolean {

@@ -17,7 +17,7 @@ import { inTurn } from '../../files/atomic-file.ts';
 import { rm } from '../../files/held-files.ts';
 import { componentIdOf } from '../../layout/conformance-record.ts';
 import type { WrittenFolder } from '../copy.ts';
-import { contentOf, type FileReading, readingOf, readingOfText } from './unit-content.ts';
+import { contentOf, type FileReading, readingOf, readingOfContent } from './unit-content.ts';
 
 export interface FoundSpec extends FileReading {
   /** In the folder of the specs, with "/". */
@@ -91,7 +91,7 @@ export function fileSpecs(
       if (file === null) return null;
       const path = join(specsDir, file);
       if (expected !== null && !isInCloud(expected)) await replaced.keep(path);
-      const shaOf = (text: string | null) => (text === null ? null : readingOfText(text).sha);
+      const shaOf = (text: string | null) => (text === null ? null : readingOfContent(text).sha);
       const isWritten = await replaceSpec(projectRoot, path, yaml, (now) => shaOf(now) === expected);
       index = undefined;
       return isWritten ? file : null;

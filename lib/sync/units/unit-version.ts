@@ -1,8 +1,9 @@
-/** A unit's texts as the version that is sent of them. */
+/** A unit's files as the version that is sent of them. */
 import type { Manifest, PushOutcome } from '../../../common/sync/components.ts';
 import { formatYamlProblems, validateYaml } from '../../../common/text/yaml-validation.ts';
 import { blobSha } from '../../cloud/blobs.ts';
 import type { ComponentTransport, VersionPush } from '../../cloud/components.ts';
+import type { Content } from '../../files/content.ts';
 import { LeftOutError } from './unit-place.ts';
 
 export interface OutgoingVersion {
@@ -13,14 +14,20 @@ export interface OutgoingVersion {
   contents: Map<string, Buffer>;
 }
 
-export function toVersion(texts: Readonly<Record<string, string>>, yaml: string | null): OutgoingVersion {
+/** `stays` are files that the version carries on though their contents aren't here. */
+export function toVersion(
+  files: Readonly<Record<string, Content>>,
+  yaml: string | null,
+  stays: Manifest = {},
+): OutgoingVersion {
   const contents = new Map<string, Buffer>();
-  const keep = (text: string) => {
-    const sha = blobSha(text);
-    contents.set(sha, Buffer.from(text));
+  const keep = (content: Content) => {
+    const sha = blobSha(content);
+    contents.set(sha, typeof content === 'string' ? Buffer.from(content) : content);
     return sha;
   };
-  const manifest = Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, keep(text)]));
+  const own = Object.entries(files).map(([key, content]) => [key, keep(content)] as const);
+  const manifest = { ...Object.fromEntries(own), ...stays };
   return { manifest, specSha: yaml === null ? null : keep(yaml), yaml, contents };
 }
 
@@ -32,6 +39,9 @@ export async function sendVersion(
   push: Pick<VersionPush, 'parentVersion' | 'summary' | 'lineageParent'>,
 ): Promise<PushOutcome> {
   const blobs = [...contents].map(([sha, bytes]) => ({ sha, size: bytes.length }));
+  for (const sha of new Set(Object.values(manifest))) {
+    if (!contents.has(sha)) blobs.push({ sha, size: Buffer.from(await transport.download(sha)).length });
+  }
   for (const { sha, url } of await transport.prepare(blobs)) {
     const bytes = contents.get(sha);
     if (bytes) await transport.upload(url, bytes);

@@ -1,0 +1,100 @@
+/** One unit out of what two sides have made of it, file by file: what one alone has changed is taken from that side. */
+import type { Manifest } from '../../../common/sync/components.ts';
+import { inParallel } from '../../../common/values/in-parallel.ts';
+import { mergeChange } from '../../../common/values/merge-change.ts';
+import { ownMember } from '../../../common/values/records.ts';
+import type { ComponentTransport } from '../../cloud/components.ts';
+import type { Content } from '../../files/content.ts';
+import { isLockFile } from './lock-file.ts';
+import { holds } from './unit-content.ts';
+import type { UnitState } from './unit-decision.ts';
+import type { UnitFiles } from './unit-files.ts';
+
+export interface OtherSide {
+  /** The version that both began from. Where there is none, nothing counts as deleted. */
+  known: Manifest;
+  theirs: Manifest;
+  /** Whose a file becomes that both have changed, and that nothing can join. */
+  prefers?: 'ours' | 'theirs' | undefined;
+}
+
+export interface JoinedUnit {
+  /** All that the unit is to hold; null for what it has here already. */
+  version: Record<string, Content | null>;
+  /** The files that both have changed, and that nothing can join. */
+  contested: string[];
+  /** What only we have changed, but for files that were added and are no text. */
+  ours: string[];
+  /** What only they have changed. */
+  theirs: string[];
+}
+
+const DOWNLOADS_AT_ONCE = 6;
+
+export async function joinUnit(
+  unit: UnitState,
+  { known, theirs: sent, prefers }: OtherSide,
+  files: UnitFiles,
+  transport: Pick<ComponentTransport, 'download'>,
+): Promise<JoinedUnit> {
+  const { name, found, base, stays } = unit;
+  const missing = Object.entries(sent).filter(([key, sha]) => !holds(found.get(key), sha));
+  const contents = new Map(
+    await inParallel(DOWNLOADS_AT_ONCE, missing, async ([key, sha]) => [key, await transport.download(sha)] as const),
+  );
+  const isText = (key: string) => typeof (contents.get(key) ?? '') === 'string' && found.get(key)?.isText !== false;
+  const unsent = Object.keys(sent).every(isText) ? picturesOf(unit, known) : {};
+  const theirs: Manifest = { ...unsent, ...sent };
+  const own = [...found].map(([key, reading]) => {
+    const same = [known, theirs].map((side) => ownMember(side, key)).find((sha) => holds(reading, sha));
+    return [key, same ?? reading.sha] as const;
+  });
+  const ours: Manifest = { ...stays, ...Object.fromEntries(own) };
+
+  const clashes = new Set<string>();
+  const joined = mergeChange(known, ours, theirs, (key) => clashes.add(key)) as Manifest;
+  // A file can read otherwise here than in the version that it was taken from, which is no edit.
+  const isOtherHere = (key: string) =>
+    Object.hasOwn(theirs, key) &&
+    holds(found.get(key), ownMember(base?.here, key)) &&
+    base?.here?.[key] !== base?.files[key];
+  for (const key of found.keys()) if (isOtherHere(key) && theirs[key] !== base?.files[key]) clashes.add(key);
+
+  const result: JoinedUnit = { version: {}, contested: [], ours: [], theirs: [] };
+  const texts = files.read(name);
+  for (const key of new Set([...Object.keys(joined), ...clashes])) {
+    const [here, there] = [ownMember(ours, key), ownMember(theirs, key)];
+    const isTheirs = here === undefined || (!clashes.has(key) && joined[key] !== here);
+    if (there === undefined || (!isTheirs && !clashes.has(key))) result.version[key] = null;
+    else if (isTheirs) result.version[key] = contents.get(key) ?? null;
+    else result.version[key] = await joinFile(key);
+  }
+  const isChanged = (key: string, side: Manifest) => ownMember(known, key) !== ownMember(side, key);
+  const all = [...new Set([...Object.keys(known), ...Object.keys(ours), ...Object.keys(theirs)])].filter(
+    (key) => !clashes.has(key) && ownMember(ours, key) !== ownMember(theirs, key),
+  );
+  result.ours = all.filter((key) => isChanged(key, ours) && (Object.hasOwn(known, key) || found.get(key)?.isText));
+  result.theirs = all.filter((key) => isChanged(key, theirs));
+  return result;
+
+  async function joinFile(key: string): Promise<Content | null> {
+    const [mine, sentContent] = [ownMember(texts, key), contents.get(key)];
+    if (mine === undefined || sentContent === undefined) return null;
+    if (isLockFile(key)) return null;
+    const other = files.travelling(name, sentContent);
+    const sha = ownMember(known, key);
+    const before = sha === undefined ? null : files.travelling(name, await transport.download(sha));
+    if (typeof mine === 'string' && typeof other === 'string' && typeof (before ?? '') === 'string') {
+      const both = files.merge(name, key, { base: before as string | null, ours: mine, theirs: other, prefers });
+      if (both !== null) return both === other ? sentContent : both;
+    }
+    if (isOtherHere(key)) return sentContent;
+    result.contested.push(key);
+    return prefers === 'theirs' ? sentContent : null;
+  }
+}
+
+/** Older studios leave them out of their versions, and mean none to go. */
+function picturesOf({ found }: UnitState, known: Manifest): Manifest {
+  return Object.fromEntries(Object.entries(known).filter(([key]) => found.get(key)?.isText === false));
+}
