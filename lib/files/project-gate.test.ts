@@ -26,8 +26,9 @@ afterEach(() => Promise.all([project, elsewhere].map((folder) => rm(folder, { re
 const add = (line: string) => updateFile(spec, (now) => `${now} ${line}`);
 
 test('a save that comes while the files are replaced is made in what they hold afterwards', async () => {
+  const { promise: looked, resolve: look } = Promise.withResolvers<void>();
   const replacing = withGateClosed(project, async () => {
-    await setTimeout(20);
+    await looked;
     await writeFile(spec, 'other branch');
     await add('own');
   });
@@ -35,6 +36,7 @@ test('a save that comes while the files are replaced is made in what they hold a
   // Elsewhere nobody waits.
   await writeFileAtomic(join(elsewhere, 'notes'), '');
   expect(await readFile(spec, 'utf8')).toBe('old');
+  look();
   await Promise.all([replacing, saved]);
   expect(await readFile(spec, 'utf8')).toBe('other branch own edit');
 });

@@ -89,7 +89,7 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
     const most = isPaused || (await filesPutBack(repository, gitHead)).length > 0 ? 0 : 1;
     const older = await findOlder(others, { saved, restored, repository });
     if (older.length > most) {
-      const units = older.flatMap((edit) => ('texts' in edit ? [edit.name] : []));
+      const units = older.flatMap((edit) => ('contents' in edit ? [edit.name] : []));
       if (!isPaused) noteOnCopy(index, { isPaused: true, restored: units });
       throw new SyncPausedError(restoredText(older.map(({ name }) => name)));
     }
