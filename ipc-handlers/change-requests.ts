@@ -2,11 +2,12 @@ import { changeRequests } from '../common/contract/change-requests.ts';
 import {
   attemptMerge,
   createChangeRequest,
+  getDifference,
   listChangeRequests,
   pushMergedUnit,
 } from '../lib/branches/change-requests.ts';
 import { unsharedFiles } from '../lib/branches/unshared-files.ts';
-import { closeChangeRequest, getChangeRequestDiff } from '../lib/cloud/change-requests.ts';
+import { closeChangeRequest } from '../lib/cloud/change-requests.ts';
 import { inCloudProject, withCopy, withCopyInTurn } from './in-cloud-project.ts';
 import { inProject, ok, serve } from './serve.ts';
 
@@ -17,8 +18,8 @@ export const registerChangeRequestHandlers = () =>
     listChangeRequests: withCopy(SIGNED_OUT, listChangeRequests),
     createChangeRequest: withCopyInTurn(SIGNED_OUT, createChangeRequest),
     getUnsharedLocalChanges: inProject(unsharedFiles),
-    getChangeRequestDiff: inCloudProject(SIGNED_OUT, ({ config }, { id }) => getChangeRequestDiff(config, id)),
-    attemptCrMerge: withCopyInTurn(SIGNED_OUT, (copy, { id }) => attemptMerge(copy, id)),
+    getChangeRequestDiff: withCopy(SIGNED_OUT, (copy, { id }) => getDifference(copy, id)),
+    attemptCrMerge: withCopyInTurn(SIGNED_OUT, (copy, { id, choices }) => attemptMerge(copy, id, choices)),
     closeChangeRequest: inCloudProject(SIGNED_OUT, ({ config }, { id }) => ok(closeChangeRequest(config, id))),
     pushRebasedComponent: withCopyInTurn(SIGNED_OUT, pushMergedUnit),
   });

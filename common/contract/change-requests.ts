@@ -1,7 +1,25 @@
-import type { ChangeRequest, ChangeRequestDiff, MergeAttempt, OpenedChangeRequest } from '../sync/change-requests.ts';
+import type {
+  ChangeRequest,
+  ChangeRequestDiff,
+  MergeAttempt,
+  OpenedChangeRequest,
+  TextChoice,
+} from '../sync/change-requests.ts';
 import type { Manifest } from '../sync/components.ts';
 import { family, operation, outside } from './operation.ts';
-import { filled, flag, mapOf, number, optional, platformId, record, type Shape, text } from './shapes.ts';
+import {
+  filled,
+  flag,
+  listOf,
+  mapOf,
+  number,
+  oneOf,
+  optional,
+  platformId,
+  record,
+  type Shape,
+  text,
+} from './shapes.ts';
 
 export interface NewChangeRequest {
   title: string;
@@ -24,10 +42,16 @@ export interface RebasedUnit {
   targetManifest?: Manifest;
 }
 
+export interface MergeRequest {
+  id: ChangeRequest['id'];
+  choices?: TextChoice[];
+}
+
 const desktopOnly = outside.fails('Change requests are only available in the desktop app.');
 
 const id: Shape<number | string> = (value, name) => (typeof value === 'number' ? number : filled)(value, name);
 const identified = record({ id });
+const choice = record<TextChoice>({ seen: filled, side: oneOf('source', 'target') });
 const platform: Shape<string> = (value, name) => {
   if (value !== '') platformId(value, name);
 };
@@ -42,7 +66,10 @@ export const changeRequests = family({
   /** The changed files, by their paths in the project, that no sync carries; null where git can't tell. */
   getUnsharedLocalChanges: operation<void, string[] | null>(outside.answers(null)),
   getChangeRequestDiff: operation<{ id: number | string }, ChangeRequestDiff>(desktopOnly, identified),
-  attemptCrMerge: operation<{ id: number | string }, MergeAttempt>(desktopOnly, identified),
+  attemptCrMerge: operation<MergeRequest, MergeAttempt>(
+    desktopOnly,
+    record<MergeRequest>({ id, choices: optional(listOf(choice)) }),
+  ),
   closeChangeRequest: operation<{ id: number | string }, { ok: true }>(desktopOnly, identified),
   pushRebasedComponent: operation<RebasedUnit, { version: number }>(
     desktopOnly,

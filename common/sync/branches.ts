@@ -40,6 +40,17 @@ export interface BranchUpdateResult {
   /** How many changes of tokens. */
   tokens: number;
   conflicts: MergeConflict[];
+  /** `corvalen.yml` and the guidance, where they have changed there. */
+  texts: TextNews[];
+}
+
+/** `corvalen.yml`, and the system guidance. */
+export type TextKind = 'config' | 'guidance';
+
+export interface TextNews {
+  kind: TextKind;
+  /** Both say otherwise in the same place. Each keeps its own until somebody chooses. */
+  isContested: boolean;
 }
 
 /** Where the copies lie of what was replaced though no version in the cloud held it, as a path in the project. */

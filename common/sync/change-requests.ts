@@ -1,4 +1,4 @@
-import type { MergeConflict } from './branches.ts';
+import type { MergeConflict, TextKind } from './branches.ts';
 
 /** Asks for a branch to be added to another one. */
 export interface ChangeRequest {
@@ -26,6 +26,29 @@ export interface ChangeRequestDiff {
     targetVersion: number;
   }[];
   tokenChanges: number;
+  texts: TextDifference[];
+}
+
+/** A text that the source has changed. */
+export interface TextDifference {
+  kind: TextKind;
+  /** What the target says otherwise by now. All other changes fit beside each other. */
+  clashes: TextClash[];
+  /** Names the two texts as they were compared. */
+  seen: string;
+}
+
+export interface TextClash {
+  /** Empty for the whole text. */
+  place: string;
+  source: string;
+  target: string;
+}
+
+/** Whose words count where the two clash. */
+export interface TextChoice {
+  seen: string;
+  side: 'source' | 'target';
 }
 
 interface Flushed {
@@ -36,4 +59,15 @@ interface Flushed {
 export type OpenedChangeRequest = Flushed &
   ({ ok: true; changeRequest: ChangeRequest } | { ok: false; error: 'no_changes'; message: string });
 
-export type MergeAttempt = Flushed & ({ ok: true } | { ok: false; conflicts: MergeConflict[] });
+export type MergeAttempt = Flushed & {
+  /** Where the copies lie of texts that have given way, as a path in the project. */
+  replacedIn?: string;
+} & (
+    | { ok: true }
+    | {
+        ok: false;
+        conflicts: MergeConflict[];
+        /** Nothing was added, since nobody has chosen between these. */
+        texts?: TextDifference[];
+      }
+  );

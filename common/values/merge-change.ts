@@ -3,19 +3,20 @@ import { isRecord, isSameValue } from './records.ts';
 
 /**
  * What `now` becomes with the change that led from `before` to `after`: only the members that it touches, in whatever
- * depth. Undefined stands for nothing. Where others have changed the same, the change wins and `onClash` hears where.
+ * depth. Undefined stands for nothing. Where others have changed the same, the change wins and `onClash` hears where, with
+ * what either says.
  */
 export function mergeChange(
   before: unknown,
   after: unknown,
   now: unknown,
-  onClash: (path: string) => void = () => {},
+  onClash: (path: string, after: unknown, now: unknown) => void = () => {},
   path = '',
 ): unknown {
   if (isSameValue(before, after)) return now;
   if (isSameValue(before, now) || isSameValue(after, now)) return after;
   if (!isRecord(after) || !isRecord(now) || !(before === undefined || isRecord(before)) || !isOpen(path, after, now)) {
-    onClash(path);
+    onClash(path, after, now);
     return after;
   }
   const members = [...new Set([...Object.keys(now), ...Object.keys(after)])].map((key) => {

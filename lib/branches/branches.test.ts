@@ -1,7 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import { branchOf, type CloudProject, cutBranch, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import {
+  branchOf,
+  type CloudProject,
+  cutBranch,
+  readUnit,
+  unitOf,
+  writeUnit,
+} from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 import { openCopy } from '../sync/copy.ts';
 import { syncComponents } from '../sync/sync-pass.ts';
@@ -103,6 +110,27 @@ test('a protected branch keeps its edits, and a new one takes them along', async
   expect(await switchBranch(await openCopy(root, config), 'main')).toEqual({ ok: true });
   expect((await folder.json(PRIMITIVE)).red.$value).toBe('red');
   expect((await syncTokens(await openCopy(root, config))).pushed).toBe(0);
+});
+
+test('new work takes along what a closed branch says in its specs and its guidance', async () => {
+  const { root, config, folder } = await open({ ...CARD, 'system-guidance.yaml': 'intent: Calm\n' });
+  const draft = cutBranch(project, 'draft');
+  writeUnit(project, 'Card', { 'Card.tsx': 'card' }, { branch: 'draft', spec: 'name: Calmer\n' });
+  await switchBranch(await openCopy(root, config), 'draft');
+  await folder.lay({ 'system-guidance.yaml': 'intent: Calmer\n' });
+  await syncTokens(await openCopy(root, config));
+  draft.status = 'closed';
+  const guidance = { yaml: 'intent: Calm\nconventions: { naming: nouns }\n', version: 5, about: null };
+  branchOf(project, 'main').guidance = guidance;
+  expect(await createBranch(await openCopy(root, config), 'again')).toMatchObject({ ok: true });
+  expect(await folder.text('specs/card.spec.yaml')).toBe('name: Calmer\n');
+  const joined = 'intent: Calmer\nconventions:\n  naming: nouns\n';
+  expect([await folder.text('system-guidance.yaml'), branchOf(project, 'again').guidance.yaml]).toEqual([
+    joined,
+    joined,
+  ]);
+  const specSha = unitOf(branchOf(project, 'again'), 'react', 'Card')?.head?.specSha;
+  expect(String(project.blobs.get(String(specSha)))).toBe('name: Calmer\n');
 });
 
 test('guidance that only one branch has stays on it', async () => {

@@ -5,13 +5,23 @@
 import {
   type BranchList,
   type BranchRecord,
+  type BranchUpdateResult,
   type CreateOutcome,
   DEFAULT_BRANCH,
   type SwitchOutcome,
+  type TextNews,
   type UpdateOutcome,
 } from '../../common/sync/branches.ts';
 import { TransportError } from '../account/control-plane.ts';
 import * as cloud from '../cloud/branches.ts';
+import {
+  type ComparedText,
+  compareTexts,
+  isChangedOnMain,
+  joinWithMain,
+  readOrigin,
+  takeTextsAlong,
+} from '../sync/branch-texts.ts';
 import { checkOutBranch, finishCheckout, unfinishedCheckout } from '../sync/checkout.ts';
 import { type Copy, onBranch } from '../sync/copy.ts';
 import { type FlushEnd, flushBranch } from '../sync/flush.ts';
@@ -56,12 +66,16 @@ export function createBranch(copy: Copy, name: string): Promise<CreateOutcome> {
     const branch = await cloud.createBranch(config, name, DEFAULT_BRANCH, http);
     const target = onBranch(copy, branch.name);
     if (!goesAlong) {
+      const noteOrigin = await readOrigin(target);
       const { reason } = await leave(copy, record);
       if (reason !== null) return { branch, ok: false, reason };
+      noteOrigin();
       await checkOutBranch(target);
       return { branch, ok: true };
     }
+    const landTexts = await takeTextsAlong(copy, branch.name);
     index.forkBranch(branch.name, config.branch);
+    await landTexts();
     const reason = refusalFor(await flushBranch(target), {
       conflicts: 'Resolve the pending sync conflicts on the new branch.',
       heldBack: `Branch '${branch.name}' takes no changes from here.`,
@@ -84,15 +98,27 @@ export function updateBranchFromBase(copy: Copy): Promise<UpdateOutcome> {
       action: 'getting the latest changes',
     });
     if (reason !== null) return { ok: false, reason };
-    const update = await cloud.updateBranchFromBase(copy.config, branch, copy.http);
+    const texts = await compareTexts(copy, branch);
+    const update = await joinWithMain(copy, branch, texts, [], () =>
+      cloud.updateBranchFromBase(copy.config, branch, copy.http),
+    );
     const after = await flushBranch(copy);
-    return { ok: true, tokensWritten: before.tokensWritten + after.tokensWritten, ...update };
+    const tokensWritten = before.tokensWritten + after.tokensWritten;
+    return { ok: true, tokensWritten, ...update, texts: newsOf(texts) };
   });
 }
 
-export function getBranchUpdateStatus({ config, http }: Copy) {
-  return cloud.getBranchUpdateStatus(config, config.branch, http);
+export async function getBranchUpdateStatus(copy: Copy): Promise<BranchUpdateResult> {
+  const { config, http } = copy;
+  const [update, texts] = await Promise.all([
+    cloud.getBranchUpdateStatus(config, config.branch, http),
+    compareTexts(copy, config.branch),
+  ]);
+  return { ...update, texts: newsOf(texts) };
 }
+
+const newsOf = (texts: ComparedText[]): TextNews[] =>
+  texts.filter(isChangedOnMain).map(({ kind, clashes }) => ({ kind, isContested: clashes.length > 0 }));
 
 export async function closeBranch({ config, http }: Copy, name: string): Promise<BranchRecord> {
   if (name === config.branch) throw new Error('Switch to another branch before closing this one.');

@@ -1,11 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { TextChoice } from '../../common/sync/change-requests.ts';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { openCopy } from '../sync/copy.ts';
+import { syncTokens } from '../sync/token-sync.ts';
 import { createBranch, getBranchUpdateStatus, listBranches, switchBranch, updateBranchFromBase } from './branches.ts';
-import { attemptMerge, createChangeRequest, listChangeRequests, pushMergedUnit } from './change-requests.ts';
+import {
+  attemptMerge,
+  createChangeRequest,
+  getDifference,
+  listChangeRequests,
+  pushMergedUnit,
+} from './change-requests.ts';
 
 const LIBRARY = 'platforms/react/ds-lib/src';
 const BUTTON = `${LIBRARY}/components/Button/Button.tsx`;
@@ -118,4 +126,43 @@ test('a branch gets what "main" has got since', async () => {
   expect(updated).toMatchObject({ ok: true, ...news, conflicts: [{ name: 'Button', sourceVersion: 2 }] });
   expect(await folder.text(`${LIBRARY}/components/Card/Card.tsx`)).toBe('card');
   expect(await folder.text(BUTTON)).toBe('mine');
+});
+
+test('guidance that two copies have changed has the words of both, or those that were chosen', async () => {
+  const GUIDANCE = 'system-guidance.yaml';
+  const { root, config, folder } = await openOnBranch();
+  await switchBranch(await openCopy(root, config), 'main');
+  Object.assign(branchOf(project, 'main'), { isProtected: false });
+  await folder.lay({ [GUIDANCE]: 'intent: Calm\n' });
+  await syncTokens(await openCopy(root, config));
+  Object.assign(branchOf(project, 'main'), { isProtected: true });
+  const texts = {
+    one: 'intent: Calm\nconventions: { naming: nouns }\n',
+    two: 'intent: Clear\n',
+    three: 'intent: Bold\n',
+  };
+  for (const [name, text] of Object.entries(texts)) {
+    await switchBranch(await openCopy(root, config), 'main');
+    await createBranch(await openCopy(root, config), name);
+    await folder.lay({ [GUIDANCE]: text });
+    await createChangeRequest(await openCopy(root, config), { title: name });
+  }
+  for (const request of project.changeRequests) request.status = 'approved';
+  const merge = async (id: number, choices?: TextChoice[]) => attemptMerge(await openCopy(root, config), id, choices);
+
+  expect(await merge(1)).toMatchObject({ ok: true });
+  expect(await merge(2)).toMatchObject({ ok: true });
+  const joined = 'intent: Clear\nconventions:\n  naming: nouns\n';
+  expect(branchOf(project, 'main').guidance.yaml).toBe(joined);
+
+  const clash = { kind: 'guidance', clashes: [{ place: 'intent', source: 'Bold', target: 'Clear' }] };
+  expect(await getDifference(await openCopy(root, config), 3)).toMatchObject({ texts: [clash] });
+  const refused = await merge(3);
+  expect(refused).toMatchObject({ ok: false, conflicts: [], texts: [clash] });
+  expect(branchOf(project, 'main').guidance.yaml).toBe(joined);
+  const seen = (!refused.ok && refused.texts?.[0]?.seen) || '';
+  const added = await merge(3, [{ seen, side: 'source' }]);
+  expect(branchOf(project, 'main').guidance.yaml).toBe(joined.replace('Clear', 'Bold'));
+  expect(await folder.text(`${added.replacedIn}/${GUIDANCE}`)).toBe(joined);
+  expect(await folder.text(GUIDANCE)).toBe(joined.replace('Clear', 'Bold'));
 });

@@ -3,10 +3,20 @@
  * everything is sent first. Whoever calls what sends has the sync's turn.
  */
 import type { NewChangeRequest, RebasedUnit } from '../../common/contract/change-requests.ts';
-import type { ChangeRequest, MergeAttempt, OpenedChangeRequest } from '../../common/sync/change-requests.ts';
+import type { MergeConflict } from '../../common/sync/branches.ts';
+import type {
+  ChangeRequest,
+  ChangeRequestDiff,
+  MergeAttempt,
+  OpenedChangeRequest,
+  TextChoice,
+  TextDifference,
+} from '../../common/sync/change-requests.ts';
 import { isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
+import { listBranches, updateBranchFromBase } from '../cloud/branches.ts';
 import * as cloud from '../cloud/change-requests.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
+import { compareTexts, differenceOf, isChangedByBoth, isChangedOnBranch, joinWithMain } from '../sync/branch-texts.ts';
 import { finishCheckout } from '../sync/checkout.ts';
 import { pushRebasedComponent } from '../sync/conflicts.ts';
 import type { Copy } from '../sync/copy.ts';
@@ -24,8 +34,45 @@ export function createChangeRequest(copy: Copy, request: NewChangeRequest): Prom
   );
 }
 
-export function attemptMerge(copy: Copy, id: ChangeRequest['id']): Promise<MergeAttempt> {
-  return withEverythingSent(copy, ({ config, http }) => cloud.mergeChangeRequest(config, id, http));
+export async function getDifference(copy: Copy, id: ChangeRequest['id']): Promise<ChangeRequestDiff> {
+  const { config, http } = copy;
+  const [diff, request] = await Promise.all([cloud.getChangeRequestDiff(config, id, http), findRequest(copy, id)]);
+  const texts = request ? await compareTexts(copy, request.source) : [];
+  return { ...diff, texts: texts.filter(isChangedOnBranch).map(differenceOf) };
+}
+
+/** With the settings and the guidance of both sides, for which `choices` say whose words count where they clash. */
+export function attemptMerge(
+  copy: Copy,
+  id: ChangeRequest['id'],
+  choices: readonly TextChoice[] = [],
+): Promise<MergeAttempt> {
+  return withEverythingSent(copy, async ({ config, http }): Promise<UnitsMerge> => {
+    const request = await findRequest(copy, id);
+    const texts = request ? (await compareTexts(copy, request.source)).filter(isChangedByBoth) : [];
+    if (request && texts.length > 0 && (await mayBeAdded(copy, request))) {
+      const open = texts.filter(
+        ({ clashes, seen }) => clashes.length > 0 && !choices.some((made) => made.seen === seen),
+      );
+      if (open.length > 0) return { ok: false, conflicts: [], texts: open.map(differenceOf) };
+      const update = () => updateBranchFromBase(config, request.source, http);
+      await joinWithMain(copy, request.source, texts, choices, update);
+      if (request.source === config.branch) await flushBranch(copy);
+    }
+    return cloud.mergeChangeRequest(config, id, http);
+  });
+}
+
+type UnitsMerge = { ok: true } | { ok: false; conflicts: MergeConflict[]; texts?: TextDifference[] };
+
+async function findRequest({ config, http }: Copy, id: ChangeRequest['id']): Promise<ChangeRequest | undefined> {
+  return (await cloud.listChangeRequests(config, http)).find((request) => request.id === id);
+}
+
+/** A branch isn't changed for a merge that is then refused. */
+async function mayBeAdded({ config, http }: Copy, { status, target }: ChangeRequest): Promise<boolean> {
+  if (status === 'approved') return true;
+  return !(await listBranches(config, http)).find(({ name }) => name === target)?.requiresReview;
 }
 
 /** Sends a unit whose files hold by now what two branches have made of it. The next merge then goes through. */

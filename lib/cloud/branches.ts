@@ -50,7 +50,7 @@ async function askForUpdate(
   name: string,
   method: 'GET' | 'POST',
   http: HttpClient | undefined,
-): Promise<BranchUpdateResult> {
+): Promise<Omit<BranchUpdateResult, 'texts'>> {
   const failure = 'Updating the branch failed';
   const path = projectPath(config, 'branches', name, 'update');
   const fields = await askProject(config, path, { method, failure, timeLimit: MERGING_MS }, http);

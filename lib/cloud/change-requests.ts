@@ -24,7 +24,7 @@ export async function getChangeRequestDiff(
   config: TransportConfig,
   id: Id,
   http?: HttpClient,
-): Promise<ChangeRequestDiff> {
+): Promise<Omit<ChangeRequestDiff, 'texts'>> {
   const failure = 'Loading the change request failed';
   const path = projectPath(config, 'change-requests', id);
   const { diff } = await askProject(config, path, { failure, hidesReason: true }, http);

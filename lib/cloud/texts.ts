@@ -1,5 +1,5 @@
 /** The documents of a project that the cloud keeps as whole texts, with one version after the other. */
-import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
+import { DEFAULT_BRANCH, type TextKind } from '../../common/sync/branches.ts';
 import { type ControlPlaneReply, type HttpClient, requestControlPlane } from '../account/control-plane.ts';
 import {
   askProject,
@@ -10,9 +10,7 @@ import {
   transportError,
 } from './project-requests.ts';
 
-export const TEXT_NAMES = { config: 'project config', guidance: 'system guidance' };
-
-export type TextKind = keyof typeof TEXT_NAMES;
+export const TEXT_NAMES: Record<TextKind, string> = { config: 'project config', guidance: 'system guidance' };
 
 export interface CloudText {
   /** Null where the cloud has none. */

@@ -166,8 +166,9 @@ export class SyncIndex {
       [base]: { ...noted, tokenDocuments: {}, tokenWrites: undefined },
       [name]: { ...noted, ...(isFromMain && units && { units }) },
     };
-    // What is now different was not brought by git.
-    this.writeFile({ ...file, branch: name, branches, notes, copy: { ...file.copy, gitHead: undefined } as CopyNotes });
+    // What is now different was not brought by git. Nor is a spec of the base one that "main" is known to have.
+    const unknown = { gitHead: undefined, ...(!isFromMain && { takenSpecs: undefined }) };
+    this.writeFile({ ...file, branch: name, branches, notes, copy: { ...file.copy, ...unknown } as CopyNotes });
   }
 
   /** The history from before platforms had names becomes this platform's, on every branch. */

@@ -26,7 +26,7 @@ const REQUEST: ChangeRequest = {
   createdAt: '',
   mergedAt: null,
 };
-const NO_NEWS = { base: 'main', components: [], tokens: 0, conflicts: [] };
+const NO_NEWS = { base: 'main', components: [], tokens: 0, conflicts: [], texts: [] };
 const CONFLICT = { name: 'recipe:Card', platform: 'react', sourceVersion: 2, targetVersion: 3 };
 
 let answers: Answers;
@@ -130,11 +130,37 @@ test('what conflicts is added from its own copy only', async () => {
   expect(pushRebasedComponent).not.toHaveBeenCalled();
 });
 
+test('where both copies changed the same words of the guidance, one chooses before anything is added', async () => {
+  const clash = { place: 'principles."Calm".guidance', source: 'No shadows', target: 'Soft shadows' };
+  const attemptCrMerge = vi.fn(() => ({ ok: true, unflushed: [] }));
+  show([MAIN, copy('calm-buttons')], 'main', {
+    listChangeRequests: () => ({ changeRequests: [{ ...REQUEST, status: 'approved' }] }),
+    getChangeRequestDiff: () => ({
+      components: [],
+      tokenChanges: 0,
+      texts: [{ kind: 'guidance', clashes: [clash], seen: 'both' }],
+    }),
+    attemptCrMerge,
+    switchBranch: () => ({ ok: true }),
+  });
+  await button('Add to shared copy…').click();
+  await expect.element(page.getByText('principles “Calm” guidance').first()).toBeVisible();
+  await expect.element(button('Add for everyone')).toBeDisabled();
+  expect(await accessibilityFaults()).toEqual([]);
+  await page
+    .getByText(/Soft shadows$/)
+    .last()
+    .click();
+  await button('Add for everyone').click();
+  await text(/^Done — "Calmer buttons" is now in the shared copy/).toBeVisible();
+  expect(attemptCrMerge).toHaveBeenCalledWith({ id: 7, choices: [{ seen: 'both', side: 'target' }] });
+});
+
 test('work that was left out of a merge keeps its place on the disk', async () => {
   const switchBranch = vi.fn();
   show([MAIN, copy('calm-buttons')], 'calm-buttons', {
     listChangeRequests: () => ({ changeRequests: [{ ...REQUEST, status: 'approved' }] }),
-    getChangeRequestDiff: () => ({ components: [], tokenChanges: 2 }),
+    getChangeRequestDiff: () => ({ components: [], tokenChanges: 2, texts: [] }),
     attemptCrMerge: () => ({ ok: true, unflushed: ['vue'] }),
     switchBranch,
   });

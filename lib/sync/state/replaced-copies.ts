@@ -1,6 +1,6 @@
 /** Copies of the files that a sync replaces or removes here while no version in the cloud holds them. */
-import { cp, lstat, mkdir, readdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { cp, lstat, mkdir, readdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { passOver } from '../../files/expected-failure.ts';
 import { rm } from '../../files/held-files.ts';
 import { portableRelative } from '../../files/portable-path.ts';
@@ -24,15 +24,21 @@ export class ReplacedCopies {
     return this.#folder;
   }
 
+  /** For a text that gives way in the cloud, under the name of its file. */
+  async keepText(inProject: string, text: string): Promise<void> {
+    this.#opened ??= this.#openFolder();
+    const copy = await freeName(join(await this.#opened, inProject));
+    await mkdir(dirname(copy), { recursive: true });
+    await writeFile(copy, text);
+  }
+
   /** Belongs on the line above the replacement, which must not happen when this fails. A missing file needs none. */
   async keep(path: string): Promise<void> {
     if (!(await isThere(path))) return;
     const inProject = portableRelative(this.#projectRoot, path);
     if (inProject.startsWith('../')) throw new Error(`${path} lies outside the project and is not replaced.`);
     this.#opened ??= this.#openFolder();
-    let copy = join(await this.#opened, inProject);
-    // Replaced a second time, by a pass that had to begin again.
-    while (await isThere(copy)) copy += '~';
+    const copy = await freeName(join(await this.#opened, inProject));
     await cp(path, copy, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
   }
 
@@ -62,6 +68,13 @@ async function removeOlder(all: string, oldest: string): Promise<void> {
 /** The names of all systems' folders can hold it, and sort by time. */
 function folderName(millis: number): string {
   return new Date(millis).toISOString().slice(0, 19).replaceAll(':', '-');
+}
+
+/** What is replaced a second time, as by a pass that had to begin again, lies beside the first. */
+async function freeName(path: string): Promise<string> {
+  let free = path;
+  while (await isThere(free)) free += '~';
+  return free;
 }
 
 async function isThere(path: string): Promise<boolean> {

@@ -73,6 +73,8 @@ export interface BranchNotes {
   tokenDocuments?: Record<string, { placeholders: string[]; stamp?: string | undefined }>;
   /** For each text that is kept whole, the hash of what stood here when the cloud and this copy last agreed. */
   texts?: Record<string, string>;
+  /** Those texts as "main" had them when the branch last got all that they said. Empty for one that it lacked. */
+  mainTexts?: Record<string, string>;
 }
 
 export interface TokenWrite {

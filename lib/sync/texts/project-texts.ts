@@ -17,7 +17,7 @@ export function configText(link: string | null): SharedText {
   return {
     kind: 'config',
     file: CORVALEN_CONFIG_FILENAME,
-    about: (projectRoot) => ({ token_layout: toWireLayout(resolveTokenLayout(projectRoot)) }),
+    about: (projectRoot, text) => ({ token_layout: toWireLayout(resolveTokenLayout(projectRoot, declared(text))) }),
     landed(text) {
       const config = parse(text, { logLevel: 'error' });
       if (config !== null && !isRecord(config)) throw new Error('Its top level is no mapping.');
@@ -36,6 +36,11 @@ export const guidanceText: SharedText = {
     return text;
   },
 };
+
+function declared(text: string): Record<string, unknown> {
+  const config: unknown = parse(text, { logLevel: 'error' });
+  return isRecord(config) ? config : {};
+}
 
 /** For the agents of whoever uses the design system. Null for a text that says nothing; it travels all the same. */
 export function summaryForYaml(text: string): string | null {

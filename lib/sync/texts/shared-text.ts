@@ -1,8 +1,8 @@
 /** Keeps a document that travels as a whole in step with the cloud. */
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
-import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
-import { type CloudText, pullText, pushText, type TextKind } from '../../cloud/texts.ts';
+import { DEFAULT_BRANCH, type TextKind } from '../../../common/sync/branches.ts';
+import { type CloudText, pullText, pushText } from '../../cloud/texts.ts';
 import { inTurn, readTextFile, updateFile } from '../../files/atomic-file.ts';
 import { rm } from '../../files/held-files.ts';
 import type { Copy, LocalCopy } from '../copy.ts';
@@ -133,10 +133,13 @@ function agree(
   end: TextPassEnd,
   text: string | null,
 ): TextPassEnd {
-  const { texts = {} } = branchNotes(index);
+  const { texts = {}, mainTexts } = branchNotes(index);
   const hash = text === null ? '' : hashOf(text);
-  if (texts[kind] === hash && agreed === end.version) return end;
-  noteOnBranch(index, { texts: { ...texts, [kind]: hash } });
+  // Branches are cut from here.
+  const onMain = index.branch === DEFAULT_BRANCH ? { mainTexts: { ...mainTexts, [kind]: text ?? '' } } : {};
+  const isNoted = texts[kind] === hash && (!onMain.mainTexts || mainTexts?.[kind] === onMain.mainTexts[kind]);
+  if (isNoted && agreed === end.version) return end;
+  noteOnBranch(index, { texts: { ...texts, [kind]: hash }, ...onMain });
   if (kind === 'config') index.setConfigVersion(end.version);
   else index.setGuidanceVersion(end.version);
   return end;

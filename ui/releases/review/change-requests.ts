@@ -1,5 +1,5 @@
 /** Copies that are to be added to the shared one. */
-import type { ChangeRequest, ChangeRequestDiff } from '../../../common/sync/change-requests.ts';
+import type { ChangeRequest, ChangeRequestDiff, TextChoice } from '../../../common/sync/change-requests.ts';
 import { branchesNow, loadAnew, moveToBranch } from '../../branches/branches.ts';
 import { attemptCrMerge, getChangeRequestDiff, listChangeRequests } from '../../bridge/change-requests.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
@@ -10,7 +10,7 @@ import { runMergeLoop } from '../merges/merge-loop.ts';
 import { keptOursNote, leftOutNote } from '../merges/merge-texts.ts';
 import { loadReleases } from '../published/published-releases.ts';
 import { copyReference, copyTitle, unitLabel } from '../stage/copy-texts.ts';
-import { copyWork, syncSoon, undertake } from '../stage/undertaking.ts';
+import { copyWork, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
 
 export interface Confirmation {
   id: ChangeRequest['id'];
@@ -18,6 +18,8 @@ export interface Confirmation {
   diff: ChangeRequestDiff | null;
   /** Why nobody can. */
   error: string | null;
+  /** What was chosen where the texts of both copies clash. */
+  choices: TextChoice[];
 }
 
 export interface ChangeRequests {
@@ -50,7 +52,7 @@ export const requestFrom = (all: readonly ChangeRequest[], branch: string): Chan
 /** Asks before the shared copy changes, and shows by how much. */
 export async function openConfirmation({ id }: ChangeRequest): Promise<void> {
   if (copyWork.get().underWay !== null) return;
-  const opened: Confirmation = { id, diff: null, error: null };
+  const opened: Confirmation = { id, diff: null, error: null, choices: [] };
   changeRequests.set({ confirmation: opened });
   const found = await getChangeRequestDiff(id).then(
     (diff) => ({ diff }),
@@ -59,12 +61,21 @@ export async function openConfirmation({ id }: ChangeRequest): Promise<void> {
   if (changeRequests.get().confirmation === opened) changeRequests.set({ confirmation: { ...opened, ...found } });
 }
 
+export function chooseText(choice: TextChoice): void {
+  const { confirmation } = changeRequests.get();
+  if (!confirmation) return;
+  const others = confirmation.choices.filter(({ seen }) => seen !== choice.seen);
+  changeRequests.set({ confirmation: { ...confirmation, choices: [...others, choice] } });
+}
+
 export const closeConfirmation = (): void => changeRequests.set({ confirmation: null });
 
-export function addForEveryone(request: ChangeRequest): Promise<void> {
+export async function addForEveryone(request: ChangeRequest): Promise<void> {
   const { id, title, source, target } = request;
+  const { choices = [] } = changeRequests.get().confirmation ?? {};
+  let isUndecided = false;
   closeConfirmation();
-  return undertake('add', 'review', 'Adding the changes failed.', async (onProgress) => {
+  await undertake('add', 'review', 'Adding the changes failed.', async (onProgress) => {
     const { current, all } = branchesNow();
     const isOnSource = current === source;
     const copies = new Set<string>();
@@ -74,8 +85,11 @@ export function addForEveryone(request: ChangeRequest): Promise<void> {
         ...stepsOnBranch(source, (folder) => folder && copies.add(folder)),
         onProgress,
         async attemptMerge() {
-          const attempt = await attemptCrMerge(id);
+          const attempt = await attemptCrMerge({ id, choices });
           unflushed = attempt.unflushed;
+          if (attempt.replacedIn) copies.add(attempt.replacedIn);
+          isUndecided = !attempt.ok && attempt.texts !== undefined;
+          if (isUndecided) refuse('Both copies changed the same words. Choose which ones count, then add them.');
           return attempt;
         },
         refusalOf(conflicts) {
@@ -105,4 +119,5 @@ export function addForEveryone(request: ChangeRequest): Promise<void> {
       void loadReleases();
     }
   });
+  if (isUndecided) await openConfirmation(request);
 }

@@ -1,8 +1,11 @@
-import type { ChangeRequest, ChangeRequestDiff } from '../../../common/sync/change-requests.ts';
+import type { ChangeRequest, ChangeRequestDiff, TextDifference } from '../../../common/sync/change-requests.ts';
 import { counted } from '../../../common/text/counted.ts';
+import { branches } from '../../branches/branches.ts';
 import { Button, bringIntoView, Spinner } from '../../kit/kit.ts';
-import { unitLabel } from '../stage/copy-texts.ts';
-import { addForEveryone, type Confirmation, closeConfirmation } from './change-requests.ts';
+import { useStore } from '../../store/store.ts';
+import { copyReference, unitLabel } from '../stage/copy-texts.ts';
+import { addForEveryone, type Confirmation, chooseText, closeConfirmation } from './change-requests.ts';
+import { TEXT_LABELS, TextChoiceField } from './text-choice.tsx';
 
 interface ConfirmAddingProps {
   request: ChangeRequest;
@@ -10,7 +13,11 @@ interface ConfirmAddingProps {
   disabled: boolean;
 }
 
-export function ConfirmAdding({ request, confirmation: { diff, error }, disabled }: ConfirmAddingProps) {
+export function ConfirmAdding({ request, confirmation, disabled }: ConfirmAddingProps) {
+  const { diff, error, choices } = confirmation;
+  const all = useStore(branches, (now) => now.all);
+  const clashing = diff?.texts.filter(({ clashes }) => clashes.length > 0) ?? [];
+  const sideFor = ({ seen }: TextDifference) => choices.find((choice) => choice.seen === seen)?.side;
   return (
     <section className="review-stage__confirmation" aria-label={`Add “${request.title}”`} ref={bringIntoView}>
       {diff ? (
@@ -23,13 +30,23 @@ export function ConfirmAdding({ request, confirmation: { diff, error }, disabled
           Working out what this changes…
         </p>
       )}
+      {clashing.map((difference) => (
+        <TextChoiceField
+          key={difference.kind}
+          difference={difference}
+          source={copyReference(request.source, all)}
+          target={copyReference(request.target, all)}
+          chosen={sideFor(difference)}
+          onChoose={(side) => chooseText({ seen: difference.seen, side })}
+        />
+      ))}
       {request.status !== 'approved' && <p className="review-stage__warning">No one has approved this yet.</p>}
       <p className="review-stage__text">
         This changes the shared copy for everyone. You'll be moved onto it, and “{request.source}” closes. Every version
         is kept, so it can be undone.
       </p>
       <div className="review-stage__actions">
-        <Button size="small" disabled={disabled} onClick={() => addForEveryone(request)}>
+        <Button size="small" disabled={disabled || !clashing.every(sideFor)} onClick={() => addForEveryone(request)}>
           Add for everyone
         </Button>
         <Button variant="tertiary" size="small" onClick={closeConfirmation}>
@@ -40,8 +57,8 @@ export function ConfirmAdding({ request, confirmation: { diff, error }, disabled
   );
 }
 
-function Changes({ components, tokenChanges }: ChangeRequestDiff) {
-  if (components.length + tokenChanges === 0) {
+function Changes({ components, tokenChanges, texts }: ChangeRequestDiff) {
+  if (components.length + tokenChanges + texts.length === 0) {
     return <p className="review-stage__text">No component or token changes found</p>;
   }
   return (
@@ -53,6 +70,12 @@ function Changes({ components, tokenChanges }: ChangeRequestDiff) {
         </li>
       ))}
       {tokenChanges > 0 && <li>{counted(tokenChanges, 'token change')}</li>}
+      {texts.map(({ kind }) => (
+        <li key={kind}>
+          <strong>{TEXT_LABELS[kind]}</strong>
+          <span>changed</span>
+        </li>
+      ))}
     </ul>
   );
 }

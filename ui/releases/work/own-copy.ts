@@ -1,5 +1,5 @@
 /** What a designer does with the copy that is open, until it is in review. */
-import type { BranchUpdateResult } from '../../../common/sync/branches.ts';
+import type { BranchUpdateResult, TextNews } from '../../../common/sync/branches.ts';
 import { counted } from '../../../common/text/counted.ts';
 import { branchesNow, moveToBranch, recordOf, startBranch } from '../../branches/branches.ts';
 import { getBranchUpdateStatus, updateBranchFromBase } from '../../bridge/branches.ts';
@@ -107,12 +107,39 @@ async function explainNothing(): Promise<OwnCopy['unshared']> {
   return { message, files };
 }
 
+/** What there is of it, each for an enumeration. */
+export function newsParts({
+  components,
+  tokens,
+  texts,
+}: {
+  components: number;
+  tokens: number;
+  texts: readonly TextNews[];
+}) {
+  const joined = new Set(texts.filter(({ isContested }) => !isContested).map(({ kind }) => TEXT_NAMES[kind]));
+  return [
+    ...(components > 0 ? [counted(components, 'component')] : []),
+    ...(tokens > 0 ? [counted(tokens, 'token')] : []),
+    ...joined,
+  ];
+}
+
+const TEXT_NAMES = { guidance: 'the guidance', config: 'the settings' };
+
+function contestedNote(texts: readonly TextNews[]): string {
+  const names = new Set(texts.filter(({ isContested }) => isContested).map(({ kind }) => TEXT_NAMES[kind]));
+  if (names.size === 0) return '';
+  return ` You both changed the same words of ${[...names].join(' and ')}: you choose between them when this copy is added.`;
+}
+
 /** Brings this copy what its base has got since. */
 export function getLatest(): Promise<void> {
   return undertake('latest', 'work', 'Getting the latest changes failed.', async (onProgress) => {
     const now = branchesNow();
     const base = copyReference(ownCopy.get().update?.base ?? recordOf(now)?.base, now.all);
     const brought = { components: 0, tokens: 0 };
+    let texts: readonly TextNews[] = [];
     const copies = new Set<string>();
     const noteCopies = (folder: string | null | undefined) => void (folder && copies.add(folder));
     // Until it is known that there is no news.
@@ -130,19 +157,17 @@ export function getLatest(): Promise<void> {
           brought.components += update.components.length;
           brought.tokens += update.tokens;
           tokensWritten += update.tokensWritten;
+          texts = [...texts, ...update.texts];
           return update.conflicts.length > 0 ? { ok: false, conflicts: update.conflicts } : { ok: true };
         },
       });
-      const parts = [
-        ...(brought.components > 0 ? [counted(brought.components, 'component')] : []),
-        ...(brought.tokens > 0 ? [counted(brought.tokens, 'token')] : []),
-      ];
+      const parts = newsParts({ ...brought, texts });
       hasNews = parts.length + rebased.length + kept.length + tokensWritten > 0;
       const replaced = [...copies].map(whereCopiesLie).join('');
       if (!merged)
         return { error: (reason ?? 'Getting the latest changes did not finish.') + keptOursNote(kept) + replaced };
       const combined = rebased.length > 0 ? ` Combined your changes to ${rebased.join(', ')} with theirs.` : '';
-      const more = combined + keptOursNote(kept);
+      const more = combined + keptOursNote(kept) + contestedNote(texts);
       if (parts.length === 0 && !more) return { success: `Already up to date.${replaced}` };
       const news = parts.length > 0 ? ` — brought in ${parts.join(' and ')}` : '';
       return { success: `Up to date with ${base}${news}.${more}${replaced}` };

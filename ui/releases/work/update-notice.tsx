@@ -1,10 +1,9 @@
-import { counted } from '../../../common/text/counted.ts';
 import { branches } from '../../branches/branches.ts';
 import { Alert, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { copyReference, unitLabel } from '../stage/copy-texts.ts';
 import { copyWork } from '../stage/undertaking.ts';
-import { getLatest, ownCopy } from './own-copy.ts';
+import { getLatest, newsParts, ownCopy } from './own-copy.ts';
 
 /** What the copy's base has got since. */
 export function UpdateNotice({ disabled }: { disabled: boolean }) {
@@ -12,14 +11,12 @@ export function UpdateNotice({ disabled }: { disabled: boolean }) {
   const all = useStore(branches, (now) => now.all);
   const isGetting = useStore(copyWork, (now) => now.underWay === 'latest');
   if (!update) return null;
-  const { base, tokens, conflicts } = update;
+  const { base, tokens, conflicts, texts } = update;
   const components = update.components.length + conflicts.length;
-  if (components + tokens === 0) return null;
-  const parts = [
-    ...(components > 0 ? [counted(components, 'component')] : []),
-    ...(tokens > 0 ? [counted(tokens, 'token')] : []),
-  ];
-  const verb = components + tokens === 1 ? 'is' : 'are';
+  const parts = newsParts({ components, tokens, texts });
+  if (parts.length === 0) return null;
+  const isOne = components + tokens <= 1 && parts.length === 1 && parts[0] !== 'the settings';
+  const verb = isOne ? 'is' : 'are';
   const subject = copyReference(base, all).replace(/^t/, 'T');
   return (
     <Alert

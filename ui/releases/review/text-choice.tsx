@@ -1,0 +1,51 @@
+import './text-choice.css';
+import type { TextKind } from '../../../common/sync/branches.ts';
+import type { TextChoice, TextDifference } from '../../../common/sync/change-requests.ts';
+import { Radio, RadioGroup } from '../../kit/kit.ts';
+
+export const TEXT_LABELS: Record<TextKind, string> = { guidance: 'Guidance', config: 'Settings (corvalen.yml)' };
+
+interface TextChoiceProps {
+  difference: TextDifference;
+  /** What the two copies are called. */
+  source: string;
+  target: string;
+  chosen: TextChoice['side'] | undefined;
+  onChoose: (side: TextChoice['side']) => void;
+}
+
+/** For a text in which both copies say something else in the same place. */
+export function TextChoiceField({ difference, source, target, chosen, onChoose }: TextChoiceProps) {
+  const sides = [
+    { side: 'source', copy: source },
+    { side: 'target', copy: target },
+  ] as const;
+  return (
+    <RadioGroup
+      size="small"
+      className="text-choice"
+      legend={`${TEXT_LABELS[difference.kind]}: both copies changed the same words. Which ones count?`}
+      value={chosen ?? ''}
+      onValueChange={(side) => onChoose(side as TextChoice['side'])}
+    >
+      {sides.map(({ side, copy }) => (
+        <Radio key={side} value={side}>
+          Those of {copy}
+          {difference.clashes.map((clash) => (
+            <span key={clash.place} className="text-choice__words">
+              {clash.place && <span className="text-choice__place">{placeName(clash.place)}</span>}
+              {clash[side] || 'nothing'}
+            </span>
+          ))}
+        </Radio>
+      ))}
+    </RadioGroup>
+  );
+}
+
+/** `principles."Calm".guidance` in words. */
+const placeName = (place: string) =>
+  place
+    .replace(/\.?"((?:[^"\\]|\\.)*)"\.?/g, ' “$1” ')
+    .replaceAll('.', ' ')
+    .trim();
