@@ -60,8 +60,6 @@ export async function createCanvasConfig(env, options) {
     describingOnlyLibrary(plugin, ownFolder),
   );
   const { envPrefix = 'VITE_' } = kept;
-  // Before version 8 Vite's compiler calls a component Button2 whose constant is called Button too.
-  const keepsNames = Number.parseInt(vite.version, 10) >= 8 || kept.esbuild === false;
   return vite.mergeConfig(kept, {
     // As for the library's own Vite and Storybook: plugins look for their settings there, and imports may begin with "/".
     root: dsLibDir,
@@ -118,7 +116,8 @@ export async function createCanvasConfig(env, options) {
       // knows by another name, and the checker, which only the first accessibility check asks for.
       include: [frameworkPackage, ...(descriptions ? [descriptions] : []), ...(hasAxe ? ['axe-core'] : [])],
     },
-    ...(!keepsNames && { esbuild: { keepNames: true } }),
+    // The compiler of these versions calls a function Button2 where its constant is called Button too.
+    define: { CORVALEN_COUNTS_NAMES: String(Number.parseInt(vite.version, 10) < 8) },
     clearScreen: false,
   });
 }

@@ -16,3 +16,6 @@ declare module '$corvalen-canvas/axe' {
   const checker: typeof import('axe-core') | null;
   export default checker;
 }
+
+/** Set by the canvas's Vite configuration. */
+declare const CORVALEN_COUNTS_NAMES: boolean;

@@ -119,7 +119,8 @@ function nameOf(type: unknown): string {
   if (typeof type === 'string') return type;
   const { displayName, name, render } = type as { displayName?: string; name?: string; render?: FunctionComponent };
   // A component that takes a ref has its name one level deeper.
-  return displayName || name || render?.displayName || render?.name || 'Component';
+  const inner = CORVALEN_COUNTS_NAMES ? render?.name.replace(/2$/, '') : render?.name;
+  return displayName || name || render?.displayName || inner || 'Component';
 }
 
 interface Fiber {
