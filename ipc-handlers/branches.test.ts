@@ -2,9 +2,13 @@ import { expect, test } from 'vitest';
 import { openCloudProject } from '../e2e/harness/cloud.ts';
 import { branchOf, cutBranch, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
 import { registerBranchHandlers } from './branches.ts';
+import type { Desktop } from './serve.ts';
 import { registerComponentSyncHandlers } from './sync.ts';
 
-const families = [registerBranchHandlers(), registerComponentSyncHandlers()].flat();
+const families = [
+  registerBranchHandlers({ window: { send: () => {} } } as unknown as Desktop),
+  registerComponentSyncHandlers(),
+].flat();
 const services = new Map(families.map(({ operation, handler }) => [operation.name, handler]));
 const ask = async (name: string, argument?: unknown) => services.get(name)?.(argument);
 

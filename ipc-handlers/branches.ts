@@ -1,4 +1,5 @@
 import { branches } from '../common/contract/branches.ts';
+import type { CopyProgress } from '../common/sync/branches.ts';
 import {
   closeBranch,
   createBranch,
@@ -10,28 +11,44 @@ import {
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import type { Copy } from '../lib/sync/copy.ts';
 import { withCopy, withCopyInTurn } from './in-cloud-project.ts';
-import { serve } from './serve.ts';
+import { type Desktop, serve } from './serve.ts';
 
 const SIGNED_OUT = 'Sign in to Corvalen to use branches.';
 
-export const registerBranchHandlers = () =>
-  serve(branches, {
+export const registerBranchHandlers = ({ window }: Desktop) => {
+  const tell = (progress: CopyProgress) => window.send('copy-progress', progress);
+  return serve(branches, {
     listBranches: withCopy(SIGNED_OUT, listBranches),
-    createBranch: moving((copy, { name }) => createBranch(copy, name)),
-    switchBranch: moving((copy, { name }) => switchBranch(copy, name)),
+    createBranch: moving(tell, (copy, { name }) => createBranch(copy, name)),
+    switchBranch: moving(tell, (copy, { name }) => switchBranch(copy, name)),
     getBranchUpdateStatus: withCopy(SIGNED_OUT, getBranchUpdateStatus),
-    updateBranchFromBase: moving(updateBranchFromBase),
+    updateBranchFromBase: moving(tell, updateBranchFromBase),
     closeBranch: withCopy(SIGNED_OUT, async (copy, { name }) => ({ branch: await closeBranch(copy, name) })),
   });
+};
+
+const TELLING_MS = 100;
 
 /** Whatever comes with another branch may name commands that nobody here has seen. */
 function moving<Arguments extends unknown[], Reply>(
+  tell: (progress: CopyProgress) => void,
   work: (copy: Copy, ...call: Arguments) => Promise<Reply>,
 ): (...call: Arguments) => Promise<Reply> {
   return withCopyInTurn(SIGNED_OUT, async (copy: Copy, ...call: Arguments) => {
-    const reply = await work(copy, ...call);
+    const reply = await work({ ...copy, onProgress: nowAndThen(tell) }, ...call);
     // A question to the user, for which nobody else has to wait.
     void askAboutProject(copy.projectRoot);
     return reply;
   });
+}
+
+/** Thousands of files would be as many messages. */
+function nowAndThen(tell: (progress: CopyProgress) => void): (progress: CopyProgress) => void {
+  let last = { step: '', at: 0 };
+  return (progress) => {
+    const now = Date.now();
+    if (progress.step === last.step && now - last.at < TELLING_MS) return;
+    last = { step: progress.step, at: now };
+    tell(progress);
+  };
 }

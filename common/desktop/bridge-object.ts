@@ -3,6 +3,7 @@ import type { CanvasServerState } from '../canvas/server-state.ts';
 import type { StorybookEvent } from '../canvas/storybook.ts';
 import type { FigmaPluginEvent } from '../extensions/figma.ts';
 import type { PlatformJobEvent } from '../platforms/platform-job.ts';
+import type { CopyProgress } from '../sync/branches.ts';
 import type { RealtimeEvent } from '../sync/realtime.ts';
 import type { MenuEvent } from './menu-event.ts';
 import type { UpdaterEvent } from './updates.ts';
@@ -20,6 +21,7 @@ export interface Streams {
   /** The Figma plugin came, went, or has something else selected. */
   figma: FigmaPluginEvent;
   realtime: RealtimeEvent;
+  'copy-progress': CopyProgress;
 }
 export type StreamName = keyof Streams;
 

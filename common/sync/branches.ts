@@ -53,6 +53,9 @@ export interface TextNews {
   isContested: boolean;
 }
 
+/** What is being done with the files on disk while another branch takes their place. */
+export type CopyProgress = { step: 'sending' | 'placing' } | { step: 'fetching'; done: number; total: number };
+
 /** Where the copies lie of what was replaced though no version in the cloud held it, as a path in the project. */
 interface Replaced {
   replacedIn?: string;

@@ -35,7 +35,7 @@ export async function openInPage(files: Record<string, string | object> = {}): P
 export async function serveInPage(projectRoot: string): Promise<void> {
   await writeSettings({ projectRoot });
   askUserWith(async () => true);
-  const desktop = { shell: {}, window: {} } as Desktop;
+  const desktop = { shell: {}, window: { send: () => {} } } as unknown as Desktop;
   const services = [
     registerComponentHandlers,
     registerTokenHandlers,

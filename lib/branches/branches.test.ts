@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { CopyProgress } from '../../common/sync/branches.ts';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import {
@@ -80,10 +81,10 @@ test('the files of a branch are fetched side by side', async () => {
     await allAsked;
     return answer();
   });
-  const told: string[] = [];
-  const onFetched = (done: number, total: number) => void told.push(`${done} of ${total}`);
-  expect(await switchBranch({ ...(await openCopy(root, config)), onFetched }, 'draft')).toEqual({ ok: true });
-  expect(told.at(-1)).toBe('12 of 12');
+  const told: CopyProgress[] = [];
+  const onProgress = (progress: CopyProgress) => void told.push(progress);
+  expect(await switchBranch({ ...(await openCopy(root, config)), onProgress }, 'draft')).toEqual({ ok: true });
+  expect(told.slice(-2)).toEqual([{ step: 'fetching', done: 12, total: 12 }, { step: 'placing' }]);
 });
 
 test('a protected branch keeps its edits, and a new one takes them along', async () => {

@@ -15,6 +15,7 @@ export async function checkOutBranch(copy: Copy, former: { isFormerGone?: boolea
   const { projectRoot, config, index, stylesheets } = copy;
   const writeTokens = await fetchTokenCheckout(copy);
   const writeComponents = await fetchComponentCheckout(copy);
+  copy.onProgress?.({ step: 'placing' });
   await withGateClosed(projectRoot, async () => {
     index.beginCheckout(config.branch, former);
     try {

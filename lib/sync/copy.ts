@@ -2,6 +2,7 @@
  * A project's folder, opened once for an undertaking and handed to all that takes part in it. Nothing else in here opens
  * the folder's state, or knows by itself which branch is meant and how the cloud is asked.
  */
+import type { CopyProgress } from '../../common/sync/branches.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { makeProjectGuard } from './state/project-guard.ts';
@@ -30,8 +31,8 @@ export interface Copy extends LocalCopy {
   http?: HttpClient | undefined;
   /** Hears which project has answered, and ends the pass by failing when it is another one than before. */
   onProject(projectId?: string): void;
-  /** Hears how many files of a branch are here, of those that are fetched. */
-  onFetched?: ((done: number, total: number) => void) | undefined;
+  /** For undertakings that take their time. */
+  onProgress?: ((progress: CopyProgress) => void) | undefined;
 }
 
 /** Where the project is in the cloud. Without a branch, the one is meant that the files on disk belong to. */

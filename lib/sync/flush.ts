@@ -31,6 +31,7 @@ export interface FlushEnd {
 
 /** Fails when the cloud can't be reached, and for a file that can't be read or written. */
 export async function flushBranch(copy: Copy): Promise<FlushEnd> {
+  copy.onProgress?.({ step: 'sending' });
   const { tokensWritten, unsent } = await flushTokens(copy);
   if (unsent && !isPushRefusal(unsent)) throw unsent;
   const result = await syncComponents(copy);

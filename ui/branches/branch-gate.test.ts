@@ -4,7 +4,7 @@ import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { project } from '../workspace/project.ts';
 import { settings } from '../workspace/settings.ts';
 import { branchOff, branchQuestion, continueHere, dismissQuestion, guardBranches } from './branch-gate.ts';
-import { branchesNow, loadBranches } from './branches.ts';
+import { branchesNow, loadBranches, moveToBranch } from './branches.ts';
 import { requestWork } from './work-gate.ts';
 
 const branch = (name: string, more: Partial<BranchRecord> = {}): BranchRecord => {
@@ -51,6 +51,22 @@ test('one question stands for all work that comes meanwhile, and is asked once a
   await loadBranches();
   work('Tag');
   expect(branchQuestion.get().asked).not.toBeNull();
+});
+
+test('what comes while another copy is being opened waits for it, and may be dropped', async () => {
+  answers.listBranches = () => ({ branches: [branch('draft')], current: 'draft' });
+  const { promise, resolve } = Promise.withResolvers();
+  answers.switchBranch = () => promise;
+  const move = moveToBranch('draft');
+  work('Card');
+  expect([branchQuestion.get().isHeldUp, done]).toEqual([true, []]);
+  dismissQuestion();
+  expect(done.splice(0)).toEqual(['not Card']);
+  work('Tag');
+  resolve({ ok: true });
+  await move;
+  await vi.waitFor(() => expect(done).toEqual(['Tag']));
+  expect(branchQuestion.get().isHeldUp).toBe(false);
 });
 
 test('signed out, nobody is asked', () => {

@@ -1,4 +1,7 @@
-/** Asks whether to start a branch before the first change on one that takes changes only after a review. */
+/**
+ * Asks whether to start a branch before the first change on one that takes changes only after a review. What comes while
+ * another copy takes the place of this one waits until that is over.
+ */
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import { createStore } from '../store/store.ts';
 import { whereCopiesLie } from '../workspace/library-files.ts';
@@ -14,6 +17,7 @@ import {
   recordOf,
   startBranch,
 } from './branches.ts';
+import { movement, onceMoved } from './movement.ts';
 import { suggestBranchName } from './question/branch-name.ts';
 import { type EditIntent, guardWork } from './work-gate.ts';
 
@@ -24,7 +28,11 @@ export interface BranchQuestion {
   existing: string[];
 }
 
-export const branchQuestion = createStore<{ asked: BranchQuestion | null }>({ asked: null });
+export const branchQuestion = createStore<{ asked: BranchQuestion | null; isHeldUp: boolean }>({
+  asked: null,
+  /** The work waits for files that are being replaced. */
+  isHeldUp: false,
+});
 
 interface Waiting {
   work: () => void;
@@ -56,6 +64,15 @@ function request(intent: EditIntent, work: () => void, onDropped?: () => void): 
   }
   const own = [{ work, onDropped }];
   waiting = own;
+  const proceed = () => void (waiting === own && lookAt(intent, own));
+  if (movement.get().isUnderWay) {
+    branchQuestion.set({ isHeldUp: true });
+    onceMoved(proceed);
+  } else proceed();
+}
+
+function lookAt(intent: EditIntent, own: Waiting[]): void {
+  branchQuestion.set({ isHeldUp: false });
   const known = branchesNow();
   if (known.all || known.error !== null) {
     decide(known, intent);
@@ -81,7 +98,7 @@ const placeOf = (branch: string) => `${project.get().root}|${branch}`;
 function release(mayRun: boolean): void {
   const released = waiting ?? [];
   waiting = null;
-  branchQuestion.set({ asked: null });
+  branchQuestion.set({ asked: null, isHeldUp: false });
   for (const { work, onDropped } of released) {
     if (mayRun) work();
     else onDropped?.();

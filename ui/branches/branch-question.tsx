@@ -1,7 +1,7 @@
 import './branch-question.css';
 import { useId, useState } from 'react';
 import { cloudFailureText } from '../bridge/cloud-failure.ts';
-import { Button, Label, Modal, TextInput } from '../kit/kit.ts';
+import { Button, Label, Modal, Spinner, TextInput } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import {
   type BranchQuestion,
@@ -11,12 +11,39 @@ import {
   dismissQuestion,
   isTaken,
 } from './branch-gate.ts';
+import { movement } from './movement.ts';
 import { branchNameAsTyped, isBranchName } from './question/branch-name.ts';
 
 /** Stands in front of work that would change a branch which takes changes only after a review. */
 export function BranchQuestionDialog() {
-  const asked = useStore(branchQuestion, (now) => now.asked);
+  const { asked, isHeldUp } = useStore(branchQuestion, (now) => now);
+  if (isHeldUp) return <HeldUp />;
   return asked && <Question {...asked} />;
+}
+
+function HeldUp() {
+  const progress = useStore(movement, (now) => now.progress);
+  return (
+    <Modal
+      open
+      size="small"
+      title="Another copy is being opened"
+      onOpenChange={dismissQuestion}
+      footer={
+        <Button variant="secondary" onClick={dismissQuestion}>
+          Don’t start it
+        </Button>
+      }
+    >
+      <p className="branch-question__introduction">
+        Its files take the place of those here just now. What you asked for starts as soon as that is done.
+      </p>
+      <p className="branch-question__progress" role="status">
+        <Spinner size="small" announce={false} />
+        {progress ?? 'Working on it…'}
+      </p>
+    </Modal>
+  );
 }
 
 function Question({ current, suggested, existing }: BranchQuestion) {

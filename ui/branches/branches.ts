@@ -6,6 +6,7 @@ import { createStore, createTurns } from '../store/store.ts';
 import { noteCopies, tellReplacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
 import { settings } from '../workspace/settings.ts';
+import { whileMoving } from './movement.ts';
 
 export interface Branches {
   /** As last read, also when the cloud can't be reached by now; null before that. */
@@ -106,7 +107,9 @@ export type Move =
   | { ok: false; reason: string };
 
 /** Puts another branch onto the disk. */
-export async function moveToBranch(name: string): Promise<Move> {
+export const moveToBranch = (name: string): Promise<Move> => whileMoving(() => move(name));
+
+async function move(name: string): Promise<Move> {
   try {
     const outcome = await bridge.switchBranch(name);
     if (!outcome.ok) return outcome;
@@ -126,11 +129,13 @@ let unreached: { asked: string; name: string } | null = null;
 export const isUnreached = (name: string): boolean => unreached?.asked === name;
 
 /** Cuts a branch for new work, and moves there. After a refusal the same name goes on from where that has ended. */
-export async function startBranch(asked: string): Promise<Move> {
+export const startBranch = (asked: string): Promise<Move> => whileMoving(() => start(asked));
+
+async function start(asked: string): Promise<Move> {
   if (unreached?.asked === asked) {
-    const move = await moveToBranch(unreached.name);
-    if (move.ok) unreached = null;
-    return move;
+    const moved = await move(unreached.name);
+    if (moved.ok) unreached = null;
+    return moved;
   }
   const before = branchesNow().current;
   try {

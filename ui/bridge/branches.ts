@@ -1,5 +1,8 @@
 import { branches } from '../../common/contract/branches.ts';
+import type { Listener, Unsubscribe } from '../../common/desktop/bridge-object.ts';
+import type { CopyProgress } from '../../common/sync/branches.ts';
 import { client } from './client.ts';
+import { getBridge, isDesktopShell } from './shell.ts';
 
 const named = (name: string) => ({ name });
 
@@ -9,3 +12,7 @@ export const switchBranch = client(branches.switchBranch, named);
 export const getBranchUpdateStatus = client(branches.getBranchUpdateStatus);
 export const updateBranchFromBase = client(branches.updateBranchFromBase);
 export const closeBranch = client(branches.closeBranch, named);
+
+export function onCopyProgress(listener: Listener<CopyProgress>): Unsubscribe {
+  return isDesktopShell() ? getBridge().onStream('copy-progress', listener) : () => {};
+}

@@ -1,4 +1,5 @@
 /** Fetches the cloud's contents, several at once, and none that was here already. */
+import type { CopyProgress } from '../../../common/sync/branches.ts';
 import { inParallel } from '../../../common/values/in-parallel.ts';
 import type { Content } from '../../files/content.ts';
 import { holds, type Reading } from './unit-content.ts';
@@ -46,18 +47,18 @@ export function lackingHere(
   return specSha === null || holds(spec ?? undefined, specSha) ? files : [...files, specSha];
 }
 
-/** Each once. `onFetched` hears how many are here. */
+/** Each once. */
 export async function fetchContents(
   shas: Iterable<string>,
   download: Download,
-  onFetched: (done: number, total: number) => void = () => {},
+  onProgress: (progress: CopyProgress) => void = () => {},
 ): Promise<Map<string, Content>> {
   const needed = [...new Set(shas)];
   let done = 0;
   const contents = await inParallel(AT_ONCE, needed, async (sha) => {
     const content = await download(sha);
     done += 1;
-    onFetched(done, needed.length);
+    onProgress({ step: 'fetching', done, total: needed.length });
     return [sha, content] as const;
   });
   return new Map(contents);

@@ -39,7 +39,7 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
     lacking.push(...lackingHere(head, here, await library.specs.look(head.name)));
   }
   await keepWhatGives(given, components);
-  const contents = await fetchContents(lacking, transport.download, given.onFetched);
+  const contents = await fetchContents(lacking, transport.download, given.onProgress);
 
   return async (now = library) => {
     const fetched = async (sha: string) => contents.get(sha) ?? transport.download(sha);

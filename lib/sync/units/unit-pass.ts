@@ -148,7 +148,7 @@ class UnitPass {
     );
     const lacking = taken.flatMap(({ head, found, spec }) => lackingHere(head, found, spec));
     // Ahead, since that takes a fraction of the time. Whoever needs one that can't be had will say so.
-    await fetchContents(lacking, this.#copy.transport.download).catch(() => {});
+    await fetchContents(lacking, this.#copy.transport.download, this.#copy.onProgress).catch(() => {});
     for (const { unit, decision: found } of due) {
       const isDue = hasReturned && unit.base?.here !== undefined && isInfrastructureSyncName(unit.name);
       const decision = isDue && found === 'unchanged' ? 'take' : found;

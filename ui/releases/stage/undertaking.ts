@@ -1,4 +1,6 @@
 /** What is done with the copies: one thing at a time, and how it goes stands in the stage where it began. */
+
+import { movement, whileMoving } from '../../branches/movement.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { sync } from '../../cloud/background-sync.ts';
 import { createStore } from '../../store/store.ts';
@@ -40,12 +42,18 @@ export async function undertake(
 ): Promise<void> {
   if (copyWork.get().underWay !== null) return;
   copyWork.set({ underWay: what, work: SILENT, review: SILENT });
+  const onProgress = (progress: string) => say(stage, { progress });
+  const stop = movement.subscribe(() => {
+    const { progress } = movement.get();
+    if (progress !== null) onProgress(progress);
+  });
   let end: Partial<Said> | undefined;
   try {
-    end = await work((progress) => say(stage, { progress }));
+    end = await (what === 'share' ? work(onProgress) : whileMoving(() => work(onProgress)));
   } catch (error) {
     end = { error: cloudFailureText(error) || fallback };
   }
+  stop();
   say(stage, { ...end, progress: null });
   copyWork.set({ underWay: null });
 }
