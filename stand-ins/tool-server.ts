@@ -1,7 +1,7 @@
 /**
  * A plugin's server of tools, one message a line. It notes its process id in the file PIDS. What else it does is its
  * first argument: "silent" never answers, "broken" ends at once, "stubborn" ignores every request to end,
- * "refusing" answers with an error. The tool "wait" never ends.
+ * "refusing" answers with an error. The tool "wait" never ends, "data" answers without words.
  */
 import { appendFileSync } from 'node:fs';
 import { createInterface } from 'node:readline';
@@ -45,6 +45,7 @@ const answers: Record<string, (params: Params) => unknown> = {
         },
   'tools/call': ({ name, arguments: input }) => {
     if (name === 'die') process.exit(7);
+    if (name === 'data') return { content: [], structuredContent: { free: 3 } };
     return name === 'env' ? text(process.env) : text({ name, input });
   },
 };

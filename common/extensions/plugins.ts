@@ -2,6 +2,7 @@
 
 import type { AiProvider } from '../account/settings.ts';
 import type { ToolDefinition } from '../agent/model-messages.ts';
+import { isRecord } from '../values/records.ts';
 
 export type PluginConfigValue = string | number | boolean;
 /** A plugin's saved values by the key of their field. */
@@ -13,10 +14,20 @@ export interface PluginConfigField {
   label?: string;
   /** "string", "password", "number" or "boolean"; anything else is shown as a text. */
   type?: string;
-  /** Shown while nothing is saved. The plugin itself never gets it. */
+  /** Counts while nothing is saved. */
   default?: PluginConfigValue;
   help?: string;
   required?: boolean;
+}
+
+/** What the plugin's form shows and the plugin gets: the saved values, and the defaults of those that were never saved. */
+export function effectiveConfig(fields: PluginConfigField[], saved: PluginConfig): PluginConfig {
+  // The plugin's author wrote them, and nobody has checked them.
+  const defaults = fields.filter(isRecord).flatMap(({ key, type, default: value }) => {
+    if (!['string', 'number', 'boolean'].includes(typeof value)) return [];
+    return [[key, type === 'boolean' ? String(value) === 'true' : value]];
+  });
+  return { ...Object.fromEntries(defaults), ...saved };
 }
 
 /** A tool as the plugin's own server lists it. */
@@ -78,6 +89,8 @@ export interface MarketplacePlugin {
   downloadUrl: string;
   installed: boolean;
   installedVersion?: string;
+  /** The offered version is newer than the installed one. */
+  isUpdate?: true;
 }
 
 export interface MarketplaceConfigKey {

@@ -1,4 +1,4 @@
-import type { PluginAIProviderInfo, PluginConfig } from '../../common/extensions/plugins.ts';
+import { effectiveConfig, type PluginAIProviderInfo, type PluginConfig } from '../../common/extensions/plugins.ts';
 import { type AIProviderDeclaration, substituteConfigValue, substituteHeaders } from './plugin-manifest.ts';
 import { getPluginsState, installedPlugins, notConnected, type PluginEntry, requirePlugin } from './plugin-registry.ts';
 
@@ -6,7 +6,7 @@ import { getPluginsState, installedPlugins, notConnected, type PluginEntry, requ
 export interface ResolvedAIProvider {
   plugin: PluginEntry;
   declaration: AIProviderDeclaration;
-  /** The plugin's saved values, which the address and the headers already hold. */
+  /** The plugin's values, which the address and the headers already hold. */
   config: PluginConfig;
   /** Empty when the plugin declares none. */
   baseUrl: string;
@@ -52,7 +52,7 @@ export async function resolvePluginAIProvider(id: string): Promise<ResolvedAIPro
   if (!isConnected(plugin, true)) throw notConnected(plugin);
   const declaration = plugin.manifest.aiProviders.find((declared) => declared.id === providerId);
   if (!declaration) throw new Error(`Plugin "${pluginId}" does not provide AI provider "${providerId}"`);
-  const config = configOf(pluginId);
+  const config = effectiveConfig(plugin.manifest.config, configOf(pluginId));
   return {
     plugin,
     declaration,

@@ -36,9 +36,10 @@ async function ask(tool: string, input = {}) {
 const state = async () =>
   (await listPlugins()).map(({ id, enabled, connected, error }) => ({ id, enabled, connected, error }));
 
-test('the agent gets the tools of a plugin, and its server the values that the user saved', async () => {
+test('the agent gets the tools of a plugin, and its server the values that its form shows', async () => {
   const env = { KEY: `k=${saved('token')}`, FLAG: saved('flag'), NONE: `<${saved('constructor')}>`, FORCE_COLOR: '3' };
-  await startPlugins({ any: { ...pluginWithServer('acme', '', env), name: 'Acme' } });
+  const config = [{ key: 'token', default: 't0' }, { key: 'flag', type: 'boolean', default: 'true' }, null];
+  await startPlugins({ any: { ...pluginWithServer('acme', '', env), name: 'Acme', config } });
   expect(aggregateEnabledTools()).toEqual([]);
   await setPluginEnabled('acme', true);
   expect(aggregateEnabledTools()).toEqual([
@@ -50,7 +51,10 @@ test('the agent gets the tools of a plugin, and its server the values that the u
     { name: 'acme__a__b', description: '[Acme] a__b', input_schema: { type: 'object' } },
   ]);
   expect(await ask('acme__a__b', { words: 1 })).toEqual({ name: 'a__b', input: { words: 1 } });
-  expect(await ask('acme__env')).toMatchObject({ KEY: 'k=', FLAG: '', NONE: '<>', FORCE_COLOR: '3' });
+  expect(await ask('acme__env')).toMatchObject({ KEY: 'k=t0', FLAG: 'true', NONE: '<>', FORCE_COLOR: '3' });
+
+  // A server that answers with data alone.
+  expect(await ask('acme__data')).toEqual({ free: 3 });
 
   const stopping = new AbortController();
   const waiting = callPluginTool('acme__wait', {}, stopping.signal);

@@ -67,11 +67,21 @@ test('a catalogue lists what can be used of it, and one that fails says why', as
           downloadUrl: 'https://plugins.example/list/acme.zip',
           installed: true,
           installedVersion: '1',
+          isUpdate: true,
         },
         { id: 'other', name: 'Other', downloadUrl: 'http://x.example/o.zip', installed: false },
       ],
     },
   ]);
+});
+
+test('only what is newer than the installed plugin is an update', async () => {
+  await startPlugins({ acme: { ...ACME, version: '1.10.0' } }, { pluginMarketplaceUrls: [OWN] });
+  const offered = ['1.9.0', '1.10.0-beta.2', '1.10.0', '1.11', '2.0.0-beta.1', 'spring'];
+  const plugins = offered.map((version) => ({ ...ACME, version, downloadUrl: 'acme.zip' }));
+  const { marketplaces } = await listPluginMarketplaces(web({ [OWN]: { plugins } }));
+  const updates = marketplaces[1]?.plugins.filter(({ isUpdate }) => isUpdate);
+  expect(updates?.map(({ version }) => version)).toEqual(['1.11', '2.0.0-beta.1', 'spring']);
 });
 
 test('a marketplace that can’t be reached is told in words for its user', async () => {

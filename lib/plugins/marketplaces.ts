@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { coerce, gt } from 'semver';
 import type { Settings } from '../../common/account/settings.ts';
 import type {
   MarketplaceConfigKey,
@@ -123,8 +124,16 @@ function pluginOf(entry: unknown, sourceUrl: string): MarketplacePlugin[] {
       downloadUrl: new URL(download, sourceUrl).href,
       installed: installed !== undefined,
       ...(installed?.version !== undefined && { installedVersion: installed.version }),
+      ...(isNewer(filledText(entry.version), installed?.version) && { isUpdate: true }),
     },
   ];
+}
+
+/** Authors may call their versions anything; of those that can't be compared, the catalogue's counts as the newer one. */
+function isNewer(offered: string | null, installed: string | undefined): boolean {
+  if (!offered || !installed || offered === installed) return false;
+  const [there, here] = [offered, installed].map((version) => coerce(version, { includePrerelease: true }));
+  return !there || !here || gt(there, here);
 }
 
 function configKeyOf(entry: unknown): MarketplaceConfigKey[] {

@@ -123,7 +123,7 @@ export function resolveProcessCommand({ command, args }: PluginProcess): [comman
   return [command, args];
 }
 
-/** Puts the saved values in the place of "${config.<key>}"; one that was never saved leaves nothing. */
+/** Puts the plugin's values in the place of "${config.<key>}"; one that there isn't leaves nothing. */
 export function substituteConfigValue(text: string, config: PluginConfig): string {
   return text.replace(/\$\{config\.(\w+)\}/g, (_, key: string) =>
     Object.hasOwn(config, key) ? String(config[key]) : '',

@@ -1,5 +1,5 @@
 import { join, resolve } from 'node:path';
-import type { PluginConfig, PluginServerTool } from '../../common/extensions/plugins.ts';
+import { effectiveConfig, type PluginConfig, type PluginServerTool } from '../../common/extensions/plugins.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { readSettings, updateSettings, userFolder } from '../settings/settings-store.ts';
@@ -168,7 +168,7 @@ async function launch({ manifest, folder }: PluginEntry, signal: AbortSignal): P
   const { id, server } = manifest;
   if (!server) throw new Error(`Plugin "${id}" has no server`);
   const [command, args] = resolveProcessCommand(server);
-  const config = (await getPluginsState()).configOf(id);
+  const config = effectiveConfig(manifest.config, (await getPluginsState()).configOf(id));
   return startToolServer(
     {
       command,

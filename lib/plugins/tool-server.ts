@@ -94,7 +94,11 @@ export async function startToolServer(
         const answer = await client.request(question, ResultSchema, limits).catch((error: Error) => {
           throw showable(error);
         });
-        return { content: answer.content, isError: answer.isError as boolean | undefined };
+        const { content, structuredContent, isError } = answer;
+        // Many servers say the same again in words; some leave that out.
+        const isWordless = !Array.isArray(content) || content.length === 0;
+        const data = isWordless && structuredContent !== undefined && JSON.stringify(structuredContent);
+        return { content: data ? [{ type: 'text', text: data }] : content, isError: isError as boolean | undefined };
       },
     };
   } catch (error) {

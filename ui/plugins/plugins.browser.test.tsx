@@ -38,8 +38,8 @@ const CATALOGUES: PluginMarketplaces = {
       sourceUrl: OWN,
       name: 'Own',
       plugins: [
-        { ...offer, version: '2.0', repoUrl: 'javascript:alert(1)' },
-        { ...offer, id: 'other', name: 'Other', version: '1.0', repoUrl: 'https://git.example/other' },
+        { ...offer, version: '2.0', isUpdate: true, repoUrl: 'javascript:alert(1)' },
+        { ...offer, id: 'other', name: 'Other', version: '0.9', repoUrl: 'https://git.example/other' },
       ],
     },
   ],
@@ -69,7 +69,7 @@ const fail = (message: string) => () => {
   throw new Error(message);
 };
 
-test('a plugin gets the values that were typed, and never a default that was only shown', async () => {
+test('only values that were typed are saved, so that a plugin can change its defaults', async () => {
   let stored = ACME;
   const calls = open(PluginsPanel, {
     listPlugins: () => [stored],
@@ -110,7 +110,7 @@ test('catalogues are added and removed by their address; one that is refused sta
   });
   await expect.element(page.getByText('Marketplace returned 503')).toBeVisible();
   expect(page.getByText('Update').elements()).toHaveLength(1);
-  expect(page.getByText('Installed', { exact: true }).elements()).toHaveLength(1);
+  expect(page.getByText('v1.0 installed').elements()).toHaveLength(1);
   expect(page.getByRole('link', { name: 'Source' }).elements()).toHaveLength(1);
 
   const address = page.getByLabelText('Marketplace address');

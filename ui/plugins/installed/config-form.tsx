@@ -1,5 +1,10 @@
 import { useId, useState } from 'react';
-import type { PluginConfigField, PluginConfigValue, PluginSummary } from '../../../common/extensions/plugins.ts';
+import {
+  effectiveConfig,
+  type PluginConfigField,
+  type PluginConfigValue,
+  type PluginSummary,
+} from '../../../common/extensions/plugins.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { Button, Checkbox, Label, TextInput, type TextInputProps } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
@@ -18,6 +23,7 @@ export function ConfigForm({ plugin, panel, isBusy }: ConfigFormProps) {
   // The plugin's author wrote them, and nobody has checked them.
   const fields = configFields.filter((field) => isRecord(field) && typeof field.key === 'string');
   if (fields.length === 0) return null;
+  const values = { ...effectiveConfig(fields, config), ...drafts };
   return (
     <form
       className="plugin-card__config"
@@ -30,7 +36,7 @@ export function ConfigForm({ plugin, panel, isBusy }: ConfigFormProps) {
         <ConfigField
           key={field.key}
           field={field}
-          value={drafts?.[field.key] ?? config[field.key] ?? field.default ?? ''}
+          value={values[field.key] ?? ''}
           onChange={(value) => panel.draft(id, field.key, value)}
         />
       ))}

@@ -12,10 +12,9 @@ export interface EntryProps {
 }
 
 export function Entry({ plugin, sourceUrl, panel }: EntryProps) {
-  const { id, name, version, description, archetype, agents, configKeys, repoUrl, installed, installedVersion } =
-    plugin;
+  const { id, name, version, description, archetype, agents, configKeys, repoUrl, installed, isUpdate } = plugin;
+  const installedVersion = plugin.installedVersion !== version && plugin.installedVersion;
   const isArriving = useStore(panel.state, ({ arriving }) => arriving?.id === id && arriving.sourceUrl === sourceUrl);
-  const hasUpdate = installed && version && installedVersion && version !== installedVersion;
   return (
     <li className="marketplace-entry">
       <div className="marketplace-entry__words">
@@ -24,8 +23,8 @@ export function Entry({ plugin, sourceUrl, panel }: EntryProps) {
           <Version>{version}</Version>
           {archetype && <Badge size="extra-small">{archetype}</Badge>}
           {installed && (
-            <Badge size="extra-small" variant={hasUpdate ? 'warning' : 'success'}>
-              {hasUpdate ? 'Update' : 'Installed'}
+            <Badge size="extra-small" variant={isUpdate ? 'warning' : 'success'}>
+              {isUpdate ? 'Update' : installedVersion ? `v${installedVersion} installed` : 'Installed'}
             </Badge>
           )}
         </div>

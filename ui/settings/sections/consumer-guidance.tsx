@@ -1,6 +1,7 @@
 import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import type { ConsumerGuidanceResult } from '../../../common/project/consumer-guidance.ts';
+import { counted } from '../../../common/text/counted.ts';
 import { refreshConsumerGuidance } from '../../bridge/settings.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { Button, bringIntoView, Card, Icon } from '../../kit/kit.ts';
@@ -48,6 +49,6 @@ export function ConsumerGuidance() {
 }
 
 function tell({ updated, warnings }: ConsumerGuidanceResult): string {
-  const done = updated.length > 0 ? `Updated ${updated.length} files.` : 'Guidance is up to date.';
+  const done = updated.length > 0 ? `Updated ${counted(updated.length, 'file')}.` : 'Guidance is up to date.';
   return [done, ...warnings].join(' ');
 }
