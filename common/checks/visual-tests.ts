@@ -52,8 +52,10 @@ export interface StoryCapture extends OfStory {
   screenshot: string;
   baseline?: string;
   diff?: string;
-  /** The share of all pixels that differ. */
+  /** The share of all pixels that differ; 100 for pictures of two sizes, which can't be laid over each other. */
   diffPercent?: number;
+  /** In pixels, where the baseline shows the story in another size. */
+  sizeChange?: { from: string; to: string };
   baselineUpdated?: boolean;
 }
 

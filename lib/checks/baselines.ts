@@ -39,13 +39,13 @@ export class Baselines {
     story: Story,
     state: InteractionState,
     picture: Buffer,
-  ): Promise<Pick<StoryCapture, 'baseline' | 'diff' | 'diffPercent' | 'warning'>> {
+  ): Promise<Pick<StoryCapture, 'baseline' | 'diff' | 'diffPercent' | 'sizeChange' | 'warning'>> {
     const path = this.#pathOf(story, state);
     const baseline = await readFile(join(this.#folder, path)).catch(passOver('ENOENT'));
     if (!baseline) return { warning: `No baseline at ${path}. Run with updateBaseline=true to create one.` };
     try {
-      const { diff, diffPercent } = diffPngs(picture, baseline);
-      return { baseline: baseline.toString('base64'), diff: diff.toString('base64'), diffPercent };
+      const { diff, ...difference } = diffPngs(picture, baseline);
+      return { baseline: baseline.toString('base64'), diff: diff.toString('base64'), ...difference };
     } catch (error) {
       // Git's large files, not fetched yet, are texts of the same name.
       return { warning: `The baseline at ${path} is no readable PNG: ${(error as Error).message}` };
@@ -79,7 +79,10 @@ export function sanitizeForFilename(text: string): string {
     .replace(/^-|-$/g, '');
 }
 
-export function diffPngs(current: Buffer, baseline: Buffer): { diff: Buffer; diffPercent: number } {
+export function diffPngs(
+  current: Buffer,
+  baseline: Buffer,
+): { diff: Buffer } & Required<Pick<StoryCapture, 'diffPercent'>> & Pick<StoryCapture, 'sizeChange'> {
   const other = PNG.sync.read(baseline);
   let one: PNG = PNG.sync.read(current);
   const isSameSize = () => one.width === other.width && one.height === other.height;
@@ -87,7 +90,10 @@ export function diffPngs(current: Buffer, baseline: Buffer): { diff: Buffer; dif
   // It is compared with the part that it shows.
   if (isOld && !isSameSize()) one = withoutMargin(one, marginOf(current) ?? 0);
   const { width, height } = one;
-  if (!isSameSize()) return { diff: current, diffPercent: 100 };
+  if (!isSameSize()) {
+    const [from, to] = [sizeOf(other, marginOf(baseline)), sizeOf(one, isOld ? 0 : marginOf(current))];
+    return { diff: current, diffPercent: 100, sizeChange: { from, to } };
+  }
   const diff = new PNG({ width, height });
   const pixels = pixelmatch(one.data, other.data, diff.data, width, height, {
     threshold: isOld ? OLD_COLOUR_TOLERANCE : COLOUR_TOLERANCE,
@@ -96,4 +102,10 @@ export function diffPngs(current: Buffer, baseline: Buffer): { diff: Buffer; dif
   const percent = Math.round((pixels / (width * height)) * 100_000) / 1000;
   // 0 means that nothing has changed.
   return { diff: PNG.sync.write(diff), diffPercent: pixels > 0 ? Math.max(percent, 0.001) : 0 };
+}
+
+/** Of the story itself. */
+function sizeOf({ width, height }: PNG, margin: number | null): string {
+  const around = 2 * (margin ?? 0);
+  return `${width - around} × ${height - around}`;
 }

@@ -7,6 +7,7 @@ import {
   APPEARANCE_MS,
   animationsEnd,
   fontsAreLoading,
+  fontsFailed,
   fontsLeftOut,
   readFailure,
   replaceStory,
@@ -45,7 +46,7 @@ export interface ShownStory {
   root: Locator;
   /** Why there is an error message in place of the story. */
   failure: string | null;
-  /** Web fonts that the page does without, since they came too late, or are still on their way. */
+  /** Web fonts that the page does without, since they came too late, are still on their way, or couldn't be had. */
   lateFonts: readonly string[];
 }
 
@@ -61,6 +62,8 @@ export class StoryPage {
   #requests = new Set<Request>();
   /** By their address: of these the page has heard nothing until it was told to wait no more. */
   #lateFonts: string[] = [];
+  /** What was refused or couldn't be reached, as without a connection. */
+  #missing: Request[] = [];
   /** In milliseconds. */
   #slowestFont = 0;
   #isInUse = false;
@@ -100,7 +103,7 @@ export class StoryPage {
           const root = page.locator(STORY_ROOT);
           const release = failure === null ? await interact(page, root, state) : null;
           try {
-            const lateFonts = [...new Set([...this.#lateFonts, ...(await fontsLeftOut(page, this.#slowestFont))])];
+            const lateFonts = await this.#fontsDoneWithout(page);
             this.#lacksFonts = lateFonts.length > 0;
             const seen = await look({ page, root, failure, lateFonts });
             // It may have been the story as it was before.
@@ -154,6 +157,7 @@ export class StoryPage {
     this.#isOutdated = false;
     this.#lacksFonts = false;
     this.#lateFonts = [];
+    this.#missing = [];
     this.#slowestFont = 0;
     await page?.close().catch(() => {});
   }
@@ -166,12 +170,21 @@ export class StoryPage {
       // A stream of news never ends.
       if (request.resourceType() !== 'eventsource') requests.add(request);
     });
+    const miss = (request: Request) => {
+      if (bringsFonts(request) && requests === this.#requests) this.#missing.push(request);
+    };
     page.on('requestfinished', (request) => {
       requests.delete(request);
+      if ((request.existingResponse()?.status() ?? 0) >= 400) miss(request);
       if (request.resourceType() !== 'font' || requests !== this.#requests) return;
       this.#slowestFont = Math.max(this.#slowestFont, request.timing().responseEnd);
     });
-    page.on('requestfailed', (request) => requests.delete(request));
+    page.on('requestfailed', (request) => {
+      requests.delete(request);
+      // Also said of what the page itself has given up; of fonts, of those that a server refuses.
+      const isGivenUp = request.failure()?.errorText === 'net::ERR_ABORTED';
+      if (!isGivenUp || request.resourceType() === 'font') miss(request);
+    });
     page.on('websocket', (socket) => {
       socket.on('framereceived', ({ payload }) => {
         const [, news] = VITE_NEWS.exec(String(payload)) ?? [];
@@ -202,13 +215,26 @@ export class StoryPage {
     return readFailure(page);
   }
 
+  async #fontsDoneWithout(page: Page): Promise<string[]> {
+    // A font that one address didn't have may have come from the next that its stylesheet names.
+    const isFontMissing = this.#missing.length > 0 && (await fontsFailed(page));
+    const missing = this.#missing
+      .filter((request) => (request.resourceType() === 'font' ? isFontMissing : this.#isElsewhere(request)))
+      .map((request) => request.url());
+    return [...new Set([...this.#lateFonts, ...missing, ...(await fontsLeftOut(page, this.#slowestFont))])];
+  }
+
+  #isElsewhere(request: Request): boolean {
+    return !request.url().startsWith(`${this.#address}/`);
+  }
+
   async #finishLoading(timeLimit: number): Promise<void> {
     const start = Date.now();
     while (this.#requests.size > 0 || (this.#page && (await fontsAreLoading(this.#page)))) {
       const waited = Date.now() - start;
       const requests = [...this.#requests];
       if (waited > UNREAD_MS && requests.every(isAnswered)) return this.#requests.clear();
-      const isElsewhere = requests.every((request) => !request.url().startsWith(`${this.#address}/`));
+      const isElsewhere = requests.every((request) => this.#isElsewhere(request));
       // Behind a firewall, web fonts may never come.
       if (isElsewhere && waited > ELSEWHERE_MS) {
         this.#lateFonts.push(...requests.filter(bringsFonts).map((request) => request.url()));

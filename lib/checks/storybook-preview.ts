@@ -112,6 +112,13 @@ export function fontsAreLoading(page: Page): Promise<boolean> {
   });
 }
 
+/** Whether the page does without a font that it has needed. */
+export function fontsFailed(page: Page): Promise<boolean> {
+  return page.evaluate(() =>
+    [...(globalThis as unknown as PreviewPage).document.fonts].some(({ status }) => status === 'error'),
+  );
+}
+
 /**
  * The families that have come, but after the browser had settled for another font: with some settings of `font-display`
  * it keeps to that until the page is loaded anew. `slowest` is how long the slowest font took, in milliseconds.

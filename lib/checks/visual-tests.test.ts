@@ -176,7 +176,8 @@ test('compares each story with a baseline of its own', async () => {
   const componentName = 'Save Button';
   const run = async (request: object) =>
     (await runVisualTest({ componentName, ...request }, place)).stories.map(
-      ({ diffPercent, diff, baseline, warning }) => warning ?? [diffPercent, Boolean(diff), Boolean(baseline)],
+      ({ diffPercent, diff, baseline, sizeChange, warning }) =>
+        warning ?? [sizeChange ?? diffPercent, Boolean(diff), Boolean(baseline)],
     );
   const folder = '.visual-baselines/Save Button';
   expect(await run({ compareToBaseline: true, updateBaseline: true })).toEqual(Array(5).fill([0, true, true]));
@@ -197,7 +198,7 @@ test('compares each story with a baseline of its own', async () => {
     [28.696, true, true],
     [0, true, true],
     expect.stringMatching(/^The baseline at Save Button.Gr-e-default\.png is no readable PNG: /),
-    [100, true, true],
+    [{ from: '100 × 100', to: '101 × 100' }, true, true],
     `No baseline at ${join('Save Button', 'save--小-default.png')}. Run with updateBaseline=true to create one.`,
   ]);
 });
@@ -210,6 +211,12 @@ test.each([
     () =>
       '@font-face { font-family: Late; src: url(/late.woff2); font-display: optional } button { font-family: Late }',
     /^Late\.$/,
+  ],
+  ["can't be reached", () => '@import url(http://no-fonts.invalid/css)', /^http:\S+\/css\.$/],
+  [
+    'is gone',
+    () => '@font-face { font-family: Gone; src: url(/gone.woff2) } button { font-family: Gone }',
+    /^http:\S+\/gone\.woff2\.$/,
   ],
 ])('a web font that %s is told of, and the picture without it is no baseline', async (_, style, name) => {
   const silent = new StandInServer();
@@ -226,11 +233,28 @@ test.each([
   });
   const [story] = (await runVisualTest({ componentName: 'save-button', updateBaseline: true }, place)).stories;
   const [, font, rest] =
-    /^A web font came too late, so the picture shows another one: (\S+) (.+)$/.exec(story?.warning ?? '') ?? [];
+    /^A web font didn't come in time, so the picture shows another one: (\S+) (.+)$/.exec(story?.warning ?? '') ?? [];
   expect(font).toMatch(name);
   expect(rest).toMatch(/^It was not saved as the baseline\. Try again\./);
   expect(story).not.toHaveProperty('baselineUpdated');
   expect(await project.files()).toEqual([]);
+
+  // From a time when another font was missing.
+  const baseline = join('.visual-baselines', 'save-button', 'One-default.png');
+  await project.lay({ [baseline]: '' });
+  await writeFile(project.at(baseline), Buffer.from(story?.screenshot ?? '', 'base64'));
+  const compared = await runVisualTest({ componentName: 'save-button', compareToBaseline: true }, place);
+  expect(compared.stories[0]).not.toHaveProperty('diffPercent');
+});
+
+test('a web font that only its second address has is no missing one', async () => {
+  const content = `<style>
+    @font-face { font-family: Moved; src: url(/gone.woff2), url(/here.woff2) } button { font-family: Moved }
+  </style>${BUTTON}`;
+  const { place, server } = await storybookWith({ 'save--one': { name: 'One', content } });
+  server.on('GET', '/here.woff2', async () => ({ body: await readFile(FONT) }));
+  const { stories } = await runVisualTest({ componentName: 'save-button', updateBaseline: true }, place);
+  expect(stories).toMatchObject([{ baselineUpdated: true }]);
 });
 
 test.each<[string, string]>([

@@ -47,6 +47,11 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
     const isBaseline = updateBaseline && lateFonts.length === 0;
     if (isBaseline) await baselines?.update(story, state, picture);
     const comparison = compareToBaseline ? await baselines?.compare(story, state, picture) : undefined;
+    // Both may show the same other font in place of two different ones.
+    if (comparison?.diffPercent === 0 && lateFonts.length > 0) {
+      delete comparison.diffPercent;
+      delete comparison.diff;
+    }
     const warnings = [lateFonts.length > 0 && ofLateFonts(lateFonts, updateBaseline), comparison?.warning];
     const warning = warnings.filter(Boolean).join(' ');
     return {
@@ -64,7 +69,7 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
 
 function ofLateFonts(fonts: readonly string[], wasMeantToStay: boolean): string {
   const consequence = wasMeantToStay ? ' It was not saved as the baseline.' : '';
-  return `A web font came too late, so the picture shows another one: ${fonts.join(', ')}.${consequence} Try again. If it never comes here, keep its files in the library.`;
+  return `A web font didn't come in time, so the picture shows another one: ${fonts.join(', ')}.${consequence} Try again. If it never comes here, keep its files in the library.`;
 }
 
 /** The story's own box and what lies around it, or all that is in view when it has none: its content may lie elsewhere, as a dialog's does. */

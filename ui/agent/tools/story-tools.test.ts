@@ -15,6 +15,13 @@ it('shows what the stories look like, and how far they are from their baselines'
     stories: [
       { ...plain, state: 'default', screenshot: 'AAAA', baseline: 'BBBB', diff: 'CCCC', diffPercent: 1.5 },
       { ...plain, state: 'hover', screenshot: 'DDDD', diffPercent: 0, baselineUpdated: true },
+      {
+        ...plain,
+        state: 'focus',
+        screenshot: '',
+        diffPercent: 100,
+        sizeChange: { from: '80 × 20', to: '80 × 40' },
+      },
       { storyExport: 'Wide', storyId: 'card--wide', state: 'default', screenshot: '', warning: 'Failed to load' },
     ],
   }));
@@ -23,9 +30,10 @@ it('shows what the stories look like, and how far they are from their baselines'
     (block) => block.text ?? block.source?.data,
   );
   expect(shown).toEqual([
-    `Visual capture for Card (3 screenshots from ${storybookBaseUrl}):
+    `Visual capture for Card (4 screenshots from ${storybookBaseUrl}):
 - Plain (default) — diff 1.5%
 - Plain (hover) — baseline updated — match
+- Plain (focus) — size changed from 80 × 20 to 80 × 40 px
 - Wide (default) — Failed to load`,
     'Plain (default) — current',
     'AAAA',

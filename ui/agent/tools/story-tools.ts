@@ -78,11 +78,16 @@ export const screenshotComponent = tool({
 /** A story that matches its baseline looks as it did. */
 const isWorthALook = ({ diffPercent }: StoryCapture) => diffPercent !== 0;
 
-function captureLine({ storyExport, state, warning, baselineUpdated, diffPercent }: StoryCapture): string {
+function captureLine(capture: StoryCapture): string {
+  const { storyExport, state, warning, baselineUpdated, diffPercent, sizeChange } = capture;
   const notes = [
     ...(warning ? [warning] : []),
     ...(baselineUpdated ? ['baseline updated'] : []),
-    ...(diffPercent === undefined ? [] : [diffPercent === 0 ? 'match' : `diff ${diffPercent}%`]),
+    ...(sizeChange
+      ? [`size changed from ${sizeChange.from} to ${sizeChange.to} px`]
+      : diffPercent === undefined
+        ? []
+        : [diffPercent === 0 ? 'match' : `diff ${diffPercent}%`]),
   ];
   return `- ${storyExport} (${state})${notes.map((note) => ` — ${note}`).join('')}`;
 }
