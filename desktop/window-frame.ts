@@ -69,7 +69,7 @@ export class WindowFrame {
     await this.setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
   }
 
-  private async state(): Promise<WindowState> {
+  async state(): Promise<WindowState> {
     const { bounds } = await this.session.send('Browser.getWindowForTarget');
     return bounds.windowState ?? 'normal';
   }

@@ -147,6 +147,10 @@ export class DesktopWindow implements ShellWindow {
     return !this.frame?.isShown;
   }
 
+  async isMinimized(): Promise<boolean> {
+    return !this.isClosed && (await this.frame?.state()) === 'minimized';
+  }
+
   /** Whether the user can see the page, and with it whatever is drawn over it. */
   get isOnScreen(): boolean {
     return !this.isClosed && this.hasPage && !this.hasCrashed && (this.frame?.isShown ?? true);

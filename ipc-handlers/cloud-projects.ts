@@ -1,5 +1,5 @@
 import { cloudProjects } from '../common/contract/cloud-projects.ts';
-import type { SnapshotPublication } from '../common/sync/snapshots.ts';
+import type { Background, SnapshotPublication } from '../common/sync/snapshots.ts';
 import { filledText } from '../common/text/filled-text.ts';
 import { accountAccess } from '../lib/account/control-plane.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
@@ -11,6 +11,7 @@ import { readSettings } from '../lib/settings/settings-store.ts';
 import { openCopy } from '../lib/sync/copy.ts';
 import { checkOutProject } from '../lib/sync/project-checkout.ts';
 import { isOnMain, publishFolder, readyForPublication } from '../lib/sync/project-snapshot.ts';
+import { unlessQuiet } from '../lib/sync/quiet-copy.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { type Desktop, ok, serve } from './serve.ts';
 
@@ -24,7 +25,7 @@ export const registerCloudProjectHandlers = ({ window }: Desktop, startPreview =
       if (!isOnMain(await openCopy(projectRoot))) return { published: false, reason: 'not_main' };
       const team = await access();
       const config = { ...team, projectKey: await resolveCloudProjectKey(projectRoot, team) };
-      return publishProject(projectRoot, config, options?.isAfresh);
+      return publishProject(projectRoot, config, options);
     },
     checkoutCloudProject: async ({ project, slug, directory }) => {
       const team = await access();
@@ -44,11 +45,15 @@ export const registerCloudProjectHandlers = ({ window }: Desktop, startPreview =
 async function publishProject(
   projectRoot: string,
   config: TransportConfig,
-  isAfresh = false,
+  { isAfresh = false, isBackground = false }: { isAfresh?: boolean } & Background = {},
 ): Promise<SnapshotPublication> {
   const look = async () => {
     const copy = await openCopy(projectRoot, config);
-    return { copy, ready: await readyForPublication(copy, { isAfresh }) };
+    const isUnchanged = (ready: Awaited<ReturnType<typeof readyForPublication>>) => 'published' in ready;
+    const ready = isBackground
+      ? await unlessQuiet(copy, 'publication', (own) => readyForPublication(own), isUnchanged)
+      : await readyForPublication(copy, { isAfresh });
+    return { copy, ready };
   };
   const { copy, ready } = await inSyncTurn(look)();
   return 'published' in ready ? ready : publishFolder(copy, ready);

@@ -10,6 +10,7 @@ export const registerRealtimeHandlers = ({ window }: Desktop) => {
       forgetRefusal();
       return nudges.start();
     },
+    isWindowMinimized: async () => ({ isMinimized: await window.isMinimized() }),
     stopRealtime: () => {
       nudges.stop();
       return { ok: true };

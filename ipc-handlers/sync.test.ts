@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { ComponentSyncResult } from '../common/sync/components.ts';
 import { openCloudProject } from '../e2e/harness/cloud.ts';
 import type { Project } from '../e2e/harness/project.ts';
 import { askUserWith } from '../lib/permissions/permission.ts';
@@ -43,6 +44,26 @@ test('a decision waits for the pass under way', async () => {
   expect(await pass).toMatchObject({ conflicts: [{ name: 'Button', base: 0 }] });
   expect(await decision).toEqual({ ok: true, replacedIn: expect.stringMatching(/^\.corvalen\/replaced\//) });
   expect(await folder.text('platforms/react/ds-lib/src/components/Button/Button.tsx')).toBe('theirs');
+});
+
+test('a pass in the background rests until something changes, here or in the cloud', async () => {
+  const file = (name: string, part = `${name}.tsx`) => `platforms/react/ds-lib/src/components/${name}/${part}`;
+  const pass = () => ask('syncComponents', { isBackground: true });
+  for (const [change, pushed, pulled] of [
+    [() => folder.lay({ [file('Button')]: 'other' }), ['Button'], []],
+    [() => folder.lay({ [file('Card')]: 'new' }), ['Card'], []],
+    [() => folder.lay({ [file('Card')]: 'newer' }), ['Card'], []],
+    [() => folder.lay({ [file('Card', 'parts/Head.tsx')]: 'new' }), ['Card'], []],
+    [() => folder.lay({ [file('Card', 'parts/Head.tsx')]: 'newer' }), ['Card'], []],
+    [() => writeUnit(project, 'Table', { 'Table.tsx': 'theirs' }), [], ['Table']],
+  ] as const) {
+    for (let times = 0; times < 3; times += 1) await pass();
+    expect(await pass()).toBe(await pass());
+    await change();
+    const names = (units: { name: string }[]) => units.map(({ name }) => name);
+    const result = (await pass()) as ComponentSyncResult;
+    expect([names(result.pushed), names(result.pulled)]).toEqual([pushed, pulled]);
+  }
 });
 
 test('a teammate’s token build runs once the user has seen it, and holds up no pass', async () => {

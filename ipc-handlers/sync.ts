@@ -1,4 +1,6 @@
 import { sync } from '../common/contract/sync.ts';
+import type { ComponentSyncResult } from '../common/sync/components.ts';
+import type { Background } from '../common/sync/snapshots.ts';
 import { PLATFORM_FILE_UNIT } from '../common/sync/unit-names.ts';
 import { TransportError } from '../lib/account/control-plane.ts';
 import {
@@ -20,6 +22,7 @@ import {
   restoreUnitFiles,
 } from '../lib/sync/conflicts.ts';
 import { type Copy, openCopy } from '../lib/sync/copy.ts';
+import { unlessQuiet } from '../lib/sync/quiet-copy.ts';
 import { claimFiles } from '../lib/sync/restored-files.ts';
 import { sparingClient } from '../lib/sync/sparing-client.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
@@ -42,9 +45,12 @@ export const registerComponentSyncHandlers = () =>
       if (result.texts.includes(CORVALEN_CONFIG_FILENAME)) void askAboutProject(copy.projectRoot);
       return result;
     }),
-    syncComponents: syncing(async (copy) => {
+    syncComponents: syncing(async (copy, options?: Background) => {
       await finishCheckout(copy);
-      const result = await syncComponents(copy);
+      const isSettled = ({ pushed, pulled }: ComponentSyncResult) => pushed.length + pulled.length === 0;
+      const result = options?.isBackground
+        ? await unlessQuiet(copy, 'components', syncComponents, isSettled)
+        : await syncComponents(copy);
       // A question to the user, for which nobody else has to wait.
       if (result.pulled.some(({ name }) => name === PLATFORM_FILE_UNIT)) void askAboutProject(copy.projectRoot);
       return result;
@@ -98,7 +104,7 @@ export const registerComponentSyncHandlers = () =>
   });
 
 /** What the background pass does. */
-function syncing<Reply>(work: (copy: Copy) => Promise<Reply>) {
+function syncing<Arguments extends unknown[], Reply>(work: (copy: Copy, ...call: Arguments) => Promise<Reply>) {
   return tellingObstacles(withCopyInTurn(SIGNED_OUT, work, sparingClient));
 }
 

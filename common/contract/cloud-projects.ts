@@ -1,5 +1,5 @@
 import type { CheckedOutProject, CloudProject } from '../project/cloud-projects.ts';
-import type { SnapshotPublication } from '../sync/snapshots.ts';
+import type { Background, SnapshotPublication } from '../sync/snapshots.ts';
 import { family, operation, outside } from './operation.ts';
 import { flag, optional, record, text } from './shapes.ts';
 
@@ -7,9 +7,9 @@ const desktopOnly = outside.fails('Cloud project checkout is only available in t
 
 export const cloudProjects = family({
   getCloudProjects: operation<void, { projects: CloudProject[] }>(desktopOnly),
-  syncProjectSnapshot: operation<{ isAfresh?: boolean } | undefined, SnapshotPublication>(
+  syncProjectSnapshot: operation<({ isAfresh?: boolean } & Background) | undefined, SnapshotPublication>(
     outside.answers({ published: false, reason: 'no_project' }),
-    optional(record({ isAfresh: optional(flag) })),
+    optional(record({ isAfresh: optional(flag), isBackground: optional(flag) })),
   ),
   checkoutCloudProject: operation<
     { project?: string; slug?: string; directory: string },

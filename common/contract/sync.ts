@@ -8,9 +8,10 @@ import type {
   RevertOutcome,
   UnitTexts,
 } from '../sync/components.ts';
+import type { Background } from '../sync/snapshots.ts';
 import type { TokenSyncReply } from '../sync/token-operations.ts';
 import { family, operation, outside } from './operation.ts';
-import { filled, mapOf, nullable, number, oneOf, optional, platformId, record, text } from './shapes.ts';
+import { filled, flag, mapOf, nullable, number, oneOf, optional, platformId, record, text } from './shapes.ts';
 
 /** The version in the cloud that a conflict names, and its files. */
 export interface ConflictVersion {
@@ -48,7 +49,10 @@ export const sync = family({
    * `corvalen.yml` and the system guidance with it. A failure's code is a `SyncObstacle`, as that of `syncComponents`.
    */
   syncTokens: operation<void, TokenSyncReply>(outside.fails('Token sync is only available in the desktop app.')),
-  syncComponents: operation<void, ComponentSyncResult>(components),
+  syncComponents: operation<Background | undefined, ComponentSyncResult>(
+    components,
+    optional(record({ isBackground: optional(flag) })),
+  ),
   /**
    * Before a sync that the user asks for: what stood in its way is tried again, and files that git has put back give
    * way.

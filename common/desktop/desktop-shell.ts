@@ -76,6 +76,8 @@ export interface ShellWindow {
   readonly isClosed: boolean;
   /** False where a window that was to be created hidden could not be: it would never come back. */
   readonly isHidden: boolean;
+  /** The page itself calls itself visible all the same. */
+  isMinimized(): Promise<boolean>;
   /** Another after each loading of the page, by the user or by itself. */
   readonly pageNumber: number;
   /** Resolves when the page has loaded or failed to load; neither is an error. */

@@ -1,5 +1,10 @@
 /** The whole of a project's files, from which a new copy or a build in the cloud starts. */
 
+/** What nobody has asked for may answer as the last time, where it would find nothing new. */
+export interface Background {
+  isBackground?: boolean;
+}
+
 export interface SnapshotEntry {
   /** SHA-256 in lower-case hex. */
   sha: string;

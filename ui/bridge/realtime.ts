@@ -7,6 +7,13 @@ import { getBridge, isDesktopShell } from './shell.ts';
 export const startRealtime = client(realtime.startRealtime);
 export const stopRealtime = client(realtime.stopRealtime);
 
+/** Whether anybody can see the studio, of which its own page doesn't know. */
+export const isWindowMinimized = client(
+  realtime.isWindowMinimized,
+  () => undefined,
+  (reply) => reply.isMinimized,
+);
+
 export function onRealtimeEvent(listener: Listener<RealtimeEvent>): Unsubscribe {
   return isDesktopShell() ? getBridge().onStream('realtime', listener) : () => {};
 }

@@ -5,7 +5,7 @@ import { client } from './client.ts';
 const ofUnit = (name: string, platform: string | undefined) => ({ name, ...(platform !== undefined && { platform }) });
 
 export const syncTokens = client(sync.syncTokens);
-export const syncComponents = client(sync.syncComponents);
+export const syncComponents = client(sync.syncComponents, (isBackground: boolean = false) => ({ isBackground }));
 export const resumeSync = client(sync.resumeSync);
 export const claimFiles = client(sync.claimFiles);
 /** Answers where the copies lie of what was replaced, if anything was. */

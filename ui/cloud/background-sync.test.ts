@@ -76,6 +76,19 @@ test('a pass comes at once and then every 8 seconds, and none while the agent wo
   expect(calls.at(-1)).toBe('stopRealtime');
 });
 
+test('while the window is minimised, a pass comes each minute', async () => {
+  let isMinimized = true;
+  answers.isWindowMinimized = () => ({ isMinimized });
+  follow();
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(passes()).toBe(1);
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(passes()).toBe(2);
+  isMinimized = false;
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(passes()).toBe(3);
+});
+
 test('whoever asks for a sync joins the pass that runs, and nudges start none beside it', async () => {
   const { promise, resolve } = Promise.withResolvers<typeof NO_TOKENS>();
   answers.syncTokens = () => promise;

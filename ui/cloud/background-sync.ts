@@ -7,19 +7,25 @@ import type { SnapshotPublication } from '../../common/sync/snapshots.ts';
 import { agentRun } from '../agent/run.ts';
 import { branchesNow, loadAnew, recordOf } from '../branches/branches.ts';
 import { cloudFailureText } from '../bridge/cloud-failure.ts';
-import { onRealtimeEvent, startRealtime, stopRealtime } from '../bridge/realtime.ts';
+import { isWindowMinimized, onRealtimeEvent, startRealtime, stopRealtime } from '../bridge/realtime.ts';
 import { claimFiles, resumeSync, syncComponents, syncTokens } from '../bridge/sync.ts';
 import { createStore } from '../store/store.ts';
 import { noteCopies, replacedFiles, tellReplacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
 import { isSignedIn, settings } from '../workspace/settings.ts';
 import { decisionsCarriedOut, holdDecisions, isDeciding, reportConflicts } from './cloud-sync.ts';
+import { PASS_EVERY_MS, PASS_UNSEEN_MS } from './pass-times.ts';
 import { isHeldBack } from './reasons.ts';
 import type { Standing, SyncSummary } from './standing.ts';
 
 export type { SyncSummary } from './standing.ts';
 
-const PASS_EVERY_MS = 8000;
+interface PassOptions {
+  /** What a pass under way may have missed counts. */
+  isAfresh: boolean;
+  /** Nobody waits for it, and it may rest where nothing has changed. */
+  isBackground: boolean;
+}
 
 export interface BackgroundSync extends Standing {
   /** "syncing" while somebody waits for a pass, and not while one runs by itself. */
@@ -41,7 +47,7 @@ export const backgroundSync = createStore<BackgroundSync>({
 /** What other areas add to a pass. */
 export interface SyncSteps {
   /** Only once nothing is left to settle. */
-  publishSnapshot?: (isAfresh: boolean) => Promise<SnapshotPublication>;
+  publishSnapshot?: (how: PassOptions) => Promise<SnapshotPublication>;
 }
 
 let steps: SyncSteps = {};
@@ -56,14 +62,14 @@ const isEnabled = () => isSignedIn(settings.get()) && project.get().root !== nul
  */
 export async function sync({ background = false, isAfresh = false } = {}): Promise<SyncSummary | null> {
   if (!isEnabled()) return null;
-  if (background) return running || isDeciding() ? null : startPass();
+  if (background) return running || isDeciding() ? null : startPass({ isAfresh, isBackground: true });
   waiting += 1;
   backgroundSync.set({ status: 'syncing' });
   try {
     await decisionsCarriedOut();
     // The pass that is under way may have read a file before its last change.
     if (isAfresh) await running;
-    return await (running ?? startPass(isAfresh));
+    return await (running ?? startPass({ isAfresh, isBackground: false }));
   } finally {
     waiting -= 1;
     if (waiting === 0) backgroundSync.set({ status: 'idle' });
@@ -86,8 +92,8 @@ export async function sendOwnFiles(): Promise<void> {
   await sync();
 }
 
-function startPass(isAfresh = false): Promise<SyncSummary | null> {
-  const pass = runPass(isAfresh).finally(() => {
+function startPass(options: PassOptions): Promise<SyncSummary | null> {
+  const pass = runPass(options).finally(() => {
     running = null;
   });
   running = pass;
@@ -95,9 +101,9 @@ function startPass(isAfresh = false): Promise<SyncSummary | null> {
   return pass;
 }
 
-async function runPass(isAfresh: boolean): Promise<SyncSummary | null> {
+async function runPass(options: PassOptions): Promise<SyncSummary | null> {
   try {
-    const summary = await syncWorkspace(isAfresh);
+    const summary = await syncWorkspace(options);
     reportConflicts(summary.components.conflicts);
     const wasHeldUp = backgroundSync.get().error !== null;
     backgroundSync.set({ error: null, obstacle: null, lastSummary: summary, lastSyncedAt: Date.now() });
@@ -117,7 +123,7 @@ function takesChanges(): boolean {
   return record?.status === 'open' && record.acceptsDirectPushes;
 }
 
-async function syncWorkspace(isAfresh: boolean): Promise<SyncSummary> {
+async function syncWorkspace(options: PassOptions): Promise<SyncSummary> {
   const { reasons, ...tokenReply } = await syncTokens();
   const inWords = (reason: Reason) => ({ ...reason, message: cloudFailureText(reason.message) });
   const tokens = { ...tokenReply, ...(reasons && { reasons: reasons.map(inWords) }) };
@@ -125,7 +131,7 @@ async function syncWorkspace(isAfresh: boolean): Promise<SyncSummary> {
   const hasWritten = tokens.written.length + tokens.texts.length > 0;
   let components: ComponentSyncResult;
   try {
-    components = await syncComponents();
+    components = await syncComponents(options.isBackground);
     noteCopies(components.replacedIn);
   } catch (error) {
     // Others than the one that failed may have been written. One that fails each time would load the preview each time.
@@ -137,7 +143,7 @@ async function syncWorkspace(isAfresh: boolean): Promise<SyncSummary> {
   const isSettled = components.conflicts.length === 0 && !components.invalidSpecs && !tokens.reasons;
   if (!isSettled || !steps.publishSnapshot) return { tokens, components };
   try {
-    return { tokens, components, snapshot: await steps.publishSnapshot(isAfresh) };
+    return { tokens, components, snapshot: await steps.publishSnapshot(options) };
   } catch (error) {
     return { tokens, components, snapshotFailure: cloudFailureText(error) };
   }
@@ -166,13 +172,20 @@ export function followCloud(more: SyncSteps = {}): () => void {
 
 function keepInStep(): () => void {
   const isAgentAtWork = () => agentRun.get().isRunning;
+  let lastPass = 0;
   const tick = () => {
-    if (!isAgentAtWork()) void sync({ background: true });
+    if (isAgentAtWork()) return;
+    lastPass = Date.now();
+    void sync({ background: true });
+  };
+  const tickInTime = async () => {
+    const isDue = Date.now() - lastPass >= PASS_UNSEEN_MS;
+    if (isDue || !(await isWindowMinimized().catch(() => false))) tick();
   };
   let timer: ReturnType<typeof setInterval>;
   const begin = () => {
     clearInterval(timer);
-    timer = setInterval(tick, PASS_EVERY_MS);
+    timer = setInterval(tickInTime, PASS_EVERY_MS);
     tick();
   };
   let wasAtWork = isAgentAtWork();

@@ -36,6 +36,7 @@ import {
   gitSetAuthor,
   gitStatus,
 } from '../bridge/git.ts';
+import { isWindowMinimized } from '../bridge/realtime.ts';
 import { createStore, createTurns } from '../store/store.ts';
 import { tellReplacedFiles } from '../workspace/library-files.ts';
 import { project } from '../workspace/project.ts';
@@ -78,7 +79,8 @@ export function followRepository(): () => void {
     if (gitState.get().panelOpen) refreshGitHub().catch(() => {});
   };
   const timer = setInterval(() => {
-    if (gitState.get().active && document.visibilityState === 'visible') void refresh();
+    if (!gitState.get().active) return;
+    void isWindowMinimized().then((isMinimized) => (isMinimized ? undefined : refresh()), refresh);
   }, REFRESH_MS);
   window.addEventListener('blur', leave);
   window.addEventListener('focus', comeBack);

@@ -327,11 +327,11 @@ test('the repository is read again when somebody comes back, and while the windo
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(followRepository());
   await vi.waitFor(() => expect(gitState.get().branches).toHaveLength(2));
-  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
-  vi.advanceTimersByTime(90_000);
+  answers.isWindowMinimized = () => ({ isMinimized: true });
+  await vi.advanceTimersByTimeAsync(90_000);
   expect(asked('gitStatus')).toBe(1);
-  visibility.mockReturnValue('visible');
-  vi.advanceTimersByTime(30_000);
+  answers.isWindowMinimized = () => ({ isMinimized: false });
+  await vi.advanceTimersByTimeAsync(30_000);
   expect(asked('gitStatus')).toBe(2);
 
   const readsOnReturn = (element: HTMLElement) => {
