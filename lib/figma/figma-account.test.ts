@@ -167,7 +167,9 @@ test('designs, variables and pictures come as the pluginâ€™s do, and the serverâ
   for (const read of [account.extractDesign, account.extractVariables, account.screenshot]) {
     await expect(read(LINK)).rejects.toThrow('Error: you do not have access to this file');
   }
-  expect(await account.ask('whoami', {})).toBe('Error: you do not have access to this file');
+  await expect(account.ask('whoami', {})).rejects.toThrow('Error: you do not have access to this file');
+  server.answers.create_new_file = { isError: true, content: [] };
+  await expect(account.ask('create_new_file', {})).rejects.toThrow('gave no reason');
   const text = (words: string) => ({ content: [{ type: 'text', text: words }] });
   const cover = '<frame id="1:1" name="Cover"><frame id="1:2" name="Logo" /></frame>';
   server.answers.get_metadata = text(

@@ -6,7 +6,7 @@ import { parseDesignContext } from './design-context.ts';
 import { CLIENT_CODE, parseFigmaUrl } from './figma-link.ts';
 import { type OutlinedNode, outermostFrames } from './page-outline.ts';
 import { type CallTool, FIGMA_MCP_URL, withFigmaTools } from './remote-tools.ts';
-import { extractContentFromResult, textOf, textOfSuccess } from './tool-answer.ts';
+import { extractContentFromResult, textOfSuccess } from './tool-answer.ts';
 import { parseVariableDefsResponse } from './variable-definitions.ts';
 
 const CODE_WAIT_MS = 120_000;
@@ -28,7 +28,7 @@ export interface FigmaAccount {
   extractDesign(url: string): Promise<FigmaDesignContext>;
   extractVariables(url: string): Promise<FigmaVariableMap>;
   screenshot(url: string): Promise<FigmaScreenshotResult>;
-  /** What one of the server's tools says. */
+  /** What one of the server's tools says. Fails with its words when it refuses. */
   ask(tool: string, input: object): Promise<string>;
 }
 
@@ -108,7 +108,7 @@ export function figmaAccount({
       const target = parseFigmaUrl(url);
       return extractContentFromResult(await withTools((call) => call('get_screenshot', target)));
     },
-    ask: async (tool, input) => textOf(await withTools((call) => call(tool, input))),
+    ask: async (tool, input) => textOfSuccess(await withTools((call) => call(tool, input))),
   };
 }
 

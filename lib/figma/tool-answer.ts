@@ -1,15 +1,11 @@
+import { contentOf } from '../../common/extensions/tool-answer.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { recoverScreenshot } from './figma-asset.ts';
 import type { ToolAnswer } from './remote-tools.ts';
 
-/** The words of an answer, whether it is a success or not. */
-export function textOf({ content }: ToolAnswer): string {
-  return blocksOf(content, 'text').join('\n');
-}
-
 /** Fails with the server's own words where it marks its answer as an error. */
 export function textOfSuccess(answer: ToolAnswer): string {
-  const text = textOf(answer);
+  const text = blocksOf(contentOf(answer), 'text').join('\n');
   if (answer.isError) throw new Error(text || 'Figma could not do this and gave no reason.');
   return text;
 }

@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
 import type { PluginServerTool, PluginToolResult } from '../../common/extensions/plugins.ts';
+import { contentOf } from '../../common/extensions/tool-answer.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { isFolder } from '../files/folders.ts';
 import { startProcess } from '../process/run-process.ts';
@@ -94,11 +95,7 @@ export async function startToolServer(
         const answer = await client.request(question, ResultSchema, limits).catch((error: Error) => {
           throw showable(error);
         });
-        const { content, structuredContent, isError } = answer;
-        // Many servers say the same again in words; some leave that out.
-        const isWordless = !Array.isArray(content) || content.length === 0;
-        const data = isWordless && structuredContent !== undefined && JSON.stringify(structuredContent);
-        return { content: data ? [{ type: 'text', text: data }] : content, isError: isError as boolean | undefined };
+        return { content: contentOf(answer), isError: answer.isError as boolean | undefined };
       },
     };
   } catch (error) {

@@ -1,6 +1,8 @@
 /** What an import of Figma's variables has done, each entry a line. */
 export interface ReportLines {
   imported: string[];
+  /** Tokens of an earlier import whose variable has another value by now. */
+  changed: string[];
   reused: string[];
   /** Lengths of an earlier import that are none. */
   corrected: string[];
@@ -15,11 +17,12 @@ export function reportOf(lines: ReportLines): string {
   const listed = (line: string) => `- ${line}`;
   const section = (title: string, entries: string[], about?: string) =>
     entries.length > 0 ? [title, ...(about ? [about] : []), ...entries.map(listed), ''] : [];
-  const { imported, reused, corrected, skipped, unclear, missing, available } = lines;
+  const { imported, changed, reused, corrected, skipped, unclear, missing, available } = lines;
   return [
     '## Figma Token Import Report',
     '',
     ...section(`### Imported (${imported.length} new tokens)`, imported),
+    ...section(`### Changed in Figma (${changed.length})`, changed),
     ...section(`### Reused Existing (${reused.length})`, reused),
     ...section(`### Corrected (${corrected.length})`, corrected, 'These numbers are no lengths:'),
     ...section(`### Skipped (${skipped.length})`, skipped),

@@ -1,4 +1,7 @@
+import type { FigmaVariableMap } from '../../../common/extensions/figma.ts';
+import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
 import { importFigmaVariables } from './figma-token-import.ts';
+import type { ToolServices } from './services.ts';
 import { changeTokens, guardLayer, withWarning } from './token-writes.ts';
 import { tool } from './tool.ts';
 import { optional, text } from './tool-input.ts';
@@ -22,12 +25,28 @@ export const importFigmaTokens = tool({
   run: async ({ url }, context) => {
     await guardLayer('primitive', context);
     const variables = await context.services.extractFigmaVariables(url || undefined);
+    const isShared = await sharedValues(variables, context.services);
     let report = '';
     const { warning } = await changeTokens((current, { cssPrefix }) => {
-      const imported = importFigmaVariables(variables, current, cssPrefix);
+      const imported = importFigmaVariables(variables, current, cssPrefix, isShared);
       report = imported.report;
       return imported.changes;
     }, context);
     return withWarning(report, warning);
   },
 });
+
+/** Which values of earlier imports have other users than their variable's name. */
+async function sharedValues(variables: FigmaVariableMap, services: ToolServices) {
+  const asked = new Map<string, string | undefined>();
+  const files = await services.readTokenFiles();
+  // A rehearsal: it asks about the values that would change.
+  importFigmaVariables(variables, tokenLayersOf(files), '', (path, ownName) => Boolean(asked.set(path, ownName)));
+  const shared = new Set<string>();
+  for (const [path, ownName] of asked) {
+    const uses = await services.findTokenUses('primitive', path).catch(() => null);
+    // Every brand has the name.
+    if (!uses || uses.some((use) => !('path' in use) || use.path !== ownName)) shared.add(path);
+  }
+  return (path: string) => shared.has(path) || !asked.has(path);
+}

@@ -25,10 +25,15 @@ interface FigmaTokenImport {
 
 const DESCRIPTION = 'Figma: ';
 
+/**
+ * `isShared` says whether anything but the variable's own name uses a value of an earlier import: that one stays, and a
+ * variable that has changed in Figma gets a new one.
+ */
 export function importFigmaVariables(
   variables: FigmaVariableMap,
   current: TokenLayers,
   cssPrefix: string,
+  isShared: (path: string, ownName: string | undefined) => boolean,
 ): FigmaTokenImport {
   const [primitive, semantic, component] = ['primitive', 'semantic', 'component'].map((id) => current.get(id));
   const palette = flattenTokens(primitive);
@@ -45,7 +50,7 @@ export function importFigmaVariables(
   );
   const values = new Map(palette.map(({ path, token }) => [path, textOf(token.$value)]));
   const lines: ReportLines = {
-    ...{ imported: [], reused: [], corrected: [], skipped: [], unclear: [], missing: [], available: [] },
+    ...{ imported: [], changed: [], reused: [], corrected: [], skipped: [], unclear: [], missing: [], available: [] },
   };
   const made = new Set<string>();
   const changes: TokenChange[] = [];
@@ -75,12 +80,35 @@ export function importFigmaVariables(
     }
   }
 
+  const holding =
+    (value: string | number, isUnclear: boolean) =>
+    (path: string | null | undefined): path is string => {
+      const held = typeof path === 'string' ? values.get(path) : undefined;
+      // Whoever knows better than the name may have given it a unit.
+      return held === textOf(value) || (isUnclear && held === `${textOf(value)}px`);
+    };
+
+  // Before other variables look for values that there are.
+  const follow = ({ name, value, type, isUnclear }: (typeof found)[number]) => {
+    const own = (ownValues.get(name) ?? []).map(({ path }) => path);
+    const alias = ownNames.get(name)?.[0];
+    const target = referenceTarget(alias?.token.$value);
+    const holds = holding(value, isUnclear);
+    if (holds(target) || own.some(holds)) return;
+    const inUse = own.filter((path) => path === target);
+    const path = [...inUse, ...own.reverse()].find((one) => !isShared(one, alias?.path));
+    if (path === undefined) return;
+    lines.changed.push(`${name} → \`${path}\` = ${value}, which was ${values.get(path)}`);
+    followed.add(name);
+    write('primitive', path, { $value: value, $type: type });
+    values.set(path, textOf(value));
+  };
+  const followed = new Set<string>();
+  found.forEach(follow);
+
   /** What an earlier import has made of the variable comes first, even if others have the same value. */
   function sourceOf({ name, value, isUnclear }: (typeof found)[number]): string | undefined {
-    const text = textOf(value);
-    // Whoever knows better than the name may have given it a unit.
-    const holds = (path: string | null | undefined): path is string =>
-      typeof path === 'string' && (values.get(path) === text || (isUnclear && values.get(path) === `${text}px`));
+    const holds = holding(value, isUnclear);
     const target = referenceTarget(ownNames.get(name)?.[0]?.token.$value);
     const owner = target && variableOf(getByDotPath(primitive, target));
     const own = (ownValues.get(name) ?? []).map(({ path }) => path).findLast(holds);
@@ -103,7 +131,7 @@ export function importFigmaVariables(
     const describe = { $type: type, $description: DESCRIPTION + name };
     let source = sourceOf(variable);
     if (source !== undefined) {
-      lines.reused.push(`${name} → reused existing \`${source}\` (${values.get(source)})`);
+      if (!followed.has(name)) lines.reused.push(`${name} → reused existing \`${source}\` (${values.get(source)})`);
     } else {
       source = freePath(
         `${root}.${group}.${slug}`,

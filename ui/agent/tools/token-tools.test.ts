@@ -307,11 +307,24 @@ it('mends numbers that were imported as lengths, and names that led to other var
 
 it('follows a variable that changed in Figma without changing what else has its old value', async () => {
   const color = (value: string) => ({ value, resolvedType: 'COLOR' });
+  const palette = async () => {
+    const { color } = (await project.json(PRIMITIVE)).figma;
+    return Object.fromEntries(Object.entries<{ $value: string }>(color).map(([name, { $value }]) => [name, $value]));
+  };
   await importing({ Accent: color('#ff8800') });
-  await importing({ Accent: color('#ff0000'), Link: color('#ff8800') });
-  const semantic = await project.json(SEMANTIC);
-  expect([semantic.color.figma.accent.$value, semantic.color.figma.link.$value]).toEqual([
-    '{figma.color.accent-2}',
-    '{figma.color.accent}',
-  ]);
+  const { content } = await importing({ Accent: color('#ff0000'), Link: color('#ff8800') });
+  expect(content).toContain(`### Imported (1 new tokens)
+- Link → \`figma.color.link\` = #ff8800
+
+### Changed in Figma (1)
+- Accent → \`figma.color.accent\` = #ff0000, which was #ff8800
+
+###`);
+  expect(await palette()).toEqual({ accent: '#ff0000', link: '#ff8800' });
+
+  await write('color.border', '{figma.color.accent}');
+  await importing({ Accent: color('#00ff00') });
+  expect(await palette()).toEqual({ accent: '#ff0000', link: '#ff8800', 'accent-2': '#00ff00' });
+  const { figma } = (await project.json(SEMANTIC)).color;
+  expect([figma.accent.$value, figma.link.$value]).toEqual(['{figma.color.accent-2}', '{figma.color.link}']);
 });
