@@ -80,6 +80,8 @@ test('a page that fails to render leaves the status bar and a way back', async (
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('heading', { name: 'Corvalen hit a problem.' }).waitFor();
   expect(await page.getByRole('contentinfo', { name: 'App status and actions' }).isVisible()).toBe(true);
+  expect(await page.getByRole('button', { name: /^Storybook:/ }).isVisible()).toBe(true);
+  // The page that failed would fail again.
   await page.getByRole('button', { name: 'Reload Corvalen' }).click();
-  await page.getByRole('tab', { name: 'Components' }).waitFor();
+  await page.getByRole('tab', { name: 'Components', selected: true }).waitFor();
 });

@@ -11,6 +11,7 @@ import { libraryOffer } from '../workspace/library-offer.ts';
 import { watchNode } from '../workspace/node-check.ts';
 import { followStorybookStarts } from '../workspace/platforms.ts';
 import { followAgent } from './flows/follow-agent.ts';
+import { keepFocus } from './flows/keep-focus.ts';
 import { followReplacedFiles } from './flows/replaced-files.ts';
 import { followWindowKeys } from './flows/window-keys.ts';
 import { FrameHeader } from './header/frame-header.tsx';
@@ -37,6 +38,7 @@ export function Frame() {
   useEffect(followAgent, []);
   useEffect(guardBranches, []);
   useEffect(followWindowKeys, []);
+  useEffect(keepFocus, []);
   useEffect(() => followCloud({ publishSnapshot: syncProjectSnapshot }), []);
   return (
     <>

@@ -5,8 +5,10 @@ import { isRefusal } from '../../../common/project/project-commands.ts';
 import type { PendingInspiration } from '../../../common/project/project-scaffold.ts';
 import type { TokenMode } from '../../../common/tokens/token-preflight.ts';
 import {
+  type ChatMessage,
   createConversation,
   type Heard,
+  isSentAgain,
   lineWhenFailed,
   lineWhenStopped,
   type QuestionnaireValue,
@@ -118,10 +120,12 @@ export function createTokenAgent({
     isRepaired = false,
   ): Promise<RunEnd> {
     const first = carryOut(prepare, images, isRepaired);
+    const { messages } = state.get();
+    const request: ChatMessage = { role: 'user', text: shown };
     state.set({
       ...{ isRunning: true, error: null, events: [], pendingQuestionnaire: null },
       ...{ activityLabel: THINKING, hindrance: null, retryAt: null },
-      messages: [...state.get().messages, { role: 'user', text: shown }],
+      messages: isSentAgain(request, messages) ? messages : [...messages, request],
     });
     let { end, failure } = await first;
     if (end.how !== 'stopped' && isRepaired && failure !== null && !isRefusal(failure)) {

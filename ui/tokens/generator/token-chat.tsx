@@ -71,9 +71,9 @@ function Composer({ agent, change, onDone }: TokenChatProps) {
   const send = (event: FormEvent | KeyboardEvent) => {
     event.preventDefault();
     if (isEmpty) return;
-    // What fails stands here again, ready to be sent.
+    // What is stopped, or fails, stands here again, ready to be sent.
     void agent.refine(text, attachmentsToImageBlocks(images)).then(({ how }) => {
-      if (how === 'failed') return;
+      if (how !== 'finished') return;
       setDraft('');
       clearImages();
     });

@@ -1,5 +1,6 @@
 import './brand-bar.css';
 import { Download, Hammer, Plus, Sparkles, Trash2, Type, X } from 'lucide-react';
+import { type Ref, useEffect, useRef } from 'react';
 import { Button, Icon, type IconComponent, Select } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
@@ -60,7 +61,11 @@ export function BrandBar({ editor, isGeneratorOpen, isAgentRunning, ...on }: Bra
           Import from Figma
         </Action>
       )}
-      <Action icon={isGeneratorOpen ? X : Sparkles} onClick={on.onToggleGenerator}>
+      <Action
+        ref={useReturnOfFocus(isGeneratorOpen)}
+        icon={isGeneratorOpen ? X : Sparkles}
+        onClick={on.onToggleGenerator}
+      >
         {isGeneratorOpen ? 'Close AI' : 'AI Generate'}
       </Action>
       <BuildButton editor={editor} isAgentRunning={isAgentRunning} onBuild={on.onBuild} />
@@ -68,7 +73,19 @@ export function BrandBar({ editor, isGeneratorOpen, isAgentRunning, ...on }: Bra
   );
 }
 
+/** For the button that opens something whose own buttons close it, and go with it. */
+function useReturnOfFocus(isOpen: boolean) {
+  const button = useRef<HTMLButtonElement>(null);
+  const wasOpen = useRef(isOpen);
+  useEffect(() => {
+    if (wasOpen.current && !isOpen && document.activeElement === document.body) button.current?.focus();
+    wasOpen.current = isOpen;
+  }, [isOpen]);
+  return button;
+}
+
 interface ActionProps {
+  ref?: Ref<HTMLButtonElement>;
   icon: IconComponent;
   disabled?: boolean;
   onClick: () => void;
