@@ -1,8 +1,9 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
 import {
+  dropPendingInspiration,
   normalizePendingInspiration,
   readDesignMd,
   takePendingInspiration,
@@ -29,18 +30,16 @@ test('a first run takes eight images of the types that models read', () => {
   expect(normalizePendingInspiration({ prompt: ' ', images })).toBeNull();
 });
 
-test('a first run is handed out once, offered again after the next start until it has succeeded', async () => {
-  const project = await freshProject();
-  const { root } = project;
+test('a first run begins once, and is offered again until it has succeeded', async () => {
+  const { root } = await freshProject();
   const inspiration = { prompt: 'Calm', images: [] };
   await writePendingInspiration(root, inspiration);
-  expect([await takePendingInspiration(root), await takePendingInspiration(root)]).toEqual([inspiration, null]);
-  vi.resetModules();
-  const next = await import('./inspiration-store.ts');
-  expect(await next.takePendingInspiration(root)).toEqual({ ...inspiration, hasBegun: true });
-  await next.dropPendingInspiration(root);
-  vi.resetModules();
-  expect(await (await import('./inspiration-store.ts')).takePendingInspiration(root)).toBeNull();
+  expect(await takePendingInspiration(root)).toEqual(inspiration);
+  for (let time = 0; time < 2; time += 1) {
+    expect(await takePendingInspiration(root)).toEqual({ ...inspiration, hasBegun: true });
+  }
+  await dropPendingInspiration(root);
+  expect(await takePendingInspiration(root)).toBeNull();
 });
 
 test('a damaged first run is gone for good', async () => {

@@ -43,21 +43,13 @@ export function normalizePendingInspiration(value: unknown): PendingInspiration 
   };
 }
 
-/** The projects whose first run was handed out since the studio started. */
-const handedOut = new Set<string>();
-
 /** Hands the agent's first run over to the studio, which opens the project in a new page. */
 export async function writePendingInspiration(projectRoot: string, inspiration: PendingInspiration): Promise<void> {
-  handedOut.delete(projectRoot);
   await writeFileAtomic(pendingInspirationPath(projectRoot), JSON.stringify(inspiration));
 }
 
-/**
- * Once for as long as the studio runs. The file stays until the run has succeeded, and says from here on that it has
- * begun. A damaged one goes.
- */
+/** The file stays until the run has succeeded, and says from here on that it has begun. A damaged one goes. */
 export async function takePendingInspiration(projectRoot: string): Promise<PendingInspiration | null> {
-  if (handedOut.has(projectRoot)) return null;
   const text = await readFile(pendingInspirationPath(projectRoot), 'utf8').catch(() => null);
   if (text === null) return null;
   const inspiration = normalizePendingInspiration(parsedJson(text));
@@ -66,7 +58,6 @@ export async function takePendingInspiration(projectRoot: string): Promise<Pendi
     return null;
   }
   await writePendingInspiration(projectRoot, { ...inspiration, hasBegun: true }).catch(() => {});
-  handedOut.add(projectRoot);
   return inspiration;
 }
 

@@ -512,6 +512,21 @@ test('what was asked for is still there after a run that was stopped', async () 
   expect(onFirstRun).toHaveBeenCalledOnce();
 });
 
+test('the look that the provider refused is offered again, until it is matched or given up', async () => {
+  const drop = vi.fn();
+  const startAgentStream = () => Promise.reject(new Error('API error 401: invalid key'));
+  serve(undefined, undefined, { startAgentStream, dropPendingInspiration: drop });
+  await open({ firstRun: { prompt: 'Calm', images: [] } });
+  await expect.element(generator.getByRole('alert')).toBeVisible();
+  await page.getByRole('button', { name: 'Close AI' }).click();
+  await page.getByRole('button', { name: 'AI Generate' }).click();
+  await expect.element(generator.getByRole('textbox')).toHaveValue('Calm');
+  expect(drop).not.toHaveBeenCalled();
+  await generator.getByRole('button', { name: 'Cancel' }).click();
+  await expect.element(page.getByRole('button', { name: 'AI Generate' })).toHaveFocus();
+  expect(drop).toHaveBeenCalledOnce();
+});
+
 test('the preview shows the theme of the mode at the same story, and is loaded afresh after Storybook restarted', async () => {
   serve();
   await open({ storybookBaseUrl: `${location.origin}/favicon.svg` });

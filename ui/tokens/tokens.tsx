@@ -62,7 +62,7 @@ export function TokenManager({
   // The studio's agent may write tokens of the active brand, too.
   const isAgentRunning = useAgentRunning();
   const isGenerating = useStore(generator.agent.state, (now) => now.isRunning);
-  const brands = useBrands({ editor, onSwitched: reloadPreview, onGenerate: () => generator.open() });
+  const brands = useBrands({ editor, onSwitched: reloadPreview, onGenerate: () => generator.open(() => {}) });
   const [dialog, setDialog] = useState<'fonts' | 'figma' | null>(null);
 
   const hasTokens = useStore(editor.state, (now) => now.documents !== INITIAL_STATE.documents);

@@ -30,6 +30,8 @@ interface Surroundings {
 export function useGenerator({ editor, firstRun, onFirstRun, onChange }: Surroundings): Generator {
   const [opening, setOpening] = useState(0);
   const [isOpen, setIsOpen] = useState(false);
+  /** What the provider refused, until it is tried again. */
+  const [refused, setRefused] = useState<PendingInspiration | null>(null);
   /** The look of a new project is being matched. */
   const [isFirst, setIsFirst] = useState(false);
   const [agent] = useState(() =>
@@ -47,11 +49,15 @@ export function useGenerator({ editor, firstRun, onFirstRun, onChange }: Surroun
 
   const open: Generator['open'] = (start) => {
     agent.reset();
-    start?.(agent);
+    if (start) start(agent);
+    else if (refused) agent.offer(refused);
+    setRefused(null);
     setOpening((number) => number + 1);
     setIsOpen(true);
   };
   const close = () => {
+    const { error, hasGenerated, request } = agent.state.get();
+    setRefused(error !== null && !hasGenerated ? request : null);
     agent.reset();
     setIsOpen(false);
   };
@@ -71,10 +77,11 @@ export function useGenerator({ editor, firstRun, onFirstRun, onChange }: Surroun
 
   const hasSucceeded = useStore(agent.state, (now) => now.hasGenerated && !now.isRunning && now.error === null);
   useEffect(() => {
-    // Whoever closes the form has thought better of it. Without an answer it is offered again, which does no harm.
-    if (!isFirst || (isOpen && !hasSucceeded)) return;
+    // Whoever closes the form has thought better of it, unless it was refused. Without an answer it is offered again,
+    // which does no harm.
+    if (!isFirst || (isOpen ? !hasSucceeded : refused !== null)) return;
     setIsFirst(false);
     dropPendingInspiration().catch(() => {});
-  }, [isFirst, isOpen, hasSucceeded]);
+  }, [isFirst, isOpen, hasSucceeded, refused]);
   return { agent, isOpen, opening, open, close };
 }
