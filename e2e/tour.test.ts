@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { deskOf } from '../desktop/shell.ts';
 import { type RunningApplication, startForTest } from './harness/application.ts';
 import { freshProject } from './harness/project.ts';
+import { startWithModel } from './harness/scripted-model.ts';
 
 const ready = { termsAcceptedVersion: '2.0', apiKey: 'sk-test' };
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -65,4 +66,22 @@ test('a project without tokens is shown around without waiting for them', async 
   await page.getByText('Step 1 of 7').waitFor();
   for (let number = 1; number < 6; number += 1) await page.keyboard.press('ArrowRight');
   await page.getByRole('dialog', { name: 'Configure Corvalen' }).waitFor();
+});
+
+test('the tour waits until the look of a new project has come and was seen', async () => {
+  const project = await freshProject({
+    'tokens/brands.json': { active: 'default', brands: ['default'] },
+    'tokens/default/primitive.tokens.json': { color: { ink: { $type: 'color', $value: '#111827' } } },
+    '.corvalen/pending-inspiration.json': { prompt: 'Calm', images: [] },
+  });
+  const script = [{ text: 'Calm it is.', pace: 200 }];
+  const { page } = await startWithModel(project, script, { model: 'a-model' }, { withTour: true });
+  const generator = page.getByRole('region', { name: 'AI Token Generator' });
+  await generator.getByRole('button', { name: 'Stop' }).waitFor();
+  await generator.getByText('Calm it is.').waitFor();
+  const done = generator.getByRole('button', { name: 'Done' });
+  await done.waitFor();
+  expect(await page.locator('#product-tour-title').count()).toBe(0);
+  await done.click();
+  await page.getByRole('dialog', { name: 'Welcome to Corvalen' }).waitFor();
 });

@@ -15,19 +15,20 @@ export async function startWithModel(
   project: Project,
   script: Turn[] = [],
   settings: Settings = {},
+  options: Parameters<typeof startForTest>[1] = {},
 ): Promise<ApplicationWithModel> {
   const model = await new ModelProvider().start();
   onTestFinished(() => model.stop());
   model.script.push(...script);
-  const application = await startForTest({
+  const signedIn = {
     termsAcceptedVersion: '2.0',
     projectRoot: project.root,
     provider: 'corvalen',
     corvalenSessionToken: 'token',
     controlPlaneUrl: model.address,
     baseUrl: model.address,
-    ...settings,
-  });
+  };
+  const application = await startForTest({ ...signedIn, ...settings }, options);
   const ask = async (text: string) => {
     const request = application.page.getByRole('textbox', { name: /^Describe a/ });
     await request.fill(text);

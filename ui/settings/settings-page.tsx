@@ -1,5 +1,5 @@
 import './settings-page.css';
-import { type MouseEvent, useEffect } from 'react';
+import { type MouseEvent, useEffect, useRef } from 'react';
 import { isDesktopShell } from '../bridge/shell.ts';
 import { Heading, SideNavigation } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
@@ -24,6 +24,11 @@ export function SettingsPage() {
     void lookAtFigma();
   }, []);
   const { id, label, description, Body } = current;
+  const content = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // In a narrow window it stands below the list.
+    if (chosen === id) content.current?.scrollIntoView({ block: 'start' });
+  }, [chosen, id]);
 
   const follow = (event: MouseEvent<HTMLElement>) => {
     const address = (event.target as Element).closest('a')?.getAttribute('href');
@@ -56,7 +61,7 @@ export function SettingsPage() {
           },
         ]}
       />
-      <div className="settings-page__content">
+      <div className="settings-page__content" ref={content}>
         <header className="settings-page__header">
           <Heading level="h1" size="subsection">
             {label}

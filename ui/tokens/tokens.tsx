@@ -20,14 +20,14 @@ import { PreviewPanel } from './page/preview-panel.tsx';
 import { TokenSaveBar } from './page/token-save-bar.tsx';
 import { UnsavedChanges } from './page/unsaved-changes.tsx';
 import { useBrands } from './page/use-brands.tsx';
-import { useGenerator } from './page/use-generator.ts';
+import { type FirstRunStage, useGenerator } from './page/use-generator.ts';
 import { type TokenManagerHandle, useRefreshHandle } from './page/use-refresh-handle.ts';
 import { useTokenKeys } from './page/use-token-keys.ts';
 import { gatedEdits } from './state/edit-gate.ts';
 import { INITIAL_STATE } from './state/editor-state.ts';
 import { type TokenEditor, useTokenManager } from './state/token-editor.ts';
 
-export type { FigmaSource, TokenManagerHandle };
+export type { FigmaSource, FirstRunStage, TokenManagerHandle };
 
 export interface TokenManagerProps {
   /** The page is the one shown. It stays mounted while another one is. */
@@ -38,6 +38,8 @@ export interface TokenManagerProps {
   firstRun?: PendingInspiration | null;
   /** …and tells, since another page of tokens must not begin with it again. */
   onFirstRun?: () => void;
+  /** How it stands since then. */
+  onFirstRunStage?: (stage: FirstRunStage) => void;
   /** Left out where there is no way into Figma. */
   figma?: FigmaSource;
   onHandleReady?: (handle: TokenManagerHandle) => void;
@@ -48,6 +50,7 @@ export function TokenManager({
   storybookBaseUrl = DEFAULT_STORYBOOK_URL,
   firstRun = null,
   onFirstRun,
+  onFirstRunStage,
   figma,
   onHandleReady,
 }: TokenManagerProps) {
@@ -58,7 +61,7 @@ export function TokenManager({
 
   const [previewVersion, setPreviewVersion] = useState(0);
   const reloadPreview = () => setPreviewVersion((version) => version + 1);
-  const generator = useGenerator({ editor, firstRun, onFirstRun, onChange: reloadPreview });
+  const generator = useGenerator({ editor, firstRun, onFirstRun, onFirstRunStage, onChange: reloadPreview });
   // The studio's agent may write tokens of the active brand, too.
   const isAgentRunning = useAgentRunning();
   const isGenerating = useStore(generator.agent.state, (now) => now.isRunning);
@@ -105,7 +108,7 @@ export function TokenManager({
       />
       <LayerBar editor={editor} />
       <Notices editor={editor} />
-      <div className="token-manager__body">
+      <div className={`token-manager__body ${generator.isOpen ? 'token-manager__body--generates' : ''}`.trim()}>
         <LayerTokens editor={editor} edits={edits} />
         {generator.isOpen ? (
           <GeneratorPanel key={generator.opening} agent={generator.agent} onDone={generator.close} />

@@ -24,7 +24,8 @@ export function TokensPage({ isShown }: { isShown: boolean }) {
         visible={isShown}
         storybookBaseUrl={storybook}
         firstRun={useStore(firstRun, (now) => now.inspiration)}
-        onFirstRun={() => firstRun.set({ inspiration: null })}
+        onFirstRun={() => firstRun.set({ inspiration: null, stage: 'running' })}
+        onFirstRunStage={(stage) => firstRun.set({ stage })}
         figma={FIGMA}
         onHandleReady={setHandle}
       />

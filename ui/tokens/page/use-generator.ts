@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import type { PendingInspiration } from '../../../common/project/project-scaffold.ts';
 import { dropPendingInspiration } from '../../bridge/guidance.ts';
 import { useStore } from '../../store/store.ts';
@@ -18,22 +18,27 @@ export interface Generator {
   close: () => void;
 }
 
+/** The look of a new project is being matched, or is there to be looked at, or the designer goes on with something else. */
+export type FirstRunStage = 'running' | 'shown' | 'over';
+
 interface Surroundings {
   editor: TokenEditor;
   firstRun: PendingInspiration | null;
   onFirstRun: (() => void) | undefined;
+  onFirstRunStage: ((stage: FirstRunStage) => void) | undefined;
   /** The agent has written tokens. */
   onChange: () => void;
 }
 
 /** The page's token agent, and the panel that shows it in the preview's place. */
-export function useGenerator({ editor, firstRun, onFirstRun, onChange }: Surroundings): Generator {
+export function useGenerator({ editor, firstRun, onFirstRun, onFirstRunStage, onChange }: Surroundings): Generator {
   const [opening, setOpening] = useState(0);
   const [isOpen, setIsOpen] = useState(false);
   /** What the provider refused, until it is tried again. */
   const [refused, setRefused] = useState<PendingInspiration | null>(null);
   /** The look of a new project is being matched. */
   const [isFirst, setIsFirst] = useState(false);
+  const [firstOpening, setFirstOpening] = useState<number | null>(null);
   const [agent] = useState(() =>
     createTokenAgent({
       activeBrand: () => editor.state.get().activeBrand,
@@ -69,11 +74,18 @@ export function useGenerator({ editor, firstRun, onFirstRun, onChange }: Surroun
     if (!firstRun || !isReady) return;
     onFirstRun?.();
     setIsFirst(true);
+    setFirstOpening(opening + 1);
     open(() => {
       if (firstRun.hasBegun) agent.offer(firstRun);
       else void agent.generate(firstRun.prompt, firstRun.images);
     });
   }, [firstRun, isReady]);
+
+  const isRunning = useStore(agent.state, (now) => now.isRunning);
+  const stage = firstOpening !== opening || !isOpen ? 'over' : isRunning ? 'running' : 'shown';
+  const tellStage = useEffectEvent(() => onFirstRunStage?.(stage));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each stage is told once
+  useEffect(tellStage, [stage]);
 
   const hasSucceeded = useStore(agent.state, (now) => now.hasGenerated && !now.isRunning && now.error === null);
   useEffect(() => {
