@@ -28,9 +28,10 @@ export const registerComponentHandlers = () =>
       ok: true,
       removed: await deleteComponent(projectRoot, name, platform),
     })),
-    writeSpec: changingProject(async (projectRoot, { name, yaml, base }) =>
-      saveReply(base, await writeSpec(projectRoot, name, yaml, base)),
-    ),
+    writeSpec: changingProject(async (projectRoot, { name, yaml, base }) => {
+      const { followedOn, ...saved } = await writeSpec(projectRoot, name, yaml, base);
+      return saveReply(base, saved, followedOn === undefined ? {} : { followedOn });
+    }),
     recordComponentConformance: inProject(async (projectRoot, { platform, name, componentId }) => ({
       ok: true,
       path: await recordComponentConformanceForPlatform(projectRoot, platform, name, componentId),

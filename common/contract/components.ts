@@ -60,8 +60,11 @@ export const components = family({
     outside.post('/api/delete-component', 'readable', 'Failed to delete component'),
     record({ name: text, platform: optional(platformId) }),
   ),
-  /** With `base`, the text that `yaml` was made from, what others have changed since then stays. */
-  writeSpec: operation<{ name: string; yaml: string; base?: string }, SaveReply<string>>(
+  /**
+   * With `base`, the text that `yaml` was made from, what others have changed since then stays. `followedOn` is the active
+   * platform, when its component followed the spec up to this change.
+   */
+  writeSpec: operation<{ name: string; yaml: string; base?: string }, SaveReply<string, { followedOn?: string }>>(
     outside.post('/api/write-spec', 'text', 'Failed to write spec'),
     record({ name: text, yaml: text, base: optional(text) }),
   ),

@@ -17,6 +17,7 @@ export function standInConductor(answers: ModelAnswer[], services: Partial<ToolS
     getSettings: async () => ({ provider: 'corvalen' }),
     readComponent: () => Promise.reject(new Error('not there')),
     readRecipe: () => Promise.reject(new Error('not there')),
+    recordComponentConformance: async () => {},
     sleep: () => new Promise(() => {}),
     runAgent: (options) =>
       runAgent(

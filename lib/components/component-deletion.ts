@@ -8,15 +8,15 @@ import { portableRelative } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { indexFileIn } from '../layout/library-root.ts';
-import { getPlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
-import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
+import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { flatComponentFiles, listComponentsIn, listEachComponent } from './component-listing.ts';
+import { flatComponentFiles, listEachComponent } from './component-listing.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
 import { canonicalComponentName, componentDirFor, componentMetadataPath, sharesFolder } from './component-paths.ts';
 import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
 import { renderingFiles, requireInside } from './rendering-files.ts';
-import { findSpecFile, readSpecIndex, specPathForWriting } from './spec-files.ts';
+import { specPathForWriting } from './spec-files.ts';
+import { isSpecInUse } from './spec-renderings.ts';
 
 /**
  * Answers what was removed. The spec stays as long as another component follows it. `platform` is the active one as the
@@ -53,7 +53,7 @@ async function deleteWhole(projectRoot: string, name: string, platform: string |
   await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, ...new Set(spellings))));
 
   for (const spec of specPaths) {
-    if (await isSpecInUse(projectRoot, specsDir, basename(spec))) continue;
+    if (await isSpecInUse(projectRoot, basename(spec))) continue;
     await rm(spec, { force: true });
     removed.push(spec);
   }
@@ -98,28 +98,4 @@ async function deleteFlatFiles(conventions: PlatformConventions, folder: string,
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return paths;
     throw error;
   }
-}
-
-/** Whether a component of any platform that the project lists follows the spec. */
-export async function isSpecInUse(projectRoot: string, specsDir: string, spec: string): Promise<boolean> {
-  const specIndex = await readSpecIndex(specsDir);
-  const { platforms } = await readPlatformsManifest(resolveProjectPaths(projectRoot).platformsManifestPath);
-  const uses = await Promise.all(
-    platforms.map(async (id) => {
-      const platform = await getPlatformContext(projectRoot, id).catch(() => null);
-      // A library that can't be found can't say that it has no use for the spec.
-      if (!platform || platform.conventionsProblem !== null) return true;
-      const { conventions, componentsDir } = platform;
-      const names = await listComponentsIn(conventions, componentsDir);
-      const followed = await Promise.all(
-        names.map(async (name) => {
-          const record = await readImplementationMetadata(renderingFiles(conventions, componentsDir, name).record);
-          // Some disks take "Button" and "button" for one file.
-          return findSpecFile(specIndex, name, componentIdOf(record, name))?.toLowerCase() === spec.toLowerCase();
-        }),
-      );
-      return followed.includes(true);
-    }),
-  );
-  return uses.includes(true);
 }

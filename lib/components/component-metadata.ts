@@ -7,8 +7,9 @@ import type {
   ImplementationMetadata,
 } from '../../common/components/components.ts';
 import { detectImplementationLibraries } from '../../common/components/outside-packages.ts';
+import { contractOf, type SpecContract } from '../../common/specs/spec-contract.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { isRecord, isSameValue } from '../../common/values/records.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { formatJson } from '../files/json-file.ts';
 import { componentIdOf, isConflict, nextComponentId, parseRecord, recordsOf } from '../layout/conformance-record.ts';
@@ -27,39 +28,86 @@ export async function readImplementationMetadata(path: string): Promise<Implemen
   return parseRecord(await readTextFile(path).catch(() => null));
 }
 
-/** Leaves the file alone when only its time would change. `specText` is empty when there is no spec. */
+interface WrittenRendering {
+  name: string;
+  /** Empty when there is none. */
+  spec: string;
+  source: string;
+  componentId?: string | null | undefined;
+  /** Somebody has compared it with the spec, or made it by the spec. Otherwise it stands to the spec as before. */
+  isCompared: boolean;
+}
+
+/** Leaves the file alone when only its time would change. */
 export async function writeImplementationMetadata(
   path: string,
-  name: string,
-  specText: string,
-  source: string,
-  componentId?: string | null,
+  { name, spec, source, componentId, isCompared }: WrittenRendering,
 ): Promise<void> {
   await updateFile(path, (text) => {
     const stored = parseRecord(text);
+    const { followedSpec: before, ...kept } = stored ?? {};
+    const follows = spec !== '' && (isCompared || followsSpec(stored, spec) === true);
+    const followedSpec = follows ? asFollowed(spec) : before;
+    const isFailing = stored?.status === 'failing' && !isCompared;
     const next = {
       // A stored record keeps its own order of keys.
-      ...stored,
+      ...kept,
       component: name,
       componentId: nextComponentId(stored, name, componentId),
-      specHash: specText ? hashSpec(specText) : (stored?.specHash ?? null),
-      status: hasApprovedDeviation(stored) ? 'deviated' : 'conformant',
+      // Of the whole spec, since studios from before `followedSpec` compare that.
+      specHash: follows ? hashSpec(spec) : (stored?.specHash ?? null),
+      status: hasApprovedDeviation(stored) ? 'deviated' : isFailing ? 'failing' : 'conformant',
       implementation: {
         ...(isRecord(stored?.implementation) ? stored.implementation : {}),
         libraries: detectImplementationLibraries(source),
       },
       deviations: stored?.deviations ?? [],
       updatedAt: stored?.updatedAt,
+      ...(followedSpec !== undefined && { followedSpec }),
     };
     const unchanged = !isConflict(text) && isDeepStrictEqual(next, { ...stored, updatedAt: stored?.updatedAt });
     return unchanged ? null : formatJson({ ...next, updatedAt: new Date().toISOString() });
   });
 }
 
+/**
+ * For a record that has only the hash of the spec that its component follows, as long as the spec still has that text:
+ * after an edit nobody could tell what has changed. The time stays, so that two machines write the same.
+ */
+export async function keepFollowedSpec(path: string, spec: string): Promise<void> {
+  await updateFile(path, (text) => {
+    const stored = parseRecord(text);
+    const isKnown = !stored || isConflict(text) || stored.followedSpec !== undefined;
+    const followedSpec = asFollowed(spec);
+    if (isKnown || !followedSpec || followsSpec(stored, spec) !== true) return null;
+    return formatJson({ ...stored, followedSpec });
+  });
+}
+
+/** Undefined for a spec that can't be read: its hash is all that is known of it. */
+function asFollowed(spec: string) {
+  const contract = contractOf(spec);
+  return contract ? { specHash: hashSpec(spec), contract } : undefined;
+}
+
+/** Null where nobody has ever compared the two. */
+function followsSpec(
+  metadata: ImplementationMetadata | null,
+  spec: string,
+  readContract = () => contractOf(spec),
+): boolean | null {
+  // Studios from before it renew the record's own hash with whatever they write.
+  const followed = metadata?.followedSpec;
+  const hash = filledText((isRecord(followed) ? followed : metadata)?.specHash);
+  if (hash === null) return null;
+  return hash === hashSpec(spec) || (isRecord(followed) && isSameValue(followed.contract, readContract()));
+}
+
 export function summarizeConformance(
   name: string,
   metadata: ImplementationMetadata | null,
   specText: string,
+  readContract?: () => SpecContract | null,
 ): Omit<ConformanceSummary, 'specFile' | 'folder'> {
   const specHash = specText ? hashSpec(specText) : null;
   const implementedSpecHash = filledText(metadata?.specHash);
@@ -67,7 +115,7 @@ export function summarizeConformance(
   return {
     name,
     componentId: componentIdOf(metadata, name),
-    status: statusOf(metadata, specHash, implementedSpecHash),
+    status: statusOf(metadata, specText ? followsSpec(metadata, specText, readContract) : null),
     specHash,
     implementedSpecHash,
     ...(isRecord(implementation) && { implementation: withLists(implementation, ['libraries', 'adaptations']) }),
@@ -75,15 +123,11 @@ export function summarizeConformance(
   };
 }
 
-function statusOf(
-  metadata: ImplementationMetadata | null,
-  specHash: string | null,
-  implementedSpecHash: string | null,
-): ConformanceStatus {
-  if (implementedSpecHash && specHash && implementedSpecHash !== specHash) return 'stale';
+function statusOf(metadata: ImplementationMetadata | null, follows: boolean | null): ConformanceStatus {
+  if (follows === false) return 'stale';
   if (metadata?.status === 'failing') return 'failing';
   if (metadata?.status === 'deviated' || hasApprovedDeviation(metadata)) return 'deviated';
-  return implementedSpecHash && specHash ? 'synced' : 'unknown';
+  return follows ? 'synced' : 'unknown';
 }
 
 function hasApprovedDeviation(metadata: ImplementationMetadata | null): boolean {

@@ -5,7 +5,7 @@ import { forgetRefusals } from '../permissions/approved-commands.ts';
 import { askUserWith } from '../permissions/permission.ts';
 import { writeProjectFile } from '../project-files/project-files.ts';
 import { deleteComponent } from './component-deletion.ts';
-import { summarizeConformance } from './component-metadata.ts';
+import { hashContent, summarizeConformance } from './component-metadata.ts';
 import { listComponents, readComponent, writeComponentFiles } from './component-store.ts';
 import {
   listAllPlatformComponents,
@@ -315,6 +315,8 @@ describe('the conformance record', () => {
 
   test.each([
     [{ specHash: 'old', status: 'failing' }, 'stale'],
+    // A studio from before `followedSpec` has renewed the hash with its last write.
+    [{ specHash: current, followedSpec: { specHash: 'old', contract: { name: 'A' } } }, 'stale'],
     [{ specHash: current, status: 'failing' }, 'failing'],
     [{ specHash: current, deviations: [{ approved: true }] }, 'deviated'],
     [{ specHash: current, deviations: 'broken', implementation: { adaptations: 'broken' } }, 'synced'],
@@ -337,24 +339,47 @@ describe('specs', () => {
     expect(await project.text('specs/x.spec.yaml')).toBe('name: X');
   });
 
-  test('a new spec leaves the active rendering in step and the others behind', async () => {
-    await lay({}, { 'platforms/vue/platform.yml': { name: 'Vue 3', output: { filePattern: '{ComponentName}.vue' } } });
-    await project.lay({
-      [`${VUE}/src/components/alert-dialog/AlertDialog.vue`]: 'v',
-      'specs/alertdialog.spec.yaml': 'a: 1',
-    });
-    await recordComponentConformanceForPlatform(project.root, 'vue', 'alert-dialog');
+  test('a platform is behind a spec until somebody has compared the two, whatever else is written', async () => {
+    const spec = 'name: AlertDialog\napi: { props: [{ name: size }] }\n';
+    const inVue = `${VUE}/src/components/alert-dialog`;
+    await lay(
+      {},
+      {
+        'platforms/vue/platform.yml': { name: 'Vue 3', output: { filePattern: '{ComponentName}.vue' } },
+        'specs/alertdialog.spec.yaml': spec,
+        [`${inVue}/AlertDialog.vue`]: 'v',
+        // As it was written before records had more than the hash.
+        [`${inVue}/.corvalen.json`]: { component: 'alert-dialog', specHash: hashContent(spec) },
+        [`${COMPONENTS}/Legacy/Legacy.tsx`]: 'old',
+        'specs/legacy.spec.yaml': spec,
+      },
+    );
+    const standing = async () => {
+      const { react, vue } = await listAllPlatformComponents(project.root);
+      return [react?.componentStatus.AlertDialog, vue?.componentStatus['alert-dialog']].map(
+        (summary) => summary?.status,
+      );
+    };
     await write('AlertDialog');
-    await writeSpec(project.root, 'AlertDialog', 'a: 2');
-    const { react, vue } = await listAllPlatformComponents(project.root);
-    expect(react?.componentStatus.AlertDialog?.status).toBe('synced');
-    expect(vue).toMatchObject({ name: 'Vue 3', framework: 'vue', initialized: false, awaitingSetup: true });
-    expect(vue?.componentStatus['alert-dialog']?.status).toBe('stale');
-    expect(await readComponentFrom(project.root, 'vue', 'alert-dialog')).toMatchObject({
-      tsx: 'v',
-      spec: 'a: 2',
-      files: [],
-    });
+    expect(await standing()).toEqual(['synced', 'synced']);
+    const reworded =
+      '# Ours\nintent: To group.\nname: "AlertDialog"\napi:\n  props:\n    - name: size\nexample: <AlertDialog />\n';
+    expect(await writeSpec(project.root, 'AlertDialog', reworded)).toMatchObject({ followedOn: 'react' });
+    expect(await standing()).toEqual(['synced', 'synced']);
+
+    const wider = reworded.replace('name: size', 'name: width');
+    expect(await writeSpec(project.root, 'AlertDialog', wider)).toMatchObject({ followedOn: 'react' });
+    await write('AlertDialog', { css: 'p { letter-spacing: 1px }' });
+    expect(await writeSpec(project.root, 'AlertDialog', wider.replace('group', 'frame'))).not.toHaveProperty(
+      'followedOn',
+    );
+    expect(await standing()).toEqual(['stale', 'stale']);
+    await recordComponentConformanceForPlatform(project.root, 'vue', 'alert-dialog');
+    expect(await standing()).toEqual(['stale', 'synced']);
+
+    await write('Legacy');
+    const { react } = await listAllPlatformComponents(project.root);
+    expect(react?.componentStatus.Legacy?.status).toBe('unknown');
   });
 
   test('an edit joins what others have written since it began', async () => {

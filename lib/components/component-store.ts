@@ -107,7 +107,8 @@ async function saveRendering(
       await addComponentToBarrel(barrel, files.name, importPath(platform, files));
     }
   }
-  await recordRendering(projectRoot, files);
+  // Whatever is new was made by the spec. A change may have nothing to do with it.
+  await recordRendering(projectRoot, files, { isCompared: source === '' });
   return saved;
 }
 

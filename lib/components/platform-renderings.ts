@@ -4,6 +4,7 @@ import { join, relative } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import type { PlatformComponentListing, RenderingSource } from '../../common/components/components.ts';
 import { isValidPlatformId, requirePlatformId } from '../../common/platforms/platform-ids.ts';
+import { contractOf, type SpecContract } from '../../common/specs/spec-contract.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
@@ -33,7 +34,7 @@ export async function recordComponentConformanceForPlatform(
   const { conventions, componentsDir } = await namedPlatform(projectRoot, platformId);
   const files = renderingFiles(conventions, componentsDir, name);
   await access(files.directory);
-  await recordRendering(projectRoot, files, componentId);
+  await recordRendering(projectRoot, files, { componentId, isCompared: true });
   return files.directory;
 }
 
@@ -64,14 +65,14 @@ export async function listAllPlatformComponents(
   const { specsDir, platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
   const { platforms } = await readPlatformsManifest(platformsManifestPath);
   const specIndex = await readSpecIndex(specsDir);
-  const specs = new Map<string, Promise<string>>();
+  const specs = new Map<string, Promise<FoundSpec>>();
   const specOf = async (name: string, componentId: string) => {
     const file = findSpecFile(specIndex, name, componentId);
     if (file === null) return null;
     // Each platform asks for the same ones.
-    const text = specs.get(file) ?? readText(join(specsDir, file));
-    specs.set(file, text);
-    return { file, text: await text };
+    const spec = specs.get(file) ?? readText(join(specsDir, file)).then((text) => foundSpec(file, text));
+    specs.set(file, spec);
+    return spec;
   };
   const listings = platforms
     .filter(isValidPlatformId)
@@ -82,6 +83,17 @@ export async function listAllPlatformComponents(
 interface FoundSpec {
   file: string;
   text: string;
+  readContract(): SpecContract | null;
+}
+
+/** Read as YAML, a hundred specs take a second. */
+function foundSpec(file: string, text: string): FoundSpec {
+  let contract: SpecContract | null | undefined;
+  const readContract = () => {
+    if (contract === undefined) contract = contractOf(text);
+    return contract;
+  };
+  return { file, text, readContract };
 }
 
 async function listPlatform(
@@ -105,7 +117,8 @@ async function listPlatform(
     const record = await readImplementationMetadata(files.record);
     const spec = await specOf(name, componentIdOf(record, name));
     const folder = portableRelative(componentsDir, files.directory);
-    const summary = { ...summarizeConformance(name, record, spec?.text ?? ''), specFile: spec?.file ?? null, folder };
+    const standing = summarizeConformance(name, record, spec?.text ?? '', spec?.readContract);
+    const summary = { ...standing, specFile: spec?.file ?? null, folder };
     return [name, summary] as const;
   });
   return {

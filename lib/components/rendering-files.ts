@@ -190,18 +190,21 @@ export async function requireInside(folder: string, path: string): Promise<void>
   );
 }
 
-/** Brings the conformance record in step with the files and the spec as they lie on disk. */
+/**
+ * Brings the conformance record in step with the files on disk. `isCompared` says that the component follows the spec as
+ * that lies there.
+ */
 export async function recordRendering(
   projectRoot: string,
-  { name, source, stories, record }: RenderingFiles,
-  componentId?: string | null,
+  { name, source: sourceFile, stories, record }: RenderingFiles,
+  { componentId, isCompared }: { componentId?: string | null | undefined; isCompared: boolean },
 ): Promise<void> {
   await requireInside(projectRoot, record);
   const id = nextComponentId(await readImplementationMetadata(record), name, componentId);
   const [spec, ...texts] = await Promise.all([
     readSpecForComponent(resolveProjectPaths(projectRoot).specsDir, name, id),
-    readText(source),
+    readText(sourceFile),
     readText(stories),
   ]);
-  await writeImplementationMetadata(record, name, spec, texts.join('\n'), componentId);
+  await writeImplementationMetadata(record, { name, spec, source: texts.join('\n'), componentId, isCompared });
 }

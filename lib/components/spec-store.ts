@@ -1,6 +1,7 @@
 /** Writes the specs, which all platforms share. */
 import { access, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import type { ImplementationMetadata } from '../../common/components/components.ts';
 import { mergeSpec } from '../../common/specs/merge-spec.ts';
 import { parseSpecForDisplay } from '../../common/specs/spec-source.ts';
 import { toDisplayText } from '../../common/specs/value-text.ts';
@@ -12,18 +13,19 @@ import { inTurn, updateFile } from '../files/atomic-file.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { readImplementationMetadata } from './component-metadata.ts';
+import { readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
 import { assertAddressableComponentName } from './component-paths.ts';
 import { type RenderingFiles, recordRendering, renderingFiles, requireInside } from './rendering-files.ts';
 import { readSpecIndex, specPathForWriting } from './spec-files.ts';
+import { keepFollowedSpecs } from './spec-renderings.ts';
+
+export type SavedSpec = Saved<string> & {
+  /** The active platform, when its component followed the spec up to this change. */
+  followedOn?: string;
+};
 
 /** With `base`, the text that `yaml` was made from, only the difference goes into the file. */
-export async function writeSpec(
-  projectRoot: string,
-  name: string,
-  yaml: string,
-  base?: string,
-): Promise<Saved<string>> {
+export async function writeSpec(projectRoot: string, name: string, yaml: string, base?: string): Promise<SavedSpec> {
   assertAddressableComponentName(name);
   const label = `The spec for "${name}"`;
   const check = (text: string) => assertValidYaml(label, text, { requireMapping: true });
@@ -35,13 +37,18 @@ export async function writeSpec(
     // The spec is saved whatever the platform's library is like.
     const rendering = await activeRendering(projectRoot, name).catch((error: Error) => error);
     const isFound = !(rendering instanceof Error);
-    const componentId = isFound ? componentIdOf(await readImplementationMetadata(rendering.record), name) : null;
+    const record = isFound ? await readImplementationMetadata(rendering.record) : null;
+    const componentId = isFound ? componentIdOf(record, name) : null;
     const path = await specPathForWriting(specsDir, name, componentId);
     await requireInside(projectRoot, path);
     if (!base && (await isCopy(specsDir, basename(path), yaml))) return { ok: true, now: yaml };
 
-    let saved: Saved<string> = { ok: true, now: yaml };
+    // Without it, the records only say less of what has changed.
+    await keepFollowedSpecs(projectRoot, basename(path)).catch(() => {});
+    let saved: SavedSpec = { ok: true, now: yaml };
+    let before = '';
     await updateFile(path, (now) => {
+      before = now ?? '';
       const edited = inLineEndsOf(now, yaml);
       if (base === undefined) return edited;
       // The spec that was edited may bear another component's name, which only the record tells.
@@ -60,7 +67,10 @@ export async function writeSpec(
       return text;
     });
     // The next write of the component brings its record in step, if this fails.
-    if (saved.ok && isFound) await recordWritten(projectRoot, rendering).catch(() => {});
+    if (saved.ok && isFound) {
+      await recordWritten(projectRoot, rendering).catch(() => {});
+      if (hasFollowed(name, record, before)) return { ...saved, followedOn: rendering.platform };
+    }
     return saved;
   });
 }
@@ -88,14 +98,20 @@ export function replaceSpec(
   });
 }
 
-async function activeRendering(projectRoot: string, name: string): Promise<RenderingFiles> {
-  const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
-  return renderingFiles(conventions, componentsDir, name);
+async function activeRendering(projectRoot: string, name: string): Promise<RenderingFiles & { platform: string }> {
+  const { id, conventions, componentsDir } = await requireActivePlatform(projectRoot);
+  return { ...renderingFiles(conventions, componentsDir, name), platform: id };
+}
+
+/** Nothing is behind a spec that wasn't there. */
+function hasFollowed(name: string, record: ImplementationMetadata | null, spec: string): boolean {
+  const { status, implementedSpecHash } = summarizeConformance(name, record, spec);
+  return spec.trim() === '' ? implementedSpecHash === null : status === 'synced' || status === 'deviated';
 }
 
 async function recordWritten(projectRoot: string, rendering: RenderingFiles): Promise<void> {
   await access(rendering.source);
-  await recordRendering(projectRoot, rendering);
+  await recordRendering(projectRoot, rendering, { isCompared: false });
 }
 
 /**

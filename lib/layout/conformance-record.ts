@@ -53,8 +53,10 @@ function joined(ours: ImplementationMetadata, theirs: ImplementationMetadata): I
     (deviation) => !recordsOf(ours.deviations).some((other) => isDeepStrictEqual(other, deviation)),
   );
   const name = filledText(ours.component) ?? '';
+  // Which spec is followed is one statement in two parts.
+  const { followedSpec: _, ...others } = theirs;
   return {
-    ...theirs,
+    ...(filledText(ours.specHash) ? others : theirs),
     ...ours,
     componentId: nextComponentId(ours, name, componentIdOf(theirs, name)),
     deviations: [...recordsOf(ours.deviations), ...added],

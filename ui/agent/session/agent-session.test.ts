@@ -26,6 +26,7 @@ function sessionOn(scripts: Script[], around: { provider?: string; options?: Age
   const artifact = createStore(NOTHING_IN_HAND);
   const reports: string[] = [];
   const runs: AgentRunOptions[] = [];
+  const recorded: string[] = [];
   const runAgent = async (options: AgentRunOptions): Promise<ModelMessage[]> => {
     runs.push(options);
     const { existingMessages = [], userMessage = '', images = [], onEvent, signal } = options;
@@ -56,6 +57,7 @@ function sessionOn(scripts: Script[], around: { provider?: string; options?: Age
     getSettings: async () => ({ provider: around.provider ?? 'anthropic' }),
     readComponent: async () => ({ ...onDisk, css: 'style, edited elsewhere' }),
     readRecipe: () => Promise.reject(new Error('No such recipe')),
+    recordComponentConformance: async (platform, name) => void recorded.push(`${platform} ${name}`),
     runAgent,
     sleep: () => new Promise(() => {}),
   });
@@ -67,7 +69,7 @@ function sessionOn(scripts: Script[], around: { provider?: string; options?: Age
     trackUsageEvent: (name) => reports.push(name.replace('generation_', '')),
     now: Date.now,
   });
-  return { session, state, artifact, runs, ends: () => reports };
+  return { session, state, artifact, runs, recorded, ends: () => reports };
 }
 
 const result = (name: string, text = '', more: Partial<AgentEvent> = {}) =>
@@ -670,6 +672,28 @@ test('what is written of one component is never held as another’s', async () =
     ['nav-item', 'better item', 'name: NavItem # 2'],
   ]);
   expect(artifact.get().component?.css).toBe('style');
+});
+
+test('a component that followed its spec still does after a run that has changed both to the end', async () => {
+  const both: Script = ({ tools }) => {
+    tools.onSpecUpdated('NavItem', 'name: NavItem', 'vue');
+    tools.onComponentWritten('nav-item', 'item', '', '');
+    // Was behind already.
+    tools.onSpecUpdated('Nav', 'name: Nav');
+    tools.onComponentWritten('Nav', 'nav', '', '');
+    tools.onSpecUpdated('Card', 'name: Card', 'vue');
+    return 'Done.';
+  };
+  const failing: Script = (turn) => {
+    both(turn);
+    turn.tell({ type: 'error', error: 'API error: 500' });
+    return null;
+  };
+  const { session, recorded } = sessionOn([failing, both]);
+  await session.generate('A navigation');
+  expect(recorded).toEqual([]);
+  await session.iterate('Go on');
+  expect(recorded).toEqual(['vue nav-item']);
 });
 
 test('what a conversation begins to change stays in hand, also when nothing comes of it', async () => {

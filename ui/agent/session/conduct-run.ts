@@ -10,6 +10,7 @@ import type { CurrentRun } from './current-run.ts';
 import { linesOfLostPlugins } from './end-lines.ts';
 import { runExplorationPrepass } from './exploration.ts';
 import { hearOut } from './hear-out.ts';
+import { keepingMarks } from './kept-marks.ts';
 import { createNarrator } from './narration.ts';
 import { openingOf } from './opening.ts';
 import { callbacksOf } from './run-callbacks.ts';
@@ -42,13 +43,14 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
   const brief = isFirst ? await explore(run, request, exploring, show, services) : null;
   const offered = new Set(tools.map(({ name }) => name));
   const profile = { ...platform, skills: lists.skills, packages: lists.packages, tokenLayers, tools: offered };
+  const marks = keepingMarks(callbacksOf(run, auditIds, lists.scripts), services);
   const opening = await openingOf(run, request, profile, brief, services);
   try {
     const heard = await hearOut(services.runAgent, {
       ...opening,
       images,
       tools,
-      toolCallbacks: callbacksOf(run, auditIds, lists.scripts),
+      toolCallbacks: marks.callbacks,
       signal,
       existingMessages: history,
       onEvent(event) {
@@ -62,6 +64,7 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
         narrator.sayInstead(summarizeToolResults(events) || (cutOff ? '' : tellOfSilence(events)));
       },
     });
+    if (heard.error === null) await marks.keep();
     if (heard.error === null && hasBuilt() && !narrator.endedWithWords())
       narrator.sayInstead(buildCompletionMessage(artifact.get()));
     return heard;

@@ -1,5 +1,5 @@
 /** The studio's own. Apart from the session, since nobody needs it before the first run. */
-import { readComponent, readRecipe } from '../../bridge/components.ts';
+import { readComponent, readRecipe, recordComponentConformance } from '../../bridge/components.ts';
 import { figmaAuthStatus } from '../../bridge/figma.ts';
 import { listPlugins, listPluginTools } from '../../bridge/plugins.ts';
 import { readFile } from '../../bridge/project-files.ts';
@@ -22,6 +22,7 @@ export const conductor = tellingOfDownloads(
     readComponent,
     readFile,
     readRecipe,
+    recordComponentConformance,
     runAgent,
     sleep: abortableSleep,
   }),

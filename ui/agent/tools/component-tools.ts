@@ -221,7 +221,7 @@ export const updateSpec = tool({
     if (!saved.ok) return refused(`${refusedWrite(context, ['spec', name])}\n${saved.clashes.join('\n')}`);
     const inFile = saved.now ?? yaml;
     remember(context, ['spec', name], inFile);
-    callbacks.onSpecUpdated?.(name, inFile);
+    callbacks.onSpecUpdated?.(name, inFile, saved.followedOn);
     const { guidance } = await services.readSystemGuidance().catch(() => ({ guidance: null }));
     return [
       `Spec for "${name}" saved.`,

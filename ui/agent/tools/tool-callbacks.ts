@@ -25,7 +25,8 @@ export interface ToolCallbacks {
   /** The texts as written; empty for a file that was left as it is. */
   onComponentWritten?(name: string, tsx: string, css: string, stories: string): void;
   onRecipeWritten?(name: string, tsx: string, css: string, stories: string, spec: string): void;
-  onSpecUpdated?(name: string, yaml: string): void;
+  /** `followedOn` is the platform whose component has followed the spec up to this change. */
+  onSpecUpdated?(name: string, yaml: string, followedOn?: string): void;
   /** The stylesheets are built anew as well. */
   onTokensChanged?(): void;
   /** The repository may have changed. */

@@ -1,0 +1,22 @@
+/** What a platform's component has to have of its spec. */
+import { isRecord } from '../values/records.ts';
+import { parseSpecForDisplay } from './spec-source.ts';
+
+/** For readers: no component changes with them. */
+const REASONING = new Set(['intent', 'usage', 'decisions', 'example', 'examples']);
+
+export type SpecContract = Readonly<Record<string, unknown>>;
+
+/** As JSON keeps it. Null for a text that is no spec, or that can't be read. */
+export function contractOf(specText: string): SpecContract | null {
+  const parsed = parseSpecForDisplay(specText);
+  if (!parsed.ok) return null;
+  const entries = Object.entries(parsed.spec).filter(([key]) => !REASONING.has(key));
+  try {
+    const contract: unknown = JSON.parse(JSON.stringify(Object.fromEntries(entries)));
+    return isRecord(contract) ? contract : null;
+  } catch {
+    // An alias may lead to the very list that it stands in.
+    return null;
+  }
+}

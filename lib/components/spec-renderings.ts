@@ -1,0 +1,49 @@
+/** The components of all platforms that follow one spec. */
+import { join } from 'node:path';
+import { componentIdOf } from '../layout/conformance-record.ts';
+import { getPlatformContext } from '../layout/platform-context.ts';
+import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { listComponentsIn } from './component-listing.ts';
+import { keepFollowedSpec, readImplementationMetadata } from './component-metadata.ts';
+import { readText, renderingFiles, requireInside } from './rendering-files.ts';
+import { findSpecFile, readSpecIndex } from './spec-files.ts';
+
+/** Whether a component of any platform that the project lists follows the spec. */
+export async function isSpecInUse(projectRoot: string, spec: string): Promise<boolean> {
+  const records = await recordsOf(projectRoot, spec);
+  // A library that can't be found can't say that it has no use for the spec.
+  return records.some((found) => found === null || found.length > 0);
+}
+
+/** Comes before each change of a spec: some components' records have only the hash of what they follow. */
+export async function keepFollowedSpecs(projectRoot: string, spec: string): Promise<void> {
+  const text = await readText(join(resolveProjectPaths(projectRoot).specsDir, spec));
+  if (text === '') return;
+  for (const record of (await recordsOf(projectRoot, spec)).flatMap((found) => found ?? [])) {
+    await requireInside(projectRoot, record);
+    await keepFollowedSpec(record, text);
+  }
+}
+
+/** By platform, the conformance records of those that follow the spec; null for a library that can't be found. */
+async function recordsOf(projectRoot: string, spec: string): Promise<(string[] | null)[]> {
+  const { specsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
+  const specIndex = await readSpecIndex(specsDir);
+  const { platforms } = await readPlatformsManifest(platformsManifestPath);
+  return Promise.all(
+    platforms.map(async (id) => {
+      const platform = await getPlatformContext(projectRoot, id).catch(() => null);
+      if (!platform || platform.conventionsProblem !== null) return null;
+      const { conventions, componentsDir } = platform;
+      const names = await listComponentsIn(conventions, componentsDir);
+      const found = names.map(async (name) => {
+        const { record } = renderingFiles(conventions, componentsDir, name);
+        const file = findSpecFile(specIndex, name, componentIdOf(await readImplementationMetadata(record), name));
+        // Some disks take "Button" and "button" for one file.
+        return file?.toLowerCase() === spec.toLowerCase() ? record : [];
+      });
+      return (await Promise.all(found)).flat();
+    }),
+  );
+}

@@ -1,0 +1,32 @@
+import { specSpelling } from '../../../common/components/component-spec.ts';
+import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
+import type { RunServices } from './run-services.ts';
+
+/**
+ * A component that has followed its spec still does after a run that has changed both. Everything else leaves it behind
+ * the spec, until somebody has compared the two.
+ */
+export function keepingMarks(callbacks: ToolCallbacks, { recordComponentConformance }: RunServices) {
+  const written = new Map<string, string>();
+  const platforms = new Map<string, string>();
+  return {
+    callbacks: {
+      ...callbacks,
+      onComponentWritten(name, ...texts) {
+        written.set(specSpelling(name), name);
+        callbacks.onComponentWritten?.(name, ...texts);
+      },
+      onSpecUpdated(name, yaml, followedOn) {
+        if (followedOn !== undefined) platforms.set(specSpelling(name), followedOn);
+        callbacks.onSpecUpdated?.(name, yaml);
+      },
+    } satisfies ToolCallbacks,
+    /** At the end, since a run that was broken off may have changed only one of them. */
+    async keep(): Promise<void> {
+      for (const [spelling, name] of written) {
+        const platform = platforms.get(spelling);
+        if (platform !== undefined) await recordComponentConformance(platform, name).catch(() => {});
+      }
+    },
+  };
+}
