@@ -66,6 +66,19 @@ test('of a project with a single layer all tokens are offered', () => {
   expect(offered({ colors: { red: color, blue: color } }, 'color', '--red')).toEqual(['blue']);
 });
 
+test('layers that only sort tokens keep none back, and those that others give a meaning do', () => {
+  const sorted = {
+    colors: { $type: 'color', palette: { red: { $value: 'red' } } },
+    fonts: { font: { size: { body: size } } },
+    spacing: { size: { space: { 1: size } } },
+  };
+  expect(offered(sorted, 'color', 'color')).toEqual(['palette.red']);
+  expect(offered(sorted, 'padding', 'dimension')).toEqual(['size.space.1']);
+  expect(offered(sorted, 'width', 'dimension')).toEqual(['size.space.1', 'font.size.body']);
+  const leveled = { ...sorted, theme: { ink: token('color', '{palette.red}') } };
+  expect(offered(leveled, 'color', 'color')).toEqual(['ink']);
+});
+
 test('behind a custom property of the library’s own the token tells what fits', () => {
   const layers = { colors: { red: color, blue: color, wide: size } };
   const chain = ['--danger', '--red'].map((name) => ({ name, rawValue: '' }));

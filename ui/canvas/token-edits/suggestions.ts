@@ -49,6 +49,15 @@ export function tokenPathFitsPart(property: string, { kind }: Pick<LiteralPart, 
   return kind === 'whole' ? tokenPathFitsProperty(property, path) : fits(PATH_FOR_LENGTH, property, path);
 }
 
+/** In the names of sizes that are there for text. */
+const ABOUT_TEXT = /font|typ[eo]|line-?height|leading|letter|tracking/i;
+
+/** What the path names for the property stands before others of its kind. Lengths of text are for text. */
+function rankOf(property: string, kind: LiteralPart['kind'], path: string): number {
+  if (kind === 'dimension' && ABOUT_TEXT.test(property) !== ABOUT_TEXT.test(path)) return 2;
+  return tokenPathFitsPart(property, { kind }, path) ? 0 : 1;
+}
+
 export function suggestTokensForDeclaration(
   {
     property,
@@ -68,11 +77,13 @@ export function suggestTokensForDeclaration(
     (entry) => entry.varName !== varName && (!type || entry.token.$type === type),
   );
   const fitting = candidates.filter(({ path }) => tokenPathFitsProperty(property, path));
+  const offered = type === 'color' || (type && fitting.length === 0) ? candidates : fitting;
+  const kind =
+    type === 'color' ? 'color' : LITERAL_TOKEN_TYPES.dimension.includes(String(type)) ? 'dimension' : 'whole';
   const group = current?.path.includes('.') ? current.path.slice(0, current.path.lastIndexOf('.') + 1) : null;
-  const rank = ({ path }: CanvasTokenEntry) => (group !== null && path.startsWith(group) ? 0 : 1);
-  return (fitting.length > 0 || !type ? fitting : candidates).sort(
-    (one, other) => rank(one) - rank(other) || byPath(one, other),
-  );
+  const rank = ({ path }: CanvasTokenEntry) =>
+    group !== null && path.startsWith(group) ? -1 : rankOf(property, kind, path);
+  return offered.sort((one, other) => rank(one) - rank(other) || byPath(one, other));
 }
 
 export function suggestTokensForLiteral(
@@ -90,7 +101,10 @@ export function suggestTokensForLiteral(
     return $type ? types.includes(String($type)) : isFitting(entry);
   });
   const fitting = kept.filter(isFitting);
-  return (fitting.length > 0 ? fitting : kept).sort(byPath);
+  const rank = ({ path }: CanvasTokenEntry) => rankOf(property, part.kind, path);
+  // Lengths and numbers are of many kinds, which only their names tell apart.
+  const offered = part.kind !== 'color' && fitting.length > 0 ? fitting : kept;
+  return offered.sort((one, other) => rank(one) - rank(other) || byPath(one, other));
 }
 
 /** The steps of a scale in their order. */
@@ -104,8 +118,8 @@ function offeredTokens(
   componentName: string,
 ): CanvasTokenEntry[] {
   const own = compactName(componentName);
-  return [...tokens.values()].filter(({ layer, path }) => {
-    if (isBaseLayer(layer)) return false;
+  return [...tokens.values()].filter(({ layer, path, token }) => {
+    if (isBaseLayer(layer, token.$type)) return false;
     return !isTopLayer(layer) || compactName(path.split('.', 1)[0] ?? '') === own;
   });
 }

@@ -1,9 +1,11 @@
 import type { CanvasSpacingToken } from '../../../common/canvas/protocol.ts';
+import { referencesIn } from '../../../common/tokens/left-out-tokens.ts';
 import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
-import { layersBelow, type TokenLayers, tokenLayersOf } from '../../../common/tokens/token-layers.ts';
+import { type TokenLayers, tokenLayersOf } from '../../../common/tokens/token-layers.ts';
 import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { flattenTokens } from '../../../common/tokens/token-tree.ts';
+import { mapTokens } from '../../../common/tokens/typed-tokens.ts';
 import { readTokenFiles } from '../../bridge/tokens.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 import type { CanvasTokenIndex, LayerTests } from './token-tools.ts';
@@ -40,7 +42,9 @@ export function tokenIndex(
   layout?: Pick<TokenLayoutSummary, 'layers' | 'cssPrefix'>,
 ): CanvasTokenIndex {
   const labels = new Map(layout?.layers.map(({ id, label }) => [id, label]));
-  const entries = [...layers].flatMap(([layer, document]) =>
+  // Groups may say the type of their tokens.
+  const typed = mapTokens(layers, (token, { type }) => (type === token.$type ? token : { ...token, $type: type }));
+  const entries = [...typed].flatMap(([layer, document]) =>
     flattenTokens(document).map(({ path, token }) => {
       const varName = tokenPathToCssVar(path, layout?.cssPrefix);
       const layerLabel = labels.get(layer) ?? layer;
@@ -50,15 +54,22 @@ export function tokenIndex(
   return new Map(entries.map((entry) => [entry.varName, entry]));
 }
 
-/**
- * Tells the kinds of layers apart. Where there are few, the last one is no component's own, and one that stands alone is
- * what components read.
- */
+/** Tells layers that are levels from those that only sort tokens, such as one for colours and one for sizes. */
 export function layerTests(layers: TokenLayers): LayerTests {
   const ids = [...layers.keys()];
+  const [lowest = '', ...above] = ids;
+  const raw = new Map<string, unknown>();
+  mapTokens(new Map([[lowest, layers.get(lowest) ?? {}]]), (token, { path, type }) => {
+    raw.set(path, type);
+    return token;
+  });
+  const references = above.flatMap((id) =>
+    flattenTokens(layers.get(id)).map(({ token }) => referencesIn(token.$value)),
+  );
+  const given = new Set(references.flat().flatMap((path) => (raw.has(path) ? [raw.get(path)] : [])));
   return {
-    isBaseLayer: (id) => layersBelow(layers, id).length === 0 && !(ids.length === 1 && layers.has(id)),
-    isTopLayer: (id) => ids.length > 2 && ids.at(-1) === id,
+    isBaseLayer: (id, type) => id === lowest && above.length > 0 && (id === 'primitive' || given.has(type)),
+    isTopLayer: (id) => ids.length > 2 && ids.at(-1) === id && /component/i.test(id),
   };
 }
 

@@ -19,7 +19,9 @@ export interface CanvasTokenEntry {
 export type CanvasTokenIndex = ReadonlyMap<string, CanvasTokenEntry>;
 
 export interface LayerTests {
-  isBaseLayer(layerId: string): boolean;
+  /** Whether the layer holds raw values of the type, which other tokens give their meaning. */
+  isBaseLayer(layerId: string, type?: unknown): boolean;
+  /** Whether each component has tokens of its own there. */
   isTopLayer(layerId: string): boolean;
 }
 
