@@ -1,3 +1,4 @@
+import { shownPath } from '../tokens/token-tree.ts';
 import type { Reason } from './reasons.ts';
 
 /** A moment by wall clock, counter and copy. Later ones win. */
@@ -27,9 +28,9 @@ export interface ScopedTokenOp {
 /** No real token comes near it. What is nested without end leaves no stack to whoever reads a document. */
 const MAX_DEPTH = 64;
 
-/** Whether every copy can hold a token at the path. Names that begin with "$" are no tokens'. */
+/** Whether every copy can hold a token at the path. Names that begin with "$" are no tokens', but for a group's own. */
 export function canTravel(path: string): boolean {
-  const keys = path.split('.');
+  const keys = shownPath(path).split('.');
   return keys.length <= MAX_DEPTH && !keys.some((key) => /^(\$.*|__proto__|)$/.test(key));
 }
 

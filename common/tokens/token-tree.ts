@@ -19,9 +19,14 @@ export function isMetadata(key: string, value: unknown): boolean {
   return key.startsWith('$') && !(key === '$root' && isTokenLeaf(value));
 }
 
+/** Whether the token at the path is a group's own. */
+export function isGroupToken(path: string): boolean {
+  return path.endsWith('.$root');
+}
+
 /** As people read it. A group's own token goes by the group's name; only references give the path in full. */
 export function shownPath(path: string): string {
-  return path.replace(/\.\$root$/, '');
+  return isGroupToken(path) ? path.slice(0, path.lastIndexOf('.')) : path;
 }
 
 /** Every token in document order. */

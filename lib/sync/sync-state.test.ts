@@ -46,6 +46,9 @@ test.each([
   expect(await project.json(FILE)).toMatchObject({ schemaVersion: 3, nodeId: 'two', branch: 'main' });
 });
 
+/** A branch that never heard of groups' own tokens asks for everything again, once. */
+const none = (cursor = '') => ({ cursor, ops: [], outbox: [] });
+
 test('a state from before platforms had names keeps every base, and from before branches all of its tokens', async () => {
   const slice = { cursor: 'c1', ops: [op('a')], outbox: [op('b')] };
   const older = { schemaVersion: 2, nodeId: 'one', hlc, projectId: '7', configVersion: 3 };
@@ -55,6 +58,7 @@ test('a state from before platforms had names keeps every base, and from before 
   const state = index.load(newNode);
   expect(state).toEqual({
     ...slice,
+    cursor: '',
     schemaVersion: 3,
     nodeId: 'one',
     hlc,
@@ -67,13 +71,14 @@ test('a state from before platforms had names keeps every base, and from before 
     schemaVersion: 3,
     branch: 'main',
     branches: {
-      main: { ...slice, renderings: { '': { Button: base(2) } }, platform: 'react' },
-      draft: { ...slice, renderings: { '': {} } },
+      main: { ...slice, cursor: '', renderings: { '': { Button: base(2) } }, platform: 'react' },
+      draft: { ...slice, cursor: '', renderings: { '': {} } },
     },
+    groupTokens: { main: none(), draft: none() },
   });
 
   const oldest = await freshProject({ [FILE]: { schemaVersion: 1, nodeId: 'one', hlc, ...slice } });
-  expect(at(oldest).load(newNode)).toMatchObject({ ...slice, nodeId: 'one', components: {} });
+  expect(at(oldest).load(newNode)).toMatchObject({ ...slice, cursor: '', nodeId: 'one', components: {} });
 });
 
 test('a save changes one branch and the bases of one platform, and leaves what it does not know', async () => {
@@ -87,7 +92,9 @@ test('a save changes one branch and the bases of one platform, and leaves what i
     configVersion: 8,
   };
   const file = { schemaVersion: 3, nodeId: 'one', hlc, projectId: '7', configVersion: 5, ours: [1], branch: 'main' };
-  const project = await freshProject({ [FILE]: { ...file, branches: { main, draft: { ...main, cursor: 'd' } } } });
+  const branches = { main, draft: { ...main, cursor: 'd' } };
+  const groupTokens = { main: none('m'), draft: none('d') };
+  const project = await freshProject({ [FILE]: { ...file, branches, groupTokens } });
   const react = at(project, { branch: 'draft', platform: 'react' });
   const state = react.load(newNode);
   // Saved meanwhile by another.
@@ -107,6 +114,7 @@ test('a save changes one branch and the bases of one platform, and leaves what i
         },
       },
     },
+    groupTokens: { ...groupTokens, draft: none('d2') },
   });
   // From an index without a platform it is the owner that goes.
   at(project).save({ ...at(project).load(newNode), platform: undefined });

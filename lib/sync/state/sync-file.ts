@@ -6,9 +6,10 @@ import { type Manifest, UNQUALIFIED_PLATFORM } from '../../../common/sync/compon
 import type { Hlc, ScopedTokenOp, TokenOp } from '../../../common/sync/token-operations.ts';
 import { filledText } from '../../../common/text/filled-text.ts';
 import { jsonRecord } from '../../../common/text/json-text.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { isRecord, ownMember } from '../../../common/values/records.ts';
 import { stampOf } from '../../files/file-stamp.ts';
 import { renameSync } from '../../files/held-files.ts';
+import { type GroupTokenOps, withGroupTokens, withoutGroupTokens } from './group-tokens.ts';
 
 export const SCHEMA_VERSION = 3;
 
@@ -70,11 +71,19 @@ export interface BranchNotes {
   /** What is being written into token documents, and what stood there. */
   tokenWrites?: TokenWrite[] | undefined;
   /** The token documents of which every change counts as an edit, by brand and layer. */
-  tokenDocuments?: Record<string, { placeholders: string[]; stamp?: string | undefined }>;
+  tokenDocuments?: Record<string, TakenUpDocument>;
   /** For each text that is kept whole, the hash of what stood here when the cloud and this copy last agreed. */
   texts?: Record<string, string>;
   /** Those texts as "main" had them when the branch last got all that they said. Empty for one that it lacked. */
   mainTexts?: Record<string, string>;
+}
+
+export interface TakenUpDocument {
+  /** The groups that held nothing then. */
+  placeholders: string[];
+  stamp?: string | undefined;
+  /** Also the tokens that groups have of their own were taken up. */
+  hasGroupTokens?: boolean;
 }
 
 export interface TokenWrite {
@@ -123,9 +132,11 @@ export function readSyncFile(path: string): SyncFile | undefined {
   const carried = { schemaVersion: SCHEMA_VERSION, nodeId, hlc };
   const branch = filledText(content.branch) ?? DEFAULT_BRANCH;
   const slices = isRecord(content.branches) ? content.branches : {};
+  const { groupTokens, ...others } = content;
+  const apart = isRecord(groupTokens) ? (groupTokens as Record<string, GroupTokenOps>) : {};
   switch (schemaVersion) {
     case SCHEMA_VERSION:
-      return { ...content, branch, branches: eachSlice(slices, (slice) => slice) } as unknown as SyncFile;
+      return { ...others, branch, branches: eachSlice(slices, (slice) => slice, apart) } as unknown as SyncFile;
     case 2:
       return { ...carried, projectId, configVersion, branch, branches: eachSlice(slices, withRenderings) } as SyncFile;
     case 1:
@@ -143,11 +154,20 @@ export function emptySlice(): BranchSlice {
   return { cursor: '', ops: [], outbox: [], renderings: {} };
 }
 
-function eachSlice(slices: object, read: (slice: Record<string, unknown>) => object): Record<string, BranchSlice> {
+function eachSlice(
+  slices: object,
+  read: (slice: Record<string, unknown>) => object,
+  apart: Record<string, GroupTokenOps> = {},
+): Record<string, BranchSlice> {
   const entries = Object.entries(slices).filter((entry): entry is [string, Record<string, unknown>] =>
     isRecord(entry[1]),
   );
-  return Object.fromEntries(entries.map(([name, slice]) => [name, { ...emptySlice(), ...read(slice) }]));
+  return Object.fromEntries(
+    entries.map(([name, slice]) => [
+      name,
+      withGroupTokens({ ...emptySlice(), ...read(slice) }, ownMember(apart, name)),
+    ]),
+  );
 }
 
 /** The bases of before belong to the history without a platform. Dropped, every unit would be pushed as new. */
@@ -158,10 +178,16 @@ function withRenderings({ cursor, ops, outbox, platform, components = {} }: Reco
 /** Takes no turn, as other files do: who changes this one reads, changes and writes without a pause for others. */
 export function writeSyncFile(path: string, file: SyncFile): void {
   const temporary = `${path}.tmp`;
+  const branches = Object.entries(file.branches).map(([name, slice]) => [name, withoutGroupTokens(slice)] as const);
+  const stored = {
+    ...file,
+    branches: Object.fromEntries(branches.map(([name, { slice }]) => [name, slice])),
+    groupTokens: Object.fromEntries(branches.map(([name, { apart }]) => [name, apart])),
+  };
   mkdirSync(dirname(path), { recursive: true });
   // A temporary file left by a crash may have another mode.
   rmSync(temporary, { force: true });
-  writeFileSync(temporary, JSON.stringify(file), { mode: 0o600, flag: 'wx' });
+  writeFileSync(temporary, JSON.stringify(stored), { mode: 0o600, flag: 'wx' });
   renameSync(temporary, path);
   lastRead.delete(path);
 }

@@ -5,6 +5,7 @@ import {
   flattenTokens,
   getByDotPath,
   hasDottedName,
+  isMetadata,
   isTokenLeaf,
   parentPaths,
   type TokenDocument,
@@ -28,7 +29,7 @@ export function sharedTokens(document: TokenDocument): Map<string, TokenLeaf> {
   function take(group: TokenDocument, prefix: string, outerType: unknown): void {
     const type = Object.hasOwn(group, '$type') ? group.$type : outerType;
     for (const [key, value] of Object.entries(group)) {
-      if (!isRecord(value) || !isSharedName(key)) continue;
+      if (!isRecord(value) || !isSharedName(key, value)) continue;
       if (!isTokenLeaf(value)) take(value, `${prefix}${key}.`, type);
       else if (canTravel(prefix + key))
         tokens.set(
@@ -44,7 +45,7 @@ export function sharedTokens(document: TokenDocument): Map<string, TokenLeaf> {
 /** All that a document says beside its shared tokens, which stays with the document. */
 export function unsharedWords(document: TokenDocument, prefix = ''): Map<string, unknown> {
   const words = Object.entries(document).flatMap(([key, value]): [string, unknown][] => {
-    if (!isRecord(value) || !isSharedName(key)) return [[prefix + key, value]];
+    if (!isRecord(value) || !isSharedName(key, value)) return [[prefix + key, value]];
     if (!isTokenLeaf(value)) return [...unsharedWords(value, `${prefix}${key}.`)];
     return canTravel(prefix + key) ? [] : [[prefix + key, value]];
   });
@@ -75,8 +76,8 @@ export function findChanges(
   const wanted = known.live();
   const said = [...emptied].flatMap((group) => {
     const found = getByDotPath(document, group);
-    const members = isRecord(found) && !isTokenLeaf(found) ? Object.keys(found) : [];
-    return members.filter((key) => key.startsWith('$')).map((key) => `${group}.${key}`);
+    const members = isRecord(found) && !isTokenLeaf(found) ? Object.entries(found) : [];
+    return members.flatMap(([key, value]) => (isMetadata(key, value) ? [`${group}.${key}`] : []));
   });
   const gone = [...sharedTokens(document).keys()].filter((path) => !wanted.has(path));
   const rest = said.length + gone.length > 0 ? structuredClone(document) : document;
@@ -95,20 +96,25 @@ export function findChanges(
 /** The outermost groups that hold nothing but others like them. */
 export function emptyGroups(document: TokenDocument, prefix = ''): string[] {
   return Object.entries(document).flatMap(([key, value]) => {
-    if (!isRecord(value) || isTokenLeaf(value) || !isSharedName(key)) return [];
+    if (!isRecord(value) || isTokenLeaf(value) || !isSharedName(key, value)) return [];
     return isEmpty(value) ? [prefix + key] : emptyGroups(value, `${prefix}${key}.`);
   });
 }
 
 function isEmpty(group: unknown): boolean {
-  return isRecord(group) && Object.entries(group).every(([key, member]) => isSharedName(key) && isEmpty(member));
+  return (
+    isRecord(group) && Object.entries(group).every(([key, member]) => isSharedName(key, member) && isEmpty(member))
+  );
 }
 
-const isSharedName = (key: string) => canTravel(key) && !key.includes('.');
+const isSharedName = (key: string, value: unknown) =>
+  (isTokenLeaf(value) ? !isMetadata(key, value) : canTravel(key)) && !key.includes('.');
 
 /** Whether tokens with a dot in their name take the place of one at the path. They are never touched. */
 function isHeld(document: TokenDocument, path: string): boolean {
   if (hasDottedName(document, path)) return true;
   const found = getByDotPath(document, path);
-  return isRecord(found) && !isTokenLeaf(found) && flattenTokens(found).length > sharedTokens(found).size;
+  if (!isRecord(found) || isTokenLeaf(found)) return false;
+  const group = { group: found };
+  return flattenTokens(group).length > sharedTokens(group).size;
 }

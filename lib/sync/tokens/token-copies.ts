@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { compareHlc, localTick, receiveTick } from '../../../common/sync/clock.ts';
 import { canBeHeld, canTravel, type Hlc, type ScopedTokenOp } from '../../../common/sync/token-operations.ts';
+import { isGroupToken } from '../../../common/tokens/token-tree.ts';
 import { isSameValue, ownMember } from '../../../common/values/records.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import type { BranchNotes, KnownTokenOp, TokenWrite } from '../state/sync-file.ts';
@@ -65,6 +66,11 @@ export class TokenCopies {
     this.#isSaved = false;
   }
 
+  takeUpGroupTokens(copy: TokenCopy): void {
+    copy.takeUpGroupTokens(this.#state.nodeId);
+    this.#isSaved = false;
+  }
+
   /** Reads a document of the project that holds another branch's tokens. Nothing in it is an edit. */
   async replace(place: TokenPlace): Promise<void> {
     const copy = this.of(place);
@@ -72,6 +78,9 @@ export class TokenCopies {
     copy.place = place;
     await copy.read();
     copy.placeholders ??= emptyGroups(copy.document ?? {});
+    // The branch may be from before groups' own tokens travelled: they stay as they are here.
+    if ([...copy.known.registers.keys()].some(isGroupToken)) copy.hasGroupTokens = true;
+    else this.takeUpGroupTokens(copy);
     copy.isUnsure = !this.#isHeard(copy);
   }
 
@@ -147,8 +156,8 @@ export class TokenCopies {
       })),
     );
     this.#state.outbox = this.all.flatMap(({ unheard }) => unheard);
-    const takenUp = this.all.flatMap(({ scope, placeholders, stamp }) =>
-      placeholders ? [[nameOf(scope), { placeholders, stamp }] as const] : [],
+    const takenUp = this.all.flatMap(({ scope, placeholders, stamp, hasGroupTokens }) =>
+      placeholders ? [[nameOf(scope), { placeholders, stamp, hasGroupTokens }] as const] : [],
     );
     // Units may have been saved meanwhile.
     const { components, platform } = this.#index.load(randomUUID);

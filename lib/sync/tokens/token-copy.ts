@@ -1,7 +1,13 @@
 import { stat } from 'node:fs/promises';
 import { encodeHlc, initialHlc, isInitial } from '../../../common/sync/clock.ts';
 import type { ScopedTokenOp, TokenOp } from '../../../common/sync/token-operations.ts';
-import { getByDotPath, parentPaths, type TokenDocument, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import {
+  getByDotPath,
+  isGroupToken,
+  parentPaths,
+  type TokenDocument,
+  type TokenLeaf,
+} from '../../../common/tokens/token-tree.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { isSettled, stampOf } from '../../files/file-stamp.ts';
@@ -25,6 +31,8 @@ export class TokenCopy {
   isListed = false;
   /** The groups that held nothing when the document was taken up. Undefined before that. */
   placeholders: string[] | undefined;
+  /** Also the tokens that groups have of their own were taken up. Studios from before that passed over them. */
+  hasGroupTokens = false;
   /** The stamp of the file in which all stood as it is known. While it is the same one, there is nothing to read. */
   stamp: string | undefined;
   /** Null without a file, and before it was read. */
@@ -68,7 +76,8 @@ export class TokenCopy {
 
   /** Whether the file is the one that a pass has left in step. */
   async isUntouched(): Promise<boolean> {
-    const isAtRest = this.placeholders !== undefined && this.#unfinished.size + this.#emptied.size === 0;
+    const isAtRest =
+      this.placeholders !== undefined && this.hasGroupTokens && this.#unfinished.size + this.#emptied.size === 0;
     return isAtRest && this.stamp !== undefined && this.stamp === (await lookAt(this.place)).stamp;
   }
 
@@ -98,6 +107,7 @@ export class TokenCopy {
     // A mode's document goes with its last token, a layer's own doesn't.
     if (this.document === null && !this.place?.place.mode) return [];
     return findEdits(this.document ?? {}, this.known.live(), this.#tokens).filter(({ path, value }) => {
+      if (!this.hasGroupTokens && isGroupToken(path) && !this.known.registers.has(path)) return false;
       const write = this.#unfinished.get(path);
       return !write || ![write.from, write.to].some((state) => isSameValue(state, value));
     });
@@ -108,11 +118,22 @@ export class TokenCopy {
    * adds what the cloud doesn't know.
    */
   takeUp(node: string): void {
-    const { registers } = this.known;
-    const unknown = [...this.#tokens].filter(([path]) => !registers.has(path));
-    this.edit(unknown.map(([path, value]) => ({ path, value, hlc: initialHlc(node) })));
+    this.#takeUpUnknown(node);
     this.placeholders = emptyGroups(this.document ?? {});
+    this.hasGroupTokens = true;
     this.isUnsure = true;
+  }
+
+  /** As `takeUp`, of the tokens that groups have of their own. */
+  takeUpGroupTokens(node: string): void {
+    this.#takeUpUnknown(node, isGroupToken);
+    this.hasGroupTokens = true;
+  }
+
+  #takeUpUnknown(node: string, isMeant = (_: string) => true): void {
+    const { registers } = this.known;
+    const unknown = [...this.#tokens].filter(([path]) => isMeant(path) && !registers.has(path));
+    this.edit(unknown.map(([path, value]) => ({ path, value, hlc: initialHlc(node) })));
   }
 
   edit(ops: readonly TokenOp[]): void {
@@ -163,7 +184,7 @@ export class TokenCopy {
   /** A change that a pass broke off at. */
   resume(path: string, write: Pick<TokenWrite, 'from' | 'to'>): void {
     const [, group] = /^(.+)\.\$[^.]*$/.exec(path) ?? [];
-    if (group !== undefined) {
+    if (group !== undefined && !isGroupToken(path)) {
       this.#emptied.add(group);
       return;
     }

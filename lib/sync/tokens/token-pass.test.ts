@@ -7,6 +7,8 @@ import { branchOf, type CloudProject, cutBranch, type SentTokenOp } from '../../
 import { type CloudServer, cutBefore, refuse } from '../../../stand-ins/cloud/cloud-server.ts';
 import { formatJson } from '../../files/json-file.ts';
 import { deleteBrand } from '../../tokens/brand-operations.ts';
+import { openCopy } from '../copy.ts';
+import { fetchTokens } from './token-pass.ts';
 
 const PRIMITIVE = 'tokens/default/primitive.tokens.json';
 const SEMANTIC = 'tokens/default/semantic.tokens.json';
@@ -197,6 +199,51 @@ describe('another copy', () => {
     await mira.edit('t7', 'new');
     expect(await mira.sync()).toMatchObject({ pushed: 1, pulled: 1, written: [] });
     expect(log()).toHaveLength(1100);
+  });
+});
+
+describe("a group's own token", () => {
+  const START = { color: { $root: token('#00f'), red: token('#f00') } };
+  /** As a studio leaves it that passes over such tokens, once it has heard of them all. */
+  async function makeOlder({ project }: Designer, cursor: string): Promise<void> {
+    const { groupTokens, ...state } = await project.json('.corvalen/sync.json');
+    expect(JSON.stringify(state)).not.toContain('$root');
+    for (const document of Object.values<Record<string, unknown>>(state.notes.main.tokenDocuments)) {
+      delete document.hasGroupTokens;
+    }
+    state.branches.main.cursor = cursor;
+    await project.lay({ '.corvalen/sync.json': state });
+  }
+
+  test('travels beside the others, and is asked for again after an update', async () => {
+    mira = await join({ [PRIMITIVE]: START });
+    const noor = await join({ [PRIMITIVE]: START });
+    await mira.sync();
+    await noor.sync();
+    await mira.edit('color.$root', '#00a');
+    await mira.sync();
+    await makeOlder(noor, mira.index.load().cursor);
+    // What stands here may be older than the cloud's, but is no edit.
+    const { pushed, replacedIn } = await noor.sync();
+    expect([pushed, await colors(noor)]).toEqual([0, { ...START.color, $root: token('#00a') }]);
+    expect((await noor.project.json(`${replacedIn}/${PRIMITIVE}`)).color).toEqual(START.color);
+    expect(await noor.sync()).toMatchObject({ pulled: 0, written: [] });
+
+    await noor.edit('color.$root', null);
+    await noor.sync();
+    await mira.sync();
+    expect(await colors(mira)).toEqual({ red: token('#f00') });
+  });
+
+  test('stays on a branch that is from before it travelled', async () => {
+    mira = await join({ [PRIMITIVE]: START });
+    await mira.sync();
+    cutBranch(shared, 'draft');
+    const draft = branchOf(shared, 'draft');
+    draft.tokenOps = draft.tokenOps.filter(({ op }) => !op.path.includes('$root'));
+    const copy = await openCopy(mira.project.root, { ...mira.config, branch: 'draft' });
+    await (await fetchTokens({ ...copy, index: mira.index.scopedTo({ branch: 'draft' }) }))();
+    expect(await colors(mira)).toEqual(START.color);
   });
 });
 

@@ -91,8 +91,12 @@ async function takeUpEdits(
 }
 
 function takeUp(copies: TokenCopies, copy: TokenCopy): void {
-  if (copy.placeholders) copies.edit(copy, copy.edits());
-  else copies.takeUp(copy);
+  if (!copy.placeholders) {
+    copies.takeUp(copy);
+    return;
+  }
+  if (!copy.hasGroupTokens) copies.takeUpGroupTokens(copy);
+  copies.edit(copy, copy.edits());
 }
 
 async function pull(copies: TokenCopies, transport: TokenTransport): Promise<PulledTokenOps> {

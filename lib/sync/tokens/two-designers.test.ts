@@ -23,10 +23,12 @@ const PATHS = [
   'color.red',
   'color.tan',
   'color.tan.deep',
+  'color.new.$root',
   'color.new',
   'size.s',
   'size.500',
   'size.deep.er',
+  'size.deep.$root',
 ];
 const PLACES = [
   ...[...PATHS, 'lime'].map((path) => ({ path, layer: 'primitive' })),
