@@ -44,6 +44,7 @@ export function WelcomeScreen(props: WelcomeScreenProps) {
                 <TokenImportScreen
                   directory={view.pending.dir}
                   proposal={view.pending.proposal}
+                  onBack={welcome.back}
                   onSkip={() => welcome.commit(view.pending.dir)}
                   onWritten={() => welcome.commit(view.pending.dir)}
                 />

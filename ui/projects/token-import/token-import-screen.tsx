@@ -12,6 +12,8 @@ export interface TokenImportScreenProps {
   /** The folder being opened. */
   directory: string;
   proposal: TokenImportProposal;
+  /** It was the wrong folder. */
+  onBack: () => void;
   /** Opens the folder as it is. */
   onSkip: () => unknown;
   /** Opens the folder once its `corvalen.yml` is there. */
@@ -25,7 +27,7 @@ export function TokenImportScreen(props: TokenImportScreenProps) {
 }
 TokenImportScreen.displayName = 'TokenImportScreen';
 
-function Offer({ directory, proposal: { proposals, truncated }, onSkip, onWritten }: TokenImportScreenProps) {
+function Offer({ directory, proposal: { proposals, truncated }, onBack, onSkip, onWritten }: TokenImportScreenProps) {
   const [index, setIndex] = useState(0);
   const selected = proposals[index];
   const { isWorking, error, skip, write } = useOpening(directory, onSkip, onWritten);
@@ -62,6 +64,9 @@ function Offer({ directory, proposal: { proposals, truncated }, onSkip, onWritte
             {error}
           </p>
         )}
+        <Button variant="ghost" disabled={isWorking} onClick={onBack}>
+          Back
+        </Button>
         <Button variant="secondary" disabled={isWorking} onClick={skip}>
           Open without a config
         </Button>
@@ -78,6 +83,7 @@ function Offer({ directory, proposal: { proposals, truncated }, onSkip, onWritte
 function Comparison({
   directory,
   proposal: { proposals },
+  onBack,
   onSkip,
   onWritten,
   existingConfig,
@@ -106,6 +112,9 @@ function Comparison({
             {error}
           </p>
         )}
+        <Button variant="secondary" disabled={isWorking} onClick={onBack}>
+          Back
+        </Button>
         <Button disabled={isWorking} onClick={skip}>
           Open project
         </Button>

@@ -38,7 +38,7 @@ const proposal = {
 
 const refusal = 'corvalen.yml already exists in this project. Corvalen will not overwrite it.';
 const invoke = vi.fn();
-const opened = { onSkip: vi.fn(), onWritten: vi.fn() };
+const opened = { onBack: vi.fn(), onSkip: vi.fn(), onWritten: vi.fn() };
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const draw = (changed: Partial<TokenImportProposal> = {}) =>
   mount(<TokenImportScreen directory="/home/ana/site" proposal={{ ...proposal, ...changed }} {...opened} />);
@@ -99,5 +99,5 @@ test('an existing file is only shown', async () => {
       .getByRole('button')
       .elements()
       .map((one) => one.textContent),
-  ).toEqual(['Open project']);
+  ).toEqual(['Back', 'Open project']);
 });

@@ -174,6 +174,13 @@ test('an opening that the user turned away from changes nothing more', async () 
   await expect.element(page.getByRole('heading', { name: 'Create a design system' })).toBeVisible();
 });
 
+test('the wrong folder leads back, also from the question about its tokens', async () => {
+  const proposal = { existingConfig: null, proposals: [], current: null, truncated: false } as never;
+  draw({}, { pendingOpen: { status: 'needs-token-import', dir: '/home/ana', proposal } });
+  await userEvent.click(button('Back'));
+  await expect.element(button(/^Open Project/)).toBeVisible();
+});
+
 test('missing projects can only be removed, and several at once', async () => {
   draw();
   await expect.element(button(/^gone/)).toBeDisabled();
