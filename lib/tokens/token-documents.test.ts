@@ -70,6 +70,24 @@ describe('reading', () => {
     await expect(writeTokenLayer(project.root, 'theme-1', {})).rejects.toThrow('This project declares: theme.');
   });
 
+  it('names what is meant as a token and read as none', async () => {
+    const color = {
+      $extensions: { tool: { red: RED.red } },
+      $root: RED.red,
+      $own: RED,
+      red: { ...RED.red, dark: RED.red, original: RED.red },
+      old: { value: '#f00' },
+      bare: '#f00',
+      comment: 'Ours',
+      alias: { $ref: '#/color/red' },
+      more: { $extends: '{color}' },
+    };
+    await project.lay({ 'tokens/default/semantic.tokens.json': { color } });
+    expect((await readTokenLayers(project.root)).layout.notes).toEqual([
+      'Not read in semantic: color.$own: A name that begins with $ is no token’s. color.red.dark: It lies inside of the token color.red. color.old: It has a “value” and no “$value”. color.bare: It has no “$value”. color.alias: It takes its content from “#/color/red”. So it is with 1 more.',
+    ]);
+  });
+
   it('keeps a layer apart that bears the name of another field', async () => {
     await project.lay({ 'corvalen.yml': 'tokens: { layers: [{ id: layout }, { id: overlays }] }' });
     await project.lay({ 'tokens/default/layout.tokens.json': RED, 'tokens/default/overlays.tokens.json': RED });

@@ -11,6 +11,7 @@ import { brokenReferences } from './broken-references.ts';
 import { readBuiltCssVariables } from './built-css.ts';
 import { ensureBrandFontConfigFromPrimitive, fontConfigFault } from './font-support.ts';
 import { readBrandDocuments } from './read-document.ts';
+import { noteOnUnread } from './unread-tokens.ts';
 import { requireLayer, writeDocument } from './write-document.ts';
 
 /**
@@ -26,6 +27,8 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
   const summary = describeLayout(layout);
   const fault = await fontConfigFault(brandDirPath(layout, active));
   const broken = brokenReferences(projectRoot);
+  const unread = Object.entries(layers).map(([id, document]) => noteOnUnread(id, document));
+  const notes = [...summary.notes, fault, broken, ...unread].filter((note) => note !== null);
   return {
     primitive: {},
     semantic: {},
@@ -33,7 +36,7 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
     ...layers,
     layers,
     overlays,
-    layout: { ...summary, notes: [...summary.notes, ...(fault ? [fault] : []), ...(broken ? [broken] : [])] },
+    layout: { ...summary, notes },
     cssVariables: await readBuiltCssVariables(projectRoot),
     fonts: await ensureBrandFontConfigFromPrimitive(brandDirPath(layout, active), layout).catch(() => undefined),
   };
