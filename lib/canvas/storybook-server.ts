@@ -16,7 +16,7 @@ import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { mayRun } from '../permissions/approved-commands.ts';
 import { platformCommands } from '../permissions/project-commands.ts';
-import { hasStorybookConfig } from '../platforms/library-storybook.ts';
+import { hasStorybookConfig, renewStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
@@ -141,6 +141,7 @@ class StorybookServer {
       this.#state.address = `http://localhost:${port}`;
     }
 
+    await renewStorybookConfig(cwd).catch(() => {});
     this.#setStatus('starting');
     if (managesTokens(conventions)) await this.#buildTokens(dirname(platformsDir), libraryDir, signal);
     if (signal.aborted) return;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { ensureFrameworkFloor } from './framework-floor.ts';
 import { ensurePackageScriptsAndDeps, ensureStorybookDependencies } from './library-dependencies.ts';
-import { ensurePreviewTokenImport, writeStorybookConfig } from './library-storybook.ts';
+import { ensurePreviewTokenImport, renewStorybookConfig, writeStorybookConfig } from './library-storybook.ts';
 
 test("a library keeps its own scripts and ranges where they don't matter to Corvalen", async () => {
   const project = await freshProject({
@@ -75,6 +75,23 @@ test("a library's own Storybook preview gets the tokens, and no second one besid
   expect(await project.files()).toEqual(
     ['main.ts', 'preview.tsx', 'vitest.setup.ts'].map((name) => `.storybook/${name}`),
   );
+});
+
+test('a Storybook configuration of before spares git in the studio, unless somebody has changed it', async () => {
+  const main = '.storybook/main.ts';
+  const project = await freshProject();
+  await writeStorybookConfig(project.root, 'vue', {});
+  const written = await project.text(main);
+  const before = written.replace(/^\/\/ Every few seconds.*?\n\n/ms, '');
+  expect(before).not.toContain('CORVALEN_STUDIO');
+  for (const [text, renewed] of [
+    [before, written],
+    [`${before}// Mine\n`, `${before}// Mine\n`],
+  ] as const) {
+    await project.lay({ [main]: text });
+    await renewStorybookConfig(project.root);
+    expect(await project.text(main)).toBe(renewed);
+  }
 });
 
 test('a library without a readable package is left alone', async () => {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { storybookFrameworkFor } from '../../common/platforms/storybook-framework.ts';
 import type { TokenModeAxis } from '../../common/tokens/token-layout.ts';
-import { writeFileAtomic } from '../files/atomic-file.ts';
+import { updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { addImports } from './library-tokens.ts';
 import { previewBody } from './preview-modes.ts';
 import { renderVitestSetup } from './storybook-vitest.ts';
@@ -67,6 +67,20 @@ const config: StorybookConfig = {
   features: { sidebarOnboardingChecklist: false },
 ${isVue ? VUE_SETTINGS : ''}};
 
-export default config;
+${IN_STUDIO}export default config;
 `;
+}
+
+const IN_STUDIO = `// Every few seconds it has git look through the project, and Corvalen takes its own pictures.
+if (process.env.CORVALEN_STUDIO) config.addons = config.addons?.filter((addon) => addon !== '@chromatic-com/storybook');
+
+`;
+
+/** Brings a configuration up to date that was written here before, and that nobody has changed since. */
+export async function renewStorybookConfig(libraryDir: string): Promise<void> {
+  await updateFile(join(libraryDir, '.storybook', 'main.ts'), (text) => {
+    const [, framework] = /^ {2}framework: '([^']+)',$/m.exec(text ?? '') ?? [];
+    const renewed = framework === undefined ? null : main(framework);
+    return renewed?.replace(IN_STUDIO, '') === text ? (renewed as string) : null;
+  });
 }
