@@ -20,6 +20,7 @@ export interface IndexedPlatform {
   name: string;
   conventions: PlatformConventions;
   libraryDir: string;
+  componentsDir: string;
   manifest: Record<string, unknown>;
   /** The source of the package's public entry. */
   entry: string | null;
@@ -52,7 +53,7 @@ export async function indexPlatforms(
       const members = isRecord(manifest) ? manifest : {};
       const entry = await publicEntry(dsLibDir, members);
       const components = await indexComponents(conventions, componentsDir, entry, specs);
-      found.push({ id, name, conventions, libraryDir: dsLibDir, manifest: members, entry, components });
+      found.push({ id, name, conventions, libraryDir: dsLibDir, componentsDir, manifest: members, entry, components });
     } catch (error) {
       if (!(error instanceof LibraryRootError)) throw error;
       warn(`${name}: ${error.message}`);

@@ -2,6 +2,7 @@ import { appendFile, mkdir, readFile, rename, rm, symlink, writeFile } from 'nod
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { freshProject, Project } from '../../e2e/harness/project.ts';
+import { libraryManifest } from '../platforms/library-package.ts';
 import { refreshConsumerGuidance, refreshConsumerGuidanceIfEnabled } from './consumer-guidance.ts';
 
 const START = '<!-- corvalen:consumer-guidance:start -->';
@@ -89,6 +90,62 @@ export default function Page() {
 }
 \`\`\``);
 });
+
+test.each<[framework: string, file: string, source: string, entry: string, page: string]>([
+  [
+    'vue',
+    'Button.vue',
+    '<template><button /></template>',
+    "export { default as Button } from './components/Button/Button.vue';",
+    `\`src/App.vue\` of a new Vite application:
+
+\`\`\`vue
+<script setup lang="ts">
+import { Button } from '@ada/kit';
+import "@ada/kit/tokens.css";
+import "@ada/kit/style.css";
+</script>
+
+<template><Button>Save changes</Button></template>
+\`\`\``,
+  ],
+  [
+    'react',
+    'Button.tsx',
+    'export const Button = () => <button />;',
+    "export * from './components/Button/Button';",
+    `import { Button } from "@ada/kit";
+import "@ada/kit/tokens.css";
+import "@ada/kit/style.css";
+
+export default function Page() {
+  return <Button>Save changes</Button>;
+}`,
+  ],
+])(
+  'engineers with %s get a first page of theirs, each stylesheet once, and the modes',
+  async (framework, file, source, entry, page) => {
+    const lib = `platforms/${framework}/ds-lib`;
+    const manifest = { name: '@ada/kit', version: '1.0.0', scripts: { 'build:lib': 'x' } };
+    const project = await freshProject({
+      'corvalen.yml': 'tokens:\n  modes: { contexts: [light, dark, dim] }\n',
+      'platforms/platforms.json': { platforms: [framework] },
+      [`platforms/${framework}/platform.yml`]: `framework: ${framework}\noutput: { filePattern: "${file.replace('Button', '{ComponentName}')}" }\n`,
+      [`${lib}/package.json`]: libraryManifest(manifest, { version: '1.0.0' }),
+      [`${lib}/src/index.ts`]: entry,
+      [`${lib}/src/components/Button/${file}`]: source,
+    });
+    await refreshConsumerGuidance(project.root);
+    const agents = await project.text('AGENTS.md');
+    expect(agents).toContain(page);
+    expect(agents).not.toContain('variables.css"');
+    expect(agents).toContain(`
+- light (the default): \`<html data-theme="light">\`
+- dark: \`<html data-theme="dark">\`
+- dim: \`<html data-theme="dim">\`
+`);
+  },
+);
 
 test('what the user wrote survives to the byte', async () => {
   const project = await library();

@@ -24,6 +24,7 @@ import {
   skillText,
 } from './consumer-texts.ts';
 import { hasManagedSection, type ManagedDocument, writeManagedDocuments } from './managed-sections.ts';
+import { modeText } from './mode-text.ts';
 
 const SKILLS = '.agents/skills';
 
@@ -90,7 +91,10 @@ async function refresh(projectRoot: string): Promise<ConsumerGuidanceResult> {
     ),
   );
   const updated = await writeManagedDocuments(root, [
-    { path: 'AGENTS.md', body: agentsText(project, { guidance, resources, setup }) },
+    {
+      path: 'AGENTS.md',
+      body: agentsText(project, { guidance, resources, modes: modeText(paths.tokenLayout), setup }),
+    },
     { path: 'CLAUDE.md', body: NOTES_TEXT },
     ...(isOurs ? [skill] : []),
     {

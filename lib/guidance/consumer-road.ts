@@ -1,19 +1,18 @@
 /** The way from a checkout of the design system to a first page in an application. */
 import { isRecord } from '../../common/values/records.ts';
+import { block } from '../components/package-example.ts';
 
 export interface PackedLibrary {
   /** From the project's root, with "/". */
   directory: string;
   manifest: Record<string, unknown>;
   packageName: string;
-  /** Instructions that load them. */
-  stylesheets: string[];
-  /** A function component in a spec, of which every name is exported. Null where there is none. */
-  example: string | null;
+  /** Paragraphs that end the way. */
+  firstPage: string[];
 }
 
 /** The paragraphs; null for a library that can't be built as a package by the command that the studio gives it. */
-export function roadText({ directory, manifest, packageName, stylesheets, example }: PackedLibrary): string[] | null {
+export function roadText({ directory, manifest, packageName, firstPage }: PackedLibrary): string[] | null {
   const { scripts, version, engines } = manifest;
   if (!isRecord(scripts) || typeof scripts['build:lib'] !== 'string' || typeof version !== 'string') return null;
   const node = isRecord(engines) && typeof engines.node === 'string' ? ` (Node.js ${engines.node})` : '';
@@ -25,25 +24,8 @@ export function roadText({ directory, manifest, packageName, stylesheets, exampl
     'Then install it, in the same terminal and in the application’s folder:',
     block('sh', `npm pack "$DESIGN_SYSTEM"/${quoted(directory)}`, `npm install ./${file}`),
     'Commit the packed file with the application, which installs it from there. Take both steps again after a change of the design system. Never link the folder itself, by `npm link` or by its path: its own copy of the framework would come along, and components fail beside a second one.',
-    ...(example ? [`A first page, such as \`src/App.tsx\` of a new Vite application:`, pageText(example)] : []),
+    ...firstPage,
   ];
-
-  function pageText(component: string): string {
-    const hooks = [...new Set(component.match(/\buse[A-Z]\w*(?=[(<])/g))].sort();
-    const names = [...new Set(component.match(/(?<=<)[A-Z]\w*/g))].sort();
-    return block(
-      'tsx',
-      ...(hooks.length > 0 ? [`import { ${hooks.join(', ')} } from "react";`] : []),
-      `import { ${names.join(', ')} } from ${JSON.stringify(packageName)};`,
-      ...stylesheets,
-      '',
-      `export default ${component.trim()}`,
-    );
-  }
-}
-
-export function block(language: string, ...lines: string[]): string {
-  return [`\`\`\`${language}`, ...lines, '```'].join('\n');
 }
 
 function quoted(path: string): string {

@@ -1,8 +1,10 @@
 /** The sentences of the consumer guidance. */
 import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { isRecord } from '../../common/values/records.ts';
+import { block } from '../components/package-example.ts';
 import type { IndexedPlatform } from './component-index.ts';
-import { block, type PackedLibrary, roadText } from './consumer-road.ts';
+import { roadText } from './consumer-road.ts';
+import { firstPageText } from './first-page.ts';
 import { managedSectionOf } from './managed-sections.ts';
 
 export function link(label: string, target: string): string {
@@ -14,7 +16,12 @@ const paragraphs = (...texts: string[]) => texts.join('\n\n');
 /** `guidance` is the file with what the owner of the design system has laid down, if there is one. */
 export function agentsText(
   project: string,
-  { guidance, resources, setup }: { guidance: string | null; resources: string[]; setup: string[] },
+  {
+    guidance,
+    resources,
+    modes,
+    setup,
+  }: { guidance: string | null; resources: string[]; modes: string[]; setup: string[] },
 ): string {
   return paragraphs(
     `# Using ${project}`,
@@ -28,6 +35,7 @@ export function agentsText(
     ...(resources.length > 0 ? [resources.join('\n')] : []),
     'Read the component YAML and exported implementation before choosing props. Report disagreements instead of inventing APIs or tokens. Component YAML remains the canonical per-component documentation.',
     ...setup,
+    ...modes,
   );
 }
 
@@ -85,19 +93,21 @@ export function llmsText(index: {
 }
 
 /** How one platform's package is used, as far as its manifest says. */
-export function setupText(
-  { id, name, conventions, manifest }: IndexedPlatform,
-  { directory, example }: Pick<PackedLibrary, 'directory' | 'example'>,
-): string {
+export async function setupText(
+  platform: IndexedPlatform,
+  /** `directory` is the library's, from the project's root; `example` a function component in React. */
+  { directory, example }: { directory: string; example: string | null },
+): Promise<string> {
+  const { id, name, conventions, manifest } = platform;
   const packageName = typeof manifest.name === 'string' && manifest.name ? manifest.name : null;
   const exported = exportsOf(manifest.exports);
-  const stylesheets = Object.keys(exported)
-    .filter((key) => key.startsWith('./') && key.endsWith('.css') && !key.includes('*'))
-    .sort();
+  const stylesheets = stylesheetsIn(exported);
   const imports = stylesheets.map((key) => `import ${JSON.stringify(packageName + key.slice(1))};`);
-  const road =
-    packageName && exported['.'] ? roadText({ directory, manifest, packageName, stylesheets: imports, example }) : null;
   const framework = conventionText(conventions, 'framework') ?? id;
+  const road = async (packageName: string) => {
+    const firstPage = await firstPageText(platform, { packageName, framework, stylesheets: imports, example });
+    return roadText({ directory, manifest, packageName, firstPage }) ?? [];
+  };
   return paragraphs(
     `### ${name}`,
     [
@@ -120,8 +130,24 @@ export function setupText(
           'Read the source for registered custom-element names and property bindings; a JavaScript class export is not an HTML tag name.',
         ]
       : []),
-    ...(road ?? []),
+    ...(framework === 'react'
+      ? []
+      : [
+          'An `example` in a component’s YAML may be written for another framework, mostly React: take the props from it, not the syntax.',
+        ]),
+    ...(packageName && exported['.'] ? await road(packageName) : []),
   );
+}
+
+/** What an application has to load, by subpath. */
+function stylesheetsIn(exported: Record<string, unknown>): string[] {
+  const found = Object.keys(exported)
+    .filter((key) => key.startsWith('./') && key.endsWith('.css') && !key.includes('*'))
+    .sort();
+  // The package that the studio builds: this one brings the variables and the fonts, which would be loaded twice.
+  if (exported['./tokens.css'] !== './dist/tokens/tokens.css') return found;
+  const others = found.filter((key) => !['./tokens.css', './variables.css', './fonts.css'].includes(key));
+  return ['./tokens.css', ...others];
 }
 
 /** By subpath. A manifest with one entry may leave out its name, ".". */

@@ -5,11 +5,11 @@ import { installCommand, installNote, registrySetting } from '../../../common/re
 import type { DistributionTarget } from '../../../common/releases/releases.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { block, componentExample } from '../../components/package-example.ts';
 import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
 import type { PlatformContext } from '../../layout/platform-context.ts';
 import { modeMediaQuery, modeSelector } from '../../layout/token-paths.ts';
 import { resolveTemplatePath } from '../../settings/template-path.ts';
-import { block, componentExample } from './package-example.ts';
 
 interface Package {
   name: string;
