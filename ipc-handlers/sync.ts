@@ -28,6 +28,7 @@ import { sparingClient } from '../lib/sync/sparing-client.ts';
 import { syncComponents } from '../lib/sync/sync-pass.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { syncTokens } from '../lib/sync/token-sync.ts';
+import { undertake } from '../lib/sync/undertaking.ts';
 import { inCloudProject, withCopy, withCopyInTurn } from './in-cloud-project.ts';
 import { inProject, ok, serve } from './serve.ts';
 import { clearObstacles, tellingObstacles } from './sync-obstacles.ts';
@@ -48,9 +49,11 @@ export const registerComponentSyncHandlers = () =>
     syncComponents: syncing(async (copy, options?: Background) => {
       await finishCheckout(copy);
       const isSettled = ({ pushed, pulled }: ComponentSyncResult) => pushed.length + pulled.length === 0;
+      // A pass may bring fonts.
+      const pass = (opened: Copy) => undertake(opened, () => syncComponents(opened));
       const result = options?.isBackground
-        ? await unlessQuiet(copy, 'components', syncComponents, isSettled)
-        : await syncComponents(copy);
+        ? await unlessQuiet(copy, 'components', pass, isSettled)
+        : await pass(copy);
       // A question to the user, for which nobody else has to wait.
       if (result.pulled.some(({ name }) => name === PLATFORM_FILE_UNIT)) void askAboutProject(copy.projectRoot);
       return result;

@@ -9,6 +9,10 @@ export const LIBRARY_PREFIX = 'library:';
 export const PROJECT_PREFIX = 'project:';
 /** The files at a project's root that travel as units, in this order. */
 export const PROJECT_DOCS = ['CLAUDE.md', 'AGENTS.md'] as const;
+/** What lies among a library's components and belongs to none of them. Studios of before pass over units of such names. */
+export const LOOSE_FILES_UNIT = `${PROJECT_PREFIX}component-files`;
+/** A brand's fonts; its name follows. */
+export const FONTS_PREFIX = `${PROJECT_PREFIX}fonts:`;
 export const PLATFORM_FILE = 'platform.yml';
 /** The file lies beside the library, so that no entry of the library may share its name. */
 export const PLATFORM_FILE_UNIT = `${LIBRARY_PREFIX}@${PLATFORM_FILE}`;
@@ -32,6 +36,8 @@ export function isInfrastructureSyncName(unitName: string): boolean {
 
 /** How the screens call what isn't a component or a recipe. */
 export function buildFileName(unitName: string): string {
+  if (unitName === LOOSE_FILES_UNIT) return 'files beside the components';
+  if (unitName.startsWith(FONTS_PREFIX)) return `fonts of ${unitName.slice(FONTS_PREFIX.length)}`;
   return unitName.slice(unitName.indexOf(':') + 1).replace(/^@/, '');
 }
 

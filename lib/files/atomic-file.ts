@@ -1,5 +1,6 @@
+import { createHash } from 'node:crypto';
 import { chmod, mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promises';
-import { dirname, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { type Content, contentFrom } from './content.ts';
 import { passOver } from './expected-failure.ts';
 import { rename, rm } from './held-files.ts';
@@ -134,7 +135,7 @@ async function replaceAll(
       // A rename over a link would cut the link and leave the file behind it as it was.
       const target = await realpath(path).catch(() => path);
       // A plain ".tmp" may be a file of the user's.
-      const temporary = `${target}.corvalen.tmp`;
+      const temporary = temporaryName(target);
       temporaries.push(temporary);
       await writeBeside(target, temporary, content, options);
       moves.push(() => {
@@ -150,6 +151,13 @@ async function replaceAll(
     // A full disk names no file, other failures the temporary one, which nobody knows.
     throw Object.assign(error as Error, { path: current });
   }
+}
+
+/** No name may be longer than 255 bytes. */
+function temporaryName(target: string): string {
+  const name = basename(target);
+  const short = Buffer.byteLength(name) > 240 ? createHash('sha256').update(name).digest('hex') : name;
+  return join(dirname(target), `${short}.corvalen.tmp`);
 }
 
 async function writeBeside(

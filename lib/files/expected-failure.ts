@@ -4,3 +4,8 @@ export function passOver(...codes: string[]) {
     if (!codes.includes(error.code ?? '')) throw error;
   };
 }
+
+/** Whether a failure is the system's refusal of a file or folder. */
+export function isOfSystem(error: unknown): boolean {
+  return error instanceof Error && typeof (error as NodeJS.ErrnoException).syscall === 'string';
+}

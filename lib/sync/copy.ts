@@ -14,13 +14,14 @@ export interface WrittenFolder {
   projectRoot: string;
   /** Keeps what this undertaking replaces. All of it lies together. */
   replaced: ReplacedCopies;
+  /** Set once files have changed that the stylesheets are built from. Whoever undertakes something builds them. */
+  stylesheets?: { areOld: boolean };
 }
 
 /** A copy for what can be done without the cloud. */
 export interface LocalCopy extends WrittenFolder {
   /** The state of the copy's branch. */
   index: SyncIndex;
-  /** Set once files have changed that the stylesheets are built from. Whoever undertakes something builds them. */
   stylesheets: { areOld: boolean };
   now?: (() => number) | undefined;
 }

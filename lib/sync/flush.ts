@@ -2,6 +2,7 @@
 import type { ComponentSyncResult } from '../../common/sync/components.ts';
 import { ownMember } from '../../common/values/records.ts';
 import { isPushRefusal } from '../cloud/project-requests.ts';
+import { isOfSystem } from '../files/expected-failure.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
 import type { Copy } from './copy.ts';
 import { openLibrary } from './library.ts';
@@ -62,7 +63,8 @@ async function isEditedHere(copy: Copy, { name, platform }: { name: string; plat
     const bases = Object.values(slice?.renderings ?? {}).map((units) => usableBase(ownMember(units, name)));
     return here.size > 0 && !bases.some((base) => base && isSameAs(here, base.here ?? base.files));
   } catch (error) {
-    if (error instanceof LeftOutError) return true;
+    // What can't be read is nobody else's either.
+    if (error instanceof LeftOutError || isOfSystem(error)) return true;
     throw error;
   }
 }

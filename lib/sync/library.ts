@@ -3,18 +3,23 @@ import { join } from 'node:path';
 import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { PROJECT_DOCS } from '../../common/sync/unit-names.ts';
 import type { Content } from '../files/content.ts';
+import { isWithin } from '../files/portable-path.ts';
+import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
 import { isScaffoldedLibraryDir } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
 import { readDeclaredDefaultPlatform } from '../platforms/platform-choices.ts';
+import { isFile } from '../process/search-path.ts';
 import type { WrittenFolder } from './copy.ts';
 import { ReplacedCopies } from './state/replaced-copies.ts';
+import { brandFonts } from './units/brand-fonts.ts';
 import { componentUnits } from './units/component-units.ts';
 import { dependencyInstaller } from './units/dependency-installer.ts';
 import { FolderRules } from './units/ignored-files.ts';
 import { libraryUnits } from './units/library-units.ts';
 import { renewLock } from './units/lock-file.ts';
+import { looseFiles } from './units/loose-files.ts';
 import { projectDocuments } from './units/project-documents.ts';
 import { type UnitFiles, unitFiles } from './units/unit-files.ts';
 import { LeftOutError } from './units/unit-place.ts';
@@ -49,24 +54,37 @@ export async function openLibrary(
   const paths = resolveProjectPaths(projectRoot);
   const { specsDir, platformsDir, tokensBaseDir } = paths;
   const ownFiles = ['.corvalen', CORVALEN_CONFIG_FILENAME, SYSTEM_GUIDANCE_FILENAME, ...PROJECT_DOCS];
+  const returned = new Set<string>();
   const places = {
     platformRoot: root,
     dsLibDir,
+    returned,
     excludeDirs: [componentsDir, recipesDir, ...builtFromTokens(paths, dsLibDir)],
     projectOwned: [specsDir, platformsDir, tokensBaseDir, ...ownFiles.map((file) => join(projectRoot, file))],
     onDependenciesChanged: (libraryDir: string) => dependencyInstaller.schedule(libraryDir),
   };
   const rules = new FolderRules(projectRoot);
+  const isSeparable = !isWithin(componentsDir, dsLibDir);
+  const onFonts = () => {
+    if (folder.stylesheets) folder.stylesheets.areOld = true;
+  };
+  const brandFolders = { projectRoot, layout: paths.tokenLayout, brands: await brandsOf(paths) };
   const hasDocuments = (docsPlatform ?? (await projectDocsPlatform(projectRoot))) === platformId;
   return {
-    files: unitFiles(folder, rules, [
+    files: unitFiles(folder, rules, returned, [
       componentUnits({ componentsDir, recipesDir, conventions }, rules),
       libraryUnits(places, rules),
-      ...(hasDocuments ? [projectDocuments(projectRoot, rules)] : []),
+      ...(isSeparable ? [looseFiles(componentsDir, conventions, rules)] : []),
+      ...(hasDocuments ? [projectDocuments(projectRoot, rules), brandFonts(brandFolders, rules, onFonts)] : []),
     ]),
     specs: fileSpecs(folder, { specsDir, componentsDir, conventions }),
     renewLock: () => renewLock(dsLibDir),
   };
+}
+
+/** Asking for them would create the first one. */
+async function brandsOf({ brandsJsonPath, tokenLayout }: ProjectPaths): Promise<string[]> {
+  return isFile(brandsJsonPath) ? (await readBrandsManifest(brandsJsonPath, tokenLayout)).brands : [];
 }
 
 /** The files and folders that a token build writes for a library. */

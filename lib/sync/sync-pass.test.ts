@@ -96,7 +96,7 @@ test('what can not be taken over is left out and named, and the rest goes on', a
   // A fault of this disk is the pass's in the end.
   writeUnit(project, 'Broken', { 'Broken.tsx': 'new' });
   writeUnit(project, 'Card', { 'Card.tsx': 'new' });
-  await expect(mira.sync()).rejects.toThrow(/Broken/);
+  expect(names((await mira.sync()).leftOut)).toContain('Broken');
   expect(await mira.folder.text(`${COMPONENTS}/Card/Card.tsx`)).toBe('new');
 });
 

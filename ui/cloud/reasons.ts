@@ -71,7 +71,7 @@ export function reasonsOf({ error, obstacle, lastSummary }: Standing): Reason[] 
 }
 
 function reasonsIn({ tokens, components, snapshot, snapshotFailure }: SyncSummary): Reason[] {
-  const { skipped, conflicts, invalidSpecs = [], leftOut = [], heldBack = [] } = components;
+  const { skipped, conflicts, invalidSpecs = [], leftOut = [], leftBehind = [], heldBack = [] } = components;
   const reasons: Reason[] = [...(tokens.reasons ?? [])];
   const add = (kind: ReasonKind, message: string, name?: string) =>
     reasons.push({ kind, message, ...(name !== undefined && { name }) });
@@ -85,7 +85,7 @@ function reasonsIn({ tokens, components, snapshot, snapshotFailure }: SyncSummar
   }
   for (const { name } of conflicts) add('conflict', `${unitLabel(name)} was changed in two places. Settle that first.`);
   for (const { name, message } of invalidSpecs) add('invalid-spec', message, name);
-  for (const { name, message } of leftOut) add('left-out', `${unitLabel(name)}: ${message}`);
+  for (const { name, message } of [...leftOut, ...leftBehind]) add('left-out', `${unitLabel(name)}: ${message}`);
   for (const { name } of heldBack) {
     add('held-back', `${unitLabel(name)} was changed here, but not reviewed. “Start new work” takes it along.`);
   }

@@ -5,7 +5,7 @@ import { namesMatch } from '../../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import { componentLocation, isInfrastructureSyncName, RECIPE_PREFIX } from '../../../common/sync/unit-names.ts';
 import { flatComponentFiles, listComponentNames } from '../../components/component-listing.ts';
-import { componentDirFor } from '../../components/component-paths.ts';
+import { componentDirFor, isAddressableComponentName, sharesFolder } from '../../components/component-paths.ts';
 import { mergeRecords, RECORD_FILE } from '../../layout/conformance-record.ts';
 import type { FolderRules } from './ignored-files.ts';
 import { entriesOf } from './unit-content.ts';
@@ -34,6 +34,19 @@ export function componentUnits(
     }
   };
 
+  /** Folders that hold no component, but what components import. They travel as if they were some. */
+  const sharedFoldersIn = (base: string) => {
+    if (sharesFolder(conventions)) return [];
+    const components = new Set(namesIn(base));
+    const others = entriesOf(base).filter(({ name }) => !name.startsWith('.') && !components.has(name));
+    return others.flatMap((entry) => {
+      const folder = join(base, entry.name);
+      const isOwn =
+        entry.isDirectory() && isAddressableComponentName(entry.name) && folderOf(base, entry.name) === folder;
+      return isOwn && rules.keysBelow(folder).length > 0 ? [entry.name] : [];
+    });
+  };
+
   const flatKeys = (folder: string, dirName: string) => {
     const chain = rules.chainFor(folder);
     const files = entriesOf(folder).filter((entry) => entry.isFile());
@@ -42,7 +55,11 @@ export function componentUnits(
   };
 
   return {
-    list: () => [...namesIn(componentsDir), ...namesIn(recipesDir).map((name) => RECIPE_PREFIX + name)],
+    list: () => [
+      ...namesIn(componentsDir),
+      ...sharedFoldersIn(componentsDir),
+      ...[...namesIn(recipesDir), ...sharedFoldersIn(recipesDir)].map((name) => RECIPE_PREFIX + name),
+    ],
     place: (name) => {
       if (isInfrastructureSyncName(name)) return null;
       const { dirName, isRecipe } = componentLocation(name);

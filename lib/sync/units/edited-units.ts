@@ -3,6 +3,7 @@ import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
 import { unitLabel } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import type { Content } from '../../files/content.ts';
+import { isOfSystem } from '../../files/expected-failure.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import { listSyncablePlatforms } from '../../layout/platform-context.ts';
 import type { LocalCopy } from '../copy.ts';
@@ -115,5 +116,5 @@ function lookAt(name: string, { files }: Library): Reading {
 
 /** What can't be synced isn't sent either. */
 function passOverLeftOut(error: unknown): undefined {
-  if (!(error instanceof LeftOutError)) throw error;
+  if (!(error instanceof LeftOutError || isOfSystem(error))) throw error;
 }

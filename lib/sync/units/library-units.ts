@@ -22,11 +22,13 @@ export interface LibraryPlaces {
   /** The project's own files, which a library at the project's root would sweep up. */
   projectOwned: string[];
   onDependenciesChanged(libraryDir: string): void;
+  /** The folders of components that were deleted here and came back. */
+  returned: ReadonlySet<string>;
 }
 
 /** Installed and built anew on each machine, or kept by the system itself. */
 const BUILT_IN_EXCLUDES = new Set(
-  'node_modules dist dist-ssr build storybook-static coverage .vite .cache .turbo .parcel-cache .git .DS_Store Thumbs.db desktop.ini .corvalen'.split(
+  'node_modules dist dist-ssr build storybook-static coverage .vite .cache .turbo .parcel-cache .git .DS_Store Thumbs.db desktop.ini .corvalen .visual-baselines'.split(
     ' ',
   ),
 );
@@ -34,7 +36,7 @@ const EXCLUDED_NAME = /(?:\.log|\.local|\.tmp|~)$/;
 const DEPENDENCY_FILES = ['package.json', 'package-lock.json', 'npm-shrinkwrap.json'];
 
 export function libraryUnits(places: LibraryPlaces, rules: FolderRules): UnitKind {
-  const { platformRoot, dsLibDir, excludeDirs, onDependenciesChanged } = places;
+  const { platformRoot, dsLibDir, excludeDirs, onDependenciesChanged, returned } = places;
   const isSeparable = !excludeDirs.some((folder) => isWithin(folder, dsLibDir));
   const projectOwned = places.projectOwned.filter((path) => !isWithin(path, dsLibDir));
 
@@ -59,7 +61,7 @@ export function libraryUnits(places: LibraryPlaces, rules: FolderRules): UnitKin
         refuse: (version) => requireReadable(name, String(version[PLATFORM_FILE] ?? '')),
       }),
       ...(name === `${LIBRARY_PREFIX}package.json` && { merge: (_, sides) => joinPackageFiles(sides) }),
-      ...(name === `${LIBRARY_PREFIX}src` && exportsOf(dsLibDir, (path) => isOthers(dsLibDir, path))),
+      ...(name === `${LIBRARY_PREFIX}src` && exportsOf(dsLibDir, returned, (path) => isOthers(dsLibDir, path))),
       ...(folder === dsLibDir && {
         onWritten: (before: Reading, after: Reading) => {
           const hasChanged = (file: string) => before.get(file)?.sha !== after.get(file)?.sha;
@@ -108,7 +110,11 @@ export function entryPlace(
 }
 
 /** The library's file of exports names what lies elsewhere, and has rules of its own. */
-function exportsOf(dsLibDir: string, isOthers: (path: string) => boolean): Pick<UnitPlace, 'merge' | 'withDeleted'> {
+function exportsOf(
+  dsLibDir: string,
+  returned: ReadonlySet<string>,
+  isOthers: (path: string) => boolean,
+): Pick<UnitPlace, 'merge' | 'withDeleted'> {
   const barrelAt = (key: string) => {
     const barrel = publicBarrelPath(dsLibDir);
     return join(dsLibDir, key) === barrel ? barrel : null;
@@ -120,8 +126,9 @@ function exportsOf(dsLibDir: string, isOthers: (path: string) => boolean): Pick<
     },
     withDeleted: (key, { ours, theirs }) => {
       const barrel = barrelAt(key);
-      // The library's own modules are deleted for everybody.
-      const isKept = (path: string) => isModule(path) || !isOthers(path);
+      // An export that went with its component was not removed on purpose. The library's own modules are deleted for all.
+      const hasReturned = (path: string) => [...returned].some((folder) => isWithin(folder, path));
+      const isKept = (path: string) => (isModule(path) && !hasReturned(path)) || !isOthers(path);
       return barrel && withAbsentExports(ours, theirs, (module) => isKept(join(dirname(barrel), module)));
     },
   };

@@ -32,6 +32,10 @@ export interface UnitFiles {
   list(): string[];
   /** What a unit holds, by the SHAs of its files. Fails with a `LeftOutError` for one that can't travel. */
   look(name: string): Reading;
+  /** A component that was deleted here is here again. What else was written without it doesn't mean it to go. */
+  noteReturn(name: string): void;
+  /** Whether nobody has made what is here of a unit. */
+  isBlank(name: string): boolean;
   /** Those of the keys in whose place a file or a link lies, whether it could travel or not. */
   inUse(name: string, keys: readonly string[]): string[];
   /** Where a file of a unit lies here; null for one that isn't kept. */
@@ -54,7 +58,13 @@ export interface UnitFiles {
   withDeleted(name: string, key: string, sides: Pick<MergedSides, 'ours' | 'theirs'>): string | null;
 }
 
-export function unitFiles(copy: WrittenFolder, rules: FolderRules, kinds: readonly UnitKind[]): UnitFiles {
+/** `returned` has the folders of components that came back. */
+export function unitFiles(
+  copy: WrittenFolder,
+  rules: FolderRules,
+  returned: Set<string>,
+  kinds: readonly UnitKind[],
+): UnitFiles {
   const place = (name: string): UnitPlace => {
     for (const kind of kinds) {
       const found = kind.place(name);
@@ -68,6 +78,11 @@ export function unitFiles(copy: WrittenFolder, rules: FolderRules, kinds: readon
       return kinds.flatMap((kind) => kind.list());
     },
     look: (name) => readUnit(place(name)),
+    noteReturn: (name) => {
+      const { folder, ownsFolder } = place(name);
+      if (ownsFolder) returned.add(folder);
+    },
+    isBlank: (name) => place(name).isBlank?.() ?? false,
     inUse: (name, keys) => keysInUse(place(name), keys),
     pathOf: (name, key) => place(name).pathFor(key),
     read: (name) => readContents(place(name)),

@@ -66,7 +66,8 @@ export class UnitMemory {
     const takenSpec = (spec && this.#takenSpecs.get(spec.file)) ?? undefined;
     const [base, sharedSpec] = [this.#bases.get(name), this.#sharedSpecOf(name)];
     const stays = staying(name, files, found, base);
-    return { name, base, head, found, here: isListed ? found : null, stays, spec, takenSpec, sharedSpec };
+    const isHere = isListed && (base !== undefined || !files.isBlank(name));
+    return { name, base, head, found, here: isHere ? found : null, stays, spec, takenSpec, sharedSpec };
   }
 
   agree(name: string, base: ComponentBase): void {

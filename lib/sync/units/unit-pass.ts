@@ -2,8 +2,10 @@
  * Brings the units of one platform's library in step with the cloud, each as a whole: what only teammates have changed
  * comes here, what only this copy has changed goes there, and what both have changed is a conflict for the user.
  */
-import type { ComponentSyncResult } from '../../../common/sync/components.ts';
+import { sep } from 'node:path';
+import type { ComponentSyncResult, Manifest } from '../../../common/sync/components.ts';
 import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
+import { failureText } from '../../../common/text/failure-text.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import { requireOwnFiles } from '../restored-files.ts';
@@ -17,18 +19,12 @@ import { landingOf, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { LeftOutError } from './unit-place.ts';
 
-export interface UnitPassEnd {
-  result: ComponentSyncResult;
-  /** What kept single units from being read or written here. All others are in step. */
-  failures: Error[];
-}
-
-export async function syncUnits(copy: PlatformCopy): Promise<UnitPassEnd> {
+export async function syncUnits(copy: PlatformCopy): Promise<ComponentSyncResult> {
   const { index, platform, transport, isNamed } = copy;
   const state = index.load();
   const indexedPlatform = foreignPlatform(state, platform, isNamed);
   if (indexedPlatform !== null) {
-    return { result: { ...emptyResult(), skipped: { platform, indexedPlatform } }, failures: [] };
+    return { ...emptyResult(), skipped: { platform, indexedPlatform } };
   }
   return new UnitPass(copy, state).run(await transport.list());
 }
@@ -71,7 +67,8 @@ export const emptyResult = (): ComponentSyncResult => ({ pushed: [], pulled: [],
 class UnitPass {
   readonly #copy: PlatformCopy;
   readonly #result = emptyResult();
-  readonly #failures: Error[] = [];
+  /** The cloud has failed over one unit. The next one tells whether that was the unit's fault. */
+  #hasCloudFailed = false;
   readonly #memory: UnitMemory;
   readonly #exchange: UnitExchange;
 
@@ -82,7 +79,7 @@ class UnitPass {
     this.#exchange = new UnitExchange(this.#copy, this.#result, this.#memory);
   }
 
-  async run({ components, unreadable, elsewhere = new Map() }: FittingListing): Promise<UnitPassEnd> {
+  async run({ components, unreadable, elsewhere = new Map() }: FittingListing): Promise<ComponentSyncResult> {
     const heads = new Map(components.map((head) => [head.name, head]));
     const left = new Set(unreadable);
     try {
@@ -115,7 +112,7 @@ class UnitPass {
     } finally {
       this.#memory.save();
     }
-    return { result: this.#result, failures: this.#failures };
+    return this.#result;
   }
 
   async #bringInStep(
@@ -133,6 +130,7 @@ class UnitPass {
     for (const name of names) {
       await this.#guarded(name, async () => {
         const unit = await this.#memory.look(name, heads.get(name), listed.has(name));
+        this.#tellWhatStays(unit);
         due.push({ unit, decision: this.#decide(unit) });
       });
       await pause();
@@ -153,9 +151,21 @@ class UnitPass {
       const isDue = hasReturned && unit.base?.here !== undefined && isInfrastructureSyncName(unit.name);
       const decision = isDue && found === 'unchanged' ? 'take' : found;
       const isOver = await this.#guarded(unit.name, () => this.#exchange.settle(unit, decision));
-      if (decision === 'take' && unit.here === null && unit.base) hasReturned = true;
+      if (hasReturned && decision === 'push') await this.#guarded(unit.name, () => this.#takeBack(unit.name));
+      if (decision === 'take' && unit.here === null && unit.base) {
+        hasReturned = true;
+        this.#copy.library.files.noteReturn(unit.name);
+      }
       if (isOver) this.#memory.settled(unit.name);
     }
+  }
+
+  /** What was sent names components again that are back by now, and the file here doesn't yet. */
+  async #takeBack(name: string): Promise<void> {
+    const unit = await this.#memory.look(name, undefined);
+    if (!unit.base?.here || !isInfrastructureSyncName(name)) return;
+    const { baseVersion: version, files: manifest, specSha = null } = unit.base;
+    await this.#exchange.settle({ ...unit, head: { version, manifest, specSha } }, 'take');
   }
 
   #decide(unit: UnitState): Decision {
@@ -175,21 +185,47 @@ class UnitPass {
    * One unit that can't be read or written must not keep all others from their versions. Answers whether it is over.
    */
   async #guarded(name: string, work: () => Promise<void>): Promise<boolean> {
+    const { pushed, pulled } = this.#result;
+    const exchanged = pushed.length + pulled.length;
     try {
       await work();
+      if (pushed.length + pulled.length > exchanged) this.#hasCloudFailed = false;
       return true;
     } catch (error) {
-      if (endsPass(error)) throw error;
-      if (error instanceof LeftOutError) this.#leaveOut(name, error.message);
-      else this.#failures.push(error as Error);
+      const isCloudFailure = error instanceof TransportError && error.status >= 500;
+      if (endsPass(error) || (isCloudFailure && this.#hasCloudFailed)) throw error;
+      this.#hasCloudFailed ||= isCloudFailure;
+      this.#leaveOut(name, failureText(error).replaceAll(`${this.#copy.projectRoot}${sep}`, ''));
       return error instanceof LeftOutError;
     }
+  }
+
+  #tellWhatStays({ name, found, stays, base }: UnitState): void {
+    const { tooLarge = [] } = found;
+    const { platform, library } = this.#copy;
+    const others = Object.keys(stays).filter(
+      (key) => !tooLarge.includes(key) && Object.hasOwn(base?.here ?? stays, key),
+    );
+    const messages = [
+      ...tooLarge.map((key) => `${key} is larger than 10 MB, so ${teamsVersion(key, stays)}. Make it smaller.`),
+      ...library.files
+        .inUse(name, others)
+        .map(
+          (key) =>
+            `${key} is a link or ignored by git, so ${teamsVersion(key, stays)}. Delete it to remove it for all.`,
+        ),
+    ];
+    const told = messages.map((message) => ({ name, platform, message }));
+    if (told.length > 0) this.#result.leftBehind = [...(this.#result.leftBehind ?? []), ...told];
   }
 
   #leaveOut(name: string, message: string): void {
     this.#result.leftOut = [...(this.#result.leftOut ?? []), { name, platform: this.#copy.platform, message }];
   }
 }
+
+const teamsVersion = (key: string, stays: Manifest) =>
+  Object.hasOwn(stays, key) ? 'your team keeps the last version that it got' : 'your team doesn’t get it';
 
 function noteFor(unit: UnitState, decision: Decision): [name: string, note: UnitNote][] | undefined {
   if (decision === 'push') return [[unit.name, { pushed: contentHere(unit) }]];
@@ -200,5 +236,5 @@ function noteFor(unit: UnitState, decision: Decision): [name: string, note: Unit
 /** What would meet the next unit as well. */
 function endsPass(error: unknown): boolean {
   if (error instanceof UnansweredError) return true;
-  return error instanceof TransportError && ([401, 403, 429].includes(error.status) || error.status >= 500);
+  return error instanceof TransportError && [401, 403, 429].includes(error.status);
 }

@@ -51,6 +51,8 @@ export interface UnitPlace {
   merge?(key: string, sides: MergedSides): string | null;
   /** `ours` with what `theirs` says of components that were deleted here only; null for a file that names none. */
   withDeleted?(key: string, sides: Pick<MergedSides, 'ours' | 'theirs'>): string | null;
+  /** Whether it holds no more than what the studio makes by itself: then it counts as none that anybody has made. */
+  isBlank?(): boolean;
   /** Belongs to the unit alone, and goes when it is empty. */
   ownsFolder: boolean;
   /** A branch without the unit must not take it from a library that works. */
@@ -107,6 +109,10 @@ const MAX_FILES = 5000;
 const MAX_BYTES = 100 * 1024 * 1024;
 
 export function readUnit(place: UnitPlace): Reading {
+  // What lies behind it may be anybody's.
+  if (place.ownsFolder && lstatSync(place.folder, { throwIfNoEntry: false })?.isSymbolicLink()) {
+    throw new LeftOutError(`The folder of ${place.name} is a link, so it is not synced. Put the folder itself there.`);
+  }
   const tooLarge: string[] = [];
   const found = place.keys().flatMap((key) => {
     const path = join(place.folder, key);
