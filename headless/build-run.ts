@@ -89,9 +89,17 @@ export async function installDependencies(libraryDir: string): Promise<string> {
     );
   }
   // The tools that build the library are development dependencies, which npm leaves out in production.
-  const args = [isThere('package-lock.json') ? 'ci' : 'install', '--include=dev', '--no-audit', '--no-fund'];
-  const { stdout, stderr } = await execNpm(args, { cwd: libraryDir, timeout: INSTALL_MS, maxBuffer: MOST_OUTPUT });
-  return `$ npm ${args.join(' ')}\n${stdout}${stderr}`;
+  const run = async (command: 'ci' | 'install') => {
+    const args = [command, '--include=dev', '--no-audit', '--no-fund'];
+    const { stdout, stderr } = await execNpm(args, { cwd: libraryDir, timeout: INSTALL_MS, maxBuffer: MOST_OUTPUT });
+    return `$ npm ${args.join(' ')}\n${stdout}${stderr}`;
+  };
+  if (!isThere('package-lock.json')) return run('install');
+  return run('ci').catch(async (error) => {
+    // Npm's word for a lock file that doesn't fit the packages: two designers have added some at the same time.
+    if (!String(error.stderr ?? error.message).includes('EUSAGE')) throw error;
+    return `${error.message}\n${await run('install')}`;
+  });
 }
 
 /** The job itself stands for the distribution, which the server has begun. */
