@@ -84,7 +84,7 @@ test('one’s own version that was overtaken or can’t be sent says so', async 
   cloud.hinder('POST /components/:name/versions', refuse(503, 'busy', 'The cloud has a rest.'), { times: 1 });
   const unsent = await resolveSyncConflict(again, 'mine');
   expect(unsent).toMatchObject({ isFailure: true, conflicts: [] });
-  expect(unsent.notice).toMatch(/kept your version — it will push on the next sync\..*The cloud has a rest\.$/);
+  expect(unsent.notice).toMatch(/kept your version, but it can't be pushed yet: The cloud has a rest\.$/);
   expect(await copy.sync()).toMatchObject({ pushed: [{ name: 'Button', version: 4 }], conflicts: [] });
 });
 
