@@ -51,9 +51,7 @@ export const registerComponentSyncHandlers = () =>
       const isSettled = ({ pushed, pulled }: ComponentSyncResult) => pushed.length + pulled.length === 0;
       // A pass may bring fonts.
       const pass = (opened: Copy) => undertake(opened, () => syncComponents(opened));
-      const result = options?.isBackground
-        ? await unlessQuiet(copy, 'components', pass, isSettled)
-        : await pass(copy);
+      const result = options?.isBackground ? await unlessQuiet(copy, 'components', pass, isSettled) : await pass(copy);
       // A question to the user, for which nobody else has to wait.
       if (result.pulled.some(({ name }) => name === PLATFORM_FILE_UNIT)) void askAboutProject(copy.projectRoot);
       return result;
