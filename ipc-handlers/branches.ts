@@ -4,14 +4,16 @@ import {
   closeBranch,
   createBranch,
   getBranchUpdateStatus,
+  joinBranch,
   listBranches,
   switchBranch,
   updateBranchFromBase,
 } from '../lib/branches/branches.ts';
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
-import type { Copy } from '../lib/sync/copy.ts';
+import { type Copy, openCopy } from '../lib/sync/copy.ts';
+import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { withCopy, withCopyInTurn } from './in-cloud-project.ts';
-import { type Desktop, serve } from './serve.ts';
+import { type Desktop, inProject, serve } from './serve.ts';
 
 const SIGNED_OUT = 'Sign in to Corvalen to use branches.';
 
@@ -20,7 +22,8 @@ export const registerBranchHandlers = ({ window }: Desktop) => {
   return serve(branches, {
     listBranches: withCopy(SIGNED_OUT, listBranches),
     createBranch: moving(tell, (copy, { name }) => createBranch(copy, name)),
-    switchBranch: moving(tell, (copy, { name }) => switchBranch(copy, name)),
+    switchBranch: moving(tell, (copy, { name, leavesUnsent }) => switchBranch(copy, name, { leavesUnsent })),
+    joinBranch: inProject(inSyncTurn(async (projectRoot) => joinBranch(await openCopy(projectRoot)))),
     getBranchUpdateStatus: withCopy(SIGNED_OUT, getBranchUpdateStatus),
     updateBranchFromBase: moving(tell, updateBranchFromBase),
     closeBranch: withCopy(SIGNED_OUT, async (copy, { name }) => ({ branch: await closeBranch(copy, name) })),

@@ -20,7 +20,15 @@ export interface BranchList {
   branches: BranchRecord[];
   /** The branch that the files on disk belong to. The list may lack it. */
   current: string;
+  /** Of the branches that were on this disk. Older studios have noted none. */
+  standings: Record<string, BranchStanding>;
 }
+
+/**
+ * What a branch is to whoever works here: started here or on their behalf, somebody else's that they change too, or
+ * somebody else's that they only look at. That one is sent nothing.
+ */
+export type BranchStanding = 'own' | 'joined' | 'visited';
 
 /** A unit that both branches have changed. */
 export interface MergeConflict {
@@ -65,6 +73,8 @@ interface Replaced {
 export interface Refusal {
   ok: false;
   reason: string;
+  /** What was changed on a branch that was only looked at, by name. It may be left behind, with copies. */
+  unsent?: string[];
 }
 
 export type SwitchOutcome = ({ ok: true } & Replaced) | Refusal;

@@ -5,7 +5,7 @@
 import { execFile } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
-import { switchBranch } from '../../lib/branches/branches.ts';
+import { joinBranch, switchBranch } from '../../lib/branches/branches.ts';
 import { finishCheckout } from '../../lib/sync/checkout.ts';
 import { openCopy } from '../../lib/sync/copy.ts';
 import { syncComponents } from '../../lib/sync/sync-pass.ts';
@@ -74,6 +74,7 @@ export async function travel(cloud: CloudServer, journey: Journey, random: Rando
   if (!isOnMain) {
     cut(project, 'home');
     await switchBranch(await openCopy(root, config), 'home');
+    joinBranch(await openCopy(root));
     await designer.edit('early');
     await sync();
   }

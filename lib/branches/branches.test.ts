@@ -14,7 +14,7 @@ import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts'
 import { openCopy } from '../sync/copy.ts';
 import { syncComponents } from '../sync/sync-pass.ts';
 import { syncTokens } from '../sync/token-sync.ts';
-import { createBranch, listBranches, switchBranch } from './branches.ts';
+import { createBranch, joinBranch, listBranches, switchBranch } from './branches.ts';
 
 const COMPONENTS = 'platforms/react/ds-lib/src/components';
 const PRIMITIVE = 'tokens/default/primitive.tokens.json';
@@ -118,6 +118,7 @@ test('new work takes along what a closed branch says in its specs and its guidan
   const draft = cutBranch(project, 'draft');
   writeUnit(project, 'Card', { 'Card.tsx': 'card' }, { branch: 'draft', spec: 'name: Calmer\n' });
   await switchBranch(await openCopy(root, config), 'draft');
+  joinBranch(await openCopy(root));
   await folder.lay({ 'system-guidance.yaml': 'intent: Calmer\n' });
   await syncTokens(await openCopy(root, config));
   draft.status = 'closed';
@@ -132,6 +133,35 @@ test('new work takes along what a closed branch says in its specs and its guidan
   ]);
   const specSha = unitOf(branchOf(project, 'again'), 'react', 'Card')?.head?.specSha;
   expect(String(project.blobs.get(String(specSha)))).toBe('name: Calmer\n');
+});
+
+test('a teammate’s branch is sent nothing that is tried there, until one says so', async () => {
+  const { root, config, folder, sync } = await open(CARD);
+  const theirs = cutBranch(project, 'theirs');
+  const before = theirs.tokenOps.length;
+  const go = async (name: string, options = {}) => switchBranch(await openCopy(root, config), name, options);
+  await go('theirs');
+  expect((await listBranches(await openCopy(root, config))).standings).toEqual({ theirs: 'visited' });
+  const tried = { [`${COMPONENTS}/Card/Card.tsx`]: 'tried', [PRIMITIVE]: { red: { $value: 'crimson' } } };
+  await folder.lay(tried);
+  expect(await sync()).toMatchObject({ tokens: { reasons: [{ kind: 'held-back' }] }, components: { heldBack: [{}] } });
+  expect(await go('main')).toMatchObject({ ok: false, unsent: ['red', 'Card'] });
+  const left = await go('main', { leavesUnsent: true });
+  const copies = (left.ok && left.replacedIn) || '';
+  expect((await folder.files(copies)).sort()).toEqual(Object.keys(tried).sort());
+  await sync();
+  await go('theirs');
+  await sync();
+  expect([theirs.tokenOps.length, readUnit(project, 'Card', { branch: 'theirs' })]).toEqual([
+    before,
+    { 'Card.tsx': 'card' },
+  ]);
+
+  joinBranch(await openCopy(root));
+  await folder.lay(tried);
+  await sync();
+  expect(theirs.tokenOps.length).toBe(before + 1);
+  expect(readUnit(project, 'Card', { branch: 'theirs' })).toEqual({ 'Card.tsx': 'tried' });
 });
 
 test('guidance that only one branch has stays on it', async () => {

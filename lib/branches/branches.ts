@@ -12,8 +12,9 @@ import {
   type TextNews,
   type UpdateOutcome,
 } from '../../common/sync/branches.ts';
-import { TransportError } from '../account/control-plane.ts';
 import * as cloud from '../cloud/branches.ts';
+import { listChangeRequests } from '../cloud/change-requests.ts';
+import { readSettings } from '../settings/settings-store.ts';
 import {
   type ComparedText,
   compareTexts,
@@ -23,26 +24,32 @@ import {
   takeTextsAlong,
 } from '../sync/branch-texts.ts';
 import { checkOutBranch, finishCheckout, unfinishedCheckout } from '../sync/checkout.ts';
-import { type Copy, onBranch } from '../sync/copy.ts';
-import { type FlushEnd, flushBranch } from '../sync/flush.ts';
+import { type Copy, type LocalCopy, onBranch } from '../sync/copy.ts';
+import { flushBranch } from '../sync/flush.ts';
 import { requireOwnFiles } from '../sync/restored-files.ts';
+import { noteStanding, standingOf, standings } from '../sync/standing.ts';
 import { undertake } from '../sync/undertaking.ts';
+import { findRecord, flushUnlessGone, leave, refusalToLeave, takesWorkAlong } from './leave-branch.ts';
 import { refusalFor } from './unsent-work.ts';
 
-export async function listBranches({ config, http, index }: Copy): Promise<BranchList> {
-  return { branches: await cloud.listBranches(config, http), current: index.currentBranch() };
+export async function listBranches(copy: Copy): Promise<BranchList> {
+  const branches = await cloud.listBranches(copy.config, copy.http);
+  return { branches, current: copy.index.currentBranch(), standings: standings(copy) };
 }
 
-export function switchBranch(copy: Copy, name: string): Promise<SwitchOutcome> {
+/** What was changed on a branch that is only looked at is left behind when the designer says so. */
+export function switchBranch(copy: Copy, name: string, { leavesUnsent = false } = {}): Promise<SwitchOutcome> {
   return undertake(copy, async (): Promise<SwitchOutcome> => {
     let isFormerGone = false;
     // Files of two branches belong to none, and there is nothing to send from them.
     if (unfinishedCheckout(copy) === undefined) {
       if (copy.config.branch === name) return { ok: true };
-      const left = await leave(copy, await findRecord(copy));
-      if (left.reason !== null) return { ok: false, reason: left.reason };
+      const left = await leave(copy, await findRecord(copy), { leavesUnsent });
+      if (!left.ok) return left;
       isFormerGone = left.isGone;
     }
+    // Before its files are here: the next pass would send what is changed in them.
+    await settleStanding(copy, name);
     await checkOutBranch(onBranch(copy, name), { isFormerGone });
     return { ok: true };
   });
@@ -54,7 +61,7 @@ export function createBranch(copy: Copy, name: string): Promise<CreateOutcome> {
     await finishCheckout(copy);
     const { config, http, index } = copy;
     const record = await findRecord(copy);
-    let goesAlong = takesWorkAlong(record);
+    let goesAlong = takesWorkAlong(copy, record);
     if (!goesAlong) {
       const flushed = await flushUnlessGone(copy, record);
       // The new branch begins with what "main" has by now. What that didn't take goes along, as does what is saved from here on.
@@ -65,10 +72,11 @@ export function createBranch(copy: Copy, name: string): Promise<CreateOutcome> {
     if (goesAlong) await requireOwnFiles(copy);
     const branch = await cloud.createBranch(config, name, DEFAULT_BRANCH, http);
     const target = onBranch(copy, branch.name);
+    noteStanding(copy, branch.name, 'own');
     if (!goesAlong) {
       const noteOrigin = await readOrigin(target);
-      const { reason } = await leave(copy, record);
-      if (reason !== null) return { branch, ok: false, reason };
+      const left = await leave(copy, record);
+      if (!left.ok) return { branch, ...left };
       noteOrigin();
       await checkOutBranch(target);
       return { branch, ok: true };
@@ -83,6 +91,22 @@ export function createBranch(copy: Copy, name: string): Promise<CreateOutcome> {
     });
     return reason === null ? { branch, ok: true } : { branch, ok: false, reason };
   });
+}
+
+/** From now on the current branch, which was only looked at, gets what is changed here. */
+export function joinBranch(copy: LocalCopy): { ok: true } {
+  noteStanding(copy, copy.index.currentBranch(), 'joined');
+  return { ok: true };
+}
+
+/** A branch that comes here for the first time is a teammate's, unless whoever is signed in has shared it for review. */
+async function settleStanding(copy: Copy, name: string): Promise<void> {
+  if (name === DEFAULT_BRANCH || standingOf(copy, name)) return;
+  const { corvalenUserName, corvalenUserEmail } = await readSettings();
+  const requests = await listChangeRequests(copy.config, copy.http);
+  const people = [corvalenUserName, corvalenUserEmail].filter(Boolean);
+  const isOwn = requests.some(({ source, author }) => source === name && people.includes(author));
+  noteStanding(copy, name, isOwn ? 'own' : 'visited');
 }
 
 /** Brings the current branch what "main" has got since it was cut. Units that both have changed stay, and are named. */
@@ -123,46 +147,4 @@ const newsOf = (texts: ComparedText[]): TextNews[] =>
 export async function closeBranch({ config, http }: Copy, name: string): Promise<BranchRecord> {
   if (name === config.branch) throw new Error('Switch to another branch before closing this one.');
   return cloud.closeBranch(config, name, http);
-}
-
-/** Undefined for a branch that the cloud doesn't have any more. */
-async function findRecord({ config, http }: Copy): Promise<BranchRecord | undefined> {
-  return (await cloud.listBranches(config, http)).find(({ name }) => name === config.branch);
-}
-
-/** Whether the files stay as they are for a new branch, since the current one won't have them, or not without a review. */
-function takesWorkAlong(record: BranchRecord | undefined): boolean {
-  return record !== undefined && (record.status !== 'open' || !record.acceptsDirectPushes || record.requiresReview);
-}
-
-/** Sends what was changed here. Without a reason to stay, the files may give way to another branch's. */
-async function leave(
-  copy: Copy,
-  record: BranchRecord | undefined,
-): Promise<{ reason: string | null; isGone: boolean }> {
-  // It takes nothing any more. Copies stay of what only this disk has.
-  if (record && record.status !== 'open') return { reason: null, isGone: false };
-  const flushed = await flushUnlessGone(copy, record);
-  return { reason: refusalToLeave(flushed, copy.config.branch), isGone: flushed === null };
-}
-
-function refusalToLeave(flushed: FlushEnd | null, branch: string): string | null {
-  return (
-    flushed &&
-    refusalFor(flushed, {
-      conflicts: 'Resolve the pending sync conflicts before switching branches.',
-      heldBack: `Branch '${branch}' only accepts changes through an approved change request. Create a new branch to move your local changes into review.`,
-      action: 'switching branches',
-    })
-  );
-}
-
-/** Null for a branch that the cloud doesn't have, as after the project was created again. */
-async function flushUnlessGone(copy: Copy, record: BranchRecord | undefined): Promise<FlushEnd | null> {
-  try {
-    return await flushBranch(copy);
-  } catch (error) {
-    if (!record && error instanceof TransportError && error.status === 404) return null;
-    throw error;
-  }
 }

@@ -51,12 +51,14 @@ export function attemptMerge(
     const request = await findRequest(copy, id);
     const texts = request ? (await compareTexts(copy, request.source)).filter(isChangedByBoth) : [];
     if (request && texts.length > 0 && (await mayBeAdded(copy, request))) {
-      const open = texts.filter(
+      const undecided = texts.filter(
         ({ clashes, seen }) => clashes.length > 0 && !choices.some((made) => made.seen === seen),
       );
-      if (open.length > 0) return { ok: false, conflicts: [], texts: open.map(differenceOf) };
-      const update = () => updateBranchFromBase(config, request.source, http);
-      await joinWithMain(copy, request.source, texts, choices, update);
+      if (undecided.length > 0) return { ok: false, conflicts: [], texts: undecided.map(differenceOf) };
+      // The branch may be one that is only looked at here.
+      const open = { ...copy, http: copy.openHttp };
+      const update = () => updateBranchFromBase(config, request.source, open.http);
+      await joinWithMain(open, request.source, texts, choices, update);
       if (request.source === config.branch) await flushBranch(copy);
     }
     return cloud.mergeChangeRequest(config, id, http);

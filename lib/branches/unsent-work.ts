@@ -1,4 +1,5 @@
 /** What a flush has left on this disk, in the sentences that refuse to put other files in its place. */
+import { unitLabel } from '../../common/sync/unit-names.ts';
 import type { FlushEnd } from '../sync/flush.ts';
 
 export interface Refusals {
@@ -24,4 +25,13 @@ export function refusalFor({ unsent, skipped }: FlushEnd, { conflicts, heldBack,
 
 export function skippedReason({ platform, indexedPlatform }: NonNullable<FlushEnd['skipped']>, action: string): string {
   return `This project syncs the "${indexedPlatform}" platform, but "${platform}" is active. Switch back before ${action}.`;
+}
+
+const MAX_NAMES = 5;
+
+/** For a branch that is only looked at. */
+export function unsentText(names: readonly string[], branch: string): string {
+  const more = names.length - MAX_NAMES;
+  const listed = [...names.slice(0, MAX_NAMES).map(unitLabel), ...(more > 0 ? [`${more} more`] : [])].join(', ');
+  return `You changed something here that “${branch}” doesn’t have: ${listed}.`;
 }

@@ -7,6 +7,7 @@ import type { HttpClient } from '../account/control-plane.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { makeProjectGuard } from './state/project-guard.ts';
 import { ReplacedCopies } from './state/replaced-copies.ts';
+import { sparingVisited } from './state/visited-branches.ts';
 import { openSyncIndex, type SyncIndex } from './sync-state.ts';
 
 /** What units are written into: a project's folder, or one that a build has made for itself. */
@@ -30,6 +31,8 @@ export interface Copy extends LocalCopy {
   /** Names the copy's branch. */
   config: TransportConfig & { branch: string };
   http?: HttpClient | undefined;
+  /** As `http`, also for changes of a branch that is only looked at. For what the designer has asked for by name. */
+  openHttp?: HttpClient | undefined;
   /** Hears which project has answered, and ends the pass by failing when it is another one than before. */
   onProject(projectId?: string): void;
   /** For undertakings that take their time. */
@@ -52,7 +55,14 @@ export async function openCopy(projectRoot: string, connection?: Connection): Pr
   const local = { projectRoot, index, replaced, stylesheets: { areOld: false } };
   if (!connection) return local;
   const { http, now, ...config } = connection;
-  return { ...local, config: { ...config, branch }, http, now, onProject: makeProjectGuard(index) };
+  return {
+    ...local,
+    config: { ...config, branch },
+    http: sparingVisited(opened, http),
+    openHttp: http,
+    now,
+    onProject: makeProjectGuard(index),
+  };
 }
 
 /** The same undertaking, about another branch. */

@@ -164,11 +164,17 @@ export class SyncIndex {
     const notes = {
       ...file.notes,
       [base]: { ...noted, tokenDocuments: {}, tokenWrites: undefined },
-      [name]: { ...noted, ...(isFromMain && units && { units }) },
+      [name]: { ...noted, standing: 'own' as const, ...(isFromMain && units && { units }) },
     };
     // What is now different was not brought by git. Nor is a spec of the base one that "main" is known to have.
     const unknown = { gitHead: undefined, ...(!isFromMain && { takenSpecs: undefined }) };
     this.writeFile({ ...file, branch: name, branches, notes, copy: { ...file.copy, ...unknown } as CopyNotes });
+  }
+
+  /** What was changed on the branch and not sent never will be. */
+  forgetUnsent(): void {
+    const file = this.readFile();
+    if (file) this.writeFile(this.#withSlice(file, { ...this.#slice(file), outbox: [] }));
   }
 
   /** The history from before platforms had names becomes this platform's, on every branch. */

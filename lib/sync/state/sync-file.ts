@@ -1,7 +1,7 @@
 /** The form of `.corvalen/sync.json`, and how older ones are read. */
 import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
+import { type BranchStanding, DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
 import { type Manifest, UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
 import type { Hlc, ScopedTokenOp, TokenOp } from '../../../common/sync/token-operations.ts';
 import { filledText } from '../../../common/text/filled-text.ts';
@@ -74,6 +74,7 @@ export interface BranchNotes {
   tokenDocuments?: Record<string, TakenUpDocument>;
   /** For each text that is kept whole, the hash of what stood here when the cloud and this copy last agreed. */
   texts?: Record<string, string>;
+  standing?: BranchStanding;
   /** Those texts as "main" had them when the branch last got all that they said. Empty for one that it lacked. */
   mainTexts?: Record<string, string>;
 }

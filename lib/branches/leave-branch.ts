@@ -1,0 +1,62 @@
+/** What happens to the work on a branch before the files of another one take its place. */
+import type { BranchRecord, Refusal } from '../../common/sync/branches.ts';
+import { TransportError } from '../account/control-plane.ts';
+import * as cloud from '../cloud/branches.ts';
+import type { Copy } from '../sync/copy.ts';
+import { type FlushEnd, flushBranch } from '../sync/flush.ts';
+import { standingOf } from '../sync/standing.ts';
+import { unsentNames } from '../sync/unsent-names.ts';
+import { refusalFor, unsentText } from './unsent-work.ts';
+
+/** Undefined for a branch that the cloud doesn't have any more. */
+export async function findRecord({ config, http }: Copy): Promise<BranchRecord | undefined> {
+  return (await cloud.listBranches(config, http)).find(({ name }) => name === config.branch);
+}
+
+/** Whether the files stay as they are for a new branch, since the current one won't have them, or not without a review. */
+export function takesWorkAlong(copy: Copy, record: BranchRecord | undefined): boolean {
+  if (record === undefined) return false;
+  return record.status !== 'open' || !record.acceptsDirectPushes || record.requiresReview || isVisited(copy);
+}
+
+const isVisited = (copy: Copy): boolean => standingOf(copy, copy.config.branch) === 'visited';
+
+/** Sends what was changed here. Without a refusal, the files may give way to another branch's. */
+export async function leave(
+  copy: Copy,
+  record: BranchRecord | undefined,
+  { leavesUnsent = false } = {},
+): Promise<{ ok: true; isGone: boolean } | Refusal> {
+  // It takes nothing any more. Copies stay of what only this disk has.
+  if (record && record.status !== 'open') return { ok: true, isGone: false };
+  if (record && isVisited(copy)) {
+    const unsent = leavesUnsent ? [] : await unsentNames(copy);
+    if (unsent.length > 0) return { ok: false, reason: unsentText(unsent, record.name), unsent };
+    copy.index.forgetUnsent();
+    return { ok: true, isGone: false };
+  }
+  const flushed = await flushUnlessGone(copy, record);
+  const reason = refusalToLeave(flushed, copy.config.branch);
+  return reason === null ? { ok: true, isGone: flushed === null } : { ok: false, reason };
+}
+
+export function refusalToLeave(flushed: FlushEnd | null, branch: string): string | null {
+  return (
+    flushed &&
+    refusalFor(flushed, {
+      conflicts: 'Resolve the pending sync conflicts before switching branches.',
+      heldBack: `Branch '${branch}' only accepts changes through an approved change request. Create a new branch to move your local changes into review.`,
+      action: 'switching branches',
+    })
+  );
+}
+
+/** Null for a branch that the cloud doesn't have, as after the project was created again. */
+export async function flushUnlessGone(copy: Copy, record: BranchRecord | undefined): Promise<FlushEnd | null> {
+  try {
+    return await flushBranch(copy);
+  } catch (error) {
+    if (!record && error instanceof TransportError && error.status === 404) return null;
+    throw error;
+  }
+}
