@@ -52,11 +52,11 @@ test('work goes from a question over a copy and its review to everyone', async (
     { text: 'It is calmer.' },
   );
   await ask('Make the button calmer');
-  const question = page.getByRole('dialog', { name: 'Start a branch for this work?' });
+  const question = page.getByRole('dialog', { name: 'Start your own copy for this work?' });
   await question.waitFor();
   await shoot('question');
-  expect(await question.getByLabel('Branch name').inputValue()).toBe('update-button-calmer');
-  await press('Create branch & start');
+  expect(await question.getByLabel('Name of the new copy').inputValue()).toBe('update-button-calmer');
+  await press('Create copy & start');
   await page.getByText('It is calmer.').waitFor();
 
   await page.getByRole('tab', { name: 'Releases' }).click();
@@ -76,7 +76,7 @@ test('work goes from a question over a copy and its review to everyone', async (
   branchOf(project, 'main').isProtected = true;
   Object.assign(project.changeRequests[0] as object, { status: 'approved' });
   await press('Check now');
-  await page.getByText('Approved — ready to add').first().waitFor();
+  await page.getByText('Approved').first().waitFor();
   await shoot('approved');
   model.script.push(
     { calls: [{ name: 'read_component', input: { name: 'Button' } }] },

@@ -77,9 +77,9 @@ export interface Refusal {
   unsent?: string[];
 }
 
-export type SwitchOutcome = ({ ok: true } & Replaced) | Refusal;
+export type SwitchOutcome = ({ ok: true; standing?: BranchStanding | undefined } & Replaced) | Refusal;
 
-/** The branch exists in either case. */
-export type CreateOutcome = { branch: BranchRecord } & SwitchOutcome;
+/** With a branch it exists, also after a refusal. Without one, the cloud takes no such name, but would take the proposal. */
+export type CreateOutcome = ({ branch: BranchRecord } & SwitchOutcome) | (Refusal & { branch: null; proposal: string });
 
 export type UpdateOutcome = ({ ok: true; tokensWritten: number } & BranchUpdateResult & Replaced) | Refusal;

@@ -58,10 +58,10 @@ test('a branch without a component takes it off the disk, and back on "main" eve
   const before = await folder.files('.');
   const asked = sent();
 
-  expect(await switchBranch(await openCopy(root, config), 'draft')).toEqual({ ok: true });
+  expect(await switchBranch(await openCopy(root, config), 'draft')).toMatchObject({ ok: true });
   expect(await folder.files('.')).toEqual(before.filter((path) => !/card/i.test(path)));
   const stop = cloud.hinder('GET /blobs/:sha', refuse(404));
-  expect(await switchBranch(await openCopy(root, config), 'main')).toEqual({ ok: true });
+  expect(await switchBranch(await openCopy(root, config), 'main')).toMatchObject({ ok: true });
   stop();
   expect(await folder.files('.')).toEqual(before);
   const { components, tokens } = await sync();
@@ -83,7 +83,7 @@ test('the files of a branch are fetched side by side', async () => {
   });
   const told: CopyProgress[] = [];
   const onProgress = (progress: CopyProgress) => void told.push(progress);
-  expect(await switchBranch({ ...(await openCopy(root, config)), onProgress }, 'draft')).toEqual({ ok: true });
+  expect(await switchBranch({ ...(await openCopy(root, config)), onProgress }, 'draft')).toMatchObject({ ok: true });
   expect(told.slice(-2)).toEqual([{ step: 'fetching', done: 12, total: 12 }, { step: 'placing' }]);
 });
 
@@ -95,8 +95,7 @@ test('a protected branch keeps its edits, and a new one takes them along', async
   await folder.lay(edits);
   expect(await switchBranch(await openCopy(root, config), 'other')).toEqual({
     ok: false,
-    reason:
-      "Branch 'main' only accepts changes through an approved change request. Create a new branch to move your local changes into review.",
+    reason: '“main” only takes changes that were reviewed. “Start new work” takes yours along.',
   });
   const before = await folder.text(PRIMITIVE);
   expect(await createBranch(await openCopy(root, config), 'add-card')).toMatchObject({
@@ -108,7 +107,7 @@ test('a protected branch keeps its edits, and a new one takes them along', async
   expect(readUnit(project, 'Card')).toEqual({ 'Card.tsx': 'card' });
   expect([await folder.text(PRIMITIVE), await folder.text(`${COMPONENTS}/Card/Card.tsx`)]).toEqual([before, 'edited']);
 
-  expect(await switchBranch(await openCopy(root, config), 'main')).toEqual({ ok: true });
+  expect(await switchBranch(await openCopy(root, config), 'main')).toMatchObject({ ok: true });
   expect((await folder.json(PRIMITIVE)).red.$value).toBe('red');
   expect((await syncTokens(await openCopy(root, config))).pushed).toBe(0);
 });
@@ -164,13 +163,24 @@ test('a teammate’s branch is sent nothing that is tried there, until one says 
   expect(readUnit(project, 'Card', { branch: 'theirs' })).toEqual({ 'Card.tsx': 'tried' });
 });
 
+test.each([
+  ['für', 'fur'],
+  ['кнопка button', 'button'],
+  ['кнопка', null],
+])('new work called “%s” gets a name that the cloud takes', async (name, taken) => {
+  const { root, config } = await open();
+  cutBranch(project, 'new-work');
+  const outcome = await createBranch(await openCopy(root, config), name);
+  expect(outcome).toMatchObject(taken ? { ok: true, branch: { name: taken } } : { ok: false, proposal: 'new-work-2' });
+});
+
 test('guidance that only one branch has stays on it', async () => {
   const { root, config, folder } = await open();
   await createBranch(await openCopy(root, config), 'work');
   await folder.lay({ 'system-guidance.yaml': 'intent: Calm\n' });
-  expect(await switchBranch(await openCopy(root, config), 'main')).toEqual({ ok: true });
+  expect(await switchBranch(await openCopy(root, config), 'main')).toMatchObject({ ok: true });
   expect(await folder.files('.')).not.toContain('system-guidance.yaml');
   expect(await syncTokens(await openCopy(root, config))).not.toHaveProperty('reasons');
-  expect(await switchBranch(await openCopy(root, config), 'work')).toEqual({ ok: true });
+  expect(await switchBranch(await openCopy(root, config), 'work')).toMatchObject({ ok: true });
   expect(await folder.text('system-guidance.yaml')).toBe('intent: Calm\n');
 });

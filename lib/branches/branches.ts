@@ -12,6 +12,8 @@ import {
   type TextNews,
   type UpdateOutcome,
 } from '../../common/sync/branches.ts';
+import { plainLetters } from '../../common/text/plain-letters.ts';
+import { TransportError } from '../account/control-plane.ts';
 import * as cloud from '../cloud/branches.ts';
 import { listChangeRequests } from '../cloud/change-requests.ts';
 import { readSettings } from '../settings/settings-store.ts';
@@ -51,7 +53,7 @@ export function switchBranch(copy: Copy, name: string, { leavesUnsent = false } 
     // Before its files are here: the next pass would send what is changed in them.
     await settleStanding(copy, name);
     await checkOutBranch(onBranch(copy, name), { isFormerGone });
-    return { ok: true };
+    return { ok: true, standing: standingOf(copy, name) };
   });
 }
 
@@ -59,7 +61,7 @@ export function switchBranch(copy: Copy, name: string, { leavesUnsent = false } 
 export function createBranch(copy: Copy, name: string): Promise<CreateOutcome> {
   return undertake(copy, async (): Promise<CreateOutcome> => {
     await finishCheckout(copy);
-    const { config, http, index } = copy;
+    const { config, index } = copy;
     const record = await findRecord(copy);
     let goesAlong = takesWorkAlong(copy, record);
     if (!goesAlong) {
@@ -70,7 +72,12 @@ export function createBranch(copy: Copy, name: string): Promise<CreateOutcome> {
       if (reason !== null) throw new Error(reason);
     }
     if (goesAlong) await requireOwnFiles(copy);
-    const branch = await cloud.createBranch(config, name, DEFAULT_BRANCH, http);
+    const branch = await cutBranch(copy, name);
+    if (!branch) {
+      const proposal = await freeName(copy);
+      const reason = `The cloud takes no copy called “${name}”. “${proposal}” would do.`;
+      return { ok: false, branch, reason, proposal };
+    }
     const target = onBranch(copy, branch.name);
     noteStanding(copy, branch.name, 'own');
     if (!goesAlong) {
@@ -85,12 +92,33 @@ export function createBranch(copy: Copy, name: string): Promise<CreateOutcome> {
     index.forkBranch(branch.name, config.branch);
     await landTexts();
     const reason = refusalFor(await flushBranch(target), {
-      conflicts: 'Resolve the pending sync conflicts on the new branch.',
-      heldBack: `Branch '${branch.name}' takes no changes from here.`,
-      action: 'sharing the new branch',
+      conflicts: 'Resolve the pending sync conflicts on the new copy.',
+      heldBack: `“${branch.name}” takes no changes from here.`,
+      action: 'sharing the new copy',
     });
     return reason === null ? { branch, ok: true } : { branch, ok: false, reason };
   });
+}
+
+async function freeName({ config, http }: Copy): Promise<string> {
+  const taken = (await cloud.listBranches(config, http)).map(({ name }) => name.toLowerCase());
+  let free = 'new-work';
+  for (let number = 2; taken.includes(free); number += 1) free = `new-work-${number}`;
+  return free;
+}
+
+/** Where the cloud doesn't take the name, without what it may not like. Null where nothing is left of it then. */
+async function cutBranch({ config, http }: Copy, name: string): Promise<BranchRecord | null> {
+  try {
+    return await cloud.createBranch(config, name, DEFAULT_BRANCH, http);
+  } catch (error) {
+    const plain = plainLetters(name)
+      .replace(/[^\w.-]+/g, '-')
+      .replace(/^[^a-z\d]+|-+$/gi, '');
+    const isRefused = error instanceof TransportError && [400, 422].includes(error.status);
+    if (!isRefused || plain === name) throw error;
+    return plain === '' ? null : cloud.createBranch(config, plain, DEFAULT_BRANCH, http);
+  }
 }
 
 /** From now on the current branch, which was only looked at, gets what is changed here. */
@@ -118,7 +146,7 @@ export function updateBranchFromBase(copy: Copy): Promise<UpdateOutcome> {
     const before = await flushBranch(copy);
     const reason = refusalFor(before, {
       conflicts: 'Resolve the pending sync conflicts before getting the latest changes.',
-      heldBack: `Branch '${branch}' only accepts changes through an approved change request.`,
+      heldBack: `“${branch}” only takes changes that were reviewed.`,
       action: 'getting the latest changes',
     });
     if (reason !== null) return { ok: false, reason };

@@ -44,9 +44,9 @@ export function refusalToLeave(flushed: FlushEnd | null, branch: string): string
   return (
     flushed &&
     refusalFor(flushed, {
-      conflicts: 'Resolve the pending sync conflicts before switching branches.',
-      heldBack: `Branch '${branch}' only accepts changes through an approved change request. Create a new branch to move your local changes into review.`,
-      action: 'switching branches',
+      conflicts: 'Resolve the pending sync conflicts before switching copies.',
+      heldBack: `“${branch}” only takes changes that were reviewed. “Start new work” takes yours along.`,
+      action: 'switching copies',
     })
   );
 }

@@ -2,11 +2,10 @@ import './account-menu.css';
 import { ExternalLink, LogOut, MessageSquareText, UsersRound } from 'lucide-react';
 import { type MouseEvent, useState } from 'react';
 import type { Team } from '../../common/account/account.ts';
-import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { signOutOfCorvalen } from '../bridge/account.ts';
 import { UserMenu, UserMenuItem, UserMenuProfile, UserMenuSection } from '../kit/kit.ts';
 import { lazily } from '../store/lazily.tsx';
-import { DEFAULT_CONTROL_PLANE_URL } from './hosted-account.ts';
+import { dashboardAddress } from './hosted-account.ts';
 import { useTeams } from './menu/use-teams.ts';
 
 const FeedbackDialog = lazily(async () => (await import('./feedback-dialog.tsx')).FeedbackDialog);
@@ -74,7 +73,7 @@ export function AccountMenu({
           </UserMenuItem>
           <UserMenuItem
             leadingIcon={ExternalLink}
-            href={withoutTrailingSlashes(controlPlaneUrl?.trim() || DEFAULT_CONTROL_PLANE_URL)}
+            href={dashboardAddress(controlPlaneUrl)}
             target="_blank"
             rel="noopener noreferrer"
           >

@@ -8,10 +8,15 @@ import {
   type Settings,
   type SettingsView,
 } from '../../common/account/settings.ts';
+import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 
 /** For a page without services, which know better: the environment may name another one when they start. */
 export const DEFAULT_CONTROL_PLANE_URL =
   import.meta.env.VITE_CORVALEN_CONTROL_PLANE_URL?.trim() || BUILT_IN_CONTROL_PLANE_URL;
+
+/** Where teammates review, and all else of the account is. */
+export const dashboardAddress = (controlPlaneUrl: string | null | undefined): string =>
+  withoutTrailingSlashes(controlPlaneUrl?.trim() || DEFAULT_CONTROL_PLANE_URL);
 
 export const HOSTED_DEFAULT_TIER = CORVALEN_HOSTED_MODEL;
 

@@ -25,7 +25,7 @@ const work = (name: string) =>
 
 beforeEach(() => {
   done = [];
-  answers = { listBranches: vi.fn(() => ({ branches: [PROTECTED], current: 'main' })) };
+  answers = { listBranches: vi.fn(() => ({ branches: [PROTECTED], current: 'main', standings: {} })) };
   standInDesktop(answers);
   settings.set({ corvalenSignedIn: true });
   // What was answered for another folder doesn't count here.
@@ -54,7 +54,7 @@ test('one question stands for all work that comes meanwhile, and is asked once a
 });
 
 test('what comes while another copy is being opened waits for it, and may be dropped', async () => {
-  answers.listBranches = () => ({ branches: [branch('draft')], current: 'draft' });
+  answers.listBranches = () => ({ branches: [branch('draft')], current: 'draft', standings: {} });
   const { promise, resolve } = Promise.withResolvers();
   answers.switchBranch = () => promise;
   const move = moveToBranch('draft');
@@ -90,7 +90,7 @@ test('a cloud that fails or hangs holds up no work', async () => {
   work('Badge');
   expect(done).toEqual(['Card', 'Tag', 'Badge']);
   vi.useRealTimers();
-  answer({ branches: [PROTECTED], current: 'main' });
+  answer({ branches: [PROTECTED], current: 'main', standings: {} });
   await vi.waitFor(() => expect(branchesNow().all).toEqual([PROTECTED]));
 });
 
@@ -109,7 +109,7 @@ test('a branch that was cut, though the files stayed behind, is gone to at the n
   // What is to be settled can be settled there.
   project.set({ root: '/fork' });
   answers.createBranch = () => {
-    answers.listBranches = () => ({ branches: [PROTECTED, added], current: 'add-card' });
+    answers.listBranches = () => ({ branches: [PROTECTED, added], current: 'add-card', standings: {} });
     return { ok: false, reason: 'Settle the conflicts there.', branch: added };
   };
   await loadBranches();

@@ -1,5 +1,6 @@
 import './branch-question.css';
 import { useId, useState } from 'react';
+import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { Button, Label, Modal, Spinner, TextInput } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
@@ -52,6 +53,7 @@ function Question({ current, suggested, existing }: BranchQuestion) {
   const [error, setError] = useState<string | null>(null);
   const [isCreating, setIsCreating] = useState(false);
   const name = typed.trim();
+  const isOfAll = current === DEFAULT_BRANCH;
   const isNameTaken = isTaken(name, existing);
   const mayCreate = isBranchName(name) && !isNameTaken && !isCreating;
   const create = async () => {
@@ -66,15 +68,15 @@ function Question({ current, suggested, existing }: BranchQuestion) {
       open
       size="small"
       className="branch-question"
-      title="Start a branch for this work?"
+      title="Start your own copy for this work?"
       onOpenChange={() => !isCreating && dismissQuestion()}
       footer={
         <>
           <Button variant="secondary" disabled={isCreating} onClick={continueHere}>
-            Continue on {current}
+            Continue on {isOfAll ? 'the shared copy' : current}
           </Button>
           <Button form={id} type="submit" disabled={!mayCreate}>
-            {isCreating ? 'Creating branch…' : 'Create branch & start'}
+            {isCreating ? 'Creating the copy…' : 'Create copy & start'}
           </Button>
         </>
       }
@@ -87,11 +89,11 @@ function Question({ current, suggested, existing }: BranchQuestion) {
         }}
       >
         <p className="branch-question__introduction">
-          <strong>{current}</strong> is protected: changes reach it through a reviewed change request. Work on a branch
-          now, then open a change request when it's ready.
+          {isOfAll ? 'You are on the copy everyone shares. It' : <strong>{current}</strong>} only takes changes that
+          were reviewed. Work on a copy of your own now, then share it for review when it's ready.
         </p>
         <div className="branch-question__field">
-          <Label htmlFor={`${id}-name`}>Branch name</Label>
+          <Label htmlFor={`${id}-name`}>Name of the new copy</Label>
           <TextInput
             id={`${id}-name`}
             autoFocus
@@ -109,8 +111,8 @@ function Question({ current, suggested, existing }: BranchQuestion) {
           <p id={`${id}-hint`} className="branch-question__hint" role={error === null ? undefined : 'alert'}>
             {error ??
               (isNameTaken
-                ? `A branch named "${name}" already exists.`
-                : 'Letters, numbers, dots, hyphens and underscores.')}
+                ? `A copy named "${name}" already exists.`
+                : 'Letters, numbers, dots, hyphens and underscores. What you have changed here comes along.')}
           </p>
         </div>
       </form>

@@ -1,5 +1,5 @@
 /** The cloud's branches of the open project, and which of them the files on disk belong to. */
-import { type BranchRecord, DEFAULT_BRANCH } from '../../common/sync/branches.ts';
+import { type BranchList, type BranchRecord, DEFAULT_BRANCH, type Refusal } from '../../common/sync/branches.ts';
 import * as bridge from '../bridge/branches.ts';
 import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { createStore, createTurns } from '../store/store.ts';
@@ -12,13 +12,14 @@ export interface Branches {
   /** As last read, also when the cloud can't be reached by now; null before that. */
   all: readonly BranchRecord[] | null;
   current: string;
+  standings: BranchList['standings'];
   /** Why they couldn't be read the last time. */
   error: string | null;
   /** Whose project it is: the list of another team's tells nothing. */
   owner: string;
 }
 
-const UNREAD: Branches = { all: null, current: DEFAULT_BRANCH, error: null, owner: '' };
+const UNREAD: Branches = { all: null, current: DEFAULT_BRANCH, standings: {}, error: null, owner: '' };
 
 export const branches = createStore<Branches>(UNREAD);
 
@@ -60,8 +61,8 @@ async function read(isNewest: () => boolean): Promise<Branches> {
     if (isNewest() && !all && error === null) branches.set({ error: 'The cloud doesn’t answer.' });
   }, PATIENCE_MS);
   try {
-    const { branches: all, current } = await bridge.listBranches();
-    news = { all, current, error: null };
+    const { branches: all, current, standings } = await bridge.listBranches();
+    news = { all, current, standings, error: null };
   } catch (error) {
     news = { error: cloudFailureText(error) };
   } finally {
@@ -104,17 +105,26 @@ export type Move =
       /** What is still to be settled there. */
       remark?: string;
     }
-  | { ok: false; reason: string };
+  | (Refusal & {
+      /** A name that the cloud takes. */
+      proposal?: string;
+    });
 
-/** Puts another branch onto the disk. */
-export const moveToBranch = (name: string): Promise<Move> => whileMoving(() => move(name));
+/**
+ * Puts another branch onto the disk. What was changed on one that was only looked at has to be left behind by name:
+ * `leavesUnsent`.
+ */
+export const moveToBranch = (name: string, leavesUnsent = false): Promise<Move> =>
+  whileMoving(() => move(name, leavesUnsent));
 
-async function move(name: string): Promise<Move> {
+async function move(name: string, leavesUnsent = false): Promise<Move> {
   try {
-    const outcome = await bridge.switchBranch(name);
+    const outcome = await bridge.switchBranch(name, leavesUnsent);
     if (!outcome.ok) return outcome;
     standOn(name);
     noteCopies(outcome.replacedIn);
+    const { standing } = outcome;
+    if (standing) branches.set({ standings: { ...branches.get().standings, [name]: standing } });
     return { ok: true, name, replacedIn: outcome.replacedIn };
   } finally {
     // What teammates have made may have come along in any case.
@@ -140,11 +150,13 @@ async function start(asked: string): Promise<Move> {
   const before = branchesNow().current;
   try {
     const outcome = await bridge.createBranch(asked);
+    if (!outcome.branch) return outcome;
     const { name } = outcome.branch;
     if (outcome.ok) {
       const others = branchesNow().all?.filter((branch) => branch.name !== name) ?? [];
       branches.set({ all: [...others, outcome.branch] });
       standOn(name);
+      branches.set({ standings: { ...branches.get().standings, [name]: 'own' } });
       noteCopies(outcome.replacedIn);
       return { ok: true, name, replacedIn: outcome.replacedIn };
     }
@@ -160,6 +172,13 @@ async function start(asked: string): Promise<Move> {
   } finally {
     tellReplacedFiles();
   }
+}
+
+/** From now on the open branch, which was only looked at, gets what is changed here. */
+export async function joinOpenBranch(): Promise<void> {
+  await bridge.joinBranch();
+  const { standings, current } = branches.get();
+  branches.set({ standings: { ...standings, [current]: 'joined' } });
 }
 
 /** For after a change, which an answer that is under way may not know. */

@@ -8,7 +8,11 @@ const named = (name: string) => ({ name });
 
 export const listBranches = client(branches.listBranches);
 export const createBranch = client(branches.createBranch, named);
-export const switchBranch = client(branches.switchBranch, named);
+export const switchBranch = client(branches.switchBranch, (name: string, leavesUnsent: boolean) => ({
+  name,
+  ...(leavesUnsent && { leavesUnsent }),
+}));
+export const joinBranch = client(branches.joinBranch);
 export const getBranchUpdateStatus = client(branches.getBranchUpdateStatus);
 export const updateBranchFromBase = client(branches.updateBranchFromBase);
 export const closeBranch = client(branches.closeBranch, named);

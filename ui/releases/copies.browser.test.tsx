@@ -35,8 +35,8 @@ const button = (name: string | RegExp) => page.getByRole('button', { name, exact
 const text = (words: string | RegExp) => expect.element(page.getByText(words));
 const sync = async () => ({ branch: 'main', reasons: [] });
 
-function show(branches: BranchRecord[], current: string, more: Answers = {}) {
-  Object.assign(answers, { listBranches: () => ({ branches, current }) }, more);
+function show(branches: BranchRecord[], current: string, more: Answers = {}, standing = 'own') {
+  Object.assign(answers, { listBranches: () => ({ branches, current, standings: { [current]: standing } }) }, more);
   return mount(<ReleasesPage projectName="northwind" projectKey="/northwind" busy={false} sync={sync} />);
 }
 
@@ -59,11 +59,34 @@ test('a name for new work keeps what a branch may be called, and the work goes o
   const field = page.getByLabelText('Name of the new copy');
   await field.fill('Buttons/Hover!');
   await expect.element(field).toHaveValue('buttons-hover-');
-  answers.listBranches = () => ({ branches: [MAIN, copy('buttons-hover')], current: 'buttons-hover' });
+  answers.listBranches = () => ({
+    branches: [MAIN, copy('buttons-hover')],
+    current: 'buttons-hover',
+    standings: { 'buttons-hover': 'own' },
+  });
   await button('Start').click();
   await text(/^You are working on your own copy/).toBeVisible();
   expect(createBranch).toHaveBeenCalledWith({ name: 'buttons-hover' });
   expect(await accessibilityFaults()).toEqual([]);
+});
+
+test('a teammate’s copy is called by its author, and left with what was tried there only after a question', async () => {
+  const switchBranch = vi.fn(({ leavesUnsent }: { leavesUnsent?: boolean }) =>
+    leavesUnsent ? { ok: true } : { ok: false, reason: '', unsent: ['Card', 'library:src'] },
+  );
+  const joinBranch = vi.fn();
+  const more = { listChangeRequests: () => ({ changeRequests: [REQUEST] }), switchBranch, joinBranch };
+  show([MAIN, copy('calm-buttons')], 'calm-buttons', more, 'visited');
+  await text(/^You are looking at “Calm buttons” by Noor Haddad/).toBeVisible();
+  expect(button('Share for review').query()).toBeNull();
+  await button('Switch to main').click();
+  await text(/sent to nobody: Card, Build file: src/).toBeVisible();
+  expect(await accessibilityFaults()).toEqual([]);
+  await button('Stay here').click();
+  await button('Switch to main').click();
+  await button('Switch without them').click();
+  await vi.waitFor(() => expect(switchBranch).toHaveBeenLastCalledWith({ name: 'main', leavesUnsent: true }));
+  expect(joinBranch).not.toHaveBeenCalled();
 });
 
 test('a copy with nothing to review names the files that stay on this computer', async () => {
@@ -174,7 +197,7 @@ test('work that was left out of a merge keeps its place on the disk', async () =
 test('copies that can’t be had leave the page usable', async () => {
   show([], 'main', { listBranches: () => Promise.reject(new Error('No way to the cloud.')) });
   await text(/No way to the cloud/).toBeVisible();
-  answers.listBranches = () => ({ branches: [MAIN], current: 'main' });
+  answers.listBranches = () => ({ branches: [MAIN], current: 'main', standings: {} });
   await button('Try again').click();
   await text(/^You are editing the copy everyone shares/).toBeVisible();
 });

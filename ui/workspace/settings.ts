@@ -58,5 +58,11 @@ export function mirrorSettings(change: Partial<SettingsView>): void {
 /** Cloud features are there exactly while this holds. */
 export const isSignedIn = ({ corvalenSignedIn }: SettingsView): boolean => isDesktopShell() && corvalenSignedIn;
 
+/** Whether somebody whom the cloud names is whoever is signed in. */
+export const isAccountOf = (
+  { corvalenUserName, corvalenUserEmail }: SettingsView,
+  person: string | undefined,
+): boolean => Boolean(person) && [corvalenUserName, corvalenUserEmail].includes(person as string);
+
 export const accountLabel = ({ corvalenUserName, corvalenUserEmail }: SettingsView): string | null =>
   corvalenUserName || corvalenUserEmail;

@@ -24,7 +24,7 @@ test.each([
 test.each([
   ['feature/new button', 'feature-new-button'],
   ['-x', 'x'],
-  ['Größe!', 'Gre'],
+  ['Größe!', 'Größe'],
   ['a'.repeat(101), 'a'.repeat(100)],
 ])('typing %s leaves %s', (typed, name) => {
   expect(branchNameAsTyped(typed)).toBe(name);

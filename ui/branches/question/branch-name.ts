@@ -1,3 +1,4 @@
+import { plainLetters } from '../../../common/text/plain-letters.ts';
 import type { EditIntent } from '../work-gate.ts';
 
 const LONGEST_SUGGESTION = 48;
@@ -11,7 +12,7 @@ also more bit little`.split(/\s+/),
 
 /** A short name for the branch of some work, which no other branch has in any spelling. */
 export function suggestBranchName({ kind, name = '', prompt = '' }: EditIntent, existing: readonly string[] = []) {
-  const slug = splitCamelCase(name, '-')
+  const slug = plainLetters(splitCamelCase(name, '-'))
     .toLowerCase()
     .replace(/[^a-z\d]+/g, '-')
     .replace(/^-|-$/g, '');
@@ -26,7 +27,7 @@ function candidateFor(kind: EditIntent['kind'], slug: string, prompt: string): s
 }
 
 function tellingWords(prompt: string, most: number, excluded: string[] = []): string[] {
-  const words = splitCamelCase(prompt, ' ')
+  const words = plainLetters(splitCamelCase(prompt, ' '))
     .toLowerCase()
     .replace(/[^a-z\d\s-]+/g, ' ')
     .split(/[\s-]+/)
@@ -60,9 +61,10 @@ export const LONGEST_BRANCH_NAME = 100;
 export const branchNameAsTyped = (typed: string): string =>
   typed
     .replace(/\s+|[/\\]/g, '-')
-    .replace(/[^\w.-]/g, '')
-    .replace(/^[^a-z\d]+/i, '')
+    .normalize('NFC')
+    .replace(/[^\p{L}\p{M}\p{N}_.-]/gu, '')
+    .replace(/^[^\p{L}\p{N}]+/u, '')
     .slice(0, LONGEST_BRANCH_NAME);
 
 export const isBranchName = (name: string): boolean =>
-  /^[a-z\d][\w.-]*$/i.test(name) && name.length <= LONGEST_BRANCH_NAME;
+  /^[\p{L}\p{N}][\p{L}\p{M}\p{N}_.-]*$/u.test(name) && name.length <= LONGEST_BRANCH_NAME;

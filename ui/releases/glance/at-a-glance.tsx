@@ -1,7 +1,7 @@
 import './at-a-glance.css';
 import type { ReactNode } from 'react';
 import { counted } from '../../../common/text/counted.ts';
-import { branches, recordOf } from '../../branches/branches.ts';
+import { branches } from '../../branches/branches.ts';
 import { backgroundSync, type SyncSummary } from '../../cloud/background-sync.ts';
 import { cloudSync, showConflicts } from '../../cloud/cloud-sync.ts';
 import { glanceOf, reasonsOf } from '../../cloud/reasons.ts';
@@ -9,7 +9,8 @@ import { useStore } from '../../store/store.ts';
 import { keptCopies, whereCopiesLie } from '../../workspace/library-files.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
 import { changeRequests, isActive } from '../review/change-requests.ts';
-import { isShared, timeAgo } from '../stage/copy-texts.ts';
+import { OWNERS, useOpenCopy } from '../stage/copy-standing.ts';
+import { timeAgo } from '../stage/copy-texts.ts';
 import { isInNoCloud } from '../stage/known-hindrance.ts';
 import { useClock } from '../stage/use-clock.ts';
 import { otherCopies } from '../work/other-copies.tsx';
@@ -41,14 +42,13 @@ function Fact({ name, value, children }: { name: string; value: string; children
 
 function WorkingCopy() {
   const now = useStore(branches, (state) => state);
-  const record = recordOf(now);
+  const { standing } = useOpenCopy();
   const others = otherCopies(now.all, now.current).length;
-  const owner = record && isShared(record) ? 'shared with the team' : 'yours';
   return (
     <Fact name="Working copy" value={now.current}>
       {now.all && (
         <dd className="at-a-glance__more">
-          {owner}
+          {OWNERS[standing]}
           {others > 0 && ` · ${counted(others, 'other copy', 'other copies')}`}
         </dd>
       )}

@@ -1,12 +1,13 @@
 import './page-header.css';
 import { ExternalLink, GitBranch } from 'lucide-react';
 import { useEffect } from 'react';
-import { branches, recordOf } from '../../branches/branches.ts';
+import { branches } from '../../branches/branches.ts';
 import { backgroundSync, checkNow, sendOwnFiles } from '../../cloud/background-sync.ts';
 import { Alert, Badge, Button, Heading, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { reloadCopies } from '../review/change-requests.ts';
-import { isShared, timeAgo, timeAgoFromIso } from '../stage/copy-texts.ts';
+import { OWNERS, useOpenCopy } from '../stage/copy-standing.ts';
+import { timeAgo, timeAgoFromIso } from '../stage/copy-texts.ts';
 import { forgetSaid } from '../stage/undertaking.ts';
 import { useClock } from '../stage/use-clock.ts';
 import { loadUpdate } from '../work/own-copy.ts';
@@ -45,14 +46,12 @@ export function PageHeader({ projectName, projectKey, busy }: PageHeaderProps) {
 
 function CurrentCopy() {
   const now = useStore(branches, (state) => state);
-  const record = recordOf(now);
-  const isOfAll = record !== undefined && isShared(record);
-  const standing = isOfAll ? 'You are on the copy everyone shares' : 'You are on your own working copy';
+  const { standing } = useOpenCopy();
   return (
-    <span className="releases-header__copy" title={now.all ? standing : undefined}>
+    <span className="releases-header__copy">
       <Icon icon={GitBranch} size="small" />
       <strong>{now.current}</strong>
-      {now.all && <span className="releases-header__muted">{isOfAll ? 'shared copy' : 'your copy'}</span>}
+      {now.all && <span className="releases-header__muted">{OWNERS[standing]}</span>}
     </span>
   );
 }

@@ -19,7 +19,7 @@ import {
 } from '../../bridge/releases.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 import { platforms } from '../../workspace/platforms.ts';
-import { settings } from '../../workspace/settings.ts';
+import { isAccountOf, settings } from '../../workspace/settings.ts';
 import { leftOutOf, type SyncOutcome } from './left-out.ts';
 
 const POLL_MS = 4000;
@@ -181,9 +181,7 @@ async function cut(release: NewRelease): Promise<string | null> {
     if (!found) throw error;
     published.set({ releases: found.releases });
     const author = found.releases.find((one) => one.version === version)?.author;
-    const { corvalenUserName, corvalenUserEmail } = settings.get();
-    const isOwn = author !== undefined && [corvalenUserName, corvalenUserEmail].includes(author);
-    if (!isOwn || tried.before.includes(version)) return cloudFailureText(error);
+    if (!isAccountOf(settings.get(), author) || tried.before.includes(version)) return cloudFailureText(error);
   }
   tried = null;
   return null;

@@ -3,8 +3,8 @@ import { Badge, type BadgeVariant } from '../../kit/kit.ts';
 
 const STATUSES: Record<ChangeRequest['status'], { label: string; variant: BadgeVariant }> = {
   open: { label: 'Waiting for review', variant: 'info' },
-  approved: { label: 'Approved — ready to add', variant: 'success' },
-  changes_requested: { label: 'Changes requested', variant: 'warning' },
+  approved: { label: 'Approved', variant: 'success' },
+  changes_requested: { label: 'A teammate asks for changes', variant: 'warning' },
   merged: { label: 'Added', variant: 'success' },
   closed: { label: 'Closed', variant: 'neutral' },
 };

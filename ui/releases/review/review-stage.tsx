@@ -1,10 +1,13 @@
 import './review-stage.css';
+import { ExternalLink } from 'lucide-react';
 import { useEffect } from 'react';
 import type { ChangeRequest } from '../../../common/sync/change-requests.ts';
+import { dashboardAddress } from '../../account/hosted-account.ts';
 import { branches } from '../../branches/branches.ts';
 import { backgroundSync } from '../../cloud/background-sync.ts';
-import { Badge, Button } from '../../kit/kit.ts';
+import { Badge, Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { isAccountOf, settings } from '../../workspace/settings.ts';
 import { timeAgoFromIso } from '../stage/copy-texts.ts';
 import { isInNoCloud } from '../stage/known-hindrance.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
@@ -23,6 +26,7 @@ export function ReviewStage({ busy }: { busy: boolean }) {
   const isInCloud = !useStore(backgroundSync, isInNoCloud);
   const isUnknown = useStore(changeRequests, (now) => now.isUnknown) && isInCloud;
   const [first] = active;
+  const controlPlaneUrl = useStore(settings, (now) => now.controlPlaneUrl);
   return (
     <ReleaseStage
       step={2}
@@ -41,11 +45,23 @@ export function ReviewStage({ busy }: { busy: boolean }) {
     >
       <p className="review-stage__text">
         {first
-          ? 'Your teammates can see these changes and comment. When everyone is happy, add them to the shared copy — anything changed in both places is combined by the agent, which understands the components rather than merging line by line.'
+          ? 'Teammates look at these changes on the dashboard, where they comment, approve or ask for changes. Once they are approved, add them to the shared copy here — anything changed in both places is combined by the agent, which understands the components rather than merging line by line.'
           : isUnknown
             ? 'What is waiting for review can’t be shown now.'
             : 'Nothing is waiting for review. Share your work above when it is ready for the team to look at.'}
       </p>
+      {first && (
+        <Button
+          variant="secondary"
+          size="small"
+          href={dashboardAddress(controlPlaneUrl)}
+          target="_blank"
+          rel="noopener noreferrer"
+          trailingIcon={<Icon icon={ExternalLink} size="small" />}
+        >
+          Review on the dashboard
+        </Button>
+      )}
       {first && (
         <ul className="release-rows">
           {active.map((request) => (
@@ -60,7 +76,9 @@ export function ReviewStage({ busy }: { busy: boolean }) {
 
 function RequestRow({ request, busy }: { request: ChangeRequest; busy: boolean }) {
   const { id, title, status, source, author, createdAt } = request;
-  const isOwn = useStore(branches, (now) => now.current === source);
+  const isOpen = useStore(branches, (now) => now.current === source);
+  const isStartedHere = useStore(branches, (now) => now.standings[source] === 'own');
+  const isOwn = useStore(settings, (now) => isAccountOf(now, author)) || isStartedHere;
   const underWay = useStore(copyWork, (now) => now.underWay);
   const confirmation = useStore(changeRequests, (now) => now.confirmation);
   const opened = timeAgoFromIso(createdAt);
@@ -71,6 +89,7 @@ function RequestRow({ request, busy }: { request: ChangeRequest; busy: boolean }
         <span className="review-stage__title">
           <strong title={title}>{title}</strong>
           {isOwn && <Badge size="xx-small">yours</Badge>}
+          {isOpen && !isOwn && <Badge size="xx-small">open here</Badge>}
         </span>
         <span className="release-rows__facts">
           {[`from ${source}`, author, opened && `opened ${opened}`].filter(Boolean).join(' · ')}

@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { Alert, Button, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { useOpenCopy } from '../stage/copy-standing.ts';
 import { copyWork } from '../stage/undertaking.ts';
 import { copyNameAsTyped, ownCopy, shareForReview, startNewWork } from './own-copy.ts';
 
@@ -9,8 +10,15 @@ const UNSHARED_FILES_SHOWN = 12;
 export function StartForm({ disabled }: { disabled: boolean }) {
   const name = useStore(ownCopy, (now) => now.name);
   const isStarting = useStore(copyWork, (now) => now.underWay === 'start');
+  const { standing, title } = useOpenCopy();
+  const staysHere = standing === 'own' || standing === 'joined';
   return (
     <CopyForm
+      hint={
+        staysHere
+          ? `The new copy begins as the shared copy is now. What you have changed stays on ${title}.`
+          : 'What you have changed here comes along to the new copy.'
+      }
       label="Name of the new copy"
       placeholder="e.g. button-hover-fix"
       value={name}
@@ -47,6 +55,7 @@ export function ShareForm({ disabled }: { disabled: boolean }) {
 }
 
 interface CopyFormProps {
+  hint?: string;
   label: string;
   placeholder: string;
   value: string;
@@ -58,8 +67,19 @@ interface CopyFormProps {
   children: ReactNode;
 }
 
-function CopyForm({ label, placeholder, value, disabled, onChange, onSubmit, onCancel, children }: CopyFormProps) {
+function CopyForm({
+  hint,
+  label,
+  placeholder,
+  value,
+  disabled,
+  onChange,
+  onSubmit,
+  onCancel,
+  children,
+}: CopyFormProps) {
   const isWorking = useStore(copyWork, (now) => now.underWay !== null);
+  const hintId = useId();
   return (
     <form
       className="work-stage__form"
@@ -73,6 +93,7 @@ function CopyForm({ label, placeholder, value, disabled, onChange, onSubmit, onC
         autoFocus
         autoComplete="off"
         aria-label={label}
+        aria-describedby={hint && hintId}
         placeholder={placeholder}
         value={value}
         readOnly={isWorking}
@@ -82,6 +103,11 @@ function CopyForm({ label, placeholder, value, disabled, onChange, onSubmit, onC
       <Button variant="tertiary" size="small" disabled={isWorking} onClick={onCancel}>
         Cancel
       </Button>
+      {hint && (
+        <p id={hintId} className="work-stage__hint">
+          {hint}
+        </p>
+      )}
     </form>
   );
 }

@@ -21,11 +21,13 @@ export interface OwnCopy {
   /** As written so far. */
   name: string;
   title: string;
+  /** Where one wants to go, though something here was sent to nobody. */
+  leaving: { name: string; unsent: readonly string[] } | null;
   /** Why there was nothing to share. */
   unshared: { message: string; files: readonly string[] } | null;
 }
 
-const UNTOUCHED: OwnCopy = { update: null, form: null, name: '', title: '', unshared: null };
+const UNTOUCHED: OwnCopy = { update: null, form: null, name: '', title: '', leaving: null, unshared: null };
 
 export const ownCopy = createStore(UNTOUCHED);
 
@@ -44,10 +46,16 @@ export async function loadUpdate(): Promise<void> {
   if (isNewest()) ownCopy.set({ update });
 }
 
-export function switchCopy(name: string): Promise<void> {
+/** With `leavesUnsent`, what was tried on a copy that was only looked at stays behind. */
+export function switchCopy(name: string, leavesUnsent = false): Promise<void> {
+  ownCopy.set({ leaving: null });
   return undertake('switch', 'work', 'Switching failed.', async () => {
     if (name === branchesNow().current) return;
-    const move = await moveToBranch(name);
+    const move = await moveToBranch(name, leavesUnsent);
+    if (!move.ok && move.unsent) {
+      ownCopy.set({ leaving: { name, unsent: move.unsent } });
+      return;
+    }
     if (!move.ok) refuse(move.reason);
     ownCopy.set({ unshared: null });
     syncSoon();
@@ -57,20 +65,22 @@ export function switchCopy(name: string): Promise<void> {
 
 const LONGEST_NAME = 100;
 
-/** What stays of a name for a new copy as it is typed. */
+/** What stays of a name for a new copy as it is typed: the letters of every script. */
 export const copyNameAsTyped = (typed: string): string =>
   typed
-    .replace(/[^a-z\d_-]/gi, '-')
+    .normalize('NFC')
+    .replace(/[^\p{L}\p{M}\p{N}_-]/gu, '-')
     .toLowerCase()
     .slice(0, LONGEST_NAME);
 
 export async function startNewWork(): Promise<void> {
   const name = ownCopy.get().name.replace(/^-+|-+$/g, '');
-  if (!name) return;
   await undertake('start', 'work', 'Creating the working copy failed.', async () => {
+    if (!name) refuse('A copy needs a name with at least one letter or number.');
     const move = await startBranch(name);
+    if (!move.ok && move.proposal) ownCopy.set({ name: move.proposal });
     if (!move.ok) refuse(move.reason || 'Creating the working copy failed.');
-    ownCopy.set({ unshared: null, name: '', form: null });
+    ownCopy.set({ unshared: null, name: '', form: null, leaving: null });
     await reloadCopies();
     syncSoon();
     const copies = whereCopiesLie(move.replacedIn);

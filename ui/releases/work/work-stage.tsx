@@ -1,19 +1,18 @@
 import './work-stage.css';
 import { useEffect } from 'react';
-import { type Branches, branches, recordOf } from '../../branches/branches.ts';
-import { backgroundSync } from '../../cloud/background-sync.ts';
-import { isHeldBack } from '../../cloud/reasons.ts';
-import { Alert, Badge, Button } from '../../kit/kit.ts';
+import { branches, recordOf } from '../../branches/branches.ts';
+import { Badge, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { changeRequests, reloadCopies, requestFrom } from '../review/change-requests.ts';
-import { isShared, unitLabel } from '../stage/copy-texts.ts';
-import { knownHindrance } from '../stage/known-hindrance.ts';
+import { useOpenCopy } from '../stage/copy-standing.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { StageMessages } from '../stage/stage-messages.tsx';
 import { copyWork } from '../stage/undertaking.ts';
+import { LeavingQuestion } from './leaving-question.tsx';
 import { OtherCopies } from './other-copies.tsx';
 import { leaveOwnCopy, loadUpdate, ownCopy } from './own-copy.ts';
 import { ShareForm, StartForm, Unshared } from './own-copy-forms.tsx';
+import { Standing } from './standing.tsx';
 import { UpdateNotice } from './update-notice.tsx';
 
 export interface WorkStageProps {
@@ -38,9 +37,9 @@ export function WorkStage({ projectKey, busy }: WorkStageProps) {
   }, [current, record?.status, record?.protected, projectKey, isWorking]);
   useEffect(() => leaveOwnCopy, []);
 
-  const standing = standingOf(now);
+  const { standing } = useOpenCopy();
   const request = standing === 'shared' ? undefined : requestFrom(requests, current);
-  const mayShare = standing === 'own' && !request;
+  const mayShare = ['own', 'joined'].includes(standing) && !request;
   const isLocked = isWorking || busy || all === null;
   return (
     <ReleaseStage
@@ -55,16 +54,17 @@ export function WorkStage({ projectKey, busy }: WorkStageProps) {
         )
       }
     >
-      <Standing {...now} standing={standing} />
+      <Standing disabled={isLocked} />
+      <LeavingQuestion disabled={isLocked} />
       <OtherCopies disabled={isLocked} />
-      <UpdateNotice disabled={isLocked} />
+      {standing !== 'visited' && <UpdateNotice disabled={isLocked} />}
       {form === 'start' ? (
         <StartForm disabled={isLocked} />
       ) : (
         <div className="work-stage__actions">
           <Button
             size="small"
-            variant={standing === 'own' ? 'secondary' : 'primary'}
+            variant={['own', 'joined'].includes(standing) ? 'secondary' : 'primary'}
             disabled={isLocked}
             onClick={() => ownCopy.set({ form: 'start' })}
           >
@@ -82,68 +82,5 @@ export function WorkStage({ projectKey, busy }: WorkStageProps) {
       {request && <p className="work-stage__text">This copy is in review below as “{request.title}”.</p>}
       <StageMessages stage="work" />
     </ReleaseStage>
-  );
-}
-
-type CopyStanding = 'unknown' | 'shared' | 'own' | 'added' | 'closed';
-
-function standingOf(now: Branches): CopyStanding {
-  const record = recordOf(now);
-  if (!now.all) return 'unknown';
-  if (isShared(record ?? { name: now.current, protected: false })) return 'shared';
-  // The cloud has forgotten it, as after the project was created again.
-  if (!record) return 'closed';
-  return record.status === 'open' ? 'own' : record.status === 'merged' ? 'added' : 'closed';
-}
-
-const LEADS = {
-  shared:
-    'You are editing the copy everyone shares. Start your own working copy to make changes safely — you can bring them back for review when they are ready.',
-  own: 'You are working on your own copy. Changes here are yours until you share them for review.',
-  added:
-    'This copy has been added to the shared copy, so it takes no more changes. What you change here stays on this computer until you start new work, which takes it along.',
-  closed:
-    'This copy was closed, so it takes no more changes. What you change here stays on this computer until you start new work, which takes it along.',
-};
-
-function Standing({ standing, error }: Branches & { standing: CopyStanding }) {
-  const hindrance = useStore(backgroundSync, knownHindrance);
-  if (standing === 'unknown') {
-    if (error === null) return <p className="work-stage__text work-stage__text--lead">Looking up your copies…</p>;
-    return (
-      <Alert
-        variant="warning"
-        action={
-          <Button variant="secondary" size="small" onClick={reloadCopies}>
-            Try again
-          </Button>
-        }
-      >
-        {hindrance ?? `Your copies can't be shown now. ${error}`}
-      </Alert>
-    );
-  }
-  return (
-    <>
-      <p className="work-stage__text work-stage__text--lead">{LEADS[standing]}</p>
-      {standing === 'shared' && <HeldBack />}
-    </>
-  );
-}
-
-/** What was changed on the shared copy in spite of its protection. */
-function HeldBack() {
-  const summary = useStore(backgroundSync, (now) => now.lastSummary);
-  if (!summary || !isHeldBack(summary)) return null;
-  const { heldBack = [] } = summary.components;
-  const names = [
-    ...new Set(heldBack.map(({ name }) => unitLabel(name))),
-    ...(summary.tokens.reasons?.some(({ kind }) => kind === 'held-back') ? ['tokens or settings'] : []),
-  ];
-  return (
-    <Alert variant="warning" announce={false}>
-      Your changes here wait for “Start new work”, which takes them along: {names.join(', ')}. The shared copy only
-      takes changes that were reviewed.
-    </Alert>
   );
 }
