@@ -32,9 +32,9 @@ export const registerComponentHandlers = () =>
       const { followedOn, ...saved } = await writeSpec(projectRoot, name, yaml, base);
       return saveReply(base, saved, followedOn === undefined ? {} : { followedOn });
     }),
-    recordComponentConformance: inProject(async (projectRoot, { platform, name, componentId }) => ({
+    recordComponentConformance: inProject(async (projectRoot, { platform, name, componentId, approved }) => ({
       ok: true,
-      path: await recordComponentConformanceForPlatform(projectRoot, platform, name, componentId),
+      path: await recordComponentConformanceForPlatform(projectRoot, platform, name, componentId, approved),
     })),
     readComponentFrom: inProject((projectRoot, { platform, name }) => readComponentFrom(projectRoot, platform, name)),
     listAllPlatformComponents: inProject(async (projectRoot) => ({

@@ -45,6 +45,8 @@ export interface RenderingSource extends ComponentFiles {
   platformYaml: string;
   metadata: ImplementationMetadata | null;
   files: ExtraComponentFile[];
+  /** By outside package that the sources import, the frameworks of which it needs one; none when any will do. */
+  packages: Record<string, string[]>;
 }
 
 /** A source file of a component that the platform's patterns don't name. */
@@ -88,6 +90,7 @@ export interface Deviation {
   section?: string;
   reason?: string;
   impact?: string;
+  /** Only the designer says so. Until then the agent writes false. */
   approved?: boolean;
 }
 

@@ -2,6 +2,7 @@ import type {
   ComponentFiles,
   ComponentTexts,
   ComponentWrite,
+  Deviation,
   PlatformComponentListing,
   RecipeFiles,
   RecipeTexts,
@@ -10,7 +11,7 @@ import type {
 } from '../components/components.ts';
 import type { SaveReply } from '../values/saved.ts';
 import { family, operation, outside } from './operation.ts';
-import { anyRecord, optional, platformId, record, text } from './shapes.ts';
+import { anyRecord, listOf, optional, platformId, record, text } from './shapes.ts';
 
 const named =
   (route: string) =>
@@ -68,12 +69,18 @@ export const components = family({
     outside.post('/api/write-spec', 'text', 'Failed to write spec'),
     record({ name: text, yaml: text, base: optional(text) }),
   ),
+  /** `approved` are deviations that the designer has seen and allows. */
   recordComponentConformance: operation<
-    { platform: string; name: string; componentId?: string },
+    { platform: string; name: string; componentId?: string; approved?: Deviation[] },
     { ok: true; path: string }
   >(
     outside.post('/api/record-component-conformance', 'readable', 'Failed to record component conformance'),
-    record({ platform: platformId, name: text, componentId: optional(text) }),
+    record({
+      platform: platformId,
+      name: text,
+      componentId: optional(text),
+      approved: optional(listOf(anyRecord<Deviation>())),
+    }),
   ),
   readComponentFrom: operation<{ platform: string; name: string }, RenderingSource>(
     outside.get(

@@ -58,7 +58,9 @@ export function isOpenToAgent(path: string, { sources, documents }: OpenPlaces):
   const name = names.at(-1) ?? '';
   const isIn = (folders: readonly string[]) => folders.some((folder) => path.startsWith(`${folder}/`));
   if (names.slice(0, -1).some((folder) => folder.startsWith('.'))) return false;
-  if (['.gitignore', 'tsconfig.json', SYSTEM_GUIDANCE_FILENAME].includes(name) || /\.md$/i.test(name)) return true;
+  // The conformance records are the studio's own.
+  const isKnown = ['.gitignore', '.corvalen.json', 'tsconfig.json', SYSTEM_GUIDANCE_FILENAME].includes(name);
+  if (isKnown || /\.md$/i.test(name)) return true;
   // Hooks of git and programs of a shell have no ending.
   if (name.startsWith('.') || isManifest(name) || !/\.\w+$/.test(name)) return false;
   return isIn(documents) ? /\.(json|ya?ml)$/i.test(name) : isIn(sources) && !isToolFile(name);

@@ -4,6 +4,7 @@ import { isDeepStrictEqual } from 'node:util';
 import type {
   ConformanceStatus,
   ConformanceSummary,
+  Deviation,
   ImplementationMetadata,
 } from '../../common/components/components.ts';
 import { detectImplementationLibraries } from '../../common/components/outside-packages.ts';
@@ -28,26 +29,34 @@ export async function readImplementationMetadata(path: string): Promise<Implemen
   return parseRecord(await readTextFile(path).catch(() => null));
 }
 
-interface WrittenRendering {
+export interface RecordedComparison {
+  /** Somebody has compared it with the spec, or made it by the spec. Otherwise it stands to the spec as before. */
+  isCompared: boolean;
+  /** What the designer has seen of its deviations, and allows. */
+  approved?: readonly Deviation[] | undefined;
+}
+
+interface WrittenRendering extends RecordedComparison {
   name: string;
   /** Empty when there is none. */
   spec: string;
   source: string;
   componentId?: string | null | undefined;
-  /** Somebody has compared it with the spec, or made it by the spec. Otherwise it stands to the spec as before. */
-  isCompared: boolean;
 }
 
 /** Leaves the file alone when only its time would change. */
 export async function writeImplementationMetadata(
   path: string,
-  { name, spec, source, componentId, isCompared }: WrittenRendering,
+  { name, spec, source, componentId, isCompared, approved = [] }: WrittenRendering,
 ): Promise<void> {
   await updateFile(path, (text) => {
     const stored = parseRecord(text);
     const { followedSpec: before, ...kept } = stored ?? {};
     const follows = spec !== '' && (isCompared || followsSpec(stored, spec) === true);
     const followedSpec = follows ? asFollowed(spec) : before;
+    const deviations = recordsOf(stored?.deviations).map((deviation) =>
+      approved.some((seen) => isSameValue(seen, deviation)) ? { ...deviation, approved: true } : deviation,
+    );
     const isFailing = stored?.status === 'failing' && !isCompared;
     const next = {
       // A stored record keeps its own order of keys.
@@ -56,12 +65,12 @@ export async function writeImplementationMetadata(
       componentId: nextComponentId(stored, name, componentId),
       // Of the whole spec, since studios from before `followedSpec` compare that.
       specHash: follows ? hashSpec(spec) : (stored?.specHash ?? null),
-      status: hasApprovedDeviation(stored) ? 'deviated' : isFailing ? 'failing' : 'conformant',
+      status: deviations.some(isApproved) ? 'deviated' : isFailing ? 'failing' : 'conformant',
       implementation: {
         ...(isRecord(stored?.implementation) ? stored.implementation : {}),
         libraries: detectImplementationLibraries(source),
       },
-      deviations: stored?.deviations ?? [],
+      deviations: approved.length > 0 ? deviations : (stored?.deviations ?? []),
       updatedAt: stored?.updatedAt,
       ...(followedSpec !== undefined && { followedSpec }),
     };
@@ -126,13 +135,14 @@ export function summarizeConformance(
 function statusOf(metadata: ImplementationMetadata | null, follows: boolean | null): ConformanceStatus {
   if (follows === false) return 'stale';
   if (metadata?.status === 'failing') return 'failing';
-  if (metadata?.status === 'deviated' || hasApprovedDeviation(metadata)) return 'deviated';
+  const deviations = recordsOf(metadata?.deviations);
+  // The designer has yet to say whether it may differ.
+  if (deviations.some(({ approved }) => approved === false)) return 'unknown';
+  if (metadata?.status === 'deviated' || deviations.some(isApproved)) return 'deviated';
   return follows ? 'synced' : 'unknown';
 }
 
-function hasApprovedDeviation(metadata: ImplementationMetadata | null): boolean {
-  return recordsOf(metadata?.deviations).some(({ approved }) => approved === true);
-}
+const isApproved = ({ approved }: Record<string, unknown>) => approved === true;
 
 /** Without those of the named members that hold something other than a list. */
 function withLists(record: Record<string, unknown>, keys: readonly string[]): Record<string, unknown> {

@@ -290,6 +290,28 @@ describe('the conformance record', () => {
     expect((await record('Button')).componentId).toBe('action');
   });
 
+  test('lets only the designer approve a deviation, and only one that they have seen', async () => {
+    await lay({}, { 'specs/card.spec.yaml': 'name: Card\n' });
+    await write('Card');
+    const path = 'src/components/Card/.corvalen.json';
+    const stored = await record('Card');
+    const [seen, other] = ['slots', 'portals'].map((reason) => ({ reason, approved: false }));
+    const propose = (...deviations: object[]) =>
+      writeProjectFile(project.root, path, JSON.stringify({ ...stored, deviations }));
+    await expect(propose({ ...seen, approved: true })).rejects.toThrow('Only the designer approves a deviation');
+    const standing = async () => (await listAllPlatformComponents(project.root)).react?.componentStatus.Card?.status;
+    await propose(seen as object, other as object);
+    expect(await standing()).toBe('unknown');
+    const approve = (...deviations: object[]) =>
+      recordComponentConformanceForPlatform(project.root, 'react', 'Card', undefined, deviations);
+    await approve(seen as object);
+    expect(await standing()).toBe('unknown');
+    await approve(other as object);
+    expect(await standing()).toBe('deviated');
+    // What is approved already may stay.
+    await propose(...(await record('Card')).deviations);
+  });
+
   test('keeps what both sides decided where git could not merge it', async () => {
     const native = { reason: 'native picker', approved: true };
     const lines = [
@@ -453,6 +475,28 @@ describe('specs', () => {
     await project.lay({ 'specs/alertdialog.spec.yaml': '' });
     expect(await find('AlertDialog')).toBe(project.at('specs/alertdialog.spec.yaml'));
     expect(await find('Dialog')).toBeNull();
+  });
+
+  test('a port learns which packages work with one framework only', async () => {
+    const manifests = {
+      motion: { peerDependencies: { react: '^19' } },
+      state: { peerDependencies: { react: '^19' }, peerDependenciesMeta: { react: { optional: true } } },
+      'date-fns': {},
+    };
+    const installed = Object.entries(manifests).map(([name, manifest]) => [
+      `${REACT}/node_modules/${name}/package.json`,
+      { name, ...manifest },
+    ]);
+    await lay({}, Object.fromEntries(installed));
+    // The last one isn't installed.
+    const names = [...Object.keys(manifests), '@radix-ui/react-icons'];
+    await write('Card', { tsx: names.map((name) => `import '${name}';\nimport x from '${name}';`).join('\n') });
+    expect((await readComponentFrom(project.root, 'react', 'Card')).packages).toEqual({
+      motion: ['react'],
+      state: [],
+      'date-fns': [],
+      '@radix-ui/react-icons': ['react'],
+    });
   });
 
   test('an unusable library hides only itself, and no id leads out', async () => {

@@ -2,7 +2,8 @@
 import { access } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
-import type { PlatformComponentListing, RenderingSource } from '../../common/components/components.ts';
+import type { Deviation, PlatformComponentListing, RenderingSource } from '../../common/components/components.ts';
+import { thirdPartyImports } from '../../common/components/outside-packages.ts';
 import { isValidPlatformId, requirePlatformId } from '../../common/platforms/platform-ids.ts';
 import { contractOf, type SpecContract } from '../../common/specs/spec-contract.ts';
 import { portableRelative } from '../files/portable-path.ts';
@@ -14,6 +15,7 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { platformLabel, sourceDirsOrNull } from '../platforms/platform-summary.ts';
 import { collectExtraComponentFiles, listComponentsIn } from './component-listing.ts';
 import { readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
+import { packageFrameworks } from './package-frameworks.ts';
 import {
   readRenderingTexts,
   readText,
@@ -24,22 +26,23 @@ import {
 } from './rendering-files.ts';
 import { findSpecFile, readSpecForComponent, readSpecIndex } from './spec-files.ts';
 
-/** Records that a rendering follows the current spec; answers its folder. */
+/** Records that a rendering follows the current spec, but for the deviations that are approved; answers its folder. */
 export async function recordComponentConformanceForPlatform(
   projectRoot: string,
   platformId: string,
   name: string,
   componentId?: string | null,
+  approved?: readonly Deviation[],
 ): Promise<string> {
   const { conventions, componentsDir } = await namedPlatform(projectRoot, platformId);
   const files = renderingFiles(conventions, componentsDir, name);
   await access(files.directory);
-  await recordRendering(projectRoot, files, { componentId, isCompared: true });
+  await recordRendering(projectRoot, files, { componentId, approved, isCompared: true });
   return files.directory;
 }
 
 export async function readComponentFrom(projectRoot: string, platform: string, name: string): Promise<RenderingSource> {
-  const { conventions, componentsDir, text } = await namedPlatform(projectRoot, platform);
+  const { conventions, componentsDir, dsLibDir, text } = await namedPlatform(projectRoot, platform);
   const files = renderingFiles(conventions, componentsDir, name);
   await requireOwnTexts(projectRoot, Object.values(textPaths(files)));
   const metadata = await readImplementationMetadata(files.record);
@@ -55,7 +58,9 @@ export async function readComponentFrom(projectRoot: string, platform: string, n
           known.flatMap((path) => (path ? relative(files.directory, path) : [])),
         ),
   ]);
-  return { platform, name, componentId, ...texts, spec, platformYaml: text, metadata, files: extraFiles };
+  const sources = [texts.tsx, texts.stories, texts.template, ...extraFiles.map(({ content }) => content)];
+  const packages = await packageFrameworks(dsLibDir, thirdPartyImports(sources));
+  return { platform, name, componentId, ...texts, spec, platformYaml: text, metadata, files: extraFiles, packages };
 }
 
 /** By platform id. */

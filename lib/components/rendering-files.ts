@@ -16,7 +16,11 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { requireConsentToTexts } from '../permissions/change-consent.ts';
 import { requireReadable } from '../permissions/file-access.ts';
 import { flatComponentFiles } from './component-listing.ts';
-import { readImplementationMetadata, writeImplementationMetadata } from './component-metadata.ts';
+import {
+  type RecordedComparison,
+  readImplementationMetadata,
+  writeImplementationMetadata,
+} from './component-metadata.ts';
 import {
   canonicalComponentName,
   componentDirFor,
@@ -191,13 +195,12 @@ export async function requireInside(folder: string, path: string): Promise<void>
 }
 
 /**
- * Brings the conformance record in step with the files on disk. `isCompared` says that the component follows the spec as
- * that lies there.
+ * Brings the conformance record in step with the files on disk. The comparison is one with the spec as that lies there.
  */
 export async function recordRendering(
   projectRoot: string,
   { name, source: sourceFile, stories, record }: RenderingFiles,
-  { componentId, isCompared }: { componentId?: string | null | undefined; isCompared: boolean },
+  { componentId, ...comparison }: RecordedComparison & { componentId?: string | null | undefined },
 ): Promise<void> {
   await requireInside(projectRoot, record);
   const id = nextComponentId(await readImplementationMetadata(record), name, componentId);
@@ -206,5 +209,5 @@ export async function recordRendering(
     readText(sourceFile),
     readText(stories),
   ]);
-  await writeImplementationMetadata(record, { name, spec, source: texts.join('\n'), componentId, isCompared });
+  await writeImplementationMetadata(record, { name, spec, source: texts.join('\n'), componentId, ...comparison });
 }

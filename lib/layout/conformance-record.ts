@@ -35,6 +35,13 @@ export function isComponentRecord(path: string, text: string): boolean {
   return /(^|\/)\.corvalen(\/[^/]+)?\.json$/.test(path) && filledText(parseRecord(text)?.component) !== null;
 }
 
+/** Whether a new text of a record approves a deviation that the old one doesn't: only the designer may. */
+export function approvesMore(before: string, after: string): boolean {
+  const approved = (text: string) => recordsOf(parseRecord(text)?.deviations).filter((one) => one.approved === true);
+  const known = approved(before);
+  return approved(after).some((deviation) => !known.some((other) => isDeepStrictEqual(other, deviation)));
+}
+
 /** Two versions of one record in one, with the decisions of both. Null when one can't be read. */
 export function mergeRecords(ours: string, theirs: string): string | null {
   const [own, other] = [parseRecord(ours), parseRecord(theirs)];

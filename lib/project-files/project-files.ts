@@ -4,8 +4,10 @@ import type { DirectoryListing, FetchedImage } from '../../common/project/projec
 import type { Saved } from '../../common/values/saved.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { saveText } from '../files/save-texts.ts';
+import { approvesMore, isComponentRecord } from '../layout/conformance-record.ts';
 import { getActivePlatformContext, type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { requireConsent, requireConsentToTexts } from '../permissions/change-consent.ts';
 import { requireReadable, requireWritable } from '../permissions/file-access.ts';
@@ -38,6 +40,9 @@ export async function writeProjectFile(
 ): Promise<Saved<string>> {
   const file = await locateFile(projectRoot, path, await activePlatform(projectRoot, requireActivePlatform));
   const before = await readFile(file, 'utf8').catch(() => '');
+  if (isComponentRecord(portableRelative(projectRoot, file), content) && approvesMore(before, content)) {
+    throw new Error('Only the designer approves a deviation, in the matrix. Write it with "approved": false.');
+  }
   const hasAsked = await requireConsent(projectRoot, file, { before, after: content, signal });
   // The user allowed a change to what they were shown.
   return saveText(file, content, hasAsked ? (base ?? before) : base);

@@ -1,4 +1,4 @@
-import type { ComponentWrite, RecipeWrite } from '../../common/components/components.ts';
+import type { ComponentWrite, Deviation, RecipeWrite } from '../../common/components/components.ts';
 import { components } from '../../common/contract/components.ts';
 import { client } from './client.ts';
 
@@ -30,6 +30,10 @@ export const writeSpec = client(components.writeSpec, (name: string, yaml: strin
 export const recordComponentConformance = client(
   components.recordComponentConformance,
   (platform: string, name: string, componentId?: string) => ({ platform, name, componentId }),
+);
+export const approveDeviations = client(
+  components.recordComponentConformance,
+  (platform: string, name: string, approved: Deviation[]) => ({ platform, name, approved }),
 );
 export const readComponentFrom = client(components.readComponentFrom, (platform: string, name: string) => ({
   platform,

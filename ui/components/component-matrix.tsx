@@ -1,9 +1,10 @@
 import './component-matrix.css';
 import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
-import type { ConformanceStatus, PlatformComponentListing } from '../../common/components/components.ts';
+import type { ConformanceStatus, Deviation, PlatformComponentListing } from '../../common/components/components.ts';
 import { Alert, Badge, Button, EmptyState, Heading, Icon, Spinner, Table, type TableColumn } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
+import { ApprovalDialog } from './matrix/approval-dialog.tsx';
 import { CONFORMANCE_LABELS } from './matrix/conformance.ts';
 import { ConformanceLabel, PortCell, StatusCell } from './matrix/matrix-cell.tsx';
 import {
@@ -13,6 +14,7 @@ import {
   namedPerPlatformNote,
   type PlatformListings,
   portSource,
+  upToDate,
 } from './matrix/matrix-rows.ts';
 import { keepRowStop, stepAmongRows } from './matrix/row-stop.ts';
 import { useMatrixData } from './matrix/use-matrix-data.ts';
@@ -22,6 +24,7 @@ export interface PortRequest {
   componentName: string;
   sourcePlatformId: string;
   targetPlatformId: string;
+  targetFramework: string;
   componentId?: string | undefined;
 }
 
@@ -30,13 +33,20 @@ export interface PlatformRendering {
   platformId: string;
 }
 
+export interface ReviewRequest extends PlatformRendering {
+  /** The same component where it follows the spec already. */
+  model?: PlatformRendering | undefined;
+}
+
 export interface ComponentMatrixProps {
   /** The columns, in order; all platforms when there are none. */
   platformIds?: string[];
   title?: string;
   onPort: (request: PortRequest) => void;
   onRecordSynced: (rendering: PlatformRendering) => Promise<unknown>;
-  onReviewConformance: (rendering: PlatformRendering) => void;
+  onReviewConformance: (request: ReviewRequest) => void;
+  /** Gets the deviations that the designer has seen. */
+  onApproveDeviations: (rendering: PlatformRendering, deviations: Deviation[]) => Promise<unknown>;
   /** An agent run or a platform's set-up is in progress. */
   isBusy?: boolean;
 }
@@ -50,6 +60,7 @@ export function ComponentMatrix({
 }: ComponentMatrixProps) {
   const { listings, isLoading, failure, load } = useMatrixData();
   const [recording, setRecording] = useState<PlatformRendering | null>(null);
+  const [approving, setApproving] = useState<PlatformRendering | null>(null);
   const { error: refusal, attempt } = useAttempt();
 
   const record = async (rendering: PlatformRendering) => {
@@ -100,6 +111,18 @@ export function ComponentMatrix({
           isBusy={isBusy || recording !== null}
           recording={recording}
           onRecord={record}
+          onApprove={setApproving}
+        />
+      )}
+      {approving && listings && (
+        <ApprovalDialog
+          {...approving}
+          platform={listings[approving.platformId]}
+          onClose={() => setApproving(null)}
+          onApprove={async (deviations) => {
+            await actions.onApproveDeviations(approving, deviations);
+            await load();
+          }}
         />
       )}
     </div>
@@ -136,6 +159,7 @@ interface MatrixTableProps extends Pick<ComponentMatrixProps, 'onPort' | 'onRevi
   isBusy: boolean;
   recording: PlatformRendering | null;
   onRecord: (rendering: PlatformRendering) => void;
+  onApprove: (rendering: PlatformRendering) => void;
 }
 
 function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProps) {
@@ -195,7 +219,8 @@ function matrixCell(row: MatrixRow, platformId: string, matrix: Omit<MatrixTable
         isRecording={recording?.componentName === componentName && recording.platformId === platformId}
         disabled={isBusy}
         onRecord={() => matrix.onRecord(rendering)}
-        onReview={() => matrix.onReviewConformance(rendering)}
+        onReview={() => matrix.onReviewConformance({ ...rendering, model: upToDate(row, listings, platformIds) })}
+        onApprove={() => matrix.onApprove(rendering)}
       />
     );
   }
@@ -206,6 +231,7 @@ function matrixCell(row: MatrixRow, platformId: string, matrix: Omit<MatrixTable
     componentName: spelling,
     sourcePlatformId,
     targetPlatformId: platformId,
+    targetFramework: platform.framework,
     componentId: matrixComponentId(listings, sourcePlatformId, spelling),
   };
   const from = listings[sourcePlatformId]?.name ?? sourcePlatformId;

@@ -15,10 +15,11 @@ const EMPTY: RenderingSource = {
   platformYaml: '',
   metadata: null,
   files: [],
+  packages: {},
 };
 
 function promptOf(source: Partial<RenderingSource>): string {
-  const result = buildPortPrompt({ ...EMPTY, ...source });
+  const result = buildPortPrompt({ ...EMPTY, ...source }, 'vue');
   return result.ok ? result.prompt : expect.fail(result.error);
 }
 
@@ -44,6 +45,16 @@ test('further files join while there is room; the imports of all are named', () 
   expect(prompt).toMatch(/\n\nIMPORTANT: .*@radix-ui\/react-icons, gsap\b.*`install_dependency`/);
 });
 
+test('packages of another framework are never installed; those of none stay', () => {
+  const names = ['lucide-react', 'date-fns', '@acme/icons'];
+  const prompt = promptOf({
+    tsx: names.map((name) => `import x from '${name}';`).join('\n'),
+    packages: { 'lucide-react': ['react'], 'date-fns': [], '@acme/icons': ['react', 'vue'] },
+  });
+  expect(prompt).toMatch(/external packages: @acme\/icons, date-fns\./);
+  expect(prompt).toMatch(/also uses lucide-react, .* Never install/);
+});
+
 test('the main files are whole, however long', () => {
   const css = 'a'.repeat(PORT_PROMPT_BUDGET + 1);
   const prompt = promptOf({ css, files: [file('a.ts', 1)] });
@@ -61,7 +72,7 @@ test('the spec and the component’s identity travel along when there are any', 
 });
 
 test('a spec alone is nothing to port from', () => {
-  expect(buildPortPrompt({ ...EMPTY, spec: 'name: Tabs', css: ' \n', files: [file('a.ts', 0)] })).toEqual({
+  expect(buildPortPrompt({ ...EMPTY, spec: 'name: Tabs', css: ' \n', files: [file('a.ts', 0)] }, 'vue')).toEqual({
     ok: false,
     error: expect.stringMatching(/^Could not read any source files for "Tabs" from the "react" platform\. Check that/),
   });

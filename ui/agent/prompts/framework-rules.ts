@@ -1,3 +1,4 @@
+import { conventionText } from '../../../common/platforms/platform-conventions.ts';
 import { type BuiltinPlatformId, isBuiltinPlatform } from '../../../common/platforms/platform-ids.ts';
 import { includesReact18 } from '../../../common/platforms/react-versions.ts';
 import { asksFor, exportsDefault, type Library } from './library.ts';
@@ -44,9 +45,15 @@ const SVELTE: Rules = (library) => `Framework rules (Svelte 5 — runes mode):
 - Spread the rest attributes onto the root element.${sheetImport(library)}
 - ${stories(library)}`;
 
+/** Only as "inline" a stylesheet of Sass or Less is compiled before it arrives as text. */
+function sheetEnding({ conventions }: Library): string {
+  const [ending = '.css'] = /\.\w+$/.exec(conventionText(conventions, 'output', 'stylePattern') ?? '') ?? [];
+  return ending === '.css' ? '.css?raw' : `${ending}?inline`;
+}
+
 const LIT: Rules = (library) => `Framework rules (Lit):
 - Write a LitElement, registered with @customElement. Its tag is "ds-" plus the component's name in kebab-case; where the platform conventions declare another componentPattern.customElementPrefix, that one takes the place of "ds".
-- Import the stylesheet raw, as in ./{ComponentName}.css?raw, and apply it with unsafeCSS.
+- Import the stylesheet as text, as in ./{ComponentName}${sheetEnding(library)}, and apply it with unsafeCSS.
 - Custom properties are inherited into a shadow root${
   library.offers('read_tokens')
     ? ': use the design tokens as var(--…). Never import the token stylesheet into a component, where its :root matches nothing.'

@@ -28,6 +28,9 @@ export interface AgentPlatformProfile {
 
 export const DEFAULT_FRAMEWORK = 'react';
 
+/** Those for which there are rules on how a component is put together. */
+export const COMPOSITION_FRAMEWORKS: readonly string[] = ['react', 'lit'];
+
 /** The checks that a run ends with, as far as they are on. */
 export interface PromptChecks {
   css: boolean;
@@ -42,8 +45,8 @@ export function checksOf(profile: AgentPlatformProfile): PromptChecks {
   return {
     css: (profile.cssValidation ?? true) && offers('validate_css'),
     composition:
-      // What it checks is how React components are written.
-      (profile.compositionValidation ?? (profile.framework ?? DEFAULT_FRAMEWORK) === 'react') &&
+      (profile.compositionValidation ?? true) &&
+      COMPOSITION_FRAMEWORKS.includes(profile.framework ?? DEFAULT_FRAMEWORK) &&
       offers('validate_composition'),
     accessibility: (profile.accessibilityValidation ?? true) && offers(ACCESSIBILITY_AUDIT_ID),
     visual: (profile.visualTesting ?? true) && offers('screenshot_component'),

@@ -36,7 +36,9 @@ test.each([
 
 test.each([
   ['vue', undefined, 'Skip'],
-  ['vue', true, 'Check'],
+  ['vue', true, 'Skip'],
+  ['lit', undefined, 'Check'],
+  ['lit', false, 'Skip'],
   ['solid', undefined, 'Skip'],
   ['react', undefined, 'Check'],
 ])(
@@ -155,6 +157,13 @@ test.each<[string, AgentPlatformProfile]>([
     expect([...named].filter((name) => name !== 'approved_with_comment' && !known.includes(name))).toEqual([]);
     expect([...named].filter((name) => known.includes(name) && !offered.has(name))).toEqual([]);
   }
+});
+
+test.each([
+  ['', '{ComponentName}.css?raw'],
+  ['output: { stylePattern: "{ComponentName}.scss" }\n', '{ComponentName}.scss?inline'],
+])('with %j, a component of Lit gets its styles as compiled text', (yaml, file) => {
+  expect(buildGenerationPrompt({ framework: 'lit', yaml: `framework: lit\n${yaml}` })).toContain(`./${file},`);
 });
 
 test('the prompts follow what the library declares and has', () => {

@@ -72,7 +72,7 @@ ${
 A reusable primitive, molecule or organism with an API and a package export is a component. A product-looking composition made from components is a recipe.`;
 
 export const CONFORMANCE_RULES = `- A legacy component that matches the public contract gets its conformance record (.corvalen.json) through record_component_conformance.
-- A difference that consumers can see and that this platform has to keep is a deviation. After write_component, read the component's .corvalen.json with read_file, and add an entry to its deviations with patch_file: type, section (the affected spec section), reason, impact and approved: true. Leave the rest of the record as it is.`;
+- A difference from the spec that consumers can see and that the framework makes necessary is a deviation. After write_component, read the component's .corvalen.json with read_file, and add an entry to its deviations with patch_file: type, section (the affected spec section), reason, impact and approved: false. Leave the rest of the record as it is, and tell the user of it: only they approve it, in the matrix. Something that is merely missing is no deviation: build it.`;
 
 /** Empty where the studio doesn't keep the project's tokens. */
 export function tokenRulesSection({ offers, tokenLayers }: Library): string {

@@ -6,6 +6,7 @@ import { designMdPromptBlock } from '../../inspiration/design-md-prompts.ts';
 import { validateComposition as checkComposition } from '../generated-code/composition.ts';
 import { validateCustomElements } from '../generated-code/custom-elements.ts';
 import { validateCss as checkStylesheet } from '../generated-code/stylesheet.ts';
+import { COMPOSITION_FRAMEWORKS } from '../prompts/platform-profile.ts';
 import { readConventions } from './component-files.ts';
 import { COMPONENT_SPEC_SCHEMA } from './component-spec-schema.ts';
 import { DEFAULT_PLATFORM_CONVENTIONS } from './default-conventions.ts';
@@ -89,7 +90,7 @@ export const validateComposition = tool({
   name: 'validate_composition',
   doing: 'Checking how the component is put together…',
   description:
-    "Check a component against the design system's composition patterns. Returns a list of violations, or \"valid\". On React platforms it checks, as far as the platform's conventions ask for them, the use of forwardRef, a displayName and named exports, and always props that extend the HTML attributes, spreading of the remaining props, and raw HTML elements where a design-system component exists. On platforms that declare a custom-element prefix (web components) it checks instead that the registered tag is valid, carries the platform's prefix and is not registered twice.",
+    "Check a component against the design system's composition patterns. Returns a list of violations, or \"valid\". On React platforms it checks, as far as the platform's conventions ask for them, the use of forwardRef, a displayName and named exports, and always props that extend the HTML attributes, spreading of the remaining props, and raw HTML elements where a design-system component exists. On Lit and wherever the platform declares a custom-element prefix it checks instead that the registered tag is valid, carries the platform's prefix and is not registered twice.",
   input: {
     tsx: text('The source to check.'),
     existingComponents: optional(
@@ -100,11 +101,14 @@ export const validateComposition = tool({
     ),
   },
   feature: 'composition-validation',
+  frameworks: COMPOSITION_FRAMEWORKS,
   runsBesideOthers: true,
   run: async ({ tsx, existingComponents }, { services }) => {
     const conventions = await readConventions(services);
     const prefix = conventionText(conventions, 'componentPattern', 'customElementPrefix');
-    if (prefix) return validateCustomElements(tsx, prefix);
+    if (prefix || conventionText(conventions, 'framework') === 'lit') {
+      return validateCustomElements(tsx, prefix ?? undefined);
+    }
     return checkComposition(
       tsx,
       Array.isArray(existingComponents) ? existingComponents.map(String) : await services.listComponents(),

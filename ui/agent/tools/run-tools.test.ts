@@ -38,6 +38,7 @@ it.each<[string, Partial<ToolChoice>, missing: string]>([
     { disabledFeatures: ['composition-validation', 'scaffold', 'git', 'visual-testing', 'scripts'] },
     'validate_composition install_dependency screenshot_component query_dom git_command run_script',
   ],
+  ['a framework that has no rules of composition', { platformYaml: 'framework: vue\n' }, 'validate_composition'],
   [
     'no Figma accounts',
     { figmaAccounts: false },

@@ -1,8 +1,9 @@
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
 import { effectiveAudits } from '../../../common/checks/platform-audits.ts';
-import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
+import { conventionText, type PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import { isRecord } from '../../../common/values/records.ts';
+import { DEFAULT_FRAMEWORK } from '../prompts/platform-profile.ts';
 import { componentAgentTools, EXPLORATION_TOOLS, figmaMcpToolNames } from './catalogue.ts';
 import { ALL_LAYERS, DEFAULT_LAYER_IDS } from './token-tools.ts';
 import { objectSchema, optional, text } from './tool-input.ts';
@@ -30,8 +31,10 @@ export interface RunTools {
 
 export function toolsOfRun(choice: ToolChoice): RunTools {
   const { disabledFeatures, tokenLayers, platformYaml, figmaAccounts, pluginTools } = choice;
-  const ownTools = toolsForPlatform(disabledFeatures, tokenLayers);
-  const audits = usable('audit', auditTools(readYamlRecord(platformYaml)), ownTools);
+  const conventions = readYamlRecord(platformYaml);
+  const framework = conventionText(conventions, 'framework') ?? DEFAULT_FRAMEWORK;
+  const ownTools = toolsForPlatform(framework, disabledFeatures, tokenLayers);
+  const audits = usable('audit', auditTools(conventions), ownTools);
   const tools = [...ownTools, ...audits].filter(({ name }) => figmaAccounts || !figmaMcpToolNames.has(name));
   return {
     tools: [...tools, ...usable('plugin tool', pluginTools.map(pluginTool), tools)],
@@ -40,9 +43,14 @@ export function toolsOfRun(choice: ToolChoice): RunTools {
   };
 }
 
-function toolsForPlatform(disabledFeatures: readonly string[], tokenLayers?: readonly string[]): ToolDefinition[] {
+function toolsForPlatform(
+  framework: string,
+  disabledFeatures: readonly string[],
+  tokenLayers?: readonly string[],
+): ToolDefinition[] {
   return componentAgentTools
     .filter(({ feature }) => !feature || !disabledFeatures.includes(feature))
+    .filter(({ frameworks }) => !frameworks || frameworks.includes(framework))
     .map(({ definition }) => narrowTokenLayerEnum(definition, tokenLayers));
 }
 

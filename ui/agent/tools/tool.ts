@@ -25,6 +25,8 @@ export interface ToolTraits {
   writes?: true;
   /** The group in `features.disabled` of a `platform.yml` that takes the tool away. */
   feature?: ToolFeature;
+  /** Where a component of another framework would only seem faulty. */
+  frameworks?: readonly string[];
   /** Works through Figma's own tool server alone. The other Figma tools also reach a paired plugin. */
   needsFigmaAccount?: true;
   /** Where the input names what the call edits; the first that is there counts. */

@@ -1,5 +1,5 @@
 import { CircleCheck, CircleQuestionMark, CircleX, ClockAlert, Split } from 'lucide-react';
-import type { ConformanceStatus, ConformanceSummary } from '../../../common/components/components.ts';
+import type { ConformanceStatus, ConformanceSummary, Deviation } from '../../../common/components/components.ts';
 import type { IconComponent } from '../../kit/kit.ts';
 
 /** In the order of the legend. */
@@ -24,11 +24,21 @@ const EXPLANATIONS: Partial<Record<ConformanceStatus, string>> = {
   unknown: 'No .corvalen.json implementation metadata was found yet.',
 };
 
+/** What the agent has found that the component can't do as the spec says. */
+export const awaitingApproval = (summary: ConformanceSummary | undefined): Deviation[] =>
+  summary?.deviations.filter(({ approved }) => approved === false) ?? [];
+
+function explanationOf(status: ConformanceStatus, summary: ConformanceSummary | undefined): string | undefined {
+  if (awaitingApproval(summary).length > 0) return 'It differs from the spec, which you have yet to approve.';
+  if (status === 'unknown' && summary?.implementation) return 'Nobody has compared it with the spec yet.';
+  return EXPLANATIONS[status];
+}
+
 export function conformanceNote(status: ConformanceStatus, summary: ConformanceSummary | undefined): string {
   const { libraries = [], adaptations = [] } = summary?.implementation ?? {};
   return [
     `${CONFORMANCE_LABELS[status]} implementation`,
-    EXPLANATIONS[status],
+    explanationOf(status, summary),
     libraries.length > 0 && `Implementation libraries: ${libraries.join(', ')}`,
     adaptations.length > 0 && `Adaptations: ${reasons(adaptations)}`,
     summary?.deviations.length && `Deviations: ${reasons(summary.deviations)}`,

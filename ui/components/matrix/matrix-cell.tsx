@@ -2,7 +2,7 @@ import { MoveRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { ConformanceStatus, ConformanceSummary } from '../../../common/components/components.ts';
 import { Button, Icon } from '../../kit/kit.ts';
-import { CONFORMANCE_ICONS, CONFORMANCE_LABELS, conformanceNote } from './conformance.ts';
+import { awaitingApproval, CONFORMANCE_ICONS, CONFORMANCE_LABELS, conformanceNote } from './conformance.ts';
 
 interface StatusCellProps {
   summary: ConformanceSummary | undefined;
@@ -11,9 +11,11 @@ interface StatusCellProps {
   disabled: boolean;
   onRecord: () => void;
   onReview: () => void;
+  onApprove: () => void;
 }
 
-export function StatusCell({ summary, isRecording, disabled, onRecord, onReview }: StatusCellProps) {
+export function StatusCell({ summary, isRecording, disabled, onRecord, onReview, onApprove }: StatusCellProps) {
+  const isAwaited = awaitingApproval(summary).length > 0;
   const status = summary?.status ?? 'unknown';
   const libraries = summary?.implementation?.libraries ?? [];
   return (
@@ -25,7 +27,12 @@ export function StatusCell({ summary, isRecording, disabled, onRecord, onReview 
           {libraries.length > 2 && ` +${libraries.length - 2}`}
         </span>
       )}
-      {status === 'unknown' && (
+      {isAwaited && (
+        <CellAction title="See how it differs from the spec, and approve that" disabled={disabled} onClick={onApprove}>
+          Approve
+        </CellAction>
+      )}
+      {status === 'unknown' && !isAwaited && (
         <>
           <CellAction
             title="Create .corvalen.json metadata and mark this implementation against the current spec"
@@ -44,9 +51,9 @@ export function StatusCell({ summary, isRecording, disabled, onRecord, onReview 
           </CellAction>
         </>
       )}
-      {status === 'stale' && (
+      {(status === 'stale' || status === 'failing' || isAwaited) && (
         <CellAction
-          title="Ask the agent to compare this stale implementation with the current spec"
+          title="Ask the agent to bring this implementation up to the current spec"
           disabled={disabled}
           onClick={onReview}
         >

@@ -79,3 +79,14 @@ export function portSource(
 ): string | undefined {
   return platformIds.find((id) => id !== targetId && listings[id]?.initialized && spellings.has(id));
 }
+
+/** The component on the first platform that follows the spec. */
+export function upToDate({ spellings }: MatrixRow, listings: PlatformListings, platformIds: readonly string[]) {
+  for (const platformId of platformIds) {
+    const componentName = spellings.get(platformId);
+    if (componentName === undefined) continue;
+    const status = listings[platformId]?.componentStatus[componentName]?.status;
+    if (status === 'synced' || status === 'deviated') return { platformId, componentName };
+  }
+  return undefined;
+}

@@ -37,7 +37,12 @@ beforeEach(() => {
 });
 
 function show(props: Partial<ComponentMatrixProps> = {}) {
-  const actions = { onPort: vi.fn(), onRecordSynced: vi.fn(async () => {}), onReviewConformance: vi.fn() };
+  const actions = {
+    onPort: vi.fn(),
+    onRecordSynced: vi.fn(async () => {}),
+    onReviewConformance: vi.fn(),
+    onApproveDeviations: vi.fn(async () => {}),
+  };
   mount(<ComponentMatrix {...actions} {...props} />);
   return actions;
 }
@@ -62,9 +67,17 @@ test('each platform shows how it stands, and what can be done there', async () =
   await userEvent.click(button('Port'));
   await userEvent.click(button('Resolve'));
   expect(onPort.mock.calls).toEqual([
-    [{ componentName: 'Button', sourcePlatformId: 'react', targetPlatformId: 'vue', componentId: 'Button' }],
+    [
+      {
+        componentName: 'Button',
+        sourcePlatformId: 'react',
+        targetPlatformId: 'vue',
+        targetFramework: 'Vue',
+        componentId: 'Button',
+      },
+    ],
   ]);
-  expect(onReviewConformance.mock.calls).toEqual([[{ componentName: 'Card', platformId: 'vue' }]]);
+  expect(onReviewConformance.mock.calls).toEqual([[{ componentName: 'Card', platformId: 'vue', model: undefined }]]);
   expect(await accessibilityFaults(document, { runOnly: ['wcag2a'] })).toEqual([]);
 });
 
@@ -110,6 +123,28 @@ test('a record locks the other actions, then shows what it changed or why it cou
   answer = () => ({ platforms: { svelte: listing('Svelte', READY, { Button: 'synced' }) } });
   recording.resolve();
   await expect.poll(cells).toEqual([['Button', 'Synceda, b +1']]);
+});
+
+test('what a platform can’t do waits for the designer, who sees it first', async () => {
+  const deviation = { section: 'api.props.icon', reason: 'No slots in a select', approved: false };
+  const platforms = {
+    react: listing('React', READY, { Button: 'synced' }),
+    svelte: listing('Svelte', READY, { Button: 'unknown' }),
+  };
+  const summary = platforms.svelte.componentStatus.Button as { deviations: object[] };
+  summary.deviations = [deviation, { reason: 'No portals', approved: true }];
+  answer = () => ({ platforms });
+  const { onApproveDeviations, onReviewConformance } = show();
+  await userEvent.click(button('Resolve'));
+  const model = { componentName: 'Button', platformId: 'react' };
+  expect(onReviewConformance).toHaveBeenCalledWith({ componentName: 'Button', platformId: 'svelte', model });
+  await userEvent.click(button('Approve'));
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog.getByText('No slots in a select')).toBeVisible();
+  await expect.element(dialog.getByText('No portals')).not.toBeInTheDocument();
+  await userEvent.click(dialog.getByRole('button', { name: 'Approve' }));
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(onApproveDeviations.mock.calls).toEqual([[{ componentName: 'Button', platformId: 'svelte' }, [deviation]]]);
 });
 
 test('a matrix that can’t be read can be tried again', async () => {

@@ -1,7 +1,13 @@
+import type { Deviation } from '../../../common/components/components.ts';
 import { generate, iterate } from '../../agent/run.ts';
 import { requestWork } from '../../branches/work-gate.ts';
-import { readComponentFrom, recordComponentConformance } from '../../bridge/components.ts';
-import type { PlatformRendering, PortRequest } from '../../components/component-matrix.tsx';
+import {
+  approveDeviations as approve,
+  readComponentFrom,
+  recordComponentConformance,
+} from '../../bridge/components.ts';
+import { catchUpRequest } from '../../components/catch-up-request.ts';
+import type { PlatformRendering, PortRequest, ReviewRequest } from '../../components/component-matrix.tsx';
 import { buildPortPrompt } from '../../components/port-prompt.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { noticeFailure, showNotice } from '../../workspace/notice.ts';
@@ -17,15 +23,19 @@ export async function recordSynced({ componentName, platformId }: PlatformRender
   await recordComponentConformance(platformId, componentName);
 }
 
+export const approveDeviations = ({ componentName, platformId }: PlatformRendering, deviations: Deviation[]) =>
+  approve(platformId, componentName, deviations);
+
 /** Has the agent write a component of one platform on another. */
-export function portComponent({ componentName, sourcePlatformId, targetPlatformId, componentId }: PortRequest): void {
+export function portComponent(request: PortRequest): void {
+  const { componentName, sourcePlatformId, targetPlatformId, targetFramework, componentId } = request;
   const port = async () => {
     const source = await readComponentFrom(sourcePlatformId, componentName);
-    const request = buildPortPrompt(source);
-    if (!request.ok) return showNotice(request.error);
+    const order = buildPortPrompt(source, targetFramework);
+    if (!order.ok) return showNotice(order.error);
     const words = `Port “${componentName}” to this platform.`;
     const work = {
-      prompt: request.prompt,
+      prompt: order.prompt,
       words,
       platformId: targetPlatformId,
       sharedId: source.componentId || componentId,
@@ -53,27 +63,23 @@ async function runPort({ prompt, words, platformId, sharedId }: Port): Promise<v
   if (componentWritten) await recordComponentConformance(platformId, componentName, sharedId).catch(() => {});
 }
 
-/** Has the agent compare a component with the spec, where it lives. */
-export function reviewConformance({ componentName, platformId }: PlatformRendering): void {
+/** Has the agent compare a component with the spec, where it lives, and let it catch up. */
+export function reviewConformance({ componentName, platformId, model }: ReviewRequest): void {
   const fail = noticeFailure(`Unable to review "${componentName}"`);
-  const read = async () =>
-    snapshotOf({ name: componentName, kind: 'component' }, await readComponentFrom(platformId, componentName));
   const review = async () => {
+    // Without one the spec alone has to do.
+    const shown = model && readComponentFrom(model.platformId, model.componentName).catch(() => null);
+    let request = '';
+    const read = async () => {
+      const behind = await readComponentFrom(platformId, componentName);
+      request = catchUpRequest(behind, (await shown) ?? null);
+      return snapshotOf({ name: componentName, kind: 'component' }, behind);
+    };
     if (await openSnapshot(read)) {
-      const words = `Review whether “${componentName}” conforms to its spec.`;
-      await iterate(reviewRequest(componentName), [], { words });
+      await iterate(request, [], { words: `Bring “${componentName}” up to its spec.` });
     }
   };
   requestWork({ prompt: `${componentName} ${platformId} conformance` }, () => {
     startOnPlatform(platformId, () => review().catch(fail)).catch(fail);
   });
 }
-
-const reviewRequest = (componentName: string) =>
-  [
-    `Review "${componentName}" conformance for this platform.`,
-    'Read the component, the current shared spec, existing conformance metadata, and the platform conventions.',
-    'If the implementation matches the current public contract, call record_component_conformance for this component. Do not rewrite component code.',
-    'If the platform intentionally differs in a consumer-visible way, write .corvalen.json with status "deviated" and a deviations entry that includes type, section, reason, impact, and approved: true.',
-    'Only change component code if you find a clear bug that prevents conformance and it is safer than recording a deviation.',
-  ].join('\n');

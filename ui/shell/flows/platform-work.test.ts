@@ -42,7 +42,13 @@ beforeEach(async () => {
 
 const order = { id: 'one', title: 'Calmer', componentName: 'Card', platformId: 'vue', messages: [] };
 const flows = {
-  port: () => portComponent({ componentName: 'Button', sourcePlatformId: 'react', targetPlatformId: 'vue' }),
+  port: () =>
+    portComponent({
+      componentName: 'Button',
+      sourcePlatformId: 'react',
+      targetPlatformId: 'vue',
+      targetFramework: 'vue',
+    }),
   review: () => reviewConformance({ componentName: 'Button', platformId: 'vue' }),
   resume: () => resumeWorkOrder(order, () => {}),
 };

@@ -3,7 +3,7 @@ import { ComponentMatrix } from '../../components/component-matrix.tsx';
 import { useStore } from '../../store/store.ts';
 import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
 import { platforms } from '../../workspace/platforms.ts';
-import { portComponent, recordSynced, reviewConformance } from '../flows/conformance.ts';
+import { approveDeviations, portComponent, recordSynced, reviewConformance } from '../flows/conformance.ts';
 
 export function MatrixPage() {
   const enabled = useStore(platforms, (now) => now.enabled);
@@ -17,6 +17,7 @@ export function MatrixPage() {
       onPort={portComponent}
       onRecordSynced={recordSynced}
       onReviewConformance={reviewConformance}
+      onApproveDeviations={approveDeviations}
     />
   );
 }
