@@ -103,4 +103,6 @@ export interface PlatformComponentListing {
   components: string[];
   /** By component name. */
   componentStatus: Record<string, ConformanceSummary>;
+  /** Why nobody can tell what the platform has: its `platform.yml` has a mistake. */
+  problem?: string;
 }

@@ -503,6 +503,12 @@ describe('specs', () => {
     await lay({ paths: { libraryRoot: '../other' } }, { [`${VUE}/src/components/A/A.tsx`]: '' });
     const { react, vue } = await listAllPlatformComponents(project.root);
     expect([react?.components, vue?.components]).toEqual([[], ['A']]);
+    await project.lay({ 'platforms/vue/platform.yml': 'name: Vue\npaths: {\n' });
+    // What it has can't be known, so it lacks nothing.
+    expect((await listAllPlatformComponents(project.root)).vue).toMatchObject({
+      components: [],
+      problem: expect.stringContaining('platforms/vue/platform.yml has a mistake in line'),
+    });
     await expect(readComponentFrom(project.root, 'react', 'A')).rejects.toThrow('points outside the project');
     await expect(readComponentFrom(project.root, '../x', 'A')).rejects.toThrow('Invalid platform id');
   });

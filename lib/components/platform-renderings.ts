@@ -9,7 +9,7 @@ import { contractOf, type SpecContract } from '../../common/specs/spec-contract.
 import { portableRelative } from '../files/portable-path.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
-import { readConventionsLeniently, readPlatformYaml } from '../layout/platform-context.ts';
+import { readConventions, readPlatformYaml } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { platformLabel, sourceDirsOrNull } from '../platforms/platform-summary.ts';
@@ -106,10 +106,12 @@ async function listPlatform(
   id: string,
   specOf: (name: string, componentId: string) => Promise<FoundSpec | null>,
 ): Promise<PlatformComponentListing> {
-  const conventions = await readConventionsLeniently(platformsDir, id);
+  const conventions = await readConventions(platformsDir, id).catch((error: Error) => error);
+  const nothing = { initialized: false, awaitingSetup: false, components: [], componentStatus: {} };
+  if (conventions instanceof Error) return { ...platformLabel(id, {}), ...nothing, problem: conventions.message };
   const label = platformLabel(id, conventions);
   const folders = sourceDirsOrNull(platformsDir, id, conventions);
-  if (!folders) return { ...label, initialized: false, awaitingSetup: false, components: [], componentStatus: {} };
+  if (!folders) return { ...label, ...nothing };
 
   const { dsLibDir, componentsDir } = folders;
   const [initialized, components] = await Promise.all([

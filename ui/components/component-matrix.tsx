@@ -164,9 +164,15 @@ interface MatrixTableProps extends Pick<ComponentMatrixProps, 'onPort' | 'onRevi
 
 function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProps) {
   const rows = groupComponentsAcrossPlatforms(listings, platformIds);
+  const problems = platformIds.flatMap((id) => listings[id]?.problem ?? []);
+  const mistakes = problems.map((problem) => (
+    <Alert key={problem} variant="error" inverted className="component-matrix__mistake">
+      {problem} Correct it, then press Refresh.
+    </Alert>
+  ));
   if (rows.length === 0) {
     const message = platformIds.length > 1 ? 'No components found across any platform.' : 'No components found.';
-    return <EmptyState className="component-matrix__empty" title={message} />;
+    return problems.length > 0 ? mistakes : <EmptyState className="component-matrix__empty" title={message} />;
   }
   const columns: TableColumn<MatrixRow>[] = [
     {
@@ -187,6 +193,7 @@ function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProp
   ];
   return (
     <>
+      {mistakes}
       <Table
         ref={keepRowStop}
         onKeyDown={stepAmongRows}
@@ -208,6 +215,7 @@ function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProp
 function matrixCell(row: MatrixRow, platformId: string, matrix: Omit<MatrixTableProps, 'title'>) {
   const { listings, platformIds, isBusy, recording } = matrix;
   const platform = listings[platformId] as PlatformComponentListing;
+  if (platform.problem) return <span className="component-matrix__none">can’t be read</span>;
   if (!platform.initialized && !platform.awaitingSetup) return <span className="component-matrix__none">not init</span>;
 
   const componentName = row.spellings.get(platformId);

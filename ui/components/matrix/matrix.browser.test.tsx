@@ -81,6 +81,15 @@ test('each platform shows how it stands, and what can be done there', async () =
   expect(await accessibilityFaults(document, { runOnly: ['wcag2a'] })).toEqual([]);
 });
 
+test('a platform whose settings have a mistake takes no port, and hides no other', async () => {
+  const problem = 'platforms/vue/platform.yml has a mistake in line 2.';
+  const broken = { ...listing('vue', [false, false], {}), problem };
+  answer = () => ({ platforms: { react: listing('React', READY, { Button: 'synced' }), vue: broken } });
+  show();
+  await expect.element(page.getByText(`${problem} Correct it, then press Refresh.`)).toBeVisible();
+  expect(cells()).toEqual([['Button', 'Synceda, b +1', 'can’t be read']]);
+});
+
 test('the rows are one stop of the Tab key, and the arrows lead through them', async () => {
   const names = Array.from({ length: 210 }, (_, index) => [`Benachrichtigungseinstellung${index}`, 'unknown']);
   answer = () => ({
