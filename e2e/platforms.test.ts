@@ -75,7 +75,7 @@ test('a scaffolder that fails leaves only what was there', async () => {
   const before = await project.files();
   const events = await setUpPlatform(project.root, 'vue');
   expect(events.at(-1)).toMatchObject({
-    message: 'npm create vite@7 vue-scaffold-tmp -- --template vue-ts exited with code 1',
+    message: 'npm create vite@9 vue-scaffold-tmp -- --template vue-ts exited with code 1',
   });
   expect((await project.files()).filter((path) => !before.includes(path))).toEqual(['platforms/platforms.json']);
 });

@@ -4,7 +4,7 @@ import type { Browser } from 'playwright-core';
 import type { BuiltinPlatformId } from '../../common/platforms/platform-ids.ts';
 import type { PlatformJobEvent } from '../../common/platforms/platform-job.ts';
 import { browserOrExplain } from '../../desktop/find-browser.ts';
-import { interpretVitestStorybookOutput } from '../../lib/checks/storybook-tests.ts';
+import { reportedTests } from '../../lib/checks/storybook-tests.ts';
 import { writeFileAtomic } from '../../lib/files/atomic-file.ts';
 import { writeJson } from '../../lib/files/json-file.ts';
 import { barrelSource } from '../../lib/platforms/library-package.ts';
@@ -156,9 +156,8 @@ async function showStory(libraryDir: string, browser: Browser, screenshot?: stri
 }
 
 async function testStory(libraryDir: string) {
-  const args = ['vitest', 'run', '--project', 'storybook', '--reporter=json', 'src/components/Sample'];
   const env = { ...process.env, STORYBOOK_DISABLE_TELEMETRY: '1', [CORVALEN_TEST_BROWSER_ENV]: browserOrExplain() };
-  const { stdout, stderr } = await execNpx(args, { cwd: libraryDir, env });
-  const report = interpretVitestStorybookOutput(stdout, stderr, 'storybook') as Record<string, unknown>;
+  const { result } = await reportedTests(libraryDir, { project: 'storybook', file: 'src/components/Sample' }, { env });
+  const report = result as Record<string, unknown>;
   return { numPassedTests: report.numPassedTests, numTotalTests: report.numTotalTests };
 }

@@ -1,13 +1,15 @@
 /** Runs a component's stories as tests, by the library's own Vitest in a real browser. */
 import { existsSync } from 'node:fs';
-import { readdir, readFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile } from 'node:fs/promises';
 import { findPackageJSON } from 'node:module';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { AuditError, TestRunnerAudit } from '../../common/checks/audits.ts';
 import { componentCodeName } from '../../common/components/component-file-names.ts';
 import { renderNameTemplate } from '../../common/components/component-names.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { componentDirFor } from '../components/component-paths.ts';
+import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
@@ -17,7 +19,7 @@ import {
   CORVALEN_TEST_BROWSER_ENV,
   ensureStorybookVitestConfig,
 } from '../platforms/storybook-vitest.ts';
-import { execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
+import { type ExecOptions, execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
 import { chooseBrowser } from './browser-choice.ts';
 import { captured, MOST_OUTPUT, TIME_LIMIT_MS } from './captured-run.ts';
 
@@ -49,10 +51,10 @@ export async function runStorybookTests(
   }
   const browser = await chooseBrowser((await takesOtherBrowser(dsLibDir)) ? standInBrowser : null, dsLibDir);
   const project = String(runner.project ?? '');
-  const args = ['vitest', 'run', '--project', project, '--reporter=json', portableRelative(dsLibDir, file)];
-  const { output, stopped } = await captured(
-    execNpx(args, {
-      cwd: dsLibDir,
+  const { result, stderr } = await reportedTests(
+    dsLibDir,
+    { project, file: portableRelative(dsLibDir, file) },
+    {
       timeout: TIME_LIMIT_MS,
       maxBuffer: MOST_OUTPUT,
       ...(signal && { signal }),
@@ -64,10 +66,8 @@ export async function runStorybookTests(
         [CORVALEN_A11Y_AUDIT_ENV]: '1',
         ...(browser !== null && { [CORVALEN_TEST_BROWSER_ENV]: browser }),
       }),
-    }),
+    },
   );
-  const stderr = stopped ? `The test run was cut off: ${stopped}.\n${output.stderr}` : output.stderr;
-  const result = interpretVitestStorybookOutput(output.stdout, stderr, project);
   return {
     runnerType: 'vitest-storybook',
     ...(typeof runner.reportType === 'string' && { reportType: runner.reportType }),
@@ -77,7 +77,26 @@ export async function runStorybookTests(
   };
 }
 
-/** The report that Vitest writes after whatever else it has to say, or why there is none. */
+/** Vitest 4 prints its report, Vitest 5 puts it into a folder of the library, so each is given a file for it. */
+export async function reportedTests(
+  libraryDir: string,
+  { project, file }: { project: string; file: string },
+  options: ExecOptions,
+): Promise<{ result: unknown; stderr: string }> {
+  const folder = await mkdtemp(join(tmpdir(), 'corvalen-tests-'));
+  try {
+    const report = join(folder, 'report.json');
+    const args = ['vitest', 'run', '--project', project, '--reporter=json', `--outputFile.json=${report}`, file];
+    const { output, stopped } = await captured(execNpx(args, { ...options, cwd: libraryDir }));
+    const stderr = stopped ? `The test run was cut off: ${stopped}.\n${output.stderr}` : output.stderr;
+    const written = await readFile(report, 'utf8').catch(() => output.stdout);
+    return { result: interpretVitestStorybookOutput(written, stderr, project), stderr };
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/** The report, which may stand after whatever else Vitest has to say, or why there is none. */
 export function interpretVitestStorybookOutput(stdout: string, stderr: string, project: string): unknown {
   if (`${stdout}\n${stderr}`.includes('No projects matched the filter')) {
     return {

@@ -21,7 +21,7 @@ export async function createLibrary(
   const step = (name: string) => pushJobEvent(job, { type: 'step', step: name });
   const create = async (directory: string) => {
     const target = portableRelative(platformsDir, directory);
-    await runCommand(job, 'create_vite', 'npm', ['create', 'vite@7', target, '--', '--template', viteTemplate], {
+    await runCommand(job, 'create_vite', 'npm', ['create', 'vite@9', target, '--', '--template', viteTemplate], {
       cwd: platformsDir,
       // With "no" as the user's own setting npm would skip the command and report success.
       env: { npm_config_yes: 'true' },

@@ -11,7 +11,12 @@ test("a library keeps its own scripts and ranges where they don't matter to Corv
       private: true,
       scripts: { storybook: 'storybook dev -p 7007', 'build:tokens': 'mine' },
       dependencies: { vue: '^2.7.0', 'date-fns': '^4.0.0' },
-      devDependencies: { vite: '^6.0.0', 'style-dictionary': '^4.0.0', '@storybook/vue3-vite': '^9.0.0' },
+      devDependencies: {
+        vitest: '^4.0.18',
+        vite: '^6.0.0',
+        'style-dictionary': '^4.0.0',
+        '@storybook/vue3-vite': '^9.0.0',
+      },
     },
     'src/index.ts': "export * from './mine';\n",
   });
@@ -28,7 +33,7 @@ test("a library keeps its own scripts and ranges where they don't matter to Corv
   const first = await prepare();
   const manifest = JSON.parse(first);
   expect(manifest).not.toHaveProperty('private');
-  expect(manifest.engines).toEqual({ node: '>=22' });
+  expect(manifest.engines).toEqual({ node: '>=22.12' });
   expect(manifest.scripts).toMatchObject({
     storybook: 'storybook dev -p 7007',
     'build:tokens': 'style-dictionary build -c style-dictionary.config.js && node ./scripts/build-font-assets.mjs',
@@ -38,7 +43,9 @@ test("a library keeps its own scripts and ranges where they don't matter to Corv
     vite: '^7.2.4',
     'style-dictionary': '^4.0.0',
     '@storybook/vue3-vite': '^9.0.0',
-    sass: '^1.93.2',
+    // Of another version than Vitest itself, it couldn't be installed.
+    '@vitest/browser-playwright': '^4.0.18',
+    sass: '^1.109.0',
   });
   expect(await project.text('vite.lib.config.ts')).toContain('name: "acmeUi"');
   expect(await project.text('src/index.ts')).toBe("export * from './mine';\n");

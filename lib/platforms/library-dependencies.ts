@@ -22,11 +22,13 @@ import {
 import { libraryViteConfig, writeBuildScripts } from './package-build-config.ts';
 import { PACKAGING_PROFILES, type PackagingProfile, packagingProfileFor, profileNamed } from './packaging-profile.ts';
 
-/** Storybook's Vite builder and the package build are made for this one. */
-const SCAFFOLD_VITE_VERSION = '^7.2.4';
-const STORYBOOK_VERSION = '^10.2.1';
-/** Style Dictionary and Storybook's Chromatic add-on fail on older ones. */
-const LIBRARY_NODE = '>=22';
+/** The lowest that the package build is made for. A new library has a newer one from Vite's scaffolder. */
+const LOWEST_VITE = { range: '^7.2.4', major: 7 };
+/** Storybook 11 refuses the set-up of the story tests, and shows nothing in a folder with an apostrophe. */
+const STORYBOOK_VERSION = '^10.6.0';
+const VITEST_VERSION = '^5.1.2';
+/** Vite and Vitest refuse older ones. */
+const LIBRARY_NODE = '>=22.12';
 
 /** All that `build:lib` was before packages had types. */
 const PACKAGE_BUILD = 'npm run build:tokens && vite build --config vite.lib.config.ts';
@@ -61,12 +63,15 @@ export async function ensurePackageScriptsAndDeps(
       'prebuild-storybook': 'npm run build:tokens',
       'build-storybook': 'storybook build',
       'build:lib': buildLib,
+      test: 'vitest run --passWithNoTests',
       ...scripts,
       'build:tokens': 'style-dictionary build -c style-dictionary.config.js && node ./scripts/build-font-assets.mjs',
     };
     manifest.engines = { node: LIBRARY_NODE, ...manifestSection(manifest, 'engines') };
-    addDevDependencies(manifest, { 'style-dictionary': '^5.2.0', ...(usesSass && { sass: '^1.93.2' }) });
-    manifest.devDependencies = { ...manifestSection(manifest, 'devDependencies'), vite: SCAFFOLD_VITE_VERSION };
+    addDevDependencies(manifest, { 'style-dictionary': '^5.8.0', ...(usesSass && { sass: '^1.109.0' }) });
+    const tools = manifestSection(manifest, 'devDependencies');
+    const isFit = Number(/\d+/.exec(String(tools.vite))?.[0]) >= LOWEST_VITE.major;
+    manifest.devDependencies = isFit ? tools : { ...tools, vite: LOWEST_VITE.range };
     if (framework) ensureFrameworkFloor(manifest, framework);
     const version = typeof manifest.version === 'string' ? manifest.version : '0.0.0';
     return libraryManifest(manifest, { version, profile });
@@ -96,26 +101,28 @@ export async function ensureStorybookDependencies(
   platformId: string,
   conventions: PlatformConventions,
 ): Promise<void> {
-  await updateManifest(libraryDir, (manifest) =>
-    addDevDependencies(manifest, {
+  await updateManifest(libraryDir, (manifest) => {
+    // Its companions are of the same version, in a library that has an older one too.
+    const { vitest = VITEST_VERSION } = manifestSection(manifest, 'devDependencies');
+    return addDevDependencies(manifest, {
       storybook: STORYBOOK_VERSION,
       [storybookFrameworkFor(platformId, conventions)]: STORYBOOK_VERSION,
       '@storybook/addon-a11y': STORYBOOK_VERSION,
       '@storybook/addon-docs': STORYBOOK_VERSION,
       '@storybook/addon-onboarding': STORYBOOK_VERSION,
       '@storybook/addon-vitest': STORYBOOK_VERSION,
-      'axe-core': '^4.10.0',
-      '@chromatic-com/storybook': '^5.0.0',
-      '@vitest/browser-playwright': '^4.0.18',
-      '@vitest/coverage-v8': '^4.0.18',
-      playwright: '^1.58.0',
-      vitest: '^4.0.18',
-    }),
-  );
+      'axe-core': '^4.14.1',
+      '@chromatic-com/storybook': '^5.6.0',
+      '@vitest/browser-playwright': vitest,
+      '@vitest/coverage-v8': vitest,
+      playwright: '^1.66.1',
+      vitest,
+    });
+  });
 }
 
 /** A range that the library has already stays. */
-function addDevDependencies(manifest: PackageManifest, ranges: Record<string, string>): PackageManifest {
+function addDevDependencies(manifest: PackageManifest, ranges: Record<string, unknown>): PackageManifest {
   const all = Object.entries({ ...ranges, ...manifestSection(manifest, 'devDependencies') });
   manifest.devDependencies = Object.fromEntries(all.sort(([one], [other]) => (one < other ? -1 : 1)));
   return manifest;

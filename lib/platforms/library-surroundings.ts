@@ -2,10 +2,13 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
+import { REACT_RANGE } from './library-package.ts';
 
 const STORYBOOK_OUTPUT = 'storybook-static';
 /** `dist` is the package's. */
 const DEMO_OUTPUT = 'dist-demo';
+/** Version 7 tells programs nothing: Vue's compiler doesn't start with it, and the package's types lack the properties. */
+const TYPESCRIPT_VERSION = '~6.0.3';
 
 /** Makes of Vite's fresh demo project one that says what it is and keeps its built Storybook and its demo page to itself. */
 export async function describeAsLibrary(directory: string, packageName: string): Promise<void> {
@@ -18,11 +21,9 @@ export async function describeAsLibrary(directory: string, packageName: string):
   await change('package.json', /^( {2}"name": ).*?(?=,?$)/m, `$1${JSON.stringify(packageName)}`);
   await change('.gitignore', /^dist$/m, `dist\n${DEMO_OUTPUT}\n${STORYBOOK_OUTPUT}`);
   await change('package.json', /vite (?:build|preview)(?=")/g, `$& --outDir ${DEMO_OUTPUT}`);
-  await change(
-    'eslint.config.js',
-    "globalIgnores(['dist'])",
-    `globalIgnores(['dist', '${DEMO_OUTPUT}', '${STORYBOOK_OUTPUT}', '.corvalen'])`,
-  );
+  // What Vite writes would keep applications on React 18 from installing the library.
+  await change('package.json', /("react(?:-dom)?": ").*?"/g, `$1${REACT_RANGE}"`);
+  await change('package.json', /("typescript": ").*?"/, `$1${TYPESCRIPT_VERSION}"`);
 
   function change(file: string, what: string | RegExp, into: string): Promise<void> {
     return updateFile(join(directory, file), (text) => text?.replace(what, into) ?? null);

@@ -21,6 +21,8 @@ export function rollupBindingPackage(platform: string = process.platform, arch: 
  */
 export function rollupRepairArgs(libraryDir: string): string[] | null {
   const binding = rollupBindingPackage();
-  if (!binding || existsSync(join(libraryDir, 'node_modules', binding))) return null;
+  const has = (name: string) => existsSync(join(libraryDir, 'node_modules', name));
+  // From version 8 on, Vite does without Rollup.
+  if (!binding || !has('rollup') || has(binding)) return null;
   return ['install', binding, '--no-save'];
 }

@@ -36,13 +36,15 @@ export async function ensureStorybookVitestConfig(libraryDir: string): Promise<b
   if (!isMissing && !existsSync(path)) return false;
   const viteConfig = (await readdir(libraryDir)).find((name) => VITE_CONFIG.test(name)) ?? null;
   const manifest = await readJsonLeniently(join(libraryDir, 'package.json'));
-  const text = renderVitestConfig({
-    viteConfig,
-    hasSetup: existsSync(join(libraryDir, SETUP_FILE)),
-    usesVue: isRecord(manifest) && Object.values(manifest).some((part) => isRecord(part) && Object.hasOwn(part, 'vue')),
-  });
-  const former = [EXISTS_IMPORT, ANY_FOLDER, ', anyFolder'].reduce((rest, part) => rest.replace(part, ''), text);
-  if (isMissing || (await readTextFile(path)) === former) await writeFileAtomic(path, text);
+  const setup = await readTextFile(join(libraryDir, SETUP_FILE));
+  const usesVue = isRecord(manifest) && Object.values(manifest).some((part) => isRecord(part) && 'vue' in part);
+  const setting = { viteConfig, hasSetup: setup !== null };
+  const packages = [...(setup ?? '').matchAll(/ from '(@[^']+)'/g)].map(([, name = '']) => name);
+  const text = renderVitestConfig({ ...setting, early: [...packages, ...(usesVue ? ['vue'] : [])] });
+  const former = renderVitestConfig({ ...setting, early: usesVue ? ['vue'] : [] });
+  const first = [EXISTS_IMPORT, ANY_FOLDER, ', anyFolder'].reduce((rest, part) => rest.replace(part, ''), former);
+  const isOurs = isMissing || [former, first].includes((await readTextFile(path)) ?? '');
+  if (isOurs) await writeFileAtomic(path, text);
   return isMissing;
 }
 
@@ -70,10 +72,11 @@ interface VitestSetting {
   /** The name of the library's own Vite configuration. */
   viteConfig: string | null;
   hasSetup: boolean;
-  usesVue: boolean;
+  /** The packages to bundle before the first story runs. Found only then, they reload the page under it. */
+  early: readonly string[];
 }
 
-export function renderVitestConfig({ viteConfig, hasSetup, usesVue }: VitestSetting): string {
+export function renderVitestConfig({ viteConfig, hasSetup, early }: VitestSetting): string {
   const importPath = `./${viteConfig?.replace(/(?<=\.config)\.[jt]s$/, '')}`;
   return `${EXISTS_IMPORT}import { join } from 'node:path';
 import { storybookTest } from '@storybook/addon-vitest/vitest-plugin';
@@ -93,10 +96,10 @@ ${ANY_FOLDER}const tests = defineConfig({
       {
         extends: true,
         plugins: [storybookTest({ configDir: join(import.meta.dirname, '.storybook') }), anyFolder],${
-          usesVue
+          early.length > 0
             ? `
         // Found only while the first stories run, it would reload the page under them.
-        optimizeDeps: { include: ['vue'] },`
+        optimizeDeps: { include: [${early.map((name) => `'${name}'`).join(', ')}] },`
             : ''
         }
         test: {
