@@ -414,6 +414,30 @@ test.each(['shopify-polaris', 'ibm-carbon', 'microsoft-fluent', 'figma-sds', 'gi
   },
 );
 
+test('each theme of a resolver document gets its own files and no others', async () => {
+  const project = await projectWith({
+    'corvalen.yml': 'tokens: { dir: design }',
+    'design/resolver.json': {
+      sets: { base: { sources: ['base.json'] } },
+      modifiers: {
+        size: { contexts: { usual: [], large: ['large.json'] } },
+        mode: { contexts: { light: [], dark: ['dark.json'] } },
+      },
+    },
+    'design/base.json': { text: { $root: { $value: '16px' }, ink: { $value: 'black' } } },
+    'design/large.json': { text: { $root: { $value: '20px' }, ink: { $value: '#111' } } },
+    'design/dark.json': { text: { ink: { $value: 'white' } } },
+  });
+  for (const [brand, size, ink] of [
+    ['usual', '16px', 'rgb(0, 0, 0)'],
+    ['large', '20px', 'rgb(17, 17, 17)'],
+  ]) {
+    await runStyleDictionaryBuild(project.root, brand);
+    const seen = await computedIn(await variables(project), { 'font-size': 'var(--text)', color: 'var(--text-ink)' });
+    expect(seen).toMatchObject({ light: `${size} | ${ink}`, dark: `${size} | rgb(255, 255, 255)` });
+  }
+});
+
 test('one platform that fails keeps no other from its stylesheets', async () => {
   const project = await projectWith({ 'corvalen.yml': 'tokens: { cssPrefix: ds }' }, ['lit', 'react', 'vue']);
   const broken = (sentence: string) => `throw new Error('${sentence}');`;
